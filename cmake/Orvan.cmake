@@ -1,0 +1,76 @@
+# How a folder becomes a library, its tests, its fuzz targets and its benchmarks. Sources are found by
+# themselves; the tables in src/, tests/ and benchmarks/ say only who uses whom.
+
+function(orvan_target_name folder result)
+    string(REPLACE "/" "_" name ${folder})
+    string(REPLACE "-" "_" name ${name})
+    set(${result} ${name} PARENT_SCOPE)
+endfunction()
+
+# orvan_library(folder USES libraries...): src/<folder> as the library <folder>, with "_" for "/" and "-".
+function(orvan_library folder)
+    cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+    orvan_target_name(${folder} name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${folder}/*.cpp)
+    if(sources)
+        add_library(${name} STATIC EXCLUDE_FROM_ALL ${sources})
+        target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
+        target_link_libraries(${name} PUBLIC ${ARG_USES})
+    else()
+        add_library(${name} INTERFACE)
+        target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR}/src)
+        target_link_libraries(${name} INTERFACE ${ARG_USES})
+    endif()
+endfunction()
+
+# orvan_tests(folder USES libraries... [OUTSIDE_INPUT] [THREADS]): tests/<folder>/*.cpp as one program.
+# OUTSIDE_INPUT: runs under the address and undefined-behaviour sanitizers too; THREADS: under the thread
+# sanitizer. Each Fuzz*.cpp becomes a program of its own, which ./test runs briefly.
+function(orvan_tests folder)
+    cmake_parse_arguments(ARG "OUTSIDE_INPUT;THREADS" "" "USES" ${ARGN})
+    if(ORVAN_SANITIZE MATCHES "address" AND NOT ARG_OUTSIDE_INPUT)
+        return()
+    elseif(ORVAN_SANITIZE MATCHES "thread" AND NOT ARG_THREADS)
+        return()
+    endif()
+    orvan_target_name(${folder} name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+    set(fuzzers ${sources})
+    list(FILTER sources EXCLUDE REGEX "/Fuzz[^/]*$")
+    list(FILTER fuzzers INCLUDE REGEX "/Fuzz[^/]*$")
+
+    if(sources)
+        add_executable(${name}_tests ${sources})
+        target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support GTest::gmock)
+        gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST
+            PROPERTIES TIMEOUT 300)
+    endif()
+
+    if(ORVAN_SANITIZE MATCHES "thread")
+        return()
+    endif()
+    foreach(source ${fuzzers})
+        get_filename_component(fuzzer ${source} NAME_WE)
+        set(fuzzer ${name}_${fuzzer})
+        add_executable(${fuzzer} ${source})
+        target_link_libraries(${fuzzer} PRIVATE ${ARG_USES})
+        if(ORVAN_FUZZ)
+            target_link_options(${fuzzer} PRIVATE -fsanitize=fuzzer)
+        else()
+            target_sources(${fuzzer} PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/FuzzMain.cpp)
+            add_test(NAME ${fuzzer} COMMAND ${fuzzer} ${CMAKE_SOURCE_DIR}/tests/audio)
+            set_tests_properties(${fuzzer} PROPERTIES TIMEOUT 300)
+        endif()
+    endforeach()
+endfunction()
+
+# orvan_benchmarks(folder USES libraries...): benchmarks/<folder>/*.cpp as one program, run by hand.
+function(orvan_benchmarks folder)
+    cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+    orvan_target_name(${folder} name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/benchmarks/${folder}/*.cpp)
+    if(sources)
+        add_executable(${name}_benchmarks ${sources})
+        target_link_libraries(${name}_benchmarks PRIVATE ${ARG_USES} test_support benchmark::benchmark_main)
+    endif()
+endfunction()
