@@ -41,7 +41,7 @@ function(orvan_tests folder)
 
     if(sources)
         add_executable(${name}_tests ${sources})
-        target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support GTest::gmock)
+        target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support GTest::gmock_main)
         gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST
             PROPERTIES TIMEOUT 300)
     endif()
