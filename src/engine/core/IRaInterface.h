@@ -1,0 +1,95 @@
+#pragma once
+
+#include "engine/core/RaResult.h"
+
+#include <atomic>
+#include <cstdint>
+#include <utility>
+
+enum class RaInterfaceId : std::uint32_t { RaKSyncClockId = 0x0AE4341A, RaKDataSinkId = 0x0AE4341B };
+
+// Root of the objects that several parts of the engine share. A new object has one reference, its creator's;
+// Ref keeps count, nobody calls AddRef or Release by hand.
+class IRaInterface {
+public:
+    IRaInterface() = default;
+    IRaInterface(const IRaInterface &) = delete;
+    IRaInterface &operator=(const IRaInterface &) = delete;
+
+    std::int32_t AddRef() noexcept { return references.fetch_add(1, std::memory_order_relaxed) + 1; }
+    std::int32_t Release() noexcept {
+        const std::int32_t left = references.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        if (left == 0) {
+            delete this;
+        }
+        return left;
+    }
+    // Answers with a reference to the object's other face; see queryInterface below.
+    virtual RaResult QueryInterface(RaInterfaceId, void *&found) {
+        found = nullptr;
+        return RaKErrNotSupported;
+    }
+
+protected:
+    virtual ~IRaInterface() = default;
+
+private:
+    std::atomic<std::int32_t> references{1};
+};
+
+// Holds one reference to a counted object: whatever has AddRef and Release.
+template <class T>
+class Ref {
+public:
+    Ref() noexcept = default;
+    Ref(std::nullptr_t) noexcept {}
+    explicit Ref(T *shared) noexcept : object(shared) {
+        if (object) {
+            object->AddRef();
+        }
+    }
+    Ref(const Ref &other) noexcept : Ref(other.object) {}
+    Ref(Ref &&other) noexcept : object(std::exchange(other.object, nullptr)) {}
+    template <class U>
+    Ref(Ref<U> other) noexcept : object(other.detach()) {}
+    ~Ref() { reset(); }
+
+    Ref &operator=(Ref other) noexcept {
+        std::swap(object, other.object);
+        return *this;
+    }
+
+    // Takes over the reference that a new object is born with.
+    [[nodiscard]] static Ref adopt(T *created) noexcept {
+        Ref ref;
+        ref.object = created;
+        return ref;
+    }
+    [[nodiscard]] T *detach() noexcept { return std::exchange(object, nullptr); }
+    void reset() noexcept {
+        if (T *old = std::exchange(object, nullptr)) {
+            old->Release();
+        }
+    }
+
+    [[nodiscard]] T *get() const noexcept { return object; }
+    T *operator->() const noexcept { return object; }
+    T &operator*() const noexcept { return *object; }
+    explicit operator bool() const noexcept { return object != nullptr; }
+
+private:
+    T *object = nullptr;
+};
+
+template <class T, class... Arguments>
+[[nodiscard]] Ref<T> makeRef(Arguments &&...arguments) {
+    return Ref<T>::adopt(new T(std::forward<Arguments>(arguments)...));
+}
+
+// The face T of an object, or null: queryInterface<IRaSyncClock>(element).
+template <class T>
+[[nodiscard]] Ref<T> queryInterface(IRaInterface &object) {
+    void *found = nullptr;
+    return object.QueryInterface(T::interfaceId, found) == RaKErrNone ? Ref<T>::adopt(static_cast<T *>(found))
+                                                                      : nullptr;
+}

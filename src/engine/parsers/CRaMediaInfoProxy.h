@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/core/IRaInterface.h"
+#include "engine/parsers/IRaMediaParser.h"
+#include "engine/readers/IRaDataReader.h"
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+class IRaFrameIndexBuildingObserver {
+public:
+    virtual void OnFrameIndexDone() = 0;
+
+protected:
+    ~IRaFrameIndexBuildingObserver() = default;
+};
+
+// Turns an address into an open reader and the parser that understands its format, and answers for the
+// parser. Lives on the play thread, but for Abort.
+class CRaMediaInfoProxy final : private IRaMediaParserObserver {
+public:
+    // The queue is handed to network readers, which report their progress to it.
+    CRaMediaInfoProxy(IRaFrameIndexBuildingObserver &indexObserver, RRaMsgQueue &playerEvents);
+    ~CRaMediaInfoProxy();
+
+    [[nodiscard]] RaResult Open(const std::string &source, IRaHttpConnectionObserver *connection);
+    [[nodiscard]] RaResult Parse();
+    void Close();
+    void Abort(); // any thread: a read that waits for data gives up
+
+    [[nodiscard]] const RaMediaInfo &MediaInfo() const { return mediaInfo; }
+    [[nodiscard]] RaReaderId ReaderId() const;
+    [[nodiscard]] engine::MediaTime MediaDuration() const;
+    [[nodiscard]] RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info);
+    [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &frame);
+    void StartFrameIndexBuilding();
+    [[nodiscard]] bool IsFrameIndexDone() const;
+
+private:
+    void FrameIndexDone() override;
+
+    IRaFrameIndexBuildingObserver &observer;
+    RRaMsgQueue &events;
+    std::mutex readerLock; // guards the pointer against Abort
+    Ref<IRaDataReader> reader;
+    std::unique_ptr<IRaMediaParser> parser;
+    RaMediaInfo mediaInfo;
+};
