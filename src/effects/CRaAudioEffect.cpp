@@ -1,0 +1,81 @@
+#include "effects/CRaAudioEffect.h"
+
+#include <cstring>
+#include <vector>
+
+namespace {
+
+// The header and the parameter, with room for the value behind them.
+std::vector<std::byte> paramBlock(std::span<const std::int32_t> parameter, std::size_t valueSize) {
+    const EffectParamBlock header{.status = 0,
+                                  .parameterSize = static_cast<std::uint32_t>(parameter.size_bytes()),
+                                  .valueSize = static_cast<std::uint32_t>(valueSize)};
+    std::vector<std::byte> block(sizeof header + parameter.size_bytes() + valueSize);
+    std::memcpy(block.data(), &header, sizeof header);
+    std::memcpy(block.data() + sizeof header, parameter.data(), parameter.size_bytes());
+    return block;
+}
+
+} // namespace
+
+CRaAudioEffect::CRaAudioEffect(const EffectUuid &uuid) : m_uuid(uuid) {
+    m_status = EffectsFactory::instance().EffectCreate(uuid, 0, m_effect);
+}
+
+int CRaAudioEffect::commandWithReply(EffectCommand code, std::span<const std::byte> data,
+                                     std::int32_t &reply) {
+    return m_effect ? m_effect->command(code, data, std::as_writable_bytes(std::span(&reply, 1)))
+                    : effects::notCreated;
+}
+
+int CRaAudioEffect::Enable() {
+    std::int32_t reply = 0;
+    return commandWithReply(EffectCommand::Enable, {}, reply);
+}
+
+int CRaAudioEffect::Disable() {
+    std::int32_t reply = 0;
+    return commandWithReply(EffectCommand::Disable, {}, reply);
+}
+
+int CRaAudioEffect::Reset() {
+    return m_effect ? m_effect->command(EffectCommand::Reset, {}, {}) : effects::notCreated;
+}
+
+int CRaAudioEffect::SetFormat(const EffectConfigBlock &config) {
+    std::int32_t reply = 0;
+    const int result =
+        commandWithReply(EffectCommand::Configure, std::as_bytes(std::span(&config, 1)), reply);
+    m_status = result == effects::ok && reply == effects::ok ? effects::ok : effects::formatRefused;
+    return m_status;
+}
+
+void CRaAudioEffect::Process(std::int16_t *samples, std::size_t frames) noexcept {
+    if (m_status == effects::ok)
+        m_effect->process(samples, samples, frames);
+}
+
+int CRaAudioEffect::setParameter(std::span<const std::int32_t> parameter, std::span<const std::byte> value) {
+    auto block = paramBlock(parameter, value.size());
+    std::memcpy(block.data() + block.size() - value.size(), value.data(), value.size());
+    std::int32_t reply = 0;
+    const int result = commandWithReply(EffectCommand::SetParam, block, reply);
+    return result == effects::ok ? reply : result;
+}
+
+bool CRaAudioEffect::getParameter(std::span<const std::int32_t> parameter, std::span<std::byte> value) {
+    if (!m_effect)
+        return false;
+    const auto question = paramBlock(parameter, 0);
+    auto answer = paramBlock(parameter, value.size());
+    auto asked = question;
+    std::memcpy(asked.data(), answer.data(), sizeof(EffectParamBlock));
+    if (m_effect->command(EffectCommand::GetParam, asked, answer) != effects::ok)
+        return false;
+    EffectParamBlock header;
+    std::memcpy(&header, answer.data(), sizeof header);
+    if (header.status != effects::ok || header.valueSize > value.size())
+        return false;
+    std::memcpy(value.data(), answer.data() + answer.size() - value.size(), header.valueSize);
+    return true;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "effects/EffectProtocol.h"
+#include "effects/RenderGate.h"
+
+#include <atomic>
+#include <cstddef>
+#include <memory>
+#include <mutex>
+#include <string_view>
+#include <vector>
+
+class CRaAudioEffect;
+
+// The one object through which the player reaches the sound effects: the data sink tells it the format of the
+// sound, the audio output hands it every block just before it is played, and the effect screens fetch from it
+// the effects that they turn.
+class CRaAudioEffectManager {
+public:
+    // Made on first use, for two channels at 44100 Hz and without an effect. It stays valid until the process
+    // ends: after ReleaseInstance it is as fresh as a new one.
+    static CRaAudioEffectManager &Instance();
+
+    // Takes all effects out of the sound. Effects that the screens still hold then refuse every command.
+    static void ReleaseInstance();
+
+    // Runs the effects over interleaved signed 16-bit stereo samples, in place. For the audio thread: it
+    // never allocates, prints or waits for a slower thread. Any number of whole frames will do.
+    void Process(void *samples, std::size_t byteCount) noexcept;
+
+    // While the format is one that an effect can't work on, the effect leaves the sound as it is.
+    void SetFormat(int channels, int sampleRate);
+
+    // The effect of an implementation UUID, made on first use; null when there is no such effect.
+    std::shared_ptr<CRaAudioEffect> GetEffect(const EffectUuid &uuid);
+
+private:
+    struct Chain {
+        std::vector<std::shared_ptr<CRaAudioEffect>> effects;
+        std::vector<CRaAudioEffect *> turns; // one effect of each library, in the order in which they play
+    };
+
+    CRaAudioEffectManager();
+    void replaceChain(std::unique_ptr<const Chain> chain);
+
+    std::mutex m_lock; // guards the configuration and who may replace the chain
+    EffectConfigBlock m_config;
+    std::unique_ptr<const Chain> m_chain;
+
+    std::atomic<const Chain *> m_playing; // what the audio thread sees of the chain
+    effects::RenderGate m_gate;
+};
+
+// Announces the format of the sound that is about to be played.
+void AudioEffectSetFormat(int channels, int sampleRate);
+
+// All effects are built in, so nothing here needs the engine's plug-in path.
+inline void AudioEffectSetPluginPath(std::string_view) {}

@@ -1,0 +1,52 @@
+#include "effects/EffectsFactory.h"
+
+#include <algorithm>
+
+EffectEntry::EffectEntry(const EffectLibrary &library, std::unique_ptr<EffectInterface> effect)
+    : m_library(library), m_effect(std::move(effect)) {}
+
+EffectEntry::~EffectEntry() {
+    auto &factory = EffectsFactory::instance();
+    const std::lock_guard lock(factory.m_lock);
+    std::erase(factory.m_entries, this);
+    m_effect.reset();
+}
+
+int EffectEntry::process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
+    return m_effect ? m_effect->process(input, output, frames) : effects::libraryGone;
+}
+
+int EffectEntry::command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) {
+    const std::lock_guard lock(EffectsFactory::instance().m_lock);
+    return m_effect ? m_effect->command(code, data, reply) : effects::libraryGone;
+}
+
+EffectsFactory &EffectsFactory::instance() {
+    static auto &factory = *new EffectsFactory;
+    return factory;
+}
+
+int EffectsFactory::EffectCreate(const EffectUuid &uuid, int sessionId,
+                                 std::unique_ptr<EffectEntry> &handle) {
+    static constexpr std::span<const EffectLibrary> libraries;
+    const std::lock_guard lock(m_lock);
+    for (const auto &library : libraries) {
+        if (std::ranges::find(library.descriptors, uuid, &EffectDescriptor::implementation) ==
+            library.descriptors.end())
+            continue;
+        std::unique_ptr<EffectInterface> effect;
+        const int result = library.create(uuid, sessionId, effect);
+        if (result == effects::ok) {
+            handle = std::make_unique<EffectEntry>(library, std::move(effect));
+            m_entries.push_back(handle.get());
+        }
+        return result;
+    }
+    return effects::notFound;
+}
+
+void EffectsFactory::unloadAllLibraries() {
+    const std::lock_guard lock(m_lock);
+    for (auto *entry : m_entries)
+        entry->m_effect.reset();
+}

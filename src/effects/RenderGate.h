@@ -1,0 +1,31 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <thread>
+
+namespace effects {
+
+// Keeps the audio thread out of objects that another thread takes away, without ever making it wait: the
+// other thread hides the object first and then waits until the block that may still use it is done.
+class RenderGate {
+public:
+    // Around the processing of one block. Only a second audio thread has to wait here.
+    void enter() noexcept {
+        auto outside = m_passes.load() & ~1U;
+        while (!m_passes.compare_exchange_weak(outside, outside + 1))
+            outside &= ~1U;
+    }
+    void leave() noexcept { m_passes.fetch_add(1); }
+
+    void waitForBlock() const noexcept {
+        const auto seen = m_passes.load();
+        while ((seen & 1U) != 0 && m_passes.load() == seen)
+            std::this_thread::yield();
+    }
+
+private:
+    std::atomic<std::uint32_t> m_passes = 0; // odd while a block is being processed
+};
+
+} // namespace effects
