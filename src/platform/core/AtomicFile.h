@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QByteArray>
+#include <QFile>
+#include <QString>
+#include <optional>
+
+// Writes the whole file to the disk and then puts it in place of the old one: whoever reads, and whatever
+// happens in between, finds either the old contents or the new. The folder must exist.
+bool writeAtomically(const QString &path, const QByteArray &contents,
+                     std::optional<QFile::Permissions> permissions = std::nullopt);

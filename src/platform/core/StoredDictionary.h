@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QVariantMap>
+#include <functional>
+#include <mutex>
+
+// A dictionary that lives in one property-list file: one lock, and a file that is always written whole. Any
+// thread may use it.
+class StoredDictionary {
+public:
+    // Reads the file. Without a readable dictionary there it begins with the given one, and nothing is
+    // written.
+    explicit StoredDictionary(const QString &path, const QVariantMap &initial = {});
+
+    QVariant value(const QString &key) const; // invalid when the key is missing
+    bool contains(const QString &key) const;
+    QVariantMap all() const;
+
+    // In memory only; an invalid value removes the key.
+    void setValue(const QString &key, const QVariant &value);
+    // Several keys in one step.
+    void change(const std::function<void(QVariantMap &)> &edit);
+
+    // False when the file could not be written: the values stay and reach it with a later save.
+    bool save() const;
+
+    const QString &path() const { return path_; }
+
+private:
+    const QString path_;
+    mutable std::mutex lock_; // guards values_
+    mutable std::mutex file_; // held while saving, so that the newest values are written last
+    QVariantMap values_;
+};

@@ -1,0 +1,38 @@
+#include "platform/core/WorkerPool.h"
+
+#include <chrono>
+#include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
+
+void WorkerPool::run(std::function<void()> work) {
+    const std::lock_guard guard(lock_);
+    waiting_.push_back(std::move(work));
+    if (waiting_.size() > free_)
+        std::thread([this] { this->work(); }).detach();
+    else
+        added_.notify_one();
+}
+
+void WorkerPool::work() {
+    if (yielding_ == Yielding::Yes)
+        setpriority(PRIO_PROCESS, static_cast<id_t>(gettid()), 10);
+
+    std::unique_lock guard(lock_);
+    while (true) {
+        if (waiting_.empty()) {
+            ++free_;
+            const bool found =
+                added_.wait_for(guard, std::chrono::seconds(10), [this] { return !waiting_.empty(); });
+            --free_;
+            if (!found)
+                return;
+        }
+        auto next = std::move(waiting_.front());
+        waiting_.pop_front();
+        guard.unlock();
+        next();
+        next = nullptr; // what it held goes before the thread is free again
+        guard.lock();
+    }
+}
