@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/ui/Types.h"
+
+struct UITouch;
+
+// Whatever can take a touch or the keyboard, and the way it goes on from one to the next.
+class UIResponder : public std::enable_shared_from_this<UIResponder> {
+public:
+    UIResponder() = default;
+    UIResponder(const UIResponder &) = delete;
+    UIResponder &operator=(const UIResponder &) = delete;
+    virtual ~UIResponder() = default;
+
+    // The second half of construction: here weak(this) works and overrides are in force.
+    virtual void init() {}
+
+    virtual UIResponder *nextResponder() const { return nullptr; }
+
+    // Unanswered touches go on to the next responder.
+    virtual void touchesBegan(const UITouch &touch);
+    virtual void touchesMoved(const UITouch &touch);
+    virtual void touchesEnded(const UITouch &touch);
+    virtual void touchesCancelled(const UITouch &touch);
+
+    virtual bool becomeFirstResponder() { return false; }
+    virtual bool resignFirstResponder() { return true; }
+};
+
+inline Owner weak(UIResponder *object) {
+    return object->weak_from_this();
+}
+
+// Keeps what has just left the screen alive until this turn of the loop is over, so that a handler may remove
+// its own view or close its own screen.
+void keepForThisTurn(std::shared_ptr<void> object);
