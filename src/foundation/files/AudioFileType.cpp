@@ -1,0 +1,27 @@
+#include "foundation/files/AudioFileType.h"
+
+#include <QFile>
+
+QString FileExt(const QString &path) {
+    constexpr QByteArrayView asfHeader("\x30\x26\xB2\x75\x8E\x66\xCF\x11\xA6\xD9\x00\xAA\x00\x62\xCE\x6C",
+                                       16);
+    constexpr qint64 sampleLength = 32;
+
+    QFile file(path);
+    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(sampleLength) : QByteArray();
+    if (start.size() == sampleLength) {
+        if (start.startsWith(asfHeader))
+            return QStringLiteral("WMA");
+        if (start.startsWith("ftyp") || QByteArrayView(start).sliced(4).startsWith("ftyp"))
+            return QStringLiteral("M4A");
+        if (start.startsWith("MAC "))
+            return QStringLiteral("APE");
+    }
+    return pathExtension(path);
+}
+
+QString pathExtension(const QString &path) {
+    const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    const qsizetype dot = name.lastIndexOf(u'.');
+    return dot > 0 ? name.mid(dot + 1) : QString();
+}

@@ -1,0 +1,152 @@
+#include "foundation/files/Directories.h"
+
+#include "foundation/files/AudioFileType.h"
+#include "platform/core/Home.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QDirIterator>
+#include <QFile>
+#include <algorithm>
+#include <cstring>
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr QDir::Filters everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+
+QSet<FileAttribute> contents(const QString &directory, QDir::Filters filters) {
+    QSet<FileAttribute> entries;
+    for (QDirIterator entry(directory, filters); entry.hasNext();) {
+        const QFileInfo info = entry.nextFileInfo();
+        entries.insert({.name = info.fileName(),
+                        .size = info.size(),
+                        .modified = info.lastModified().toMSecsSinceEpoch(),
+                        .isDirectory = info.isDir()});
+    }
+    return entries;
+}
+
+// Takes the descriptor over. Works relative to it, so no path can be too long.
+quint64 treeSize(int descriptor) {
+    DIR *directory = fdopendir(descriptor);
+    if (!directory) {
+        close(descriptor);
+        return 0;
+    }
+    quint64 total = 0;
+    while (const dirent *entry = readdir(directory)) {
+        struct stat status = {};
+        if (!std::strcmp(entry->d_name, ".") || !std::strcmp(entry->d_name, "..") ||
+            fstatat(dirfd(directory), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0)
+            continue;
+        if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode) || S_ISDIR(status.st_mode))
+            total += quint64(status.st_size);
+        if (S_ISDIR(status.st_mode)) {
+            const int inner =
+                openat(dirfd(directory), entry->d_name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+            if (inner >= 0)
+                total += treeSize(inner);
+        }
+    }
+    closedir(directory);
+    return total;
+}
+
+QStringList subDirectories(const QString &directory, const QStringList &excluded,
+                           QDirIterator::IteratorFlags flags) {
+    const auto isExcluded = [&](const QString &path) {
+        return std::any_of(excluded.begin(), excluded.end(), [&](const QString &name) {
+            const QString ending = name.startsWith(u'/') ? name : u'/' + name;
+            return !name.isEmpty() && path.endsWith(ending);
+        });
+    };
+    QStringList paths;
+    for (QDirIterator entry(directory, QDir::Dirs | QDir::NoDotAndDotDot, flags); entry.hasNext();) {
+        const QString path = entry.next();
+        if (!isExcluded(path))
+            paths.append(path);
+    }
+    return paths;
+}
+
+} // namespace
+
+size_t qHash(const FileAttribute &entry, size_t seed) noexcept {
+    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.isDirectory, int(entry.userAction));
+}
+
+QStringList directoryEntries(const QString &directory, EntryKind kind) {
+    QStringList names;
+    for (QDirIterator entry(directory, everything); entry.hasNext();) {
+        const QFileInfo info = entry.nextFileInfo();
+        if (kind == EntryKind::All || info.isDir() == (kind == EntryKind::Directories))
+            names.append(info.fileName());
+    }
+    return names;
+}
+
+QSet<FileAttribute> contentsOfDirectory(const QString &directory) {
+    return contents(directory, everything);
+}
+
+QSet<FileAttribute> filesOfDirectory(const QString &directory) {
+    return contents(directory, QDir::Files | QDir::Hidden | QDir::System);
+}
+
+quint64 directorySizeInBytes(const QString &directory) {
+    const int descriptor = open(QFile::encodeName(directory).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    return descriptor < 0 ? 0 : treeSize(descriptor);
+}
+
+bool createDirectory(const QString &path) {
+    return QFileInfo::exists(path) || QDir().mkpath(path);
+}
+
+bool createSubDirectory(const QString &path, const QString &name) {
+    return createDirectory(path + u'/' + name);
+}
+
+QString filePathRelateToParentDirectory(const QString &path, const QString &parent) {
+    if (parent.isEmpty())
+        return path;
+    for (qsizetype start = path.indexOf(parent); start >= 0; start = path.indexOf(parent, start + 1)) {
+        const QString rest = path.mid(start + parent.size());
+        if (rest.isEmpty() || rest.startsWith(u'/') || parent.endsWith(u'/'))
+            return rest;
+    }
+    return path;
+}
+
+QString filePathRelateToApplicationHome(const QString &path) {
+    return filePathRelateToParentDirectory(path, Home::path());
+}
+
+QSet<QString> filePathesOfDirectoryRelativeToParentDirectory(const QString &directory,
+                                                             const QString &parent) {
+    const QString relative = filePathRelateToParentDirectory(directory, parent);
+    QSet<QString> paths;
+    for (const FileAttribute &file : filesOfDirectory(directory))
+        paths.insert(relative + u'/' + file.name);
+    return paths;
+}
+
+QSet<QString> filePathesOfDirectoryRelativeToParentDirectory(const QString &directory, const QString &parent,
+                                                             const QStringList &extensions) {
+    QSet<QString> paths = filePathesOfDirectoryRelativeToParentDirectory(directory, parent);
+    paths.removeIf(
+        [&](const QString &path) { return !extensions.contains(pathExtension(path), Qt::CaseInsensitive); });
+    return paths;
+}
+
+QStringList subDirectoryWithExcludedDirectorys(const QString &directory, const QStringList &excluded) {
+    return subDirectories(directory, excluded, QDirIterator::Subdirectories);
+}
+
+QStringList formerTwoSubDirectoryWithExcludedDirectory(const QString &directory,
+                                                       const QStringList &excluded) {
+    return subDirectories(directory, excluded, QDirIterator::NoIteratorFlags);
+}

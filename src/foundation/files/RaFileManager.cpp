@@ -1,0 +1,70 @@
+#include "foundation/files/RaFileManager.h"
+
+#include "foundation/files/Directories.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <filesystem>
+
+namespace {
+
+bool isFileName(const QString &name) {
+    return !name.isEmpty() && name != u"." && name != u".." && !name.contains(u'/') &&
+           !name.contains(QChar::Null);
+}
+
+} // namespace
+
+namespace RaFileManager {
+
+bool createFixedSizeTmpFile(const QString &path, qint64 fileSize) {
+    QFile file(path);
+    return fileSize >= 0 && file.open(QIODevice::WriteOnly | QIODevice::Truncate) && file.resize(fileSize);
+}
+
+bool createFileAtFilepath(const QString &path) {
+    return QFileInfo::exists(path) || createFixedSizeTmpFile(path, 0);
+}
+
+bool removeFileAtPath(const QString &path) {
+    std::error_code error;
+    const auto removed = std::filesystem::remove_all(QFile::encodeName(path).toStdString(), error);
+    return !path.isEmpty() && !error && removed > 0;
+}
+
+bool removeFold(const QString &path) {
+    const QFileInfo info(path);
+    return info.isDir() && !info.isSymLink() && removeFileAtPath(path);
+}
+
+QStringList removeFilesAtPath(const QStringList &paths) {
+    QStringList left;
+    for (const QString &path : paths)
+        if (!removeFileAtPath(path))
+            left.append(path);
+    return left;
+}
+
+QStringList removeFilesInclude(const QString &directory, const QStringList &names) {
+    QStringList left;
+    for (const QString &name : names)
+        if (!isFileName(name) || !removeFileAtPath(directory + u'/' + name))
+            left.append(name);
+    return left;
+}
+
+QStringList removeFilesExclude(const QString &directory, const QStringList &pathsToKeep) {
+    QStringList left;
+    for (const QString &name : directoryEntries(directory, EntryKind::All)) {
+        const QString path = directory.endsWith(u'/') ? directory + name : directory + u'/' + name;
+        if (name.endsWith(u"tmp") && !pathsToKeep.contains(path) && !removeFileAtPath(path))
+            left.append(name);
+    }
+    return left;
+}
+
+bool renameFilePath(const QString &path, const QString &newFileName) {
+    return isFileName(newFileName) && QFile::rename(path, QFileInfo(path).path() + u'/' + newFileName);
+}
+
+} // namespace RaFileManager

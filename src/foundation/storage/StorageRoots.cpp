@@ -1,0 +1,7 @@
+#include "foundation/storage/StorageRoots.h"
+
+#include "platform/core/Home.h"
+
+QString dataFolderPath() {
+    return Home::library() + QStringLiteral("/ORVAN");
+}
