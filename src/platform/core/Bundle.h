@@ -19,7 +19,7 @@ void setLanguage(const QString &language); // for tests
 // The text of the interface language; a missing one shows its key.
 QString text(const QString &key);
 
-// "CFBundleShortVersionString", "CFBundleVersion", "CFBundleIdentifier", "CFBundleName".
+// "CFBundleDisplayName", "CFBundleIdentifier", "CFBundleShortVersionString" and "CFBundleVersion", at least.
 QVariantMap information();
 
 } // namespace Bundle

@@ -1,0 +1,55 @@
+#include "platform/core/StoredDictionary.h"
+
+#include "platform/core/PropertyList.h"
+#include "platform/core/Values.h"
+
+#include <QDebug>
+#include <QFileInfo>
+
+StoredDictionary::StoredDictionary(const QString &path, const QVariantMap &initial)
+    : path_(path), values_(initial) {
+    const auto stored = PropertyList::read(path);
+    if (stored.typeId() == QMetaType::QVariantMap) {
+        values_ = stored.toMap();
+    } else if (QFileInfo(path).size() > 0) {
+        // The next save would put an end to what can still be read in it by eye.
+        const auto kept = path + QStringLiteral(".damaged");
+        QFile::remove(kept);
+        QFile::copy(path, kept);
+        qWarning("%s is damaged; it was kept as %s.", qUtf8Printable(path), qUtf8Printable(kept));
+    }
+}
+
+QVariant StoredDictionary::value(const QString &key) const {
+    const std::lock_guard guard(lock_);
+    return values_.value(key);
+}
+
+bool StoredDictionary::contains(const QString &key) const {
+    const std::lock_guard guard(lock_);
+    return values_.contains(key);
+}
+
+QVariantMap StoredDictionary::all() const {
+    const std::lock_guard guard(lock_);
+    return values_;
+}
+
+void StoredDictionary::setValue(const QString &key, const QVariant &value) {
+    change([&](QVariantMap &values) {
+        if (Values::isAbsent(value))
+            values.remove(key);
+        else
+            values.insert(key, value);
+    });
+}
+
+void StoredDictionary::change(const std::function<void(QVariantMap &)> &edit) {
+    const std::lock_guard guard(lock_);
+    edit(values_);
+}
+
+bool StoredDictionary::save() const {
+    const std::lock_guard writing(file_);
+    return PropertyList::write(path_, all());
+}
