@@ -2,19 +2,14 @@
 
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
+#include "library/LibraryServices.h"
 #include "library/records/EmbeddedPicture.h"
-#include "library/records/RecordServices.h"
 #include "platform/core/Home.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QImageReader>
 #include <algorithm>
-
-RecordServices &recordServices() {
-    static RecordServices services;
-    return services;
-}
 
 QUrl MediaItem::url() const {
     return addressIsFile_ ? QUrl::fromLocalFile(address_) : QUrl(address_);
@@ -76,7 +71,7 @@ QString MediaItem::contentOfURL() const {
 }
 
 QUrl MediaItem::getDefaultAuditionUrl() const {
-    const auto info = getUrlInfoByQulityType(recordServices().getAuditionType(), false);
+    const auto info = getUrlInfoByQulityType(libraryServices().getAuditionType(), false);
     return info ? QUrl(info->url) : QUrl();
 }
 
@@ -124,7 +119,7 @@ QImage MediaItem::artwork() const {
 }
 
 QImage MediaItem::artworkWithPersistentId(qint64 persistentId) {
-    return recordServices().deviceArtwork(persistentId);
+    return libraryServices().deviceArtwork(persistentId);
 }
 
 QImage MediaItem::generateImage(const QByteArray &bytes) {

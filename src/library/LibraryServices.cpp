@@ -1,0 +1,6 @@
+#include "library/LibraryServices.h"
+
+LibraryServices &libraryServices() {
+    static LibraryServices services;
+    return services;
+}

@@ -1,0 +1,257 @@
+#pragma once
+
+#include "library/lists/APPIdentifierItem.h"
+#include "library/lists/ListData.h"
+#include "library/lists/ListNotification.h"
+#include "library/lists/ListTypeNormal.h"
+#include "library/records/ConcreteMediaItem.h"
+
+#include <QMap>
+#include <QSet>
+#include <QVariantMap>
+#include <atomic>
+#include <functional>
+#include <mutex>
+
+class ListDbOperator;
+
+// The system's own lists, by the number that callers know them by.
+enum class PermanentList {
+    AllSong = 0,
+    AllArtist = 1,
+    AllAlbum = 2,
+    Favorite = 3,
+    WebMusic = 4,
+    DocumentsFolder = 5,
+    UserCreatedFolder = 6,
+    RecentAdd = 7,
+    RecentPlay = 8,
+    AllGenre = 9,
+};
+
+// What puts a song into its section...
+enum class GroupBy {
+    Title = 0,
+    Artist = 2,
+    Album = 3,
+    FileName = 4,
+    TimeAdded = 5,
+    TimeInserted = 6,
+    None = 7
+};
+// ... and what orders songs within one grouping value.
+enum class OrderBy {
+    Title = 0,
+    Artist = 2,
+    Album = 3,
+    Track = 4,
+    FileName = 5,
+    TimeAdded = 6,
+    TimeInserted = 7,
+    None = 8,
+};
+
+// The stored choice for the list of all songs; 0 means by title.
+enum class AllSongsSort { Title = 1081, Artist = 1082, Album = 1083, TimeAdded = 1084 };
+
+// The one way to the song library: its songs, the lists they are in, and what hangs on a song.
+//
+// Any thread may call; each call has a connection of its own and is done whole or not at all. Reading answers
+// nothing, and writing false, when the database can't be used. Lists given to a change are brought up to
+// date.
+class ListManager {
+public:
+    static ListManager &sharedListManager();
+
+    // A library in a file of that name in the data folder.
+    explicit ListManager(const QString &databaseName = QStringLiteral("ratb"));
+
+    // At the start: brings the file to the newest schema. A file that is proven to be damaged is set aside
+    // under another name and a new one begun; any other failure leaves it as it is.
+    bool ensureDBExecutable();
+
+    // Mutes the notification of changes; muted until the first synchronisation has finished.
+    void setNeedNotify(bool notify) noexcept { needNotify_ = notify; }
+    [[nodiscard]] bool needNotify() const noexcept { return needNotify_; }
+    void postAsynNotificationToMainThreadWithChanges(unsigned changes,
+                                                     ListChangeSubtype subtype = ListChangeSubtype::None,
+                                                     const QVariant &object = {}) const;
+
+    // --- Which lists there are
+
+    [[nodiscard]] QList<ListPtr> mediaLists() const;  // the rows of the list screen
+    [[nodiscard]] QList<ListPtr> customLists() const; // the user's own, by name
+    [[nodiscard]] ListPtr permanentListByPermanentListType(PermanentList type) const;
+    [[nodiscard]] ListPtr userdefinedListByListName(const QString &name) const;
+    [[nodiscard]] ListPtr mediaListWithUserId(int userId) const; // an account's favourites
+    [[nodiscard]] ListPtr onlineListWithType(int type, int onlineId) const;
+    [[nodiscard]] ListPtr newestListTypeNormal(const ListTypeNormal &list) const; // the same, read again
+    [[nodiscard]] static ListPtr mediaList(ListKind kind, const QString &name, const QList<ListPtr> &lists);
+    [[nodiscard]] bool hasList(const ListTypeNormal &list) const;
+    [[nodiscard]] bool listExist(const QString &name) const;
+    [[nodiscard]] qint64 iPodListIdentifierByListName(const QString &name) const;
+
+    // --- What is in a list
+
+    // Null when the kind of list has no songs in the library, or the grouping doesn't fit it.
+    [[nodiscard]] ListDataPtr listDataOfMediaList(const ListTypeNormal &list, GroupBy group = GroupBy::Title,
+                                                  OrderBy order = OrderBy::Title) const;
+    [[nodiscard]] ListDataPtr listDataOfAllSongs(const ListTypeNormal &list) const; // in the stored sort
+
+    // --- Changes to lists
+
+    ListPtr addMediaList(const QString &name, qint64 persistentId = 0, int userId = 0);
+    bool deleteMediaList(const ListPtr &list);
+    bool renameMediaList(const ListPtr &list, const QString &name);
+    bool setIdentifier(qint64 identifier, const QString &listName);
+
+    // Folders by their path below the application's home.
+    bool addFolder(const QString &path);
+    bool addFolders(const QStringList &paths);
+    bool renameFolder(const ListPtr &folder, const QString &newPath);
+    bool deleteFolder(const ListPtr &folder); // with its songs; no file is touched
+    bool deleteFolderByName(const QString &path);
+
+    // --- Songs in lists: own lists, favourites and those of an account
+
+    // A song that the library doesn't know yet joins it. The dates, when given, are one for each song.
+    bool addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &list,
+                      const QList<QDateTime> &insertedTimes = {});
+    bool addMediaItemWithPersistentIDs(const QList<qint64> &persistentIds, const ListPtr &list);
+    bool addMediaItemWithId(int songId, const ListPtr &list);
+    bool addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list);
+
+    // An online song that no other list holds leaves the library.
+    bool removeMediaItem(const MediaItemPtr &song, const ListPtr &list);
+    bool removeMediaItems(const QList<MediaItemPtr> &songs, const ListPtr &list);
+    bool removeMediaItemWithId(int songId, const ListPtr &list);
+    bool removeMediaItemWithIds(const QList<int> &songIds, const ListPtr &list);
+    bool clearMediaList(const ListPtr &list);
+
+    bool copyMediaItemsFromList(const ListTypeNormal &source, const ListTypeNormal &target);
+    bool copyGlobalFavoriteToList(const ListTypeNormal &target);
+
+    // --- Offline copies of online lists
+
+    ListPtr addOnlineList(const QString &title, int onlineId, int type);
+    bool addOnlineMediaItems(const QList<int> &onlineSongIds, const ListTypeNormal &list);
+    bool
+    removeOnlineMediaItemsInList(const ListTypeNormal &list); // the cached files; songs in lists stay, online
+    bool clearUserCache();
+
+    // --- Finding songs
+
+    [[nodiscard]] MediaItemPtr mediaItemWithSongId(int songId) const;
+    [[nodiscard]] QList<MediaItemPtr> mediaItemsWithPersistentId(qint64 persistentId) const;
+    [[nodiscard]] MediaItemPtr mediaItemsWithFilePath(const QString &path) const; // the first one of the file
+    // By the id that an effect is bound to: a song id, or minus an online song's id.
+    [[nodiscard]] MediaItemPtr mediaItemWithAudioEffectSongId(int bindingId) const;
+
+    [[nodiscard]] bool hasLocalMediaItemWithPersistentID(qint64 persistentId) const;
+    [[nodiscard]] bool isSongIDInAnyList(int songId) const;
+    [[nodiscard]] bool isMediaItem(const MediaItem &song, const ListTypeNormal &list) const;
+    [[nodiscard]] bool isMediaItemWithId(int songId, const ListTypeNormal &list) const;
+    [[nodiscard]] bool isMediaItemWithPersistentId(qint64 persistentId, const ListTypeNormal &list) const;
+
+    [[nodiscard]] QList<int> songIDsInList(const ListTypeNormal &list) const;
+    [[nodiscard]] QSet<qint64> persistentIDInList(const ListTypeNormal &list) const;
+    [[nodiscard]] QList<qint64> songPersistentIdsWithLocalFile() const;
+    [[nodiscard]] QList<qint64> persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const;
+    [[nodiscard]] QString filePathOfMediaItemPersistentId(qint64 persistentId) const; // as stored
+    [[nodiscard]] int queryBitrateOfMediaItem(const MediaItem &song) const;
+    [[nodiscard]] int
+    amountOfMediaItemWithTheSamePath(const QString &path) const; // above 1: a cue sheet's tracks
+    [[nodiscard]] int localSongsCount() const;
+    [[nodiscard]] int songCountOfType(LocationType type) const; // -1 for online songs
+    [[nodiscard]] QStringList identifierByArtist(const QString &artist) const;
+    [[nodiscard]] QString artistByAlias(const QString &alias) const;
+
+    // --- Adding, changing and deleting songs
+
+    // Answers the song's id, 0 when it could not be stored. With a list, the song joins it too.
+    int addNewMediaItem(const MediaItemPtr &song, const APPIdentifierItem *identity = nullptr,
+                        const ListPtr &list = nullptr);
+    // Many at once, in one step and with one notification: all of them or none.
+    bool addNewMediaItems(const QList<MediaItemPtr> &songs, const APPIdentifierItem *identity = nullptr);
+    bool updateSongInfo(const MediaItemPtr &song, const APPIdentifierItem *identity = nullptr);
+    bool updateSongInfo(int songId, bool embeddedPictureExists);
+    bool updateMediaItem(const MediaItemPtr &song); // it has been played
+
+    // Deletes songs and their files. A file that several songs share goes with the last of them; a song that
+    // the online service has too stays, online, while it is in a list.
+    bool deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs);
+    bool deleteSongFileByMediaItemOrPath(const QStringList &paths);
+    // The same for files that have gone already: takes their songs out of the library and never touches a
+    // file.
+    bool removeSongsOfMissingFiles(const QStringList &paths);
+    // A file that has moved: its songs stay in their lists.
+    bool moveSongFile(const QString &oldPath, const QString &newPath);
+
+    // --- Synchronisation: what is given is all there is; anything else of the kind leaves the library
+
+    enum class Synchronize { Nothing = 0, MediaLibrary = 1, AbsoluteFolders = 2, Both = 3 };
+    bool synchronizeSongs(const QList<MediaItemPtr> &songs, const QStringList &folders, Synchronize what,
+                          bool forceUpdate);
+    bool synchronizeSongs(const QList<MediaItemPtr> &songs, const QStringList &folders,
+                          const APPIdentifierItem &identity, bool forceUpdate);
+
+    struct AlbumArtwork {
+        QString album;
+        QString artist;
+        qint64 persistentId; // of the song whose artwork stands for the album
+    };
+    bool setAlbumPersistentId(const QList<AlbumArtwork> &albums);
+
+    // The applications whose folders are read, by bundle identifier.
+    [[nodiscard]] QMap<QString, APPIdentifierItem> dicAppIdentifier() const;
+    bool updateAppIdentifier(const APPIdentifierItem &identity);
+
+    // --- What hangs on a song
+
+    bool addArtist(const QString &artist, const QString &alias);
+
+    // "display", "displayEmbed" and, for a downloaded picture, "artist" and "picid"; empty without a choice.
+    [[nodiscard]] QVariantMap pictureInfoWithMediaItem(const MediaItem &song) const;
+    bool noDisplayPictureWithMediaItems(const QList<MediaItemPtr> &songs);
+    bool displayEmbedPictureWithMediaItems(const QList<MediaItemPtr> &songs);
+    struct PictureChoice {
+        QString artist;
+        QString picid;
+    };
+    bool setPictureInfo(const QList<PictureChoice> &pictures,
+                        const QList<MediaItemPtr> &songs); // one for each song
+
+    // Sound effects, by binding id as above. The last binding stands first.
+    struct BoundEffect {
+        int songId;
+        QString effectData;
+        std::optional<QString> title; // nothing when the library has no such song
+        std::optional<QString> artist;
+    };
+    bool bindSong(int bindingId, const QString &effect);
+    bool unbindSongEffect(int bindingId);
+    [[nodiscard]] QString effectDataForSong(int bindingId) const; // null without one
+    [[nodiscard]] QList<BoundEffect> allBindedData() const;
+
+    // Addresses of an online song, by its online id.
+    using UrlInfos = QList<OnlineMusicUrlInfoModel>;
+    bool updateAuditionURL(const QString &url, qint64 persistentId);
+    bool updateAuditionURLs(const UrlInfos &urls, qint64 persistentId);
+    bool updateDownloadURLs(const UrlInfos &urls, qint64 persistentId);
+    bool updateMVURLs(const UrlInfos &urls, qint64 persistentId);
+    bool updateAuditionURL(const QString &url, const UrlInfos &audition, const UrlInfos &download,
+                           const UrlInfos &mv, int realBitrate, int pickCount, qint64 persistentId);
+
+private:
+    QString databaseName_;
+    std::atomic<bool> needNotify_ = false;
+};
+
+// The whole contents of a fixed list in one array.
+namespace ListUtily {
+[[nodiscard]] QList<MediaItemPtr> allSongCollection();
+[[nodiscard]] QList<ListPtr> allArtistCollections();
+[[nodiscard]] QList<ListPtr> allAlbumCollections();
+[[nodiscard]] QList<ListPtr> allFolderCollections();
+[[nodiscard]] QString lastiPodSongsUrlString(); // the address of the last song of the device's media library
+} // namespace ListUtily
