@@ -232,7 +232,7 @@ UIView *UIView::hitTest(QPointF point) {
 void UIView::addGestureRecognizer(GesturePtr gesture) {
     if (auto *former = gesture->view())
         former->removeGestureRecognizer(*gesture);
-    gesture->setView(this);
+    gesture->view_ = this;
     gestures_.push_back(std::move(gesture));
 }
 
@@ -242,7 +242,7 @@ void UIView::removeGestureRecognizer(UIGestureRecognizer &gesture) {
     if (at == gestures_.end())
         return;
     keepForThisTurn(*at);
-    gesture.setView(nullptr);
+    gesture.leaveView();
     gestures_.erase(at);
 }
 

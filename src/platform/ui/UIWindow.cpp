@@ -2,6 +2,7 @@
 
 #include "platform/ui/UIViewController.h"
 
+#include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QWidget>
@@ -12,10 +13,7 @@ UIWindow *key = nullptr;
 
 class UIWindow::Surface : public QWidget {
 public:
-    explicit Surface(UIWindow &window) : window_(window) {
-        setAttribute(Qt::WA_OpaquePaintEvent);
-        setAttribute(Qt::WA_AcceptTouchEvents);
-    }
+    explicit Surface(UIWindow &window) : window_(window) { setAttribute(Qt::WA_OpaquePaintEvent); }
 
 protected:
     void paintEvent(QPaintEvent *event) override {
@@ -23,6 +21,16 @@ protected:
         painter.setClipRegion(event->region());
         painter.fillRect(rect(), Qt::black);
         Composer::paint(window_, painter);
+    }
+
+    void mousePressEvent(QMouseEvent *event) override {
+        if (event->button() == Qt::LeftButton)
+            window_.touches().began(event->position());
+    }
+    void mouseMoveEvent(QMouseEvent *event) override { window_.touches().moved(event->position()); }
+    void mouseReleaseEvent(QMouseEvent *event) override {
+        if (event->button() == Qt::LeftButton)
+            window_.touches().ended(event->position());
     }
 
     void resizeEvent(QResizeEvent *) override { window_.setFrame(QRectF(rect())); }

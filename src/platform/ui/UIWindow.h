@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/Composer.h"
+#include "platform/ui/GestureArena.h"
 #include "platform/ui/UIView.h"
 
 #include <memory>
@@ -19,6 +20,7 @@ public:
     void makeKeyAndVisible();
 
     Composer &composer() { return composer_; }
+    GestureArena &touches() { return touches_; }
     double scale() const; // pixels a point
     QWidget &surface();
 
@@ -26,6 +28,7 @@ private:
     class Surface;
 
     Composer composer_;
+    GestureArena touches_{*this};
     std::unique_ptr<Surface> surface_;
     ControllerPtr root_;
 };

@@ -1,0 +1,49 @@
+#include "platform/ui/Text.h"
+#include "platform/ui/UILabel.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Every character ten points wide, every line twenty high.
+struct FixedMeasurer : TextMeasurer {
+    double width(const QString &text, const QFont &) override {
+        return 10.0 * static_cast<double>(text.size());
+    }
+    double lineHeight(const QFont &) override { return 20; }
+};
+
+class Text : public testing::Test {
+protected:
+    Text() { setTextMeasurer(std::make_shared<FixedMeasurer>()); }
+    ~Text() override { setTextMeasurer(nullptr); }
+    QFont font = systemFont(17);
+};
+
+} // namespace
+
+TEST_F(Text, LinesBreakAtWordsAndWithinLongOnes) {
+    EXPECT_EQ(textLines("one two three", font, 70), QStringList({"one two", "three"}));
+    EXPECT_EQ(textLines("extraordinary", font, 50), QStringList({"extra", "ordin", "ary"}));
+    EXPECT_EQ(textLines(QStringLiteral("音乐播放器"), font, 30),
+              QStringList({QStringLiteral("音乐播"), QStringLiteral("放器")}));
+    EXPECT_EQ(textLines("a\n\nb", font, 50), QStringList({"a", "", "b"}));
+}
+
+TEST_F(Text, SizeHoldsTheLimit) {
+    EXPECT_EQ(textSize("one two three", font), QSizeF(130, 20));
+    EXPECT_EQ(textSize("one two three", font, {70, 0}), QSizeF(70, 40));
+    EXPECT_EQ(textSize("one two three", font, {70, 30}), QSizeF(70, 20));
+    EXPECT_EQ(textSize("", font), QSizeF(0, 0));
+}
+
+TEST_F(Text, LabelTakesTheSizeOfItsText) {
+    const auto label = make<UILabel>({5, 5, 70, 10});
+    label->setText("one two three");
+    label->sizeToFit();
+    EXPECT_EQ(label->frame(), QRectF(5, 5, 130, 20));
+    label->setFrame({5, 5, 70, 10});
+    label->setNumberOfLines(0);
+    label->sizeToFit();
+    EXPECT_EQ(label->frame(), QRectF(5, 5, 70, 40));
+}
