@@ -1,0 +1,40 @@
+#pragma once
+
+#include "platform/net/HttpRequest.h"
+
+// Runs requests in the order in which they were added, so many at a time. Any thread may use it; it tells on
+// the main thread, after the request's own callbacks.
+class HttpQueue {
+public:
+    using Callback = HttpRequest::Callback;
+
+    // The queue of all requests that need none of their own; it runs from the beginning.
+    static HttpQueue &shared();
+
+    // Suspended at first.
+    explicit HttpQueue(int maxConcurrentOperationCount = 4);
+    ~HttpQueue(); // cancels what is left
+    HttpQueue(const HttpQueue &) = delete;
+    HttpQueue &operator=(const HttpQueue &) = delete;
+
+    Callback requestFinished;
+    Callback requestFailed;
+    std::function<void()> queueFinished; // the last request has ended; not after a cancellation
+
+    void add(const std::shared_ptr<HttpRequest> &request);
+
+    // A suspended queue begins nothing new; what runs goes on.
+    void setSuspended(bool suspended);
+    bool isSuspended() const;
+    void setMaxConcurrentOperationCount(int count);
+
+    // Silently. False when the request isn't in the queue.
+    bool cancel(const std::shared_ptr<HttpRequest> &request);
+    void cancelAll();
+
+    QList<std::shared_ptr<HttpRequest>> requests() const; // those that run, then those that wait
+
+private:
+    struct State;
+    const std::shared_ptr<State> state_;
+};

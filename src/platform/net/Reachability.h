@@ -1,0 +1,23 @@
+#pragma once
+
+#include "platform/core/Observation.h"
+
+#include <QUrl>
+#include <functional>
+
+enum class NetworkStatus { NotReachable, ReachableViaWWAN, ReachableViaWiFi };
+
+// How the machine reaches the internet. A metered connection counts as cellular, any other as Wi-Fi.
+namespace Reachability {
+
+NetworkStatus status();
+// Told on the main thread of each change.
+[[nodiscard]] Observation observe(std::function<void(NetworkStatus)> changed);
+
+// Whether a request to there has any chance: this machine itself is always within reach.
+bool reaches(const QUrl &url);
+
+// Another status than the machine's, for everything that asks, until the next call; for tests.
+void pretend(NetworkStatus status);
+
+} // namespace Reachability
