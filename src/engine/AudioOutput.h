@@ -2,6 +2,7 @@
 
 #include "engine/core/RaResult.h"
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -15,10 +16,11 @@ struct AudioFormat {
 };
 
 // Fills the block with interleaved samples and answers how many of them are sound; the rest is silence. The
-// output calls it on a thread of its own, with at most 4096 frames at a time, always a multiple of 4.
+// output calls it on a thread of its own, with at most 4096 frames at a time.
 using RenderCallback = std::function<std::size_t(std::span<std::int16_t> samples)>;
 
 // What the engine needs of the machine's sound: a callback that is asked for sound, volume and pan after it.
+// Volume and pan may be set from any thread, also from within the callback; the rest belongs to the player's.
 class AudioOutput {
 public:
     virtual ~AudioOutput() = default;
@@ -27,8 +29,11 @@ public:
     virtual RaResult start() = 0;
     // At once, without playing out what was handed over. The callback isn't running any more when it returns.
     virtual void stop() = 0;
-    virtual void setVolume(float volume) = 0; // 0 to 1; 0 after open
-    virtual void setPan(float pan) = 0;       // -1 left, 0 middle, 1 right
+    // 0 to 1; 0 after open. The sound glides to a new volume within a block, and from silence after a start.
+    virtual void setVolume(float volume) = 0;
+    virtual void setPan(float pan) = 0; // -1 left, 0 middle, 1 right
+    // From the callback to the ear.
+    [[nodiscard]] virtual std::chrono::milliseconds latency() const = 0;
 };
 
 using AudioOutputFactory = std::function<std::unique_ptr<AudioOutput>()>;

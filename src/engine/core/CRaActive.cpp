@@ -5,27 +5,22 @@ thread_local CRaActiveScheduler *currentScheduler = nullptr;
 }
 
 CRaActive::~CRaActive() {
-    if (scheduler) {
-        scheduler->remove(*this);
-    }
+    Leave();
 }
 
 void CRaActive::SetActive() {
-    if (!scheduler) {
-        return;
+    if (scheduler) {
+        const std::lock_guard guard(scheduler->lock);
+        scheduler->putIntoWaiting(*this);
+        scheduler->somethingToDo.notify_one();
     }
-    const std::lock_guard guard(scheduler->lock);
-    if (active) {
-        return;
+}
+
+void CRaActive::SetActiveAfter(std::chrono::milliseconds delay) {
+    if (scheduler) {
+        const std::lock_guard guard(scheduler->lock);
+        due = std::chrono::steady_clock::now() + delay;
     }
-    active = true;
-    CRaActive **place = &scheduler->waiting;
-    while (*place && (*place)->priority >= priority) {
-        place = &(*place)->nextWaiting;
-    }
-    nextWaiting = *place;
-    *place = this;
-    scheduler->somethingToDo.notify_one();
 }
 
 bool CRaActive::IsActive() const {
@@ -41,13 +36,23 @@ void CRaActive::Cancel() {
         const std::lock_guard guard(scheduler->lock);
         scheduler->takeFromWaiting(*this);
     }
-    DoCancel();
+}
+
+void CRaActive::Leave() {
+    if (!scheduler) {
+        return;
+    }
+    const std::lock_guard guard(scheduler->lock);
+    scheduler->takeFromWaiting(*this);
+    CRaActive **place = &scheduler->members;
+    while (*place != this) {
+        place = &(*place)->nextMember;
+    }
+    *place = nextMember;
+    scheduler = nullptr;
 }
 
 CRaActiveScheduler::~CRaActiveScheduler() {
-    for (CRaActive *member = members; member; member = member->nextMember) {
-        member->scheduler = nullptr;
-    }
     if (currentScheduler == this) {
         currentScheduler = nullptr;
     }
@@ -76,7 +81,7 @@ bool CRaActiveScheduler::Add(CRaActive &object) {
 void CRaActiveScheduler::Start() {
     std::unique_lock guard(lock);
     for (;;) {
-        somethingToDo.wait(guard, [this] { return waiting || stopped; });
+        waitForWork(guard);
         if (stopped) {
             return;
         }
@@ -88,32 +93,50 @@ void CRaActiveScheduler::Start() {
     }
 }
 
-void CRaActiveScheduler::Stop() {
-    std::unique_lock guard(lock);
-    stopped = true;
-    while (CRaActive *member = members) {
-        takeFromWaiting(*member);
-        members = member->nextMember;
-        member->scheduler = nullptr;
-        guard.unlock();
-        member->DoCancel();
-        guard.lock();
+void CRaActiveScheduler::waitForWork(std::unique_lock<std::mutex> &guard) {
+    for (;;) {
+        const auto now = std::chrono::steady_clock::now();
+        std::optional<std::chrono::steady_clock::time_point> nextDue;
+        for (CRaActive *member = members; member; member = member->nextMember) {
+            if (member->due && *member->due <= now) {
+                putIntoWaiting(*member);
+            } else if (member->due && (!nextDue || *member->due < *nextDue)) {
+                nextDue = member->due;
+            }
+        }
+        if (waiting || stopped) {
+            return;
+        }
+        if (nextDue) {
+            somethingToDo.wait_until(guard, *nextDue);
+        } else {
+            somethingToDo.wait(guard);
+        }
     }
 }
 
-void CRaActiveScheduler::remove(CRaActive &object) {
+void CRaActiveScheduler::Stop() {
     const std::lock_guard guard(lock);
-    takeFromWaiting(object);
-    CRaActive **place = &members;
-    while (*place && *place != &object) {
-        place = &(*place)->nextMember;
+    stopped = true;
+    somethingToDo.notify_one();
+}
+
+void CRaActiveScheduler::putIntoWaiting(CRaActive &object) {
+    object.due.reset();
+    if (object.active) {
+        return;
     }
-    if (*place) {
-        *place = object.nextMember;
+    object.active = true;
+    CRaActive **place = &waiting;
+    while (*place && (*place)->priority >= object.priority) {
+        place = &(*place)->nextWaiting;
     }
+    object.nextWaiting = *place;
+    *place = &object;
 }
 
 void CRaActiveScheduler::takeFromWaiting(CRaActive &object) {
+    object.due.reset();
     if (!object.active) {
         return;
     }

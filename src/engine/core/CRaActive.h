@@ -1,7 +1,9 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 
 class CRaActiveScheduler;
 
@@ -14,6 +16,7 @@ public:
     CRaActive &operator=(const CRaActive &) = delete;
 
     void SetActive();
+    void SetActiveAfter(std::chrono::milliseconds delay); // on the scheduler's thread
     [[nodiscard]] bool IsActive() const;
     void Cancel(); // the turn asked for won't come
     [[nodiscard]] int Priority() const { return priority; }
@@ -21,19 +24,21 @@ public:
 protected:
     virtual ~CRaActive();
     virtual void Run() = 0;
-    virtual void DoCancel() {}
+    void Leave(); // the scheduler, for good
 
 private:
     friend class CRaActiveScheduler;
     const int priority;
     CRaActiveScheduler *scheduler = nullptr;
-    bool active = false;              // guarded by the scheduler's lock, like the links
+    // Guarded by the scheduler's lock:
+    bool active = false;
+    std::optional<std::chrono::steady_clock::time_point> due;
     CRaActive *nextWaiting = nullptr; // among those that wait for a turn
     CRaActive *nextMember = nullptr;  // among all of the scheduler
 };
 
 // Gives turns to the active objects of one thread: the highest priority first, equal ones in the order in
-// which they asked. Create it, Install it on its thread, Add the objects, Start.
+// which they asked. Create it, Install it on its thread, Add the objects, Start. It outlives its objects.
 class CRaActiveScheduler {
 public:
     CRaActiveScheduler() = default;
@@ -47,14 +52,16 @@ public:
     static bool Add(CRaActive &object);
 
     void Start(); // runs until Stop
-    void Stop();  // from within a turn: the objects leave, and the loop ends after this turn
+    void Stop();  // the loop ends after the present turn
 
 private:
     friend class CRaActive;
-    void remove(CRaActive &object);
-    void takeFromWaiting(CRaActive &object); // with the lock held
+    // With the lock held:
+    void putIntoWaiting(CRaActive &object);
+    void takeFromWaiting(CRaActive &object);
+    void waitForWork(std::unique_lock<std::mutex> &guard);
 
-    std::mutex lock; // guards the lists, the links and flags of the objects in them, and stopped
+    std::mutex lock; // guards the lists, what the objects in them note about them, and stopped
     std::condition_variable somethingToDo;
     CRaActive *waiting = nullptr;
     CRaActive *members = nullptr;

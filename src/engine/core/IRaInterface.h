@@ -1,12 +1,9 @@
 #pragma once
 
-#include "engine/core/RaResult.h"
-
 #include <atomic>
+#include <cstddef>
 #include <cstdint>
 #include <utility>
-
-enum class RaInterfaceId : std::uint32_t { RaKSyncClockId = 0x0AE4341A, RaKDataSinkId = 0x0AE4341B };
 
 // Root of the objects that several parts of the engine share. A new object has one reference, its creator's;
 // Ref keeps count, nobody calls AddRef or Release by hand.
@@ -23,11 +20,6 @@ public:
             delete this;
         }
         return left;
-    }
-    // Answers with a reference to the object's other face; see queryInterface below.
-    virtual RaResult QueryInterface(RaInterfaceId, void *&found) {
-        found = nullptr;
-        return RaKErrNotSupported;
     }
 
 protected:
@@ -84,12 +76,4 @@ private:
 template <class T, class... Arguments>
 [[nodiscard]] Ref<T> makeRef(Arguments &&...arguments) {
     return Ref<T>::adopt(new T(std::forward<Arguments>(arguments)...));
-}
-
-// The face T of an object, or null: queryInterface<IRaSyncClock>(element).
-template <class T>
-[[nodiscard]] Ref<T> queryInterface(IRaInterface &object) {
-    void *found = nullptr;
-    return object.QueryInterface(T::interfaceId, found) == RaKErrNone ? Ref<T>::adopt(static_cast<T *>(found))
-                                                                      : nullptr;
 }

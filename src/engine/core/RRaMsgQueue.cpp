@@ -47,6 +47,7 @@ void RRaMsgQueue::Unbind() {
     closed = true;
     handler = nullptr;
     dropAll();
+    Leave();
 }
 
 void RRaMsgQueue::Run() {

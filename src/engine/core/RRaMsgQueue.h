@@ -20,7 +20,6 @@ enum class RaMsgCode {
     SetPosition = 8,
     SetPlayRange = 18,
     SetCacheFilePath = 19,
-    StopAudioWarmUp = 20,
     DownloadFailed = 21,
     StartDataCached = 22,
     DownloadStarted = 23,

@@ -9,9 +9,9 @@ constexpr std::size_t roundUp(std::size_t size) {
 }
 } // namespace
 
-void CRaMediaBuffer::Finish() {
-    size = position;
-    position = 0;
+void CRaMediaBuffer::Truncate(std::size_t newSize) {
+    size = std::min(size, newSize);
+    position = std::min(position, size);
 }
 
 void CRaMediaBuffer::SetTime(engine::MediaTime start, engine::MediaTime end) {

@@ -23,8 +23,7 @@ public:
     void Advance(std::size_t bytes) { position += bytes; }
     // From the position on: what is left to read, or the room left to fill.
     [[nodiscard]] std::span<std::uint8_t> Remaining() const { return Data().subspan(position); }
-    // Ends the buffer at its position and goes back to its start: filled, ready to be read.
-    void Finish();
+    void Truncate(std::size_t newSize); // the rest won't be read
 
     [[nodiscard]] engine::MediaTime StartTime() const { return startTime; }
     [[nodiscard]] engine::MediaTime EndTime() const { return endTime; }

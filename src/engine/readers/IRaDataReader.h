@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/IRaInterface.h"
+#include "engine/core/RaResult.h"
 
 #include <cstdint>
 #include <span>

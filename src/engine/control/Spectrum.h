@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+namespace engine {
+
+// The spectrum of sound for the eye: half as many magnitudes as there are frames in the wave, which has 256
+// to 1024 of them. Whole numbers of 16 bits all the way.
+void computeSpectrum(std::span<std::int16_t> spectrum, std::span<const std::int16_t> wave, int channels);
+
+} // namespace engine

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "engine/AudioOutput.h"
+#include "engine/core/CRaActive.h"
+#include "engine/core/MediaTime.h"
+#include "engine/pipeline/CRaMediaBuffer.h"
+
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <memory>
+#include <mutex>
+
+// The end of the pipeline and its clock: keeps the decoded buffers until the machine's sound output asks for
+// them, runs the sound effects over them, and sees to it that sound comes and goes softly.
+//
+// The output's thread only takes samples. Buffers are released on the play thread.
+class CRaAudioSink final : private CRaActive {
+public:
+    // playedToEnd is called on the play thread when the last sample before the end has been heard.
+    CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::function<void()> playedToEnd);
+    ~CRaAudioSink();
+
+    // On the play thread:
+    [[nodiscard]] RaResult SetFormat(AudioFormat newFormat);
+    [[nodiscard]] AudioFormat Format() const { return format; }
+    [[nodiscard]] RaResult Start(); // the clock runs: what is delivered is heard
+    void Pause();
+    void Stop();                                     // forgets everything; the next start begins softly
+    void SetPosition(engine::MediaTime newPosition); // forgets the old sound: what comes next plays from here
+    void Deliver(Ref<CRaMediaBuffer> buffer);
+    void SetEndOfStream();
+
+    // Any thread:
+    [[nodiscard]] engine::MediaTime GetPosition() const { return engine::MediaTime(position); }
+    // The samples that play next, interleaved; silence when there are none.
+    void GetWave(std::span<std::int16_t> samples) const;
+    [[nodiscard]] int Channels() const { return channels; }
+    void SetVolume(float volume);
+    void SetBalanceChannel(float balance) { output->setPan(balance); }
+
+private:
+    void Run() override;
+    [[nodiscard]] std::size_t render(std::span<std::int16_t> block); // on the output's thread
+    // With the lock held:
+    [[nodiscard]] std::size_t takeSamples(std::span<std::int16_t> block);
+    void adjustVolume(std::size_t samples);
+    void noteSilence(std::size_t samples);
+    [[nodiscard]] bool silenceHeard() const;
+
+    RaResult startOutput();
+    void fadeOut(std::chrono::milliseconds atMost);
+    void forgetSound();
+    void releasePlayed();
+
+    const std::unique_ptr<AudioOutput> output;
+    const std::function<void()> onPlayedToEnd;
+    AudioFormat format;
+    std::atomic<int> channels{2};
+    std::atomic<engine::MediaTime::rep> position{0};
+    bool clockRunning = false;
+    bool outputStarted = false;
+
+    mutable std::mutex lock; // guards what both threads touch: everything below
+    std::condition_variable silent;
+    // A ring, counted on without end: the played buffers, which the play thread still has to release, then
+    // those to come. The pool that they are from can't fill it.
+    std::array<Ref<CRaMediaBuffer>, 128> queue;
+    std::size_t firstPlayed = 0;
+    std::size_t current = 0;
+    std::size_t queueEnd = 0;
+    bool ended = false;            // nothing comes after the queue
+    bool endHeard = false;         // to be told
+    std::size_t silentSamples = 0; // handed over since the last sound
+
+    enum class Fade { None, Out, Silent };
+    Fade fade = Fade::None;
+    float fadeLevel = 1;
+    float targetVolume = 1;
+    std::size_t bytesRendered = 0; // since the output was set up or stopped
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/parsers/RaMediaInfo.h"
+#include "engine/pipeline/CRaAudioSink.h"
+#include "engine/pipeline/CRaPorts.h"
+#include "engine/pipeline/IRaElementObserver.h"
+
+#include <optional>
+
+// Cuts the decoded sound to what shall be heard, exact to the sample, and hands it to the audio sink.
+class CRaSimpleSinkElement final : public CRaActive {
+public:
+    CRaSimpleSinkElement(IRaElementObserver &elementObserver, std::unique_ptr<AudioOutput> output);
+
+    [[nodiscard]] CRaInputPort &Input() { return input; }
+    [[nodiscard]] CRaAudioSink &Sink() { return sink; }
+    // The record of the decoded sound, which the decoder may correct.
+    [[nodiscard]] RaResult SetMediaType(RaAudioInfo &decodedFormat);
+
+    // Forgets the old sound. What comes next is heard from this time on.
+    void SetPosition(engine::MediaTime time);
+    void SetRangeEnd(std::optional<engine::MediaTime> time) { rangeEnd = time; }
+    void Stop();
+
+private:
+    void Run() override;
+    void cutAndDeliver(Ref<CRaMediaBuffer> buffer);
+    void end(RaResult reason);
+
+    IRaElementObserver &observer;
+    CRaInputPort input{*this};
+    CRaAudioSink sink;
+    RaAudioInfo *format = nullptr;
+    engine::MediaTime begin{0};
+    std::optional<engine::MediaTime> rangeEnd;
+    bool ended = false;
+    RaResult endReason = RaKErrNone;
+};
