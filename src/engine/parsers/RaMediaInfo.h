@@ -19,7 +19,7 @@ struct RaAudioInfo {
     int iChannels = 0;
     int iBitRate = 0; // bits per second
     RaFormatId iFourCC = RaFormatId::None;
-    std::shared_ptr<const RaDecoderConfig> iDecoderConfig;
+    std::shared_ptr<const RaDecoderConfig> iDecoderConfig = nullptr;
     bool iFormatChanged = false; // set by the decoder when it puts out another rate or channel count
     int iOutputSampleRate = 0;   // when the decoded sound has another rate than iSampleRate; else 0
 };

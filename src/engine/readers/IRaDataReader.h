@@ -36,6 +36,7 @@ protected:
 class IRaDataReader : public IRaInterface {
 public:
     virtual void SetObserver(IRaDataReaderObserver *observer) = 0;
+    virtual void SetHttpConnectionObserver(IRaHttpConnectionObserver *) {} // before Open
     [[nodiscard]] virtual RaResult Open(const std::string &source) = 0;
     virtual void Close() = 0;
     virtual void Abort() {} // any thread: a read that waits for data gives up

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/parsers/IRaMediaParser.h"
+#include "engine/readers/IRaDataReader.h"
+
+#include <algorithm>
+#include <span>
+
+// What the parsers of files share: the reader, and where the sound lies in the source.
+class CRaMediaParser : public IRaMediaParser {
+public:
+    explicit CRaMediaParser(IRaDataReader &dataReader) : reader(dataReader) {}
+
+protected:
+    // Reads sound only: nothing beyond the end of the data.
+    [[nodiscard]] std::int64_t ReadData(std::span<std::uint8_t> destination, std::int64_t position) {
+        if (position >= iRawDataEnd) {
+            return 0;
+        }
+        const auto length = std::min<std::int64_t>(std::ssize(destination), iRawDataEnd - position);
+        return reader.Read(destination.first(static_cast<std::size_t>(length)), position);
+    }
+
+    IRaDataReader &reader;
+    std::int64_t iRawDataBegin = 0;
+    std::int64_t iRawDataEnd = 0;
+};

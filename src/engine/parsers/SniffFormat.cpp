@@ -1,0 +1,89 @@
+#include "engine/parsers/SniffFormat.h"
+
+#include "engine/parsers/AdtsHeader.h"
+#include "engine/parsers/Bytes.h"
+#include "engine/parsers/MpegHeader.h"
+#include "engine/parsers/Tags.h"
+
+#include <algorithm>
+#include <array>
+
+namespace engine {
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr struct {
+    std::size_t offset;
+    std::string_view text;
+    SourceFormat format;
+} Signatures[] = {
+    {0, "caff", SourceFormat::Alac},
+    {0, "#!AMR\n", SourceFormat::Amr},
+    {0, "MAC ", SourceFormat::Ape},
+    {0, "fLaC", SourceFormat::Flac},
+    {4, "ftyp", SourceFormat::Mp4},
+    {0, "MThd", SourceFormat::Midi},
+    {0, "RIFF", SourceFormat::Wav},
+    {0, "\x30\x26\xb2\x75\x8e\x66\xcf\x11\xa6\xd9\x00\xaa\x00\x62\xce\x6c"sv, SourceFormat::Wma},
+};
+
+// The other formats begin with a signature. A file that is only named like one of them is none.
+constexpr struct {
+    std::string_view extension;
+    SourceFormat format;
+} ByNameAlone[] = {
+    {"AAC", SourceFormat::Aac},
+    {"AMR", SourceFormat::Amr},
+    {"MID", SourceFormat::Midi},
+    {"OGG", SourceFormat::Ogg},
+};
+
+SourceFormat sniff(IRaDataReader &reader) {
+    std::array<std::uint8_t, 32> start;
+    if (reader.Read(start, endOfLeadingTags(reader)) != std::ssize(start)) {
+        return SourceFormat::Unknown;
+    }
+    for (const auto &signature : Signatures) {
+        if (beginsWith(std::span(start).subspan(signature.offset), signature.text)) {
+            return signature.format;
+        }
+    }
+    return MpegHeader::decode(start)   ? SourceFormat::Mp3
+           : AdtsHeader::decode(start) ? SourceFormat::Aac
+                                       : SourceFormat::Unknown;
+}
+
+std::string extensionOf(const std::string &source) {
+    const auto at = source.find_last_of("./\\");
+    if (at == std::string::npos || source[at] != '.') {
+        return {};
+    }
+    const auto extension = source.substr(at + 1);
+    return upperCase(extension.substr(0, extension.find(',')));
+}
+
+} // namespace
+
+SourceFormat FormatOf(IRaDataReader &reader, const std::string &source) {
+    const auto format = sniff(reader);
+    if (format != SourceFormat::Unknown) {
+        return format;
+    }
+    const auto *const named =
+        std::ranges::find(ByNameAlone, extensionOf(source), [](const auto &row) { return row.extension; });
+    return named == std::end(ByNameAlone) ? SourceFormat::Mp3 : named->format;
+}
+
+bool canBeStreamed(SourceFormat format) {
+    return format == SourceFormat::Mp3 || format == SourceFormat::Mp4 || format == SourceFormat::Aac;
+}
+
+std::string upperCase(std::string text) {
+    std::ranges::transform(text, text.begin(), [](char letter) {
+        return letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
+    });
+    return text;
+}
+
+} // namespace engine

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/readers/IRaDataReader.h"
+
+#include <string>
+
+namespace engine {
+
+// The container formats that can be told apart; not all of them have a parser.
+enum class SourceFormat { Unknown, Aac, Alac, Amr, Ape, Flac, Mp4, Midi, Mp3, Ogg, Wav, Wma };
+
+// By the first bytes behind the tags, else by the name's extension. What nobody knows is tried as MP3.
+[[nodiscard]] SourceFormat FormatOf(IRaDataReader &reader, const std::string &source);
+
+// Can be played while the rest is still being downloaded.
+[[nodiscard]] bool canBeStreamed(SourceFormat format);
+
+[[nodiscard]] std::string upperCase(std::string text); // ASCII letters
+
+} // namespace engine

@@ -1,0 +1,59 @@
+#include "engine/plugins/CRaPluginManager.h"
+
+#include "engine/plugins/CRaWAVPlugin.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+template <class Plugin>
+std::unique_ptr<IRaPlugin> make() {
+    return std::make_unique<Plugin>();
+}
+
+constexpr struct {
+    RaFormatId format;
+    std::unique_ptr<IRaPlugin> (*make)();
+} Plugins[] = {
+    {RaFormatId::Wav, make<CRaWAVPlugin>},
+};
+
+const auto *find(RaFormatId format) {
+    const auto *const found = std::ranges::find(Plugins, format, [](const auto &row) { return row.format; });
+    return found == std::end(Plugins) ? nullptr : found;
+}
+
+} // namespace
+
+bool CRaPluginManager::IsSupported(RaFormatId format) {
+    return find(format) != nullptr;
+}
+
+RaResult CRaPluginManager::Create(RaAudioInfo &format) {
+    if (!plugin || plugin->GetFormatId() != format.iFourCC) {
+        const auto *const row = find(format.iFourCC);
+        plugin = row ? row->make() : nullptr;
+    }
+    return plugin ? plugin->InitDecoder(format) : RaKErrNoElement;
+}
+
+void CRaPluginManager::Uninit() {
+    if (plugin) {
+        plugin->UninitDecoder();
+    }
+}
+
+void CRaPluginManager::Reset() {
+    if (plugin) {
+        plugin->ResetDecoder();
+    }
+}
+
+RaDecodeResult CRaPluginManager::Decode(CRaMediaBuffer &input, CRaMediaBuffer &output) {
+    return plugin ? plugin->Decode(input, output) : RaDecodeResult::Failed;
+}
+
+RaDecodeResult CRaPluginManager::Drain(CRaMediaBuffer &output) {
+    return plugin ? plugin->Drain(output) : RaDecodeResult::InputUsed;
+}

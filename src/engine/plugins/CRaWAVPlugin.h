@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/parsers/DecoderConfigs.h"
+#include "engine/plugins/CRaBasePlugin.h"
+
+// PCM of every width.
+class CRaWAVPlugin final : public CRaBasePlugin {
+public:
+    [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::Wav; }
+    void UninitDecoder() override {}
+
+private:
+    [[nodiscard]] RaResult open(const RaAudioInfo &format) override;
+    void reset() override {}
+    [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) override;
+
+    std::shared_ptr<const RaWavConfig> config;
+    std::vector<std::int16_t> samples;
+};

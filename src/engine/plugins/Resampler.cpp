@@ -1,0 +1,126 @@
+#include "engine/plugins/Resampler.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr int WingEntries = 1536;
+constexpr int EntriesPerSample = 256;
+constexpr int PhaseBits = 15;
+constexpr int FractionBits = 7;
+constexpr int WingEnd = WingEntries << FractionBits;
+constexpr double FilterScale = 13128;
+constexpr int ScaleShift = 29 + FractionBits;
+
+struct Filter {
+    std::array<std::int32_t, WingEntries> Imp;  // right wing of the lowpass impulse response
+    std::array<std::int32_t, WingEntries> ImpD; // from each entry to the next
+
+    Filter() {
+        constexpr double Cutoff = 0.9;
+        constexpr double Beta = 9;
+        for (int i = 0; i < WingEntries; ++i) {
+            const double x = std::numbers::pi * Cutoff * i / EntriesPerSample;
+            const double sinc = i == 0 ? 1 : std::sin(x) / x;
+            const double across = static_cast<double>(i) / (WingEntries - 1);
+            const double window =
+                std::cyl_bessel_i(0, Beta * std::sqrt(1 - across * across)) / std::cyl_bessel_i(0, Beta);
+            Imp[static_cast<std::size_t>(i)] = static_cast<std::int32_t>(32767 * sinc * window + 0.5);
+        }
+        for (std::size_t i = 0; i < WingEntries; ++i)
+            ImpD[i] = (i + 1 < WingEntries ? Imp[i + 1] : 0) - Imp[i];
+    }
+
+    // With FractionBits more bits than the table.
+    std::int64_t at(int position) const {
+        const auto entry = static_cast<std::size_t>(position >> FractionBits);
+        return (Imp[entry] << FractionBits) + ImpD[entry] * (position & ((1 << FractionBits) - 1));
+    }
+};
+
+const Filter &filter() {
+    static const Filter filter;
+    return filter;
+}
+
+std::int16_t saturated(std::int64_t sample) {
+    return static_cast<std::int16_t>(std::clamp<std::int64_t>(sample, INT16_MIN, INT16_MAX));
+}
+
+} // namespace
+
+void Resampler::Setup(int fromRate, int toRate, int channelCount, double gain) {
+    inputRate = std::max(fromRate, 1);
+    outputRate = std::max(toRate, 1);
+    channels = std::max(channelCount, 1);
+    // Going down, the filter is stretched so that it cuts at half the output rate.
+    const double ratio = std::min(1.0, static_cast<double>(outputRate) / static_cast<double>(inputRate));
+    constexpr double FullStep = EntriesPerSample << FractionBits;
+    tableStep = std::max(1, static_cast<int>(ratio * FullStep + 0.5));
+    scale = static_cast<std::int64_t>(std::lround(gain * FilterScale * ratio));
+    reach = method == Method::Linear ? 1 : static_cast<std::size_t>(WingEnd / tableStep + 1);
+    waiting.assign(reach * static_cast<std::size_t>(channels), 0);
+    next = reach;
+    part = 0;
+}
+
+void Resampler::Convert(std::span<const std::int16_t> input, std::vector<std::int16_t> &output) {
+    waiting.insert(waiting.end(), input.begin(), input.end());
+    const auto frames = waiting.size() / static_cast<std::size_t>(channels);
+    produce(frames > reach ? frames - reach : 0, output);
+}
+
+void Resampler::Finish(std::vector<std::int16_t> &output) {
+    const auto frames = waiting.size() / static_cast<std::size_t>(channels);
+    waiting.resize((frames + reach) * static_cast<std::size_t>(channels), 0);
+    produce(frames, output);
+}
+
+// Output samples that lie before the given waiting frame.
+void Resampler::produce(std::size_t frames, std::vector<std::int16_t> &output) {
+    while (next < frames) {
+        const auto *at = waiting.data() + next * static_cast<std::size_t>(channels);
+        const auto phase = static_cast<int>((part << PhaseBits) / outputRate);
+        method == Method::Linear ? appendLinear(at, phase, output) : appendFiltered(at, phase, output);
+        part += inputRate;
+        next += static_cast<std::size_t>(part / outputRate);
+        part %= outputRate;
+    }
+    // The next block needs the frames that the filter still reaches back to.
+    const auto held = waiting.size() / static_cast<std::size_t>(channels);
+    const auto done = std::min(next - reach, held);
+    waiting.erase(waiting.begin(),
+                  waiting.begin() + static_cast<std::ptrdiff_t>(done * static_cast<std::size_t>(channels)));
+    next -= done;
+}
+
+void Resampler::appendFiltered(const std::int16_t *at, int phase, std::vector<std::int16_t> &output) const {
+    constexpr int One = 1 << PhaseBits;
+    const auto &table = filter();
+    const auto stretched = [&](int distance) {
+        return static_cast<int>(static_cast<std::int64_t>(distance) * tableStep >> PhaseBits);
+    };
+    for (int channel = 0; channel < channels; ++channel) {
+        std::int64_t sum = 0;
+        const auto *sample = at + channel;
+        for (int position = stretched(phase); position < WingEnd; position += tableStep, sample -= channels)
+            sum += table.at(position) * *sample;
+        sample = at + channel + channels;
+        for (int position = stretched(One - phase); position < WingEnd;
+             position += tableStep, sample += channels)
+            sum += table.at(position) * *sample;
+        output.push_back(saturated((sum * scale + (std::int64_t{1} << (ScaleShift - 1))) >> ScaleShift));
+    }
+}
+
+void Resampler::appendLinear(const std::int16_t *at, int phase, std::vector<std::int16_t> &output) const {
+    constexpr int One = 1 << PhaseBits;
+    for (int channel = 0; channel < channels; ++channel) {
+        const std::int64_t sum = static_cast<std::int64_t>(at[channel]) * (One - phase) +
+                                 static_cast<std::int64_t>(at[channel + channels]) * phase;
+        output.push_back(saturated((sum + One / 2) >> PhaseBits));
+    }
+}

@@ -1,0 +1,22 @@
+#include "engine/readers/CRaBaseDataReader.h"
+
+CRaBaseDataReader::CRaBaseDataReader() {
+    CRaActiveScheduler::Add(*this);
+}
+
+void CRaBaseDataReader::ReadAsync(std::span<std::uint8_t> destination, std::int64_t offset) {
+    requested = destination;
+    requestedOffset = offset;
+    SetActive();
+}
+
+void CRaBaseDataReader::Cancel() {
+    CRaActive::Cancel();
+}
+
+void CRaBaseDataReader::Run() {
+    const auto result = Read(requested, requestedOffset);
+    if (observer) {
+        observer->ReadComplete(result, requested);
+    }
+}
