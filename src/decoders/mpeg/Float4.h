@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstring>
+
+// Four numbers that the processor works on at once. The compiler gives them the operators of one; what is
+// written as a template runs with a plain float too.
+namespace decoders {
+
+using Float4 [[gnu::vector_size(16)]] = float;
+
+inline Float4 loadFloat4(const float *from) noexcept {
+    Float4 value;
+    std::memcpy(&value, from, sizeof value);
+    return value;
+}
+inline void store(float *to, Float4 value) noexcept {
+    std::memcpy(to, &value, sizeof value);
+}
+
+// Rows become columns.
+inline void transpose(Float4 &a, Float4 &b, Float4 &c, Float4 &d) noexcept {
+    const Float4 ab = __builtin_shufflevector(a, b, 0, 4, 1, 5),
+                 AB = __builtin_shufflevector(a, b, 2, 6, 3, 7);
+    const Float4 cd = __builtin_shufflevector(c, d, 0, 4, 1, 5),
+                 CD = __builtin_shufflevector(c, d, 2, 6, 3, 7);
+    a = __builtin_shufflevector(ab, cd, 0, 1, 4, 5);
+    b = __builtin_shufflevector(ab, cd, 2, 3, 6, 7);
+    c = __builtin_shufflevector(AB, CD, 0, 1, 4, 5);
+    d = __builtin_shufflevector(AB, CD, 2, 3, 6, 7);
+}
+
+} // namespace decoders

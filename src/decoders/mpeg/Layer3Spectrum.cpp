@@ -1,0 +1,166 @@
+#include "decoders/mpeg/Layer3Spectrum.h"
+
+#include "decoders/mpeg/Layer3Codes.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace {
+
+// The coming bits from the top bit down. After a refill there are at least 56: enough for a pair with all its
+// extra bits and signs. A position on its own would need a new look at memory for each code; this is what the
+// speed of the whole decoder hangs on.
+class BitQueue {
+public:
+    BitQueue(const std::uint8_t *data, std::size_t position) noexcept
+        : m_data(data), m_next(data + position / 8) {
+        refill();
+        skip(static_cast<int>(position % 8));
+        refill();
+    }
+    void refill() noexcept {
+        std::uint64_t bytes;
+        std::memcpy(&bytes, m_next, sizeof bytes);
+        if constexpr (std::endian::native == std::endian::little)
+            bytes = __builtin_bswap64(bytes);
+        m_bits |= bytes >> m_count;
+        m_next += (63 - m_count) >> 3;
+        m_count |= 56;
+    }
+    [[nodiscard]] std::uint64_t bits() const noexcept { return m_bits; }
+    void skip(int count) noexcept {
+        m_bits <<= count;
+        m_count -= count;
+    }
+    int read(int count) noexcept {
+        const auto value = static_cast<int>(m_bits >> 1 >> (63 - count));
+        skip(count);
+        return value;
+    }
+    [[nodiscard]] std::size_t position() const noexcept {
+        return 8 * static_cast<std::size_t>(m_next - m_data) - static_cast<std::size_t>(m_count);
+    }
+
+private:
+    const std::uint8_t *m_data;
+    const std::uint8_t *m_next;
+    std::uint64_t m_bits = 0;
+    int m_count = 0;
+};
+
+// The magnitude that stands for each number in the stream: its power of 4/3.
+constexpr int LargestNumber = 15 + (1 << 13) - 1;
+constexpr auto Magnitudes = [] {
+    std::array<float, LargestNumber + 1> magnitudes{};
+    double root = 1;
+    for (int number = 1; number <= LargestNumber; ++number) {
+        for (int step = 0; step < 4; ++step)
+            root -= (root * root * root - number) / (3 * root * root);
+        magnitudes[static_cast<std::size_t>(number)] = static_cast<float>(number * root);
+    }
+    return magnitudes;
+}();
+
+float mp3Requantize(int number, float gain) {
+    return Magnitudes[static_cast<std::size_t>(number)] * gain;
+}
+
+// Negative when the top bit is set.
+float withSign(float magnitude, std::uint64_t bits) {
+    const auto sign = static_cast<std::uint32_t>(bits >> 32) & 0x8000'0000u;
+    return std::bit_cast<float>(std::bit_cast<std::uint32_t>(magnitude) ^ sign);
+}
+
+// A code of more than nine bits, or one with extra bits.
+[[gnu::noinline]] BitQueue readLongPair(BitQueue bits, const Layer3PairCode &code, float gain, float *pair) {
+    const auto [symbol, length] = code.match(bits.bits());
+    bits.skip(length);
+    for (int number : {symbol / 16, symbol % 16}) {
+        if (number == 15 && code.extraBits() > 0)
+            number += bits.read(code.extraBits());
+        *pair = 0;
+        if (number != 0) {
+            *pair = withSign(mp3Requantize(number, gain), bits.bits());
+            bits.skip(1);
+        }
+        ++pair;
+    }
+    return bits;
+}
+
+BitQueue readPairs(BitQueue bits, const Layer3PairCode &code, float gain, float *line, const float *end) {
+    for (; line < end; line += 2) {
+        const auto window = bits.bits();
+        const auto quick = code.quick(window);
+        if (quick.length != 0) [[likely]] {
+            const auto signs = window << quick.codeLength;
+            line[0] = withSign(mp3Requantize(quick.x, gain), signs);
+            line[1] = withSign(mp3Requantize(quick.y, gain), signs << (quick.x != 0));
+            bits.skip(quick.length);
+        } else {
+            bits = readLongPair(bits, code, gain, line);
+        }
+        bits.refill();
+    }
+    return bits;
+}
+
+// Where the three regions of the pairs end; each has a table of its own.
+std::array<int, 3> regionEnds(const Mp3GranuleInfo &info, const Layer3Bands &bands) {
+    const int end = 2 * info.bigValues;
+    const auto endOf = [&](int band) { return std::min(end, bands.end(std::min(band, bands.count - 1))); };
+    if (info.isShort() && info.mixedBlock)
+        return {std::min(end, MixedLongLines), end, end};
+    return {endOf(info.region0Count), endOf(info.region0Count + 1 + info.region1Count), end};
+}
+
+} // namespace
+
+int readLayer3Spectrum(const std::uint8_t *data, std::size_t position, std::size_t end,
+                       const Mp3GranuleInfo &info, const Layer3Bands &bands,
+                       std::span<const float, Layer3Bands::Most> gains, Layer3Spectrum &spectrum) noexcept {
+    static const Layer3Codes &codes = Layer3Codes::get();
+    if (2 * info.bigValues > Layer3Lines)
+        return -1;
+    BitQueue bits(data, position);
+    int line = 0, band = 0;
+    const auto gainOf = [&](int at) { return gains[static_cast<std::size_t>(at)]; };
+
+    const auto ends = regionEnds(info, bands);
+    for (std::size_t region = 0; region < ends.size(); ++region) {
+        const int table = info.tableSelect[region];
+        const auto &code = codes.pairs[static_cast<std::size_t>(table)];
+        if (line < ends[region] && table != 0 && !code)
+            return -1;
+        while (line < ends[region]) {
+            const int stop = std::min(ends[region], bands.end(band));
+            if (table == 0)
+                std::fill(spectrum.begin() + line, spectrum.begin() + stop, 0.0f);
+            else
+                bits = readPairs(bits, *code, gainOf(band), spectrum.data() + line, spectrum.data() + stop);
+            line = stop;
+            band += line == bands.end(band);
+        }
+    }
+
+    const auto &quads = codes.quads[static_cast<std::size_t>(info.count1Table)];
+    while (line < Layer3Lines && bits.position() < end) {
+        const auto quad = quads[bits.bits() >> (64 - Layer3Codes::QuadBits)];
+        auto signs = bits.bits() << quad.codeLength;
+        bits.skip(quad.length);
+        if (bits.position() > end)
+            break;
+        if (line + 4 > Layer3Lines)
+            return -1;
+        for (int bit = 3; bit >= 0; --bit, ++line) {
+            band += line == bands.end(band);
+            const bool set = (quad.values >> bit & 1) != 0;
+            spectrum[static_cast<std::size_t>(line)] = set ? withSign(gainOf(band), signs) : 0;
+            signs <<= set;
+        }
+        bits.refill();
+    }
+    std::fill(spectrum.begin() + line, spectrum.end(), 0.0f);
+    return line;
+}

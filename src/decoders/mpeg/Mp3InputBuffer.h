@@ -1,0 +1,46 @@
+#pragma once
+
+#include "decoders/mpeg/MpegFrame.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+// Finds the frames in a stream that arrives in blocks cut anywhere. Which frames it finds depends on the
+// stream alone, not on the cuts: a frame counts when it stands where one is expected and belongs to the same
+// stream as the one before, or else when another frame of the same stream follows it.
+class Mp3InputBuffer {
+public:
+    // The block is read in place: it must stay valid until the next one. What is unread of the last one is
+    // dropped.
+    void setBlock(std::span<const std::uint8_t> block) noexcept;
+    // Nothing when more input is needed; an incomplete frame at the end of the block is kept for the next.
+    std::optional<MpegFrame> nextFrame() noexcept;
+    // Forgets all bytes. The next block may come from another place of the same stream.
+    void flush() noexcept;
+
+    // How far the current block is used up; negative while bytes of earlier ones come first.
+    [[nodiscard]] int position() const noexcept;
+
+private:
+    enum class Verdict { Frame, NoFrame, NeedsInput };
+    Verdict judge(std::span<const std::uint8_t> rest, MpegFrameHeader &header) noexcept;
+    Verdict measureFreeFormat(std::span<const std::uint8_t> rest, MpegFrameHeader &header) noexcept;
+    void advance(std::size_t count) noexcept;
+    void keepRest() noexcept;
+
+    // Enough for the kept bytes, and after them for all that is needed to judge a frame among them.
+    static constexpr std::size_t CarryCapacity = 2 * (MostMpegFrameLength + 16);
+
+    std::array<std::uint8_t, CarryCapacity> m_carry{};
+    std::span<const std::uint8_t> m_block;
+    std::span<const std::uint8_t> m_view; // The block, or the carry buffer with the block's beginning.
+    std::size_t m_cursor = 0;             // In the view.
+    std::size_t m_carried = 0;            // How many bytes of the view stand before the block.
+    bool m_keptRest = false;              // The carry buffer waits for the next block.
+
+    MpegFrameHeader m_last;     // Of the last frame found.
+    bool m_expected = true;     // A frame should start at the cursor.
+    bool m_follows = false;     // No byte was skipped since the last frame.
+    int m_freeFormatLength = 0; // Without padding; 0 until it is measured.
+};
