@@ -76,8 +76,8 @@ public:
     virtual void SetVolume(float volume) = 0;          // until the next source
     virtual void SetBalanceChannel(float balance) = 0; // -1 left to 1 right
 
-    // The frames that play now, interleaved, and, unless it is empty, their spectrum of half as many values.
-    // The count is a multiple of 16 between 256 and 1024; the wave has room for two channels.
+    // The frames that play now, always as two channels, and, unless it is empty, their spectrum of half as
+    // many values. The count is a multiple of 16 between 256 and 1024.
     virtual RaResult GetCurFreqAndWave(std::span<std::int16_t> spectrum, std::span<std::int16_t> wave,
                                        int sampleCount) const = 0;
 

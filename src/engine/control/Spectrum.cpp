@@ -79,12 +79,11 @@ void transform(std::array<Point, points> &values) {
 
 } // namespace
 
-void engine::computeSpectrum(std::span<std::int16_t> spectrum, std::span<const std::int16_t> wave,
-                             int channels) {
+void engine::computeSpectrum(std::span<std::int16_t> spectrum, std::span<const std::int16_t> wave) {
     std::array<Point, circle> samples;
     const std::size_t count = spectrum.size() * 2;
     for (std::size_t i = 0; i < count; ++i) {
-        samples[i].re = channels == 2 ? (wave[2 * i] + wave[2 * i + 1]) >> 1 : wave[i];
+        samples[i].re = (wave[2 * i] + wave[2 * i + 1]) >> 1;
     }
     applyWindow(std::span(samples).first(count));
 

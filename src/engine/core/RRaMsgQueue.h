@@ -19,7 +19,6 @@ enum class RaMsgCode {
     Stop = 5,
     SetPosition = 8,
     SetPlayRange = 18,
-    SetCacheFilePath = 19,
     DownloadFailed = 21,
     StartDataCached = 22,
     DownloadStarted = 23,

@@ -11,8 +11,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto pauseFade = 40ms;
-constexpr auto stopFade = 20ms;
+// An output that takes longer to fall silent is stopped all the same.
+constexpr auto longestFade = 100ms;
 
 // A song begins softly: silent at first, then in three steps up to the volume.
 float startVolume(std::size_t bytesRendered) {
@@ -29,81 +29,90 @@ CRaAudioSink::CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::functi
 
 CRaAudioSink::~CRaAudioSink() {
     output->stop();
-    forgetSound();
 }
 
 RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
     if (newFormat != format) {
-        output->stop();
-        outputStarted = false;
-        format = newFormat;
-        channels = format.channels;
-        const RaResult result = output->open(format, [this](auto block) { return render(block); });
+        stopOutput();
+        const RaResult result = output->open(newFormat, [this](auto block) { return render(block); });
+        const std::lock_guard guard(lock);
+        format = result == RaKErrNone ? newFormat : AudioFormat{};
         if (result != RaKErrNone) {
-            format = {};
             return RaKErrAccessFailed;
         }
     }
-    CRaAudioEffectManager::Instance().SetFormat(format.channels, format.sampleRate);
+    AudioEffectSetFormat(format.channels, format.sampleRate);
     const std::lock_guard guard(lock);
-    targetVolume = 1;
     bytesRendered = 0;
     return RaKErrNone;
 }
 
 RaResult CRaAudioSink::Start() {
     clockRunning = true;
-    bool soundWaits = false;
     {
         const std::lock_guard guard(lock);
-        fade = Fade::None;
-        fadeLevel = 1;
-        soundWaits = current != queueEnd || ended;
+        if (!outputRuns) {
+            fade = Fade::None;
+        }
     }
-    return soundWaits ? startOutput() : RaKErrNone;
+    return startOutput();
 }
 
 void CRaAudioSink::Pause() {
     clockRunning = false;
-    fadeOut(pauseFade);
-    output->stop();
-    outputStarted = false;
+    if (outputRuns) {
+        std::unique_lock guard(lock);
+        if (fade == Fade::None && current != queueEnd) {
+            fade = Fade::ToSilence;
+            silent.wait_for(guard, longestFade, [this] { return fade == Fade::Silent && silenceHeard(); });
+        }
+    }
+    stopOutput();
+    const std::lock_guard guard(lock);
+    ended = std::exchange(endHeard, false) || ended; // told after the pause
 }
 
 void CRaAudioSink::Stop() {
-    clockRunning = false;
-    fadeOut(stopFade);
-    forgetSound();
-    position = 0;
+    Pause();
+    SetPosition(0ns);
     const std::lock_guard guard(lock);
     bytesRendered = 0;
 }
 
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
-    forgetSound();
-    // The effects hold some of the old sound too.
-    CRaAudioEffectManager::Instance().SetFormat(format.channels, format.sampleRate);
-    position = newPosition.count();
+    {
+        const std::lock_guard guard(lock);
+        if (fade != Fade::ToNewSound) {
+            const bool heard = outputRuns && current != queueEnd;
+            newSound = heard ? current + 1 : current;
+            fade = heard ? Fade::ToNewSound : fade;
+        }
+        while (queueEnd != newSound) {
+            queue[--queueEnd % queue.size()].reset();
+        }
+        ended = false;
+        endHeard = false;
+        silentSamples = 0;
+        position = newPosition.count();
+    }
+    releasePlayed();
+    AudioEffectSetFormat(format.channels, format.sampleRate); // they hold some of the old sound too
 }
 
-void CRaAudioSink::Deliver(Ref<CRaMediaBuffer> buffer) {
+RaResult CRaAudioSink::Deliver(Ref<CRaMediaBuffer> buffer) {
     {
         const std::lock_guard guard(lock);
         queue[queueEnd++ % queue.size()] = std::move(buffer);
     }
-    if (clockRunning && !outputStarted) {
-        startOutput();
-    }
+    return startOutput();
 }
 
-void CRaAudioSink::SetEndOfStream() {
+RaResult CRaAudioSink::SetEndOfStream() {
     {
         const std::lock_guard guard(lock);
         ended = true;
     }
-    if (clockRunning && !outputStarted) {
-        startOutput();
-    }
+    return startOutput();
 }
 
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
@@ -112,11 +121,16 @@ void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     if (current == queueEnd) {
         return;
     }
+    const std::span<std::uint8_t> sound = currentBuffer().Data();
+    const std::size_t frameSize = sizeof(std::int16_t) * static_cast<std::size_t>(format.channels);
+    const std::size_t frames = std::min(samples.size() / 2, sound.size() / frameSize);
     // Near the end of a buffer its last samples serve.
-    const std::span<std::uint8_t> sound = queue[current % queue.size()]->Data();
-    const std::size_t wanted = std::min(samples.size_bytes(), sound.size());
-    const std::size_t from = std::min(queue[current % queue.size()]->Position(), sound.size() - wanted);
-    std::memcpy(samples.data(), sound.data() + from, wanted);
+    const std::size_t from = std::min(currentBuffer().Position(), sound.size() - frames * frameSize);
+    const std::uint8_t *next = sound.data() + from;
+    for (std::size_t i = 0; i < frames; ++i, next += frameSize) {
+        std::memcpy(&samples[2 * i], next, sizeof(std::int16_t));
+        std::memcpy(&samples[2 * i + 1], next + frameSize - sizeof(std::int16_t), sizeof(std::int16_t));
+    }
 }
 
 void CRaAudioSink::SetVolume(float volume) {
@@ -144,6 +158,7 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
             filled = takeSamples(block);
             adjustVolume(filled);
         }
+        silentSamples = filled > 0 ? 0 : silentSamples;
         noteSilence(block.size() - filled);
     }
     if (filled > 0) {
@@ -154,18 +169,22 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
 }
 
 std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
+    const bool oldSound = fade == Fade::ToNewSound;
+    const std::size_t end = oldSound ? newSound : queueEnd;
     std::size_t filled = 0;
-    while (filled < block.size() && current != queueEnd) {
+    while (filled < block.size() && current != end) {
         CRaMediaBuffer &buffer = *queue[current % queue.size()];
         const std::span<std::uint8_t> sound = buffer.Remaining();
         const std::size_t samples = std::min(sound.size() / sizeof(std::int16_t), block.size() - filled);
         std::memcpy(block.data() + filled, sound.data(), samples * sizeof(std::int16_t));
         buffer.Advance(samples * sizeof(std::int16_t));
         filled += samples;
-
-        const auto frames =
-            static_cast<std::int64_t>(buffer.Position() / sizeof(std::int16_t)) / format.channels;
-        position = (buffer.StartTime() + engine::samplesToTime(frames, format.sampleRate)).count();
+        if (!oldSound) {
+            const auto played = static_cast<std::int64_t>(buffer.Position() / sizeof(std::int16_t));
+            position =
+                (buffer.StartTime() + engine::samplesToTime(played / format.channels, format.sampleRate))
+                    .count();
+        }
         if (buffer.Remaining().size() < sizeof(std::int16_t)) {
             ++current;
             SetActive();
@@ -175,16 +194,19 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
 }
 
 void CRaAudioSink::adjustVolume(std::size_t samples) {
-    if (fade == Fade::Out) {
-        fadeLevel = std::max(0.0F, fadeLevel - 0.5F);
-        fade = fadeLevel > 0 ? Fade::Out : Fade::Silent;
-    }
     bytesRendered += samples * sizeof(std::int16_t);
-    output->setVolume(std::min(targetVolume * startVolume(bytesRendered), fadeLevel));
+    output->setVolume(fade == Fade::None ? targetVolume * startVolume(bytesRendered) : 0);
+    if (fade == Fade::ToSilence) {
+        fade = Fade::Silent;
+    } else if (fade == Fade::ToNewSound) {
+        fade = Fade::None;
+        current = newSound;
+        SetActive();
+    }
 }
 
 void CRaAudioSink::noteSilence(std::size_t samples) {
-    silentSamples = samples > 0 ? silentSamples + samples : 0;
+    silentSamples += samples;
     if (!silenceHeard()) {
         return;
     }
@@ -202,33 +224,26 @@ bool CRaAudioSink::silenceHeard() const {
 }
 
 RaResult CRaAudioSink::startOutput() {
-    outputStarted = output->start() == RaKErrNone;
-    return outputStarted ? RaKErrNone : RaKErrResumeFailed;
-}
-
-void CRaAudioSink::fadeOut(std::chrono::milliseconds atMost) {
-    if (!outputStarted) {
-        return;
+    if (!clockRunning || outputRuns) {
+        return RaKErrNone;
     }
-    std::unique_lock guard(lock);
-    if (current != queueEnd) {
-        fade = Fade::Out;
-        silentSamples = 0;
-        silent.wait_for(guard, atMost, [this] { return fade == Fade::Silent && silenceHeard(); });
-    }
-}
-
-void CRaAudioSink::forgetSound() {
-    output->stop();
-    outputStarted = false;
     {
         const std::lock_guard guard(lock);
-        current = queueEnd;
-        ended = false;
-        endHeard = false;
-        silentSamples = 0;
+        if (current == queueEnd && !ended) {
+            return RaKErrNone;
+        }
     }
-    releasePlayed();
+    outputRuns = output->start() == RaKErrNone;
+    return outputRuns ? RaKErrNone : RaKErrResumeFailed;
+}
+
+void CRaAudioSink::stopOutput() {
+    output->stop();
+    outputRuns = false;
+    const std::lock_guard guard(lock);
+    if (fade == Fade::ToNewSound) {
+        current = newSound;
+    }
 }
 
 void CRaAudioSink::releasePlayed() {

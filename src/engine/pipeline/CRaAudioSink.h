@@ -25,18 +25,19 @@ public:
     // On the play thread:
     [[nodiscard]] RaResult SetFormat(AudioFormat newFormat);
     [[nodiscard]] AudioFormat Format() const { return format; }
-    [[nodiscard]] RaResult Start(); // the clock runs: what is delivered is heard
+    // The clock runs: what is delivered is heard.
+    [[nodiscard]] RaResult Start();
     void Pause();
-    void Stop();                                     // forgets everything; the next start begins softly
-    void SetPosition(engine::MediaTime newPosition); // forgets the old sound: what comes next plays from here
-    void Deliver(Ref<CRaMediaBuffer> buffer);
-    void SetEndOfStream();
+    void Stop(); // forgets everything; the next start begins softly
+    // Forgets the old sound; what is delivered next plays from here.
+    void SetPosition(engine::MediaTime newPosition);
+    [[nodiscard]] RaResult Deliver(Ref<CRaMediaBuffer> buffer);
+    [[nodiscard]] RaResult SetEndOfStream();
 
     // Any thread:
     [[nodiscard]] engine::MediaTime GetPosition() const { return engine::MediaTime(position); }
-    // The samples that play next, interleaved; silence when there are none.
+    // The frames that play next, always two channels; silence when there are none.
     void GetWave(std::span<std::int16_t> samples) const;
-    [[nodiscard]] int Channels() const { return channels; }
     void SetVolume(float volume);
     void SetBalanceChannel(float balance) { output->setPan(balance); }
 
@@ -48,19 +49,18 @@ private:
     void adjustVolume(std::size_t samples);
     void noteSilence(std::size_t samples);
     [[nodiscard]] bool silenceHeard() const;
+    [[nodiscard]] const CRaMediaBuffer &currentBuffer() const { return *queue[current % queue.size()]; }
 
-    RaResult startOutput();
-    void fadeOut(std::chrono::milliseconds atMost);
-    void forgetSound();
+    [[nodiscard]] RaResult startOutput(); // unless it runs, or has nothing to do yet
+    void stopOutput();
     void releasePlayed();
 
     const std::unique_ptr<AudioOutput> output;
     const std::function<void()> onPlayedToEnd;
     AudioFormat format;
-    std::atomic<int> channels{2};
     std::atomic<engine::MediaTime::rep> position{0};
     bool clockRunning = false;
-    bool outputStarted = false;
+    bool outputRuns = false;
 
     mutable std::mutex lock; // guards what both threads touch: everything below
     std::condition_variable silent;
@@ -74,9 +74,10 @@ private:
     bool endHeard = false;         // to be told
     std::size_t silentSamples = 0; // handed over since the last sound
 
-    enum class Fade { None, Out, Silent };
+    // Sound never breaks off: one more block of it falls silent, before a pause or before other sound.
+    enum class Fade { None, ToSilence, Silent, ToNewSound };
     Fade fade = Fade::None;
-    float fadeLevel = 1;
+    std::size_t newSound = 0; // where in the queue it begins
     float targetVolume = 1;
     std::size_t bytesRendered = 0; // since the output was set up or stopped
 };

@@ -17,6 +17,7 @@ CRaSimpleSinkElement::CRaSimpleSinkElement(IRaElementObserver &elementObserver,
 
 RaResult CRaSimpleSinkElement::SetMediaType(RaAudioInfo &decodedFormat) {
     format = &decodedFormat;
+    sink.SetVolume(1);
     return sink.SetFormat(outputFormat(decodedFormat));
 }
 
@@ -36,47 +37,50 @@ void CRaSimpleSinkElement::Stop() {
 }
 
 void CRaSimpleSinkElement::Run() {
+    RaResult result = RaKErrNone;
     // Beyond the end of the range the buffers stay where they are, so that no more are decoded.
-    while (!ended) {
+    while (!ended && result == RaKErrNone) {
         Ref<CRaMediaBuffer> buffer = input.TakeBuffer();
         if (!buffer) {
             break;
         }
-        if (std::exchange(format->iFormatChanged, false) &&
-            sink.SetFormat(outputFormat(*format)) != RaKErrNone) {
-            end(RaKErrNotSupported);
-            break;
+        if (std::exchange(format->iFormatChanged, false)) {
+            result = sink.SetFormat(outputFormat(*format));
         }
-        cutAndDeliver(std::move(buffer));
+        if (result == RaKErrNone) {
+            result = cutAndDeliver(std::move(buffer));
+        }
     }
-    if (input.IsEndOfStream()) {
-        end(input.EndReason());
+    if (result == RaKErrNone && input.IsEndOfStream()) {
+        result = end(input.EndReason());
+    }
+    if (result != RaKErrNone) {
+        observer.EndOfStream(result); // there is no output on which the end could be heard
     }
 }
 
-void CRaSimpleSinkElement::cutAndDeliver(Ref<CRaMediaBuffer> buffer) {
+RaResult CRaSimpleSinkElement::cutAndDeliver(Ref<CRaMediaBuffer> buffer) {
     const auto [sampleRate, channels] = sink.Format();
     const auto frameSize = static_cast<std::int64_t>(sizeof(std::int16_t)) * channels;
-    const std::int64_t frames = static_cast<std::int64_t>(buffer->Size()) / frameSize;
+    const std::int64_t frames = std::ssize(buffer->Data()) / frameSize;
     const std::int64_t start = engine::timeToSamples(buffer->StartTime(), sampleRate);
     const std::int64_t first = std::max<std::int64_t>(engine::timeToSamples(begin, sampleRate) - start, 0);
-    const std::int64_t end =
+    const std::int64_t last =
         rangeEnd ? std::min(engine::timeToSamples(*rangeEnd, sampleRate) - start, frames) : frames;
 
-    if (first < end) {
-        buffer->Truncate(static_cast<std::size_t>(end * frameSize));
+    RaResult result = RaKErrNone;
+    if (first < last) {
+        buffer->Truncate(static_cast<std::size_t>(last * frameSize));
         buffer->SetPosition(static_cast<std::size_t>(first * frameSize));
-        sink.Deliver(std::move(buffer));
+        result = sink.Deliver(std::move(buffer));
     }
-    if (end < frames) {
-        this->end(RaKErrNone);
-    }
+    return result == RaKErrNone && last < frames ? end(RaKErrNone) : result;
 }
 
-void CRaSimpleSinkElement::end(RaResult reason) {
-    if (!ended) {
-        ended = true;
-        endReason = reason;
-        sink.SetEndOfStream();
+RaResult CRaSimpleSinkElement::end(RaResult reason) {
+    if (std::exchange(ended, true)) {
+        return RaKErrNone;
     }
+    endReason = reason;
+    return sink.SetEndOfStream();
 }

@@ -14,18 +14,19 @@ public:
 
     [[nodiscard]] CRaInputPort &Input() { return input; }
     [[nodiscard]] CRaAudioSink &Sink() { return sink; }
+    [[nodiscard]] const CRaAudioSink &Sink() const { return sink; }
     // The record of the decoded sound, which the decoder may correct.
     [[nodiscard]] RaResult SetMediaType(RaAudioInfo &decodedFormat);
 
     // Forgets the old sound. What comes next is heard from this time on.
     void SetPosition(engine::MediaTime time);
-    void SetRangeEnd(std::optional<engine::MediaTime> time) { rangeEnd = time; }
+    void SetRangeEnd(engine::MediaTime time) { rangeEnd = time; }
     void Stop();
 
 private:
     void Run() override;
-    void cutAndDeliver(Ref<CRaMediaBuffer> buffer);
-    void end(RaResult reason);
+    [[nodiscard]] RaResult cutAndDeliver(Ref<CRaMediaBuffer> buffer);
+    [[nodiscard]] RaResult end(RaResult reason);
 
     IRaElementObserver &observer;
     CRaInputPort input{*this};

@@ -1,0 +1,134 @@
+#include "engine/control/CRaMediaPlayer.h"
+
+#include "engine/control/Spectrum.h"
+
+#include <algorithm>
+#include <future>
+#include <utility>
+
+using enum RaPlayStatus;
+
+Ref<IRaMediaPlayer> CreateMediaPlayer(IRaMediaPlayerObserver &observer,
+                                      const AudioOutputFactory &createOutput) {
+    return makeRef<CRaMediaPlayer>(observer, createOutput);
+}
+
+CRaMediaPlayer::CRaMediaPlayer(IRaMediaPlayerObserver &observer, const AudioOutputFactory &createOutput) {
+    std::promise<CRaPlayControl *> ready;
+    playThread = std::thread([&, this] {
+        CRaActiveScheduler scheduler;
+        scheduler.Install();
+        CRaPlayControl playControl(observer, sourceEvents, createOutput());
+        commands.Bind(playControl);
+        sourceEvents.Bind(playControl);
+        ready.set_value(&playControl);
+        scheduler.Start();
+        commands.Unbind();
+        sourceEvents.Unbind();
+    });
+    control = ready.get_future().get();
+}
+
+CRaMediaPlayer::~CRaMediaPlayer() {
+    commands.SendMsg({RaMsgCode::Quit});
+    playThread.join();
+}
+
+void CRaMediaPlayer::SetDataSource(const std::string &address) {
+    const std::lock_guard guard(sourceLock);
+    dataSource = address;
+    commands.PostMsg({.code = RaMsgCode::Open, .first = control->AnnounceSource(), .text = address});
+}
+
+void CRaMediaPlayer::SetDataSourceSync(const std::string &address) {
+    RaMsg message{.code = RaMsgCode::Open, .text = address};
+    {
+        const std::lock_guard guard(sourceLock);
+        dataSource = address;
+        message.first = control->AnnounceSource();
+    }
+    commands.SendMsg(std::move(message));
+}
+
+std::string CRaMediaPlayer::GetDataSource() const {
+    const std::lock_guard guard(sourceLock);
+    return dataSource;
+}
+
+RaResult CRaMediaPlayer::Play() {
+    switch (GetPlayStatus()) {
+    case Prepared:
+        commands.SendMsg({RaMsgCode::Play});
+        return RaKErrNone;
+    case Playing:
+    case Paused:
+        return RaKErrAccessFailed;
+    default:
+        return RaKErrNotReady;
+    }
+}
+
+void CRaMediaPlayer::Pause() {
+    if (!control->SetStartPaused(true)) {
+        commands.PostMsg({RaMsgCode::Pause});
+    }
+}
+
+void CRaMediaPlayer::Resume() {
+    if (!control->SetStartPaused(false)) {
+        commands.PostMsg({RaMsgCode::Resume});
+    }
+}
+
+void CRaMediaPlayer::Stop() {
+    if (control->AnnounceStop()) {
+        commands.Flush();
+        commands.SendMsg({RaMsgCode::Stop});
+    }
+}
+
+void CRaMediaPlayer::SetPosition(std::int64_t position) {
+    requestedPosition = position;
+    ++seeksUnderWay;
+    commands.SendMsg({RaMsgCode::SetPosition, position});
+    --seeksUnderWay;
+}
+
+void CRaMediaPlayer::SetPlayRange(std::int64_t start, std::int64_t end) {
+    // Sent, not posted: a Play or a SetPosition that follows must find the range set.
+    commands.SendMsg({RaMsgCode::SetPlayRange, start, end});
+}
+
+std::int64_t CRaMediaPlayer::GetPosition() const {
+    return seeksUnderWay > 0 ? requestedPosition.load() : control->GetPosition();
+}
+
+RaResult CRaMediaPlayer::BufferedPercent(int &percent) const {
+    const RaPlayStatus status = GetPlayStatus();
+    if (status == Opening || status == Closed) {
+        return RaKErrNotReady;
+    }
+    if (!control->Source().IsNetworkSource()) {
+        return RaKErrNotSupported;
+    }
+    const std::int64_t size = Size();
+    percent = size > 0 ? static_cast<int>(BufferedSize() * 100 / size) : 0;
+    return RaKErrNone;
+}
+
+RaResult CRaMediaPlayer::GetCurFreqAndWave(std::span<std::int16_t> spectrum, std::span<std::int16_t> wave,
+                                           int sampleCount) const {
+    const auto frames = static_cast<std::size_t>(std::max(sampleCount, 0));
+    if (frames < 256 || frames > 1024 || frames % 16 != 0 || wave.size() < 2 * frames ||
+        (!spectrum.empty() && spectrum.size() < frames / 2)) {
+        return RaKErrArgument;
+    }
+    if (GetPlayStatus() != Playing) {
+        return RaKErrOverflow;
+    }
+    std::as_const(*control).Sink().GetWave(wave.first(2 * frames));
+    if (!spectrum.empty()) {
+        engine::computeSpectrum(spectrum.first(frames / 2), wave.first(2 * frames));
+    }
+    return RaKErrNone;
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/control/CRaPlayControl.h"
+#include "engine/core/EngineSettings.h"
+
+#include <atomic>
+#include <mutex>
+#include <string>
+#include <thread>
+
+// The engine's entry point. Commands travel as messages to a thread of its own, where the play control lives;
+// questions are answered at once.
+class CRaMediaPlayer final : public IRaMediaPlayer {
+public:
+    CRaMediaPlayer(IRaMediaPlayerObserver &observer, const AudioOutputFactory &createOutput);
+
+    void SetDataSource(const std::string &address) override;
+    void SetDataSourceSync(const std::string &address) override;
+    [[nodiscard]] std::string GetDataSource() const override;
+    [[nodiscard]] std::uint32_t SourceNumber() const override { return control->SourceNumber(); }
+
+    RaResult Play() override;
+    void Pause() override;
+    void Resume() override;
+    void Stop() override;
+    void SetPosition(std::int64_t position) override;
+    void SetPlayRange(std::int64_t start, std::int64_t end) override;
+
+    [[nodiscard]] RaPlayStatus GetPlayStatus() const override { return control->GetPlayStatus(); }
+    [[nodiscard]] std::int64_t GetPosition() const override;
+    [[nodiscard]] std::int64_t Duration() const override { return control->Duration(); }
+    [[nodiscard]] std::int64_t Size() const override { return control->Source().Size(); }
+    [[nodiscard]] std::int64_t BufferedSize() const override { return control->Source().BufferedSize(); }
+    RaResult BufferedPercent(int &percent) const override;
+
+    void SetVolume(float volume) override { control->Sink().SetVolume(volume); }
+    void SetBalanceChannel(float balance) override { control->Sink().SetBalanceChannel(balance); }
+    RaResult GetCurFreqAndWave(std::span<std::int16_t> spectrum, std::span<std::int16_t> wave,
+                               int sampleCount) const override;
+
+    void SetCacheFilePath(const std::string &path) override { CacheFilePath::set(path); }
+    void SetActiveNetWorkType(int type) override { ActiveNetworkType = type; }
+
+private:
+    ~CRaMediaPlayer() override;
+
+    RRaMsgQueue commands;
+    RRaMsgQueue sourceEvents;          // apart, since a stop throws the waiting commands away
+    CRaPlayControl *control = nullptr; // as long as the thread runs
+    std::thread playThread;
+
+    mutable std::mutex sourceLock; // guards the address, and keeps messages in the order of its numbers
+    std::string dataSource;
+    std::atomic<int> seeksUnderWay = 0;
+    std::atomic<std::int64_t> requestedPosition = 0;
+};

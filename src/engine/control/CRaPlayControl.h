@@ -1,0 +1,87 @@
+#pragma once
+
+#include "engine/control/IRaMediaPlayer.h"
+#include "engine/core/RRaMsgQueue.h"
+#include "engine/pipeline/CRaDemuxElement.h"
+#include "engine/pipeline/CRaSimpleSinkElement.h"
+#include "engine/pipeline/CRaSimpleTransferElement.h"
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+// Builds the pipeline for a source and drives it as the player's messages say. Lives on the play thread, but
+// for what other threads may ask and announce.
+class CRaPlayControl final : public IRaMsgHandle, private IRaElementObserver {
+public:
+    CRaPlayControl(IRaMediaPlayerObserver &playerObserver, RRaMsgQueue &playerEvents,
+                   std::unique_ptr<AudioOutput> output);
+    ~CRaPlayControl();
+
+    void HandleMsg(const RaMsg &message) override;
+
+    // Any thread, before the message: a source is being opened from now on. Answers its number.
+    std::uint32_t AnnounceSource();
+    [[nodiscard]] std::uint32_t SourceNumber() const { return newestSource; }
+    // Any thread, before the message: the observer hears nothing until it is handled. False when there is
+    // nothing to stop.
+    bool AnnounceStop();
+    // Any thread: a song that hasn't begun will begin paused, or not. False when it has begun.
+    bool SetStartPaused(bool paused);
+
+    // Any thread:
+    [[nodiscard]] RaPlayStatus GetPlayStatus() const { return status; }
+    [[nodiscard]] std::int64_t GetPosition() const;
+    [[nodiscard]] std::int64_t Duration() const;
+    [[nodiscard]] const CRaDemuxElement &Source() const { return demultiplexer; }
+    [[nodiscard]] CRaAudioSink &Sink() { return sink.Sink(); }
+    [[nodiscard]] const CRaAudioSink &Sink() const { return sink.Sink(); }
+
+private:
+    void open(const RaMsg &message);
+    [[nodiscard]] RaResult buildPipeline(const std::string &address);
+    void start();
+    void pause();
+    void resume();
+    void stop(RaPlayerEvent lastEvent);
+    void close();
+    void setPosition(std::int64_t position);
+    void setPlayRange(std::int64_t start, std::int64_t end);
+    void applyPlayRange();
+    void seek(std::int64_t time); // from the start of the file
+
+    void EndOfStream(RaResult reason) override;
+    void ElementNotify(Notice notice) override;
+    void pauseForBuffering();
+
+    void setStatus(RaPlayStatus newStatus);
+    void tell(RaPlayerEvent event);
+
+    IRaMediaPlayerObserver &observer;
+    CRaSimpleSinkElement sink;
+    CRaSimpleTransferElement decoder;
+    CRaDemuxElement demultiplexer;
+    bool opened = false;
+    std::uint32_t source = 0;  // that the play thread is busy with; a newer one may wait already
+    std::string completeCache; // address of a download that was complete before its song began
+
+    std::atomic<RaPlayStatus> status = RaPlayStatus::Closed;
+    std::atomic<std::uint32_t> newestSource = 0;
+    // Guards changes of the above and the flags below. Held while the observer is told, so that events come
+    // in the order of the changes.
+    std::mutex order;
+    bool closing = false;
+    bool startPaused = false;
+
+    // What was asked of the newest source, perhaps before it was open. In milliseconds.
+    struct Wishes {
+        std::int64_t startPosition = 0;
+        std::int64_t rangeStart = 0;
+        std::int64_t rangeEnd = 0; // 0: to the end of the file
+    };
+    mutable std::mutex wishesLock; // guards them; taken after the order
+    Wishes wishes;
+    [[nodiscard]] std::int64_t playedPosition() const; // with that lock held
+};
