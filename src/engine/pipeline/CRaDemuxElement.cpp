@@ -44,6 +44,7 @@ RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
     if (result == RaKErrNone) {
         output.CreatePool(MediaType().iFourCC);
         duration = proxy.MediaDuration().count();
+        size = reader->Size();
         nextFrame = 0;
         unusableFrames = 0;
         ended = false;
@@ -59,6 +60,7 @@ void CRaDemuxElement::DropDataSource() {
     Cancel();
     ended = true;
     duration = 0;
+    size = 0;
     if (reader) {
         reader->Close();
     }
@@ -68,15 +70,13 @@ void CRaDemuxElement::DropDataSource() {
 void CRaDemuxElement::Seek(engine::MediaTime time) {
     unusableFrames = 0;
     ended = false;
-    const bool atEnd = time > 0s && time + endOfSong >= proxy.MediaDuration();
+    const engine::MediaTime length = proxy.MediaDuration();
+    const bool atEnd = time > 0s && length > 0s && time + endOfSong >= length;
     if (atEnd || proxy.Seek(time, nextFrame) == RaKErrEof) {
         end(RaKErrNone);
+    } else {
+        SetActive();
     }
-}
-
-std::int64_t CRaDemuxElement::Size() const {
-    const std::lock_guard guard(readerLock);
-    return reader ? reader->Size() : 0;
 }
 
 std::int64_t CRaDemuxElement::BufferedSize() const {

@@ -24,7 +24,7 @@ public:
 
     // Any thread:
     [[nodiscard]] engine::MediaTime Duration() const { return engine::MediaTime(duration); } // 0: unknown
-    [[nodiscard]] std::int64_t Size() const;
+    [[nodiscard]] std::int64_t Size() const { return size; }
     [[nodiscard]] std::int64_t BufferedSize() const;
     [[nodiscard]] bool IsNetworkSource() const;
     void Abort(); // gives up waiting for data
@@ -47,6 +47,7 @@ private:
     mutable std::mutex readerLock; // guards the pointer against the questions of other threads
     Ref<IRaDataReader> reader;
     std::atomic<engine::MediaTime::rep> duration{0};
+    std::atomic<std::int64_t> size{0};
 
     CRaOutputPort output;
     std::int64_t nextFrame = 0;

@@ -52,33 +52,39 @@ void CRaSimpleTransferElement::Run() {
         return;
     }
 
-    const RaDecodeResult result =
-        compressed ? decoder.Decode(*compressed, *decoded) : decoder.Drain(*decoded);
-    const bool failed = result == RaDecodeResult::Failed;
-    const bool inputUsed = result == RaDecodeResult::InputUsed || result == RaDecodeResult::Both;
-    if (failed || (!compressed && inputUsed)) {
-        if (decoded->Position() > 0 || result == RaDecodeResult::Both) {
-            deliver();
-        }
-        ended = true;
-        output.SetEndOfStream(failed ? RaKErrDecodingFailed : input.EndReason());
-        return;
-    }
-    if (inputUsed) {
-        compressed.reset();
-    }
-    if (result != RaDecodeResult::InputUsed) {
+    const bool draining = !compressed;
+    switch (draining ? decoder.Drain(*decoded) : decoder.Decode(*compressed, *decoded)) {
+    case RaDecodeResult::OutputFull:
         deliver();
+        break;
+    case RaDecodeResult::Both:
+        deliver();
+        [[fallthrough]];
+    case RaDecodeResult::InputUsed:
+        compressed.reset();
+        if (draining) {
+            end(input.EndReason());
+            return;
+        }
+        break;
+    case RaDecodeResult::Failed:
+        end(RaKErrDecodingFailed);
+        return;
     }
     SetActive();
 }
 
 void CRaSimpleTransferElement::deliver() {
-    // Decoders put the position of a full buffer back to its start; the last one may be partly filled.
-    if (decoded->Position() > 0) {
-        decoded->Truncate(decoded->Position());
-        decoded->SetPosition(0);
-    }
+    decoded->Truncate(decoded->Position());
+    decoded->SetPosition(0);
     output.Deliver(std::move(decoded));
     nextSize = std::min(2 * nextSize, largestBuffer);
+}
+
+void CRaSimpleTransferElement::end(RaResult reason) {
+    ended = true;
+    if (decoded && decoded->Position() > 0) {
+        deliver();
+    }
+    output.SetEndOfStream(reason);
 }

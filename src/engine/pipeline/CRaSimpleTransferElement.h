@@ -18,6 +18,7 @@ public:
 private:
     void Run() override;
     void deliver();
+    void end(RaResult reason);
 
     CRaInputPort input{*this};
     CRaOutputPort output;

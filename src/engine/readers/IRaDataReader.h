@@ -56,7 +56,7 @@ public:
     [[nodiscard]] virtual bool IsBusy() const = 0;
 
     [[nodiscard]] virtual std::int64_t Size() const = 0;
-    [[nodiscard]] virtual std::int64_t BufferedSize() const { return 0; } // downloaded so far
+    [[nodiscard]] virtual std::int64_t BufferedSize() const { return 0; } // downloaded so far; any thread
     [[nodiscard]] virtual RaReaderId ReaderId() const = 0;
     virtual void ParseDoneHook() {} // from now on a network reader doesn't wait for data
 

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/control/IRaMediaPlayer.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <vector>
+
+// Listens to a player.
+class PlayerEvents final : public IRaMediaPlayerObserver {
+public:
+    // The first event of this code since the last one waited for. Its code is 0 when none came in time.
+    RaPlayerEvent waitFor(RaPlayerEventCode code);
+    std::vector<RaPlayerEvent> all() const;
+    std::vector<RaPlayerEventCode> codes() const;
+
+private:
+    void PlayerNotifdEdaru(const RaPlayerEvent &event) override;
+
+    mutable std::mutex lock; // guards what is below
+    std::condition_variable news;
+    std::vector<RaPlayerEvent> events;
+    std::size_t seen = 0;
+};

@@ -1,0 +1,74 @@
+#include "Speaker.h"
+
+class Speaker::Output final : public AudioOutput {
+public:
+    explicit Output(Speaker &target) : speaker(target) {}
+    ~Output() override { stop(); }
+
+    RaResult open(AudioFormat format, RenderCallback callback) override {
+        stop();
+        render = std::move(callback);
+        block.resize(512 * static_cast<std::size_t>(format.channels));
+        const std::lock_guard guard(speaker.lock);
+        speaker.current = format;
+        return RaKErrNone;
+    }
+    RaResult start() override {
+        if (speaker.broken) {
+            return RaKErrAccessFailed;
+        }
+        stop();
+        running = true;
+        thread = std::thread([this] { run(); });
+        return RaKErrNone;
+    }
+    void stop() override {
+        running = false;
+        if (thread.joinable()) {
+            thread.join();
+        }
+    }
+    void setVolume(float) override {}
+    void setPan(float) override {}
+    [[nodiscard]] std::chrono::milliseconds latency() const override { return {}; }
+
+private:
+    void run() {
+        while (running) {
+            const std::size_t count = speaker.taken < speaker.limit ? render(block) : 0;
+            speaker.taken += count;
+            if (count == 0) {
+                std::this_thread::yield();
+            }
+            const std::lock_guard guard(speaker.lock);
+            speaker.samples.insert(speaker.samples.end(), block.begin(),
+                                   block.begin() + static_cast<std::ptrdiff_t>(count));
+        }
+    }
+
+    Speaker &speaker;
+    RenderCallback render;
+    std::vector<std::int16_t> block;
+    std::atomic<bool> running = false;
+    std::thread thread;
+};
+
+AudioOutputFactory Speaker::factory() {
+    return [this] { return std::make_unique<Output>(*this); };
+}
+
+std::vector<std::int16_t> Speaker::heard() const {
+    const std::lock_guard guard(lock);
+    return samples;
+}
+
+void Speaker::forget() {
+    const std::lock_guard guard(lock);
+    samples.clear();
+    taken = 0;
+}
+
+AudioFormat Speaker::format() const {
+    const std::lock_guard guard(lock);
+    return current;
+}

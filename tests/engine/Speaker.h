@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/AudioOutput.h"
+
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// Stands in for the machine's sound: takes what the player gives as fast as it comes and keeps it.
+class Speaker {
+public:
+    // An output of this speaker, for the player.
+    [[nodiscard]] AudioOutputFactory factory();
+
+    std::vector<std::int16_t> heard() const;
+    void forget();
+    [[nodiscard]] AudioFormat format() const;
+
+    std::atomic<bool> broken = false;          // it can't be started
+    std::atomic<std::size_t> limit = SIZE_MAX; // takes a block only while it has fewer samples
+
+private:
+    class Output;
+    std::atomic<std::size_t> taken = 0;
+    mutable std::mutex lock; // guards what is below
+    std::vector<std::int16_t> samples;
+    AudioFormat current;
+};
