@@ -25,6 +25,12 @@ TEST(Song, losslessOnesGiveEverySampleFromAnyPlace) {
         {"music-44100-stereo.wav", "music-44100-stereo.wav"},
         {"music-44100-24bit.wav", "music-44100-24bit.wav"},
         {"music-44100-mono.wav", "music-44100-mono.wav"},
+        {"flac-0.flac", "music-44100-stereo.wav"},
+        {"flac-5.flac", "music-44100-stereo.wav"},
+        {"flac-8.flac", "music-44100-stereo.wav"},
+        {"flac-24bit.flac", "music-44100-24bit.wav"},
+        {"flac-hard.flac", "hard-44100-stereo.wav"},
+        {"flac-mono.flac", "music-44100-mono.wav"},
     };
     for (const auto &[file, sourceFile] : cases) {
         SCOPED_TRACE(file);

@@ -39,6 +39,7 @@ private:
 
     RaAudioInfo *reported = nullptr;
     bool settled = false; // the first sound has come, and what follows is fitted to it
+    int silentInputs = 0; // in a row
     int outputChannels = 0;
     int outputRate = 0;
 

@@ -1,5 +1,6 @@
 #include "engine/plugins/CRaPluginManager.h"
 
+#include "engine/plugins/CRaFLACPlugin.h"
 #include "engine/plugins/CRaWAVPlugin.h"
 
 #include <algorithm>
@@ -16,6 +17,7 @@ constexpr struct {
     RaFormatId format;
     std::unique_ptr<IRaPlugin> (*make)();
 } Plugins[] = {
+    {RaFormatId::Flac, make<CRaFLACPlugin>},
     {RaFormatId::Wav, make<CRaWAVPlugin>},
 };
 
