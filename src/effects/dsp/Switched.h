@@ -40,7 +40,8 @@ public:
         std::ranges::copy(frames, dry.begin());
         stage.Process(frames);
         for (std::size_t i = 0; i < frames.size(); ++i) {
-            const double share = m_warmUp > 0 ? (--m_warmUp, m_share.value()) : m_share.next();
+            const double way = m_warmUp > 0 ? (--m_warmUp, m_share.value()) : m_share.next();
+            const double share = way * way * (3 - 2 * way); // starts and ends without a bend
             frames[i] = dry[i] + (frames[i] - dry[i]) * share;
         }
     }
