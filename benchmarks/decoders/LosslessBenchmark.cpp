@@ -1,4 +1,5 @@
 // How many seconds of sound one core decodes in a second.
+#include "decoders/alac/AlacDecoder.h"
 #include "decoders/flac/FlacFrameDecoder.h"
 #include "support/LosslessFiles.h"
 #include "support/TestAudio.h"
@@ -36,9 +37,32 @@ void flac(benchmark::State &state, const char *name) {
     });
 }
 
+void alac(benchmark::State &state, const char *name) {
+    const auto bytes = readFile(testAudioPath(name));
+    const AlacFile file(bytes);
+    AlacDecoder decoder;
+    alacDecoderInit(decoder, file.cookie.data(), file.cookie.size());
+    const auto &config = decoder.config;
+    std::vector<std::uint8_t> output(config.frameLength * config.numChannels * config.bytesPerSample());
+    measure(state, [&] {
+        std::uint64_t samples = 0;
+        for (const auto packet : file.packets) {
+            AlacBitBuffer bits(packet.data(), packet.size());
+            std::uint32_t count = 0;
+            alacDecoderDecode(decoder, bits, output, config.frameLength, config.numChannels, count);
+            samples += count;
+        }
+        return static_cast<double>(samples) / config.sampleRate;
+    });
+}
+
 } // namespace
 
 BENCHMARK_CAPTURE(flac, level_0, "flac-0.flac")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(flac, level_5, "flac-5.flac")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(flac, level_8, "flac-8.flac")->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(flac, 24_bits, "flac-24bit.flac")->Unit(benchmark::kMillisecond);
+
+BENCHMARK_CAPTURE(alac, 16_bits, "alac-16bit.m4a")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(alac, 24_bits, "alac-24bit.m4a")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(alac, hard, "alac-hard.m4a")->Unit(benchmark::kMillisecond);
