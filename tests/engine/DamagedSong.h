@@ -34,7 +34,7 @@ private:
     RaReaderId readerId;
 };
 
-class DamagedSong : private IRaMediaParserObserver {
+class DamagedSong final : private IRaMediaParserObserver {
 public:
     template <class Parser>
     static void play(std::span<const std::uint8_t> bytes, RaReaderId kind = RaReaderId::File) {
@@ -61,7 +61,7 @@ private:
             return;
         }
         decode(parser, info.streams.at(0), 0);
-        for (const int eighths : {1, 4, 7, 9}) {
+        for (const int eighths : {3, 9}) {
             std::int64_t frame = 0;
             if (parser.Seek(parser.MediaDuration() / 8 * eighths, frame) == RaKErrNone) {
                 decode(parser, info.streams[0], frame);

@@ -29,16 +29,20 @@ RaResult CRaBasePlugin::InitDecoder(RaAudioInfo &format) {
     format.iFormatChanged = false;
     settled = false;
     silentInputs = 0;
-    ResetDecoder();
+    forget();
     return RaKErrNone;
 }
 
 void CRaBasePlugin::ResetDecoder() {
+    forget();
+    reset();
+}
+
+void CRaBasePlugin::forget() {
     waiting.clear();
     taken = 0;
     timeKnown = false;
     resampledFrom = 0;
-    reset();
 }
 
 RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &output) {

@@ -31,6 +31,7 @@ protected:
     void put(std::span<const std::int16_t> samples, int channels, int sampleRate, engine::MediaTime time);
 
 private:
+    void forget();
     void settleFormat(int channels, int sampleRate);
     void mixInto(std::vector<std::int16_t> &target, std::span<const std::int16_t> samples,
                  int channels) const;

@@ -1,6 +1,8 @@
 #include "engine/plugins/CRaPluginManager.h"
 
+#include "engine/plugins/CRaAACPlugin.h"
 #include "engine/plugins/CRaFLACPlugin.h"
+#include "engine/plugins/CRaMP3Plugin.h"
 #include "engine/plugins/CRaWAVPlugin.h"
 
 #include <algorithm>
@@ -17,6 +19,8 @@ constexpr struct {
     RaFormatId format;
     std::unique_ptr<IRaPlugin> (*make)();
 } Plugins[] = {
+    {RaFormatId::Aac, make<CRaAACPlugin>},
+    {RaFormatId::Mp3, make<CRaMP3Plugin>},
     {RaFormatId::Flac, make<CRaFLACPlugin>},
     {RaFormatId::Wav, make<CRaWAVPlugin>},
 };
