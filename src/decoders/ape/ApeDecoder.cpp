@@ -36,6 +36,15 @@ bool canDecode(const ApeStreamInfo &stream) {
            (bits == 8 || bits == 16 || bits == 24) && (stream.channels == 1 || stream.channels == 2);
 }
 
+// Of the difference of both channels and what is about their middle.
+void makeLeftAndRight(std::span<std::int32_t> differences, std::span<std::int32_t> middles) {
+    for (std::size_t i = 0; i < differences.size(); ++i) {
+        const auto difference = differences[i];
+        differences[i] = decoders::wrappingSubtract(middles[i], difference / 2);
+        middles[i] = decoders::wrappingAdd(differences[i], difference);
+    }
+}
+
 // Loud passages are predicted beyond the width of the samples, where they are meant to wrap.
 void wrap(std::span<std::int32_t> samples, int bits) {
     for (auto &sample : samples)
@@ -111,24 +120,19 @@ int apeDecoderDecodeBlocks(ApeDecoder &decoder, std::span<const std::uint8_t> da
     if (silent) {
         std::fill(first.begin(), first.end(), 0);
         std::fill(second.begin(), second.end(), 0);
-    } else if (stereo) {
-        if (!apeReadResiduals(range, version, first, frame.left.residualSize, second,
-                              frame.right.residualSize))
-            return -1;
-        frame.left.filter(first, version);
-        frame.right.filter(second, version);
-        frame.predictor.restore(first, second);
-        for (std::size_t i = 0; i < size; ++i) {
-            const auto difference = first[i];
-            first[i] = decoders::wrappingSubtract(second[i], difference / 2);
-            second[i] = decoders::wrappingAdd(first[i], difference);
-        }
     } else {
-        if (!apeReadResiduals(range, version, first, frame.left.residualSize, {}, frame.right.residualSize))
+        if (!apeReadResiduals(range, version, first, frame.left.residualSize,
+                              stereo ? second : std::span<std::int32_t>(), frame.right.residualSize))
             return -1;
         frame.left.filter(first, version);
-        frame.predictor.restore(first);
-        std::copy(first.begin(), first.begin() + static_cast<std::ptrdiff_t>(second.size()), second.begin());
+        if (stereo) {
+            frame.right.filter(second, version);
+            frame.predictor.restore(first, second);
+            makeLeftAndRight(first, second);
+        } else {
+            frame.predictor.restore(first);
+            std::copy_n(first.begin(), second.size(), second.begin());
+        }
     }
     wrap(first, decoder.stream.bitsPerSample);
     wrap(second, decoder.stream.bitsPerSample);

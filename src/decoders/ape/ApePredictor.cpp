@@ -2,8 +2,6 @@
 
 #include "decoders/Arithmetic.h"
 
-#include <algorithm>
-
 namespace {
 
 using decoders::wrappingAdd;
@@ -34,16 +32,13 @@ void adapt(std::array<std::int32_t, Count> &coefficients, const std::array<std::
 
 // Gives the sample as it sounds: most of the one before is added.
 std::int32_t ApePredictor::Channel::enter(std::int32_t sample) {
-    std::copy_backward(terms.begin() + 1, terms.end() - 1, terms.end());
-    std::copy_backward(signs.begin() + 1, signs.end() - 1, signs.end());
-    terms[1] = wrappingSubtract(sample, terms[0]);
-    terms[0] = sample;
-    signs[1] = signOf(terms[1]);
-    signs[0] = signOf(terms[0]);
+    const auto change = wrappingSubtract(sample, terms[0]);
+    terms = {sample, change, terms[1], terms[2], terms[3]};
+    signs = {signOf(sample), signOf(change), signs[1], signs[2], signs[3]};
     return output = wrappingAdd(sample, wrappingMultiply(output, 31) >> 5);
 }
 
-void ApePredictor::restore(std::span<std::int32_t> samples) {
+[[gnu::flatten]] void ApePredictor::restore(std::span<std::int32_t> samples) {
     auto channel = m_channels[0];
     for (auto &sample : samples) {
         const auto residual = sample;
@@ -63,7 +58,7 @@ std::int32_t ApePredictor::restore(std::int32_t residual, Channel &channel, cons
     return channel.enter(wrappingAdd(residual, wrappingAdd(own, fromOther >> 1) >> 10));
 }
 
-void ApePredictor::restore(std::span<std::int32_t> left, std::span<std::int32_t> right) {
+[[gnu::flatten]] void ApePredictor::restore(std::span<std::int32_t> left, std::span<std::int32_t> right) {
     auto [first, second] = m_channels;
     for (std::size_t i = 0; i < left.size(); ++i) {
         left[i] = restore(left[i], first, second);

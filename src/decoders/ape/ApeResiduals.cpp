@@ -46,7 +46,7 @@ std::uint32_t readSymbol(ApeRangeDecoder &range, const SymbolTable &table, bool 
     value = std::min(value, Total - 1);
     std::uint32_t symbol = table.firstOf[value / 256];
     while (table.cumulative[symbol + 1] <= value)
-        [[unlikely]]++ symbol;
+        ++symbol;
     const auto first = table.cumulative[symbol];
     range.keep(first, table.cumulative[symbol + 1] - first);
     return symbol;
@@ -84,26 +84,41 @@ std::uint32_t readOlderValue(ApeRangeDecoder &range, const ApeResidualSize &size
     return value + (upper << lowBits);
 }
 
-std::int32_t readResidual(ApeRangeDecoder &range, ApeResidualSize &size, int version, bool &possible) {
-    const auto value =
-        version >= 3990 ? readValue(range, size, possible) : readOlderValue(range, size, possible);
-    size.sum += (value + 1) / 2 - ((size.sum + 16) >> 5);
+// The width comes after the sum, by one bit at a time.
+void followWidth(ApeResidualSize &size) {
     if (size.width > 0 && size.sum >> (size.width + 4) == 0)
         --size.width;
     else if (size.width < 27 && size.sum >> (size.width + 5) != 0)
         ++size.width;
-    return decoders::wrappingSubtract(0, decoders::unfold(value));
+}
+
+// With all calls inlined, what is decoded stays in registers.
+template <bool Older>
+[[gnu::flatten]] bool readResiduals(ApeRangeDecoder &source, std::span<std::int32_t> left,
+                                    ApeResidualSize &leftSize, std::span<std::int32_t> right,
+                                    ApeResidualSize &rightSize) {
+    auto range = source;
+    bool possible = true;
+    const auto next = [&](ApeResidualSize &size) {
+        const auto value = Older ? readOlderValue(range, size, possible) : readValue(range, size, possible);
+        size.sum += (value + 1) / 2 - ((size.sum + 16) >> 5);
+        if (Older)
+            followWidth(size);
+        return decoders::wrappingSubtract(0, decoders::unfold(value));
+    };
+    for (std::size_t i = 0; i < left.size(); ++i) {
+        left[i] = next(leftSize);
+        if (!right.empty())
+            right[i] = next(rightSize);
+    }
+    source = range;
+    return possible;
 }
 
 } // namespace
 
 bool apeReadResiduals(ApeRangeDecoder &range, int version, std::span<std::int32_t> left,
                       ApeResidualSize &leftSize, std::span<std::int32_t> right, ApeResidualSize &rightSize) {
-    bool possible = true;
-    for (std::size_t i = 0; i < left.size(); ++i) {
-        left[i] = readResidual(range, leftSize, version, possible);
-        if (!right.empty())
-            right[i] = readResidual(range, rightSize, version, possible);
-    }
-    return possible;
+    const auto read = version >= 3990 ? readResiduals<false> : readResiduals<true>;
+    return read(range, left, leftSize, right, rightSize);
 }
