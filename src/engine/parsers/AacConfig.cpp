@@ -1,8 +1,6 @@
 #include "engine/parsers/AacConfig.h"
 
-#include "decoders/BitReader.h"
-#include "engine/parsers/AacRates.h"
-#include "engine/parsers/Bytes.h"
+#include "decoders/aac/StreamHeaders.h"
 
 #include <algorithm>
 
@@ -58,18 +56,16 @@ Bytes findAacConfig(Bytes descriptors) {
 
 bool describeAac(Bytes config, RaAudioInfo &stream) {
     decoders::BitReader bits(config.data(), config.size());
-    const auto readRate = [&] {
-        const auto index = bits.read(4);
-        return index == 15 ? static_cast<int>(bits.read(24)) : index < AacRates.size() ? AacRates[index] : 0;
-    };
-    const auto type = bits.read(5);
-    stream.iSampleRate = readRate();
-    stream.iChannels = static_cast<int>(bits.read(4));
-    constexpr int MostLikelyDoubled = 24000; // see FirstDoubledRate
-    if (type == 5 || type == 29 || stream.iSampleRate <= MostLikelyDoubled) {
-        stream.iOutputSampleRate = 2 * stream.iSampleRate;
+    decoders::aac::StreamFormat format;
+    if (readAudioSpecificConfig(bits, format) != AacResult::Success) {
+        return false;
     }
-    return stream.iSampleRate > 0 && bits.overrun() == 0;
+    stream.iSampleRate = format.sampleRate;
+    stream.iChannels = format.channels;
+    if (format.extensionType != 0 || isDoubled(format.sampleRate)) {
+        stream.iOutputSampleRate = 2 * format.sampleRate;
+    }
+    return true;
 }
 
 } // namespace engine

@@ -5,6 +5,12 @@
 
 namespace engine {
 
+// Streams of low rates are taken to carry spectral band replication, which doubles the rate. The decoder
+// corrects it where that is wrong.
+constexpr bool isDoubled(int codedRate) {
+    return codedRate <= 24000;
+}
+
 // A frame sounds right when the decoder knows those before it.
 inline constexpr std::int64_t AacWarmUpFrames = 3;
 

@@ -11,5 +11,5 @@ RaResult CRaAACParser::Parse(RaMediaInfo &info) {
 }
 
 std::int64_t CRaAACParser::warmUpFrames() const {
-    return 3;
+    return engine::AacWarmUpFrames;
 }

@@ -27,7 +27,7 @@ std::int64_t CRaMP3Parser::estimatedFrames() const {
 double CRaMP3Parser::bytesPerFrame() const {
     // Exact, where a frame's own length is rounded to whole bytes.
     const auto &header = firstHeader();
-    return isConstantRate() ? header.samplesPerFrame / 8.0 * header.bitRate / header.sampleRate
+    return isConstantRate() ? header.samplesPerFrame() / 8.0 * header.bitRate / header.sampleRate
                             : CRaScanningParser::bytesPerFrame();
 }
 
@@ -37,7 +37,7 @@ bool CRaMP3Parser::isConstantRate() const {
         return notes.frameCount == 0;
     }
     const auto &header = firstHeader();
-    const double expected = static_cast<double>(known.size() - 1) * header.samplesPerFrame / 8.0 *
+    const double expected = static_cast<double>(known.size() - 1) * header.samplesPerFrame() / 8.0 *
                             header.bitRate / header.sampleRate;
     return std::abs(static_cast<double>(known.back().position - known.front().position) - expected) < 2;
 }

@@ -30,12 +30,6 @@ CRaScanningParser<Header>::~CRaScanningParser() {
     reader.SetObserver(nullptr);
 }
 
-template <class Header>
-bool CRaScanningParser<Header>::isFrame(std::span<const std::uint8_t> bytes) const {
-    const auto header = Header::decode(bytes);
-    return header && header->belongsWith(first);
-}
-
 // Where the last frame ended the next header is believed; anywhere else only if another one follows it.
 template <class Header>
 auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, std::size_t from,
@@ -46,7 +40,7 @@ auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, s
             continue;
         }
         const auto header = Header::decode(bytes.subspan(at));
-        if (!header || (first.frameLength > 0 && !header->belongsWith(first))) {
+        if (!header || (first.frameLength > 0 && !header->sameStream(first))) {
             continue;
         }
         const auto length = static_cast<std::size_t>(header->frameLength);
@@ -64,7 +58,7 @@ auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, s
             return {at, atEnd ? length : 0};
         }
         const auto following = Header::decode(bytes.subspan(next));
-        if (following && following->belongsWith(*header)) {
+        if (following && following->sameStream(*header)) {
             return {at, length};
         }
     }
@@ -104,7 +98,7 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
 
 template <class Header>
 MediaTime CRaScanningParser<Header>::timeOf(std::int64_t number) const {
-    return samplesToTime(number * first.samplesPerFrame, first.sampleRate);
+    return samplesToTime(number * first.samplesPerFrame(), first.sampleRate);
 }
 
 template <class Header>
@@ -223,7 +217,7 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
 template <class Header>
 RaResult CRaScanningParser<Header>::Seek(MediaTime time, std::int64_t &number) {
     const auto wanted =
-        timeToSamples(std::max(time, MediaTime::zero()), first.sampleRate) / first.samplesPerFrame;
+        timeToSamples(std::max(time, MediaTime::zero()), first.sampleRate) / first.samplesPerFrame();
     number = std::max<std::int64_t>(wanted - warmUpFrames(), 0);
     if (!isKnown(wanted) && !done && !jumpTo(number)) {
         learnUntil(wanted);

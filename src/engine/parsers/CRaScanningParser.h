@@ -46,7 +46,6 @@ private:
     };
     [[nodiscard]] Found findFrame(std::span<const std::uint8_t> bytes, std::size_t from, bool inStep,
                                   bool atEnd) const;
-    [[nodiscard]] bool isFrame(std::span<const std::uint8_t> bytes) const;
     [[nodiscard]] bool isKnown(std::int64_t number) const;
     [[nodiscard]] engine::MediaTime timeOf(std::int64_t number) const;
     void learnUntil(std::int64_t number);
@@ -58,7 +57,7 @@ private:
 
     IRaMediaParserObserver &observer;
     const bool fromNetwork;
-    Header first;
+    Header first{};
     std::vector<std::uint8_t> chunk;
 
     std::vector<Frame> frames; // from the first one on, without a gap
