@@ -1,6 +1,8 @@
 #include "engine/plugins/CRaPluginManager.h"
 
 #include "engine/plugins/CRaAACPlugin.h"
+#include "engine/plugins/CRaALACPlugin.h"
+#include "engine/plugins/CRaAPEPlugin.h"
 #include "engine/plugins/CRaFLACPlugin.h"
 #include "engine/plugins/CRaMP3Plugin.h"
 #include "engine/plugins/CRaWAVPlugin.h"
@@ -21,6 +23,8 @@ constexpr struct {
 } Plugins[] = {
     {RaFormatId::Aac, make<CRaAACPlugin>},
     {RaFormatId::Mp3, make<CRaMP3Plugin>},
+    {RaFormatId::Alac, make<CRaALACPlugin>},
+    {RaFormatId::Ape, make<CRaAPEPlugin>},
     {RaFormatId::Flac, make<CRaFLACPlugin>},
     {RaFormatId::Wav, make<CRaWAVPlugin>},
 };
