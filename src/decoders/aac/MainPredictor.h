@@ -13,11 +13,19 @@ public:
     void process(const ChannelStream &channel, const RateTables &rate, Samples &spectrum) noexcept;
 
 private:
+    struct Stage {
+        float value = 0;       // Of the frame before.
+        float correlation = 0; // Between that and what followed.
+        float energy = 1;
+        void follow(float input, float next) noexcept;
+    };
+    struct Line {
+        Stage first, second; // The second predicts what the first leaves.
+        void process(float &value, bool isUsed) noexcept;
+    };
     void reset(int first, int end, int step = 1) noexcept;
 
-    Samples m_value0{}, m_value1{};             // The lines before, as the two stages see them.
-    Samples m_correlation0{}, m_correlation1{}; // With the line that follows.
-    Samples m_energy0, m_energy1;
+    std::array<Line, FrameLength> m_lines;
 };
 
 } // namespace decoders::aac

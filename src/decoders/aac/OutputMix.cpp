@@ -88,15 +88,36 @@ void OutputMix::mixSurround(const ChannelLayout &layout) noexcept {
 
 void OutputMix::write(const std::array<const float *, MostChannels> &sound, int length,
                       std::int16_t *output) const noexcept {
+    // Where more channels are put out, they stay as they are.
+    std::array<std::array<float, 2 * FrameLength>, 2> mixed;
+    std::array<const float *, MostChannels> sums{};
     for (int channel = 0; channel < m_channels; ++channel) {
         const Sum &sum = m_sums[channel];
-        std::int16_t *to = output + channel;
-        for (int i = 0; i < length; ++i, to += m_channels) {
-            float sample = 0;
-            for (int j = 0; j < sum.count; ++j)
-                sample += sum.parts[j].gain * sound[sum.parts[j].channel][i];
-            *to = toPcm(sample);
+        if (sum.count == 1 && sum.parts[0].gain == 1) {
+            sums[channel] = sound[sum.parts[0].channel];
+            continue;
         }
+        auto &target = mixed[channel];
+        target.fill(0);
+        for (int i = 0; i < sum.count; ++i) {
+            const float *from = sound[sum.parts[i].channel];
+            for (int j = 0; j < length; ++j)
+                target[j] += sum.parts[i].gain * from[j];
+        }
+        sums[channel] = target.data();
+    }
+
+    if (m_channels == 2) {
+        const float *left = sums[0], *right = sums[1];
+        for (int i = 0; i < length; ++i) {
+            output[2 * i] = toPcm(left[i]);
+            output[2 * i + 1] = toPcm(right[i]);
+        }
+        return;
+    }
+    for (int channel = 0; channel < m_channels; ++channel) {
+        for (int i = 0; i < length; ++i)
+            output[i * m_channels + channel] = toPcm(sums[channel][i]);
     }
 }
 

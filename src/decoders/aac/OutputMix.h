@@ -22,7 +22,8 @@ public:
     OutputMix(const ChannelLayout &layout, const OutputOptions &options) noexcept;
 
     [[nodiscard]] int channels() const noexcept { return m_channels; }
-    // Interleaved. `sound` has the samples of the frame's channels, on the scale of 16 bits.
+    // Interleaved, up to two frame lengths. `sound` has the samples of the frame's channels, on the scale of
+    // 16 bits.
     void write(const std::array<const float *, MostChannels> &sound, int length,
                std::int16_t *output) const noexcept;
 

@@ -11,7 +11,6 @@
 
 namespace decoders::aac {
 
-constexpr int FrameLength = 1024;
 constexpr int ShortLength = 128;
 constexpr int MostWindows = 8;
 constexpr int MostBands = 120; // Of all window groups together.

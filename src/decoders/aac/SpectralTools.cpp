@@ -1,6 +1,7 @@
 #include "decoders/aac/SpectralTools.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <span>
@@ -31,7 +32,7 @@ private:
 float quarterPower(int quarters) noexcept {
     constexpr float Roots[] = {1.0f, 1.189207115f, 1.414213562f, 1.681792831f};
     quarters = std::clamp(quarters, -400, 400);
-    return std::ldexp(Roots[quarters & 3], quarters >> 2);
+    return Roots[quarters & 3] * std::bit_cast<float>(((quarters >> 2) + 127) << 23);
 }
 
 bool isIntensity(int book) noexcept {
@@ -191,7 +192,8 @@ void shape(const ChannelStream &channel, int objectType, Samples &spectrum) noex
         float *line = range.lines;
         for (int i = 0; i < range.count; ++i, line += range.step) {
             float value = *line;
-            for (int j = 1; j <= std::min(i, range.order); ++j)
+            // The latest line comes last, so that the others needn't wait for it.
+            for (int j = std::min(i, range.order); j > 0; --j)
                 value -= range.coefficients[j] * line[-j * range.step];
             *line = value;
         }

@@ -7,6 +7,7 @@
 namespace decoders::aac {
 
 constexpr int MostChannels = 8;
+constexpr int FrameLength = 1024; // Samples of each channel.
 
 namespace ObjectType {
 constexpr int Main = 1;
