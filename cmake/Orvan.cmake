@@ -23,11 +23,12 @@ function(orvan_library folder)
     endif()
 endfunction()
 
-# orvan_tests(folder USES libraries... [OUTSIDE_INPUT] [THREADS]): tests/<folder>/*.cpp as one program.
+# orvan_tests(folder USES libraries... [APPLICATION] [OUTSIDE_INPUT] [THREADS]): tests/<folder>/*.cpp as one
+# program. APPLICATION: inside a Qt application, which the network and the desktop want.
 # OUTSIDE_INPUT: runs under the address and undefined-behaviour sanitizers too; THREADS: under the thread
 # sanitizer. Each Fuzz*.cpp becomes a program of its own, which ./test runs briefly.
 function(orvan_tests folder)
-    cmake_parse_arguments(ARG "OUTSIDE_INPUT;THREADS" "" "USES" ${ARGN})
+    cmake_parse_arguments(ARG "APPLICATION;OUTSIDE_INPUT;THREADS" "" "USES" ${ARGN})
     if(ORVAN_SANITIZE MATCHES "address" AND NOT ARG_OUTSIDE_INPUT)
         return()
     elseif(ORVAN_SANITIZE MATCHES "thread" AND NOT ARG_THREADS)
@@ -41,7 +42,13 @@ function(orvan_tests folder)
 
     if(sources)
         add_executable(${name}_tests ${sources})
-        target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support GTest::gmock_main)
+        target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support)
+        if(ARG_APPLICATION)
+            target_sources(${name}_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/ApplicationMain.cpp)
+            target_link_libraries(${name}_tests PRIVATE GTest::gmock)
+        else()
+            target_link_libraries(${name}_tests PRIVATE GTest::gmock_main)
+        endif()
         gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST
             PROPERTIES TIMEOUT 300)
     endif()

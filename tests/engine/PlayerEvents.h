@@ -9,9 +9,8 @@
 // Listens to a player.
 class PlayerEvents final : public IRaMediaPlayerObserver {
 public:
-    // The first event of this code since the last one waited for.
+    // The first event of this code since the last one waited for. Its code is 0 when none came in time.
     RaPlayerEvent waitFor(RaPlayerEventCode code);
-    void forget();
     std::vector<RaPlayerEvent> all() const;
     std::vector<RaPlayerEventCode> codes() const;
 

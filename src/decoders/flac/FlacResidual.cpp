@@ -1,4 +1,3 @@
-#include "decoders/Arithmetic.h"
 #include "decoders/flac/FlacSubframe.h"
 
 #include <bit>
@@ -6,7 +5,10 @@
 namespace {
 
 using decoders::BitReader;
-using decoders::unfold;
+
+constexpr std::int32_t unfold(std::uint32_t value) {
+    return static_cast<std::int32_t>(value >> 1 ^ (0 - (value & 1)));
+}
 
 // A value whose quotient is too long for one look. The data may end in the middle of it.
 std::uint32_t readLongRice(BitReader &bits, int parameter) {

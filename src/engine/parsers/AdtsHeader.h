@@ -1,30 +1,23 @@
 #pragma once
 
-#include "decoders/aac/AdtsHeader.h"
-#include "decoders/aac/RateTables.h"
-#include "engine/parsers/AacConfig.h"
+#include <cstdint>
+#include <optional>
+#include <span>
 
 namespace engine {
 
-// What begins each frame of a raw AAC stream.
-struct AdtsHeader : decoders::aac::AdtsHeader {
-    static constexpr std::size_t Bytes = Size;
+// The seven bytes that begin each frame of a raw AAC stream.
+struct AdtsHeader {
+    static constexpr std::size_t Bytes = 7;
 
-    int sampleRate = 0; // as heard
+    int sampleRate = 0; // as heard: streams coded at 24 kHz and below carry spectral band replication
+    int samplesPerFrame = 0;
+    int frameLength = 0; // bytes, this header included
 
-    static std::optional<AdtsHeader> decode(std::span<const std::uint8_t> bytes) noexcept {
-        const auto header = bytes.size() < Bytes ? std::nullopt : parse(bytes);
-        if (!header) {
-            return {};
-        }
-        const int codedRate = decoders::aac::rateTables(header->rateIndex).sampleRate;
-        return AdtsHeader{*header, isDoubled(codedRate) ? 2 * codedRate : codedRate};
-    }
+    static std::optional<AdtsHeader> decode(std::span<const std::uint8_t> bytes) noexcept;
 
-    [[nodiscard]] int samplesPerFrame() const noexcept {
-        constexpr int BlockSamples = 1024;
-        const int codedRate = decoders::aac::rateTables(rateIndex).sampleRate;
-        return blockCount * BlockSamples * (sampleRate / codedRate);
+    [[nodiscard]] bool belongsWith(const AdtsHeader &other) const noexcept {
+        return sampleRate == other.sampleRate && samplesPerFrame == other.samplesPerFrame;
     }
 };
 

@@ -140,13 +140,12 @@ bool MainThread::runPass() {
     auto &queue = work_.empty() ? idle_ : work_;
     const bool found = !queue.empty();
     for (auto left = queue.size(); left > 0 && !queue.empty(); --left) {
-        Work work = std::move(queue.front());
+        const Work work = std::move(queue.front());
         queue.pop_front();
         if (!queue.empty())
             wake(); // the work may turn a loop of its own, which goes on with the rest
         guard.unlock();
         work();
-        work = {}; // without the lock: what it holds may have timers of its own
         guard.lock();
     }
     return found;
@@ -227,6 +226,11 @@ bool MainThread::settle(Milliseconds limit) {
                 guard, end, [this] { return !work_.empty() || !idle_.empty() || DispatchQueue::allIdle(); }))
             return false;
     }
+}
+
+void MainThread::waitForWork(Milliseconds limit) {
+    std::unique_lock guard(lock_);
+    changed_.wait_for(guard, limit, [this] { return !work_.empty() || !idle_.empty(); });
 }
 
 void MainThread::queuesAreIdle() {

@@ -42,6 +42,8 @@ public:
     // The first timer that is due by then, unless it was made after the given number of others.
     bool runDueTimer(Milliseconds until, std::uint64_t madeBefore = UINT64_MAX);
     bool settle(Milliseconds limit);
+    void turn(); // one pass and the timers that are due, as the event loop does it
+    void waitForWork(Milliseconds limit);
     void queuesAreIdle();
 
     void stopClock(const QDateTime &date);
@@ -64,8 +66,6 @@ private:
     void armTimer();
     Milliseconds time() const;
     void turnClockTo(Milliseconds time);
-
-    void turn();
 
     std::mutex lock_; // guards everything below
     std::condition_variable changed_;

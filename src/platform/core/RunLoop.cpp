@@ -2,6 +2,8 @@
 
 #include "platform/core/MainThread.h"
 
+#include <QCoreApplication>
+
 void RunLoop::onMain(Work work) {
     MainThread::instance().add(std::move(work));
 }
@@ -41,4 +43,18 @@ void RunLoop::runPending() {
 
 bool RunLoop::settle(Milliseconds limit) {
     return MainThread::instance().settle(limit);
+}
+
+bool RunLoop::runUntil(const std::function<bool()> &condition, Milliseconds limit) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() >= end)
+            return false;
+        if (QCoreApplication::instance())
+            QCoreApplication::processEvents();
+        else
+            MainThread::instance().turn();
+        MainThread::instance().waitForWork(Milliseconds(5)); // the condition may change without any
+    }
+    return true;
 }

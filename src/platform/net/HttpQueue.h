@@ -28,9 +28,7 @@ public:
     bool isSuspended() const;
     void setMaxConcurrentOperationCount(int count);
 
-    // Silently. False when the request isn't in the queue.
-    bool cancel(const std::shared_ptr<HttpRequest> &request);
-    void cancelAll();
+    void cancelAll(); // one alone is cancelled by itself
 
     QList<std::shared_ptr<HttpRequest>> requests() const; // those that run, then those that wait
 

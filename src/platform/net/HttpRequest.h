@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QList>
+#include <QMap>
 #include <QUrl>
 #include <QVariantMap>
 #include <functional>
@@ -34,7 +35,7 @@ public:
     // What to ask; it stays as it is once the request has been started. HttpForm.h fills in forms.
     QUrl url;
     QByteArray method; // empty: POST when there is a body, else GET
-    QList<std::pair<QByteArray, QByteArray>> headers;
+    QMap<QByteArray, QByteArray> headers;
     QByteArray body;
     Milliseconds timeOut = std::chrono::seconds(20); // without a byte in either direction
     int retriesOnTimeOut = 0;
@@ -81,8 +82,10 @@ public:
 private:
     friend class HttpQueue;
     friend class HttpTransfer;
-    explicit HttpRequest(const QUrl &url);
-
     struct State;
+
+    explicit HttpRequest(const QUrl &url);
+    void forgetCallbacks();
+
     const std::unique_ptr<State> state_;
 };

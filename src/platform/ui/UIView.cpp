@@ -249,8 +249,7 @@ void UIView::removeGestureRecognizer(UIGestureRecognizer &gesture) {
 // Movement
 
 bool UIView::isTravelling() const {
-    const bool resizes = bounds_.moving() && bounds_.shown().size() != bounds().size();
-    return resizes || center_.moving() || transform_.moving();
+    return bounds_.moving() || center_.moving() || transform_.moving();
 }
 
 void UIView::arrive() {

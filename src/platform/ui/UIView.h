@@ -120,9 +120,7 @@ public:
 protected:
     // For the toolkit's own views, which paint straight into the frame instead of keeping a bitmap.
     virtual void paintContent(QPainter &painter) { Q_UNUSED(painter) }
-    virtual void paintOverChildren(QPainter &painter) { Q_UNUSED(painter) }
-    void contentChanged(); // what these two show is no longer right
-    QRectF shownBounds() const { return bounds_.shown(); }
+    void contentChanged(); // what paintContent shows is no longer right
 
 private:
     template <class T, class... Arguments>

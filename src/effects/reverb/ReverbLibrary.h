@@ -1,5 +1,0 @@
-#pragma once
-
-#include "effects/EffectsFactory.h"
-
-extern const EffectLibrary reverbLibrary;

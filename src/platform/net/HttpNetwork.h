@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+
+class QNetworkAccessManager;
+
+// The thread on which all requests meet the network. It lives as long as the application.
+namespace HttpNetwork {
+
+void run(std::function<void(QNetworkAccessManager &)> work);
+
+} // namespace HttpNetwork

@@ -1,0 +1,6 @@
+#include "platform/net/HttpRules.h"
+
+HttpRules &httpRules() {
+    static HttpRules rules;
+    return rules;
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "platform/net/HttpDownload.h"
+#include "platform/net/HttpRequest.h"
+
+#include <QObject>
+#include <atomic>
+#include <mutex>
+#include <optional>
+
+class HttpTransfer;
+class QNetworkAccessManager;
+class QNetworkReply;
+
+// What a request knows of its way.
+struct HttpRequest::State {
+    Answer answer;                 // changed on the main thread
+    std::atomic<bool> live = true; // false once it has ended or was cancelled
+    std::atomic<bool> finished = false;
+    std::mutex files; // held while files are made and live is changed: none appears after a cancellation
+    std::atomic<Milliseconds> lastByte{}; // when one moved, by the run loop's time
+    std::atomic<qint64> bytesRead = 0;
+    std::atomic<bool> tellsBytes = false; // the main thread will hear of them
+    Milliseconds begun{};
+    Timer timeOut;                    // main thread
+    HttpTransfer *transfer = nullptr; // network's thread
+    std::function<void()> leaveQueue;
+};
+
+// One request on the network's thread, from its first byte to its end.
+class HttpTransfer : public QObject {
+public:
+    using Request = std::shared_ptr<HttpRequest>;
+    using Ended = HttpRequest::Callback;
+
+    // Sets out, unless the rules refuse. Ended is called on the main thread after the request's own
+    // callbacks, and dropped when the request is cancelled. Any thread.
+    static void begin(const Request &request, const Ended &ended);
+    static void abort(const Request &request);
+
+private:
+    HttpTransfer(QNetworkAccessManager &manager, Request request, Ended ended);
+    ~HttpTransfer() override;
+
+    void send();
+    void dropReply();
+
+    // False when the request has ended with it or is sent again.
+    bool readHeaders();
+    bool readBytes();
+    void readEnd();
+
+    static void watch(const Request &request);
+    void timeOut();
+
+    void fail(HttpError error, const QString &text);
+    void end();
+    static void tell(const Request &request, const HttpRequest::Answer &answer, const Ended &ended);
+
+    QNetworkAccessManager &manager_;
+    const Request request_;
+    HttpRequest::State &state_;
+    const Ended ended_;
+    std::optional<HttpDownload> download_;
+    int retries_;
+
+    QNetworkReply *reply_ = nullptr;
+    HttpRequest::Answer answer_;
+    bool headersRead_ = false;
+    bool bringsFile_ = false;
+};

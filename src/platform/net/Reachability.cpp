@@ -1,0 +1,76 @@
+#include "platform/net/Reachability.h"
+
+#include "platform/core/ObserverTable.h"
+#include "platform/core/RunLoop.h"
+
+#include <QCoreApplication>
+#include <QHostAddress>
+#include <QNetworkInformation>
+
+namespace {
+
+std::atomic<NetworkStatus> present = NetworkStatus::ReachableViaWiFi;
+std::atomic<bool> pretended = false;
+
+ObserverTable<NetworkStatus> &observers() {
+    static auto *table =
+        new ObserverTable<NetworkStatus>; // outlives whatever still asks while the program ends
+    return *table;
+}
+
+void change(NetworkStatus status) {
+    if (present.exchange(status) == status)
+        return;
+    if (RunLoop::isMain())
+        observers().tell({}, status);
+    else
+        RunLoop::onMain([status] { observers().tell({}, status); });
+}
+
+void followMachine() {
+    using Information = QNetworkInformation;
+    const auto read = [] {
+        const auto *machine = Information::instance();
+        if (pretended)
+            return;
+        if (machine->reachability() == Information::Reachability::Disconnected)
+            change(NetworkStatus::NotReachable);
+        else
+            change(machine->isMetered() ||
+                           machine->transportMedium() == Information::TransportMedium::Cellular
+                       ? NetworkStatus::ReachableViaWWAN
+                       : NetworkStatus::ReachableViaWiFi);
+    };
+    // Without anything that watches the network, it is taken to be there.
+    if (!Information::loadBackendByFeatures(Information::Feature::Reachability |
+                                            Information::Feature::Metered) &&
+        !Information::loadBackendByFeatures(Information::Feature::Reachability))
+        return;
+    const auto *machine = Information::instance();
+    QObject::connect(machine, &Information::reachabilityChanged, read);
+    QObject::connect(machine, &Information::transportMediumChanged, read);
+    QObject::connect(machine, &Information::isMeteredChanged, read);
+    read();
+}
+
+} // namespace
+Q_COREAPP_STARTUP_FUNCTION(followMachine)
+
+NetworkStatus Reachability::status() {
+    return present;
+}
+
+Observation Reachability::observe(std::function<void(NetworkStatus)> changed) {
+    return observers().add({}, std::move(changed));
+}
+
+bool Reachability::reaches(const QUrl &url) {
+    if (present != NetworkStatus::NotReachable)
+        return true;
+    return !pretended && (url.host() == u"localhost" || QHostAddress(url.host()).isLoopback());
+}
+
+void Reachability::pretend(NetworkStatus status) {
+    pretended = true;
+    change(status);
+}

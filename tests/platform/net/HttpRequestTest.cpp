@@ -1,0 +1,326 @@
+#include "platform/net/HttpForm.h"
+#include "platform/net/HttpQueue.h"
+#include "platform/net/HttpRules.h"
+#include "platform/net/Reachability.h"
+
+#include "platform/core/ManualClock.h"
+#include "platform/core/NotificationCenter.h"
+#include "support/LocalServer.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <thread>
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+// Hears how requests end.
+class Http : public testing::Test {
+protected:
+    std::shared_ptr<HttpRequest> request(const std::string &url) {
+        auto made = HttpRequest::create(QUrl(QString::fromStdString(url)));
+        made->finished = [this](HttpRequest &one) {
+            ends.push_back("finished " + one.answer().body.toStdString());
+        };
+        made->failed = [this](HttpRequest &one) {
+            ends.push_back("failed " + std::to_string(static_cast<int>(one.answer().error)));
+        };
+        return made;
+    }
+    // The ends so far, once there are so many.
+    const std::vector<std::string> &endsAfter(std::size_t count) {
+        EXPECT_TRUE(RunLoop::runUntil([&] { return ends.size() >= count; }));
+        return ends;
+    }
+
+    LocalServer server;
+    std::vector<std::string> ends;
+};
+
+TEST_F(Http, AsksAndHearsTheAnswerOnTheMainThread) {
+    server.answer("/song", {.status = 404,
+                            .body = "\xc4\xe3\xba\xc3", // 你好 in GBK
+                            .headers = {{"Content-Type", "text/plain; charset=GBK"}},
+                            .lowerCase = true});
+    auto asked = request(server.url("/song?id=5"));
+    asked->headers["X-Key"] = "7";
+    asked->userInfo = {{"requestType", 3}};
+    QString text;
+    asked->finished = [&](HttpRequest &one) {
+        EXPECT_TRUE(RunLoop::isMain());
+        EXPECT_EQ(one.answer().status, 404);
+        EXPECT_EQ(one.userInfo["requestType"], 3);
+        text = one.text();
+    };
+    std::thread([&] { EXPECT_TRUE(asked->start()); }).join();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !text.isEmpty(); }));
+    EXPECT_EQ(text, QStringLiteral("你好"));
+
+    const auto sent = server.requests().at(0);
+    EXPECT_EQ(sent.method, "GET");
+    EXPECT_EQ(sent.path, "/song?id=5");
+    EXPECT_EQ(sent.headers.at("x-key"), "7");
+}
+
+TEST_F(Http, SendsForms) {
+    server.answer("/form", {.status = 200});
+    auto plain = request(server.url("/form"));
+    setForm(*plain, {{"name", "a b&c"}, {"title", "歌"}});
+    auto parts = request(server.url("/form"));
+    setMultipartForm(*parts, {{"json_data", "{}"}},
+                     {{.field = "image", .name = "a\"b.png", .contents = QByteArray("\0\r\n", 3)}});
+    EXPECT_TRUE(plain->startSynchronous());
+    EXPECT_TRUE(parts->startSynchronous());
+
+    const auto sent = server.requests();
+    EXPECT_EQ(sent.at(0).method, "POST");
+    EXPECT_EQ(sent.at(0).body, "name=a%20b%26c&title=%E6%AD%8C");
+    const auto type = sent.at(1).headers.at("content-type");
+    const auto line = "--" + type.substr(type.find("boundary=") + 9);
+    EXPECT_EQ(sent.at(1).body,
+              line + "\r\nContent-Disposition: form-data; name=\"json_data\"\r\n\r\n{}\r\n" + line +
+                  "\r\nContent-Disposition: form-data; name=\"image\"; filename=\"a%22b.png\"\r\n"
+                  "Content-Type: application/octet-stream\r\n\r\n" +
+                  std::string("\0\r\n", 3) + "\r\n" + line + "--\r\n");
+}
+
+TEST_F(Http, EveryRequestEndsOnce) {
+    server.answer("/cut", {.body = "0123456789", .cutAfter = 4});
+    server.answer("/moved", {.status = 302, .headers = {{"Location", "/here"}}});
+    server.answer("/here", {.body = "here"});
+    server.answer("/round", {.status = 302, .headers = {{"Location", "/round"}}});
+    for (const auto &url :
+         {server.url("/moved"), server.url("/cut"), server.url("/round"), LocalServer::refusingUrl(),
+          std::string("file:///etc/hostname"), std::string("nonsense")})
+        EXPECT_TRUE(request(url)->start());
+    EXPECT_THAT(endsAfter(6), testing::UnorderedElementsAre("finished here", "failed 1", "failed 1",
+                                                            "failed 1", "failed 4", "failed 4"));
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_EQ(ends.size(), 6);
+}
+
+TEST_F(Http, TimesOutAndTriesAgain) {
+    ManualClock clock;
+    server.answer("/slow", {.silent = true});
+    auto asked = request(server.url("/slow"));
+    asked->timeOut = 15s;
+    asked->retriesOnTimeOut = 1;
+    asked->start();
+    ASSERT_TRUE(server.waitForRequests(1));
+    clock.advance(14s);
+    EXPECT_EQ(server.requests().size(), 1);
+    clock.advance(1s);
+    ASSERT_TRUE(server.waitForRequests(2));
+    clock.advance(15s);
+    EXPECT_THAT(endsAfter(1), ElementsAre("failed 2"));
+}
+
+TEST_F(Http, ACancelledRequestIsNeverHeardOf) {
+    server.answer("/held", {.body = "0123456789", .holdAfter = 5});
+    auto asked = request(server.url("/held"));
+    int heard = 0;
+    asked->bytesReceived = [&](HttpRequest &) { ++heard; };
+    asked->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return heard == 1; }));
+    asked->cancel();
+    server.release();
+    // What comes later comes through the same thread.
+    request(server.url("/none"))->start();
+    endsAfter(1);
+    EXPECT_EQ(heard, 1);
+    EXPECT_THAT(ends, ElementsAre("finished no such page"));
+}
+
+TEST_F(Http, RulesHoldForEveryRequest) {
+    server.answer("/a", {.body = "12345"});
+    double bytes = 0;
+    httpRules().refusal = [](const HttpRequest &one) {
+        return one.shouldIgnoreWIFIWarning ? QString() : QStringLiteral("Only wifi");
+    };
+    httpRules().finished = [&](const HttpRequest &, double, qint64 moved) {
+        bytes += static_cast<double>(moved);
+    };
+    auto refused = request(server.url("/a"));
+    auto exempt = request(server.url("/a"));
+    exempt->shouldIgnoreWIFIWarning = true;
+    exempt->body = "123";
+    EXPECT_FALSE(refused->startSynchronous());
+    EXPECT_TRUE(exempt->startSynchronous());
+    httpRules() = {};
+
+    EXPECT_THAT(ends, ElementsAre("failed 1000", "finished 12345"));
+    EXPECT_EQ(refused->answer().errorText, "Only wifi");
+    EXPECT_EQ(bytes, 8);
+    EXPECT_EQ(server.requests().size(), 1);
+}
+
+TEST_F(Http, WithoutANetworkNothingIsStarted) {
+    const auto before = Reachability::status();
+    std::vector<NetworkStatus> told;
+    const auto watching = Reachability::observe([&](NetworkStatus status) { told.push_back(status); });
+    QVariant object;
+    const auto observing = NotificationCenter::defaultCenter().observe(
+        "NotificationNetUnReachable", [&](const Notification &notice) { object = notice.object; });
+
+    Reachability::pretend(NetworkStatus::NotReachable);
+    Reachability::pretend(NetworkStatus::NotReachable);
+    auto asked = request(server.url("/a"));
+    EXPECT_FALSE(asked->start());
+    EXPECT_EQ(object.value<std::shared_ptr<HttpRequest>>(), asked);
+    Reachability::pretend(NetworkStatus::ReachableViaWWAN);
+    EXPECT_TRUE(asked->start());
+    endsAfter(1);
+    EXPECT_THAT(told, ElementsAre(NetworkStatus::NotReachable, NetworkStatus::ReachableViaWWAN));
+    Reachability::pretend(before);
+}
+
+TEST_F(Http, AQueueKeepsItsOrderAndItsLimit) {
+    server.answer("/held", {.silent = true});
+    HttpQueue queue(2);
+    std::vector<std::string> heard;
+    queue.requestFinished = [&](HttpRequest &one) {
+        heard.push_back(one.userInfo["name"].toString().toStdString());
+    };
+    queue.requestFailed = queue.requestFinished;
+    queue.queueFinished = [&] { heard.push_back("empty"); };
+    QList<std::shared_ptr<HttpRequest>> all;
+    for (const char *name : {"a", "b", "c", "d"}) {
+        all.append(request(server.url("/held")));
+        all.back()->userInfo["name"] = name;
+        queue.add(all.back());
+    }
+    RunLoop::settle();
+    EXPECT_TRUE(server.requests().empty());
+
+    queue.setSuspended(false);
+    ASSERT_TRUE(server.waitForRequests(2));
+    all[1]->cancel(); // makes room for the next
+    ASSERT_TRUE(server.waitForRequests(3));
+    EXPECT_EQ(queue.requests(), QList({all[0], all[2], all[3]}));
+    queue.setMaxConcurrentOperationCount(1);
+    server.release();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !heard.empty() && heard.back() == "empty"; }));
+    EXPECT_THAT(heard, testing::UnorderedElementsAre("a", "c", "d", "empty"));
+    EXPECT_EQ(heard[2], "d");
+    EXPECT_EQ(server.requests().size(), 4);
+}
+
+class Download : public Http {
+protected:
+    std::shared_ptr<HttpRequest> download(const std::string &path) {
+        auto made = request(server.url(path));
+        made->destination = folder.filePath("song.mp3");
+        made->temporaryFile = folder.filePath("song.mp3tmp");
+        return made;
+    }
+    void put(const QString &name, const QByteArray &contents) const {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(contents);
+    }
+    // All files of the folder and what they hold.
+    std::string files() const {
+        std::string text;
+        for (const auto &name : QDir(folder.path()).entryList(QDir::Files, QDir::Name)) {
+            QFile file(folder.filePath(name));
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            text += name.toStdString() + "=" + file.readAll().toStdString() + ";";
+        }
+        return text;
+    }
+
+    QTemporaryDir folder;
+};
+
+TEST_F(Download, GoesOnWhereItWasCutOff) {
+    server.answer("/song", {.body = "0123456789", .cutAfter = 4});
+    auto first = download("/song");
+    EXPECT_FALSE(first->startSynchronous());
+    EXPECT_EQ(files(), "song.mp3tmp=0123;");
+
+    server.answer("/song", {.body = "0123456789"});
+    put("song.mp3", "old");
+    auto second = download("/song");
+    second->finished = [&](HttpRequest &) { EXPECT_EQ(files(), "song.mp3=0123456789;"); };
+    EXPECT_TRUE(second->startSynchronous());
+    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=4-");
+    EXPECT_EQ(second->answer().partialSize, 4);
+    EXPECT_EQ(second->answer().contentLength, 6);
+    EXPECT_EQ(second->answer().bytesRead, 6);
+    EXPECT_EQ(files(), "song.mp3=0123456789;");
+}
+
+TEST_F(Download, TakesWhatTheTemporaryFileIsWorth) {
+    struct Case {
+        const char *name;
+        QByteArray before;
+        LocalServer::Answer answer;
+        bool finishes;
+        std::string after;
+    };
+    const std::string whole = "0123456789";
+    const Case cases[] = {
+        {"no ranges here", "0123", {.body = whole, .ranges = false}, true, "song.mp3=0123456789;"},
+        {"all there already", "0123456789", {.body = whole}, true, "song.mp3=0123456789;"},
+        {"longer than the file", "0123456789abc", {.body = whole}, true, "song.mp3=0123456789;"},
+        {"gone", "0123", {.status = 404, .body = "sorry"}, false, "song.mp3tmp=0123;"},
+        {"not for us", "0123", {.status = 401, .body = "sorry"}, false, "song.mp3tmp=0123;"},
+        {"length unknown", "", {.body = whole, .length = false}, true, "song.mp3=0123456789;"},
+        {"empty", "", {}, true, "song.mp3=;"},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.name);
+        QFile::remove(folder.filePath("song.mp3"));
+        put("song.mp3tmp", one.before);
+        server.answer("/song", one.answer);
+        EXPECT_EQ(download("/song")->startSynchronous(), one.finishes);
+        EXPECT_EQ(files(), one.after);
+    }
+    EXPECT_THAT(ends, testing::Contains("failed 6"));
+    EXPECT_THAT(ends, testing::Contains("failed 3"));
+}
+
+TEST_F(Download, ARetryDoesNotMixTwoVersions) {
+    ManualClock clock;
+    server.answer("/song", {.body = "aaaaaaaaaa", .headers = {{"ETag", "\"1\""}}, .holdAfter = 5});
+    auto asked = download("/song");
+    asked->temporaryFile.clear();
+    asked->retriesOnTimeOut = 1;
+    asked->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return asked->answer().bytesRead == 5; }));
+    server.answer("/song", [](const LocalServer::Request &one) {
+        const auto version = one.headers.find("if-range");
+        const bool same = version != one.headers.end() && version->second == "\"2\"";
+        return LocalServer::Answer{.body = "bbbbbbbbbb", .ranges = same};
+    });
+    clock.advance(20s);
+    endsAfter(1);
+    EXPECT_EQ(files(), "song.mp3=bbbbbbbbbb;");
+}
+
+TEST_F(Download, LeavesNothingBehindWhenCancelled) {
+    server.answer("/song", {.body = "0123456789", .holdAfter = 5});
+    auto asked = download("/song");
+    asked->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return asked->answer().bytesRead == 5; }));
+    asked->cancel();
+    QFile::remove(asked->temporaryFile);
+    server.release();
+    request(server.url("/none"))->startSynchronous();
+    EXPECT_EQ(files(), "");
+}
+
+TEST_F(Download, SaysWhenItCannotBeWritten) {
+    server.answer("/song", {.body = "0123456789"});
+    auto asked = download("/song");
+    asked->temporaryFile = folder.filePath("missing/song.mp3tmp");
+    EXPECT_FALSE(asked->startSynchronous());
+    EXPECT_THAT(ends, ElementsAre("failed 5"));
+}
+
+} // namespace

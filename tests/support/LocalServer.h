@@ -1,0 +1,79 @@
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <string>
+#include <thread>
+#include <vector>
+
+// A web server on this machine, for tests:
+//     LocalServer server;
+//     server.answer("/song.mp3", {.body = bytes, .cutAfter = 5000});
+//     player.play(server.url("/song.mp3"));
+// Connections stay open between requests, and a CONNECT that is answered with 200 becomes a tunnel to the
+// server itself.
+class LocalServer {
+public:
+    struct Request {
+        std::string method;
+        std::string path;                                // with the query
+        std::map<std::string, std::string> headers = {}; // names in lower case
+        std::string body = {};
+    };
+    struct Answer {
+        int status = 200;
+        std::string body = {};
+        std::vector<std::pair<std::string, std::string>> headers = {};
+        bool ranges = true;     // "Range" gets the part, else the whole
+        bool length = true;     // else only the end of the connection tells the end of the body
+        bool lowerCase = false; // header names
+        std::optional<std::size_t> cutAfter = {};  // bytes of the body, then the connection ends
+        std::optional<std::size_t> holdAfter = {}; // bytes of the body, the rest comes with release
+        bool silent = false;                       // nothing at all before release
+    };
+    using Handler = std::function<Answer(const Request &)>;
+
+    LocalServer();
+    ~LocalServer();
+    LocalServer(const LocalServer &) = delete;
+    LocalServer &operator=(const LocalServer &) = delete;
+
+    std::string url(const std::string &path) const;
+    int port() const { return port_; }
+    static std::string refusingUrl(); // where nobody listens
+
+    // For every request to the path, whatever its query, until another answer is set; other paths are 404.
+    void answer(const std::string &path, Answer answer);
+    void answer(const std::string &path, Handler handler); // on a thread of the server
+
+    void release(); // all that is held, and what will be
+
+    std::vector<Request> requests() const;
+    // Waits until there were so many. False when that took too long.
+    bool waitForRequests(std::size_t count) const;
+
+private:
+    void accept();
+    void serve(int socket);
+    std::optional<Request> read(int socket, std::string &buffer) const;
+    bool send(int socket, const Request &request, const Answer &answer);
+    bool waitForRelease();
+
+    int listener_ = -1;
+    int port_ = 0;
+
+    mutable std::mutex lock_; // guards what follows
+    mutable std::condition_variable changed_;
+    std::map<std::string, Handler> handlers_;
+    std::vector<Request> requests_;
+    std::set<int> sockets_;
+    std::vector<std::thread> connections_;
+    bool released_ = false;
+    bool ended_ = false;
+
+    std::thread accepting_;
+};
