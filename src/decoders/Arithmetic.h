@@ -36,6 +36,11 @@ template <std::integral T>
     return static_cast<T>(value >> count);
 }
 
+// 0, 1, 2, 3, 4 ... stand for 0, -1, 1, -2, 2 ...: so coders write signed numbers that are mostly small.
+[[nodiscard]] constexpr std::int32_t unfold(std::uint32_t folded) noexcept {
+    return static_cast<std::int32_t>(folded >> 1 ^ (0 - (folded & 1)));
+}
+
 // The nearest value that the narrower type can hold. A number that isn't one gives 0.
 template <std::integral To, std::integral From>
 [[nodiscard]] constexpr To saturate(From value) noexcept {

@@ -1,5 +1,8 @@
 #include "effects/EffectsFactory.h"
 
+#include "effects/bundle/BundleLibrary.h"
+#include "effects/reverb/ReverbLibrary.h"
+
 #include <algorithm>
 
 EffectEntry::EffectEntry(const EffectLibrary &library, std::unique_ptr<EffectInterface> effect)
@@ -28,16 +31,15 @@ EffectsFactory &EffectsFactory::instance() {
 
 int EffectsFactory::EffectCreate(const EffectUuid &uuid, int sessionId,
                                  std::unique_ptr<EffectEntry> &handle) {
-    static constexpr std::span<const EffectLibrary> libraries;
     const std::lock_guard lock(m_lock);
-    for (const auto &library : libraries) {
-        if (std::ranges::find(library.descriptors, uuid, &EffectDescriptor::implementation) ==
-            library.descriptors.end())
+    for (const auto *library : {&bundleLibrary, &reverbLibrary}) {
+        if (std::ranges::find(library->descriptors, uuid, &EffectDescriptor::implementation) ==
+            library->descriptors.end())
             continue;
         std::unique_ptr<EffectInterface> effect;
-        const int result = library.create(uuid, sessionId, effect);
+        const int result = library->create(uuid, sessionId, effect);
         if (result == effects::ok) {
-            handle = std::make_unique<EffectEntry>(library, std::move(effect));
+            handle = std::make_unique<EffectEntry>(*library, std::move(effect));
             m_entries.push_back(handle.get());
         }
         return result;

@@ -1,7 +1,6 @@
 // Layers I to III, in blocks of a size that the data itself decides.
-#include "decoders/mpeg/Mp3Decoder.h"
-#include "support/CodecSession.h"
 #include "support/Fuzz.h"
+#include "support/Mp3Session.h"
 
 #include <algorithm>
 
@@ -13,12 +12,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size
     constexpr std::size_t MostBytes = 16 * 1024; // Dozens of frames, soon decoded.
     const std::span stream(data + 1, std::min(size - 1, MostBytes));
     const std::size_t blockSize = 1 + 16 * std::size_t{data[0]};
-    CodecSession session(mp3DecoderGetApi, Mp3Result::NeedsInput);
+    Mp3Session session;
     session.keepsSamples = false;
     session.feed(stream, blockSize);
 
-    const std::int32_t flush = 1;
-    session.api.SetParam(session.handle, Mp3FlushParam, &flush);
+    session.flush();
     session.feed(stream.subspan(stream.size() / 2));
     return 0;
 }

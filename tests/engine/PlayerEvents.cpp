@@ -1,17 +1,26 @@
 #include "PlayerEvents.h"
 
+#include <gtest/gtest.h>
+
 using namespace std::chrono_literals;
 
 RaPlayerEvent PlayerEvents::waitFor(RaPlayerEventCode code) {
     std::unique_lock guard(lock);
     for (;; ++seen) {
         if (!news.wait_for(guard, 20s, [this] { return seen < events.size(); })) {
+            ADD_FAILURE() << "no event " << static_cast<int>(code);
             return {};
         }
         if (events[seen].code == code) {
             return events[seen++];
         }
     }
+}
+
+void PlayerEvents::forget() {
+    const std::lock_guard guard(lock);
+    events.clear();
+    seen = 0;
 }
 
 std::vector<RaPlayerEvent> PlayerEvents::all() const {

@@ -9,8 +9,9 @@
 // Listens to a player.
 class PlayerEvents final : public IRaMediaPlayerObserver {
 public:
-    // The first event of this code since the last one waited for. Its code is 0 when none came in time.
+    // The first event of this code since the last one waited for.
     RaPlayerEvent waitFor(RaPlayerEventCode code);
+    void forget();
     std::vector<RaPlayerEvent> all() const;
     std::vector<RaPlayerEventCode> codes() const;
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <gmock/gmock.h>
+#include <random>
 
 using testing::ElementsAre;
 using enum RaPlayerEventCode;
@@ -12,9 +13,13 @@ namespace {
 
 class Player : public testing::Test {
 protected:
+    ~Player() override { EXPECT_EQ(Speaker::allocationsInCallbacks(), 0); }
+
     void open(const std::string &name) {
         player->SetDataSource(testAudioPath(name));
-        ASSERT_EQ(events.waitFor(PrepareFinished).code, PrepareFinished);
+        while (events.waitFor(PrepareFinished).source != player->SourceNumber()) {
+            ASSERT_FALSE(HasFailure());
+        }
     }
     // From a frame on, at most so many.
     std::vector<std::int16_t> cut(std::int64_t first, std::int64_t count = INT32_MAX) const {
@@ -43,6 +48,235 @@ TEST_F(Player, playsASongToItsLastSampleAndTellsSo) {
     EXPECT_EQ(events.waitFor(PlayCompleted).source, player->SourceNumber());
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Closed);
     EXPECT_EQ(speaker.format(), (AudioFormat{44100, 2}));
+    EXPECT_TRUE(speaker.heard() == cut(0));
+    EXPECT_THAT(events.codes(),
+                ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));
+}
+
+TEST_F(Player, seeksToTheExactSample) {
+    // While it is opened, before it plays, paused and playing. No old sound comes after it but for the block
+    // that fades it out.
+    const auto expectFrom = [&](std::int64_t milliseconds, std::size_t faded) {
+        player->Resume();
+        events.waitFor(PlayCompleted);
+        const auto heard = speaker.heard();
+        const auto expected = cut(milliseconds * 441 / 10);
+        ASSERT_GE(heard.size(), expected.size());
+        EXPECT_LE(heard.size(), expected.size() + faded);
+        EXPECT_TRUE(std::equal(expected.rbegin(), expected.rend(), heard.rbegin()));
+        speaker.forget();
+    };
+    player->SetDataSource(testAudioPath(music));
+    player->SetPosition(3210);
+    EXPECT_EQ(player->GetPosition(), 3210);
+    events.waitFor(PrepareFinished);
+    player->Play();
+    expectFrom(3210, 0);
+
+    open(music);
+    player->SetPosition(10);
+    EXPECT_EQ(player->GetPosition(), 10);
+    player->Play();
+    expectFrom(10, 0);
+
+    speaker.limit = 100'000;
+    open(music);
+    player->Play();
+    player->Pause();
+    events.waitFor(PlayPaused);
+    speaker.forget();
+    for (const int position : {0, 4999, 1234}) {
+        player->SetPosition(position);
+        EXPECT_EQ(player->GetPosition(), position);
+    }
+    speaker.limit = SIZE_MAX;
+    expectFrom(1234, 0);
+
+    speaker.limit = 10'000;
+    open(music);
+    player->Play();
+    while (speaker.heard().size() < speaker.limit) {
+        std::this_thread::yield();
+    }
+    speaker.forget();
+    speaker.limit = 0;
+    player->SetPosition(2500);
+    player->SetPosition(4000);
+    speaker.limit = SIZE_MAX;
+    expectFrom(4000, 1024);
+}
+
+TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
+    speaker.limit = 0;
+    open(music);
+    player->Play();
+    player->SetPosition(5000);
+    speaker.limit = SIZE_MAX;
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard().empty());
+}
+
+TEST_F(Player, playsAPartAlone) {
+    // Two tracks of one file meet without a gap, wherever the range is set.
+    player->SetDataSource(testAudioPath(music));
+    player->SetPlayRange(1000, 2001);
+    events.waitFor(PrepareFinished);
+    EXPECT_EQ(player->Duration(), 1001);
+    EXPECT_EQ(player->GetPosition(), 0);
+    player->Play();
+    events.waitFor(PlayCompleted);
+
+    open(music);
+    player->SetPlayRange(2001, 3500);
+    player->Play();
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard() == cut(44100, 110250));
+    speaker.forget();
+
+    open(music);
+    player->SetPlayRange(2000, 3000);
+    player->SetPosition(500);
+    EXPECT_EQ(player->GetPosition(), 500);
+    player->Play();
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard() == cut(110250, 22050));
+}
+
+TEST_F(Player, losesNothingInAPause) {
+    open(music);
+    player->Play();
+    for (std::size_t pause = 1; pause <= 5; ++pause) {
+        player->Pause();
+        events.waitFor(PlayPaused);
+        EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);
+        speaker.limit = pause * 50'000;
+        player->Resume();
+        events.waitFor(PlayStarted);
+    }
+    speaker.limit = SIZE_MAX;
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard() == cut(0));
+}
+
+TEST_F(Player, beginsPausedWhenAskedBefore) {
+    player->SetDataSource(testAudioPath(music));
+    player->Pause();
+    events.waitFor(PrepareFinished);
+    player->Play();
+    EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);
+    EXPECT_TRUE(speaker.heard().empty());
+    player->Resume();
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard() == cut(0));
+
+    // The next song doesn't inherit it.
+    player->SetDataSource(testAudioPath(music));
+    player->Pause();
+    open(music);
+    player->Play();
+    EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Playing);
+}
+
+TEST_F(Player, refusesWhatItCantDo) {
+    const auto failure = [&](const std::string &address) {
+        player->SetDataSource(address);
+        return static_cast<RaResult>(events.waitFor(PlayException).first);
+    };
+    EXPECT_EQ(player->Play(), RaKErrNotReady);
+    EXPECT_EQ(failure(""), RaKErrBadName);
+    EXPECT_EQ(failure("/nowhere/song.wav"), RaKErrAccessFailed);
+    EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Closed);
+    EXPECT_EQ(player->Play(), RaKErrNotReady);
+    player->SetPosition(1000);
+    player->Stop();
+
+    open(music);
+    speaker.limit = 0;
+    player->Play();
+    EXPECT_EQ(player->Play(), RaKErrAccessFailed);
+    player->Stop();
+    EXPECT_EQ(events.waitFor(PlayStopped).code, PlayStopped);
+
+    speaker.broken = true;
+    open(music);
+    player->Play();
+    EXPECT_EQ(static_cast<RaResult>(events.waitFor(PlayException).first), RaKErrResumeFailed);
+    EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Closed);
+}
+
+TEST_F(Player, marksEventsWithTheirSong) {
+    speaker.limit = 0;
+    open(music);
+    player->Play();
+    player->SetDataSourceSync(testAudioPath("music-44100-mono.wav"));
+    const auto all = events.all();
+    ASSERT_EQ(all.size(), 5U);
+    EXPECT_EQ(all[3].code, PlayClosed);
+    EXPECT_EQ(all[3].source, 1U);
+    EXPECT_EQ(all[4].code, PrepareFinished);
+    EXPECT_EQ(all[4].source, 2U);
+}
+
+TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
+    const std::string songs[] = {testAudioPath(music), testAudioPath("music-44100-mono.wav"),
+                                 testAudioPath("hard-44100-stereo.wav"), "/nowhere"};
+    std::vector<std::thread> users;
+    for (unsigned user = 0; user < 4; ++user) {
+        users.emplace_back([&, user] {
+            std::mt19937 random(user);
+            std::vector<std::int16_t> wave(2048);
+            std::vector<std::int16_t> spectrum(512);
+            for (int i = 0; i < 400; ++i) {
+                const int number = static_cast<int>(random() % 6000);
+                switch (random() % 12) {
+                case 0:
+                    player->SetDataSource(songs[random() % std::size(songs)]);
+                    break;
+                case 1:
+                    player->SetDataSourceSync(songs[random() % std::size(songs)]);
+                    break;
+                case 2:
+                    player->Stop();
+                    break;
+                case 3:
+                    player->Pause();
+                    break;
+                case 4:
+                    player->Resume();
+                    break;
+                case 5:
+                    player->SetPosition(number);
+                    break;
+                case 6:
+                    player->SetPlayRange(number / 2, number);
+                    break;
+                case 7:
+                    player->SetVolume(static_cast<float>(number) / 6000);
+                    player->SetBalanceChannel(0);
+                    break;
+                case 8:
+                    (void)player->GetCurFreqAndWave(spectrum, wave, 1024);
+                    EXPECT_GE(player->GetPosition(), 0);
+                    EXPECT_GE(player->Duration(), 0);
+                    EXPECT_GE(player->Size(), 0);
+                    break;
+                default:
+                    player->Play();
+                }
+            }
+        });
+    }
+    for (std::thread &user : users) {
+        user.join();
+    }
+
+    // Whatever came before, it still plays.
+    player->Stop();
+    speaker.forget();
+    events.forget();
+    open(music);
+    player->Play();
+    events.waitFor(PlayCompleted);
     EXPECT_TRUE(speaker.heard() == cut(0));
     EXPECT_THAT(events.codes(),
                 ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));

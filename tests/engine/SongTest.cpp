@@ -25,6 +25,23 @@ TEST(Song, losslessOnesGiveEverySampleFromAnyPlace) {
         {"music-44100-stereo.wav", "music-44100-stereo.wav"},
         {"music-44100-24bit.wav", "music-44100-24bit.wav"},
         {"music-44100-mono.wav", "music-44100-mono.wav"},
+        {"flac-0.flac", "music-44100-stereo.wav"},
+        {"flac-5.flac", "music-44100-stereo.wav"},
+        {"flac-8.flac", "music-44100-stereo.wav"},
+        {"flac-24bit.flac", "music-44100-24bit.wav"},
+        {"flac-hard.flac", "hard-44100-stereo.wav"},
+        {"flac-mono.flac", "music-44100-mono.wav"},
+        {"alac-16bit.m4a", "music-44100-stereo.wav"},
+        {"alac-16bit.caf", "music-44100-stereo.wav"},
+        {"alac-24bit.m4a", "music-44100-24bit.wav"},
+        {"alac-hard.m4a", "hard-44100-stereo.wav"},
+        {"alac-mono.m4a", "music-44100-mono.wav"},
+        {"ape-c1.ape", "music-44100-stereo.wav"},
+        {"ape-c3.ape", "music-44100-stereo.wav"},
+        {"ape-c5.ape", "music-44100-stereo.wav"},
+        {"ape-24bit.ape", "music-44100-24bit.wav"},
+        {"ape-hard.ape", "hard-44100-stereo.wav"},
+        {"ape-mono.ape", "music-44100-mono.wav"},
     };
     for (const auto &[file, sourceFile] : cases) {
         SCOPED_TRACE(file);

@@ -1,5 +1,32 @@
 #include "Speaker.h"
 
+#include <cstdlib>
+#include <new>
+
+namespace {
+std::atomic<int> allocations = 0;
+thread_local bool inCallback = false;
+} // namespace
+
+void *operator new(std::size_t size) {
+    allocations += inCallback;
+    if (void *memory = std::malloc(size)) {
+        return memory;
+    }
+    throw std::bad_alloc();
+}
+void operator delete(void *memory) noexcept {
+    allocations += inCallback;
+    std::free(memory);
+}
+void operator delete(void *memory, std::size_t) noexcept {
+    operator delete(memory);
+}
+
+int Speaker::allocationsInCallbacks() {
+    return allocations;
+}
+
 class Speaker::Output final : public AudioOutput {
 public:
     explicit Output(Speaker &target) : speaker(target) {}
@@ -35,7 +62,9 @@ public:
 private:
     void run() {
         while (running) {
+            inCallback = true;
             const std::size_t count = speaker.taken < speaker.limit ? render(block) : 0;
+            inCallback = false;
             speaker.taken += count;
             if (count == 0) {
                 std::this_thread::yield();

@@ -17,6 +17,10 @@ public:
     void forget();
     [[nodiscard]] AudioFormat format() const;
 
+    // How often the player took or gave back memory while it was asked for sound: the thread that asks may
+    // never have to wait.
+    [[nodiscard]] static int allocationsInCallbacks();
+
     std::atomic<bool> broken = false;          // it can't be started
     std::atomic<std::size_t> limit = SIZE_MAX; // takes a block only while it has fewer samples
 

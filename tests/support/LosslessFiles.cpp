@@ -1,26 +1,10 @@
 #include "LosslessFiles.h"
 
-#include <algorithm>
-#include <cstring>
-#include <string_view>
+#include "M4aFile.h"
+
 #include <utility>
 
 namespace {
-
-using Bytes = std::span<const std::uint8_t>;
-
-// What lies outside is left out.
-Bytes part(Bytes bytes, std::uint64_t offset, std::uint64_t size = -1) {
-    const auto rest = bytes.subspan(std::min<std::uint64_t>(offset, bytes.size()));
-    return rest.first(std::min<std::uint64_t>(size, rest.size()));
-}
-
-std::uint64_t bigEndian(Bytes bytes, std::uint64_t offset, std::uint64_t size) {
-    std::uint64_t value = 0;
-    for (const auto byte : part(bytes, offset, size))
-        value = value << 8 | byte;
-    return value;
-}
 
 std::uint32_t littleEndian(Bytes bytes, std::uint64_t offset, std::uint64_t size) {
     std::uint32_t value = 0;
@@ -28,45 +12,6 @@ std::uint32_t littleEndian(Bytes bytes, std::uint64_t offset, std::uint64_t size
     for (auto i = field.size(); i-- > 0;)
         value = value << 8 | field[i];
     return value;
-}
-
-bool begins(Bytes bytes, std::string_view text) {
-    return bytes.size() >= text.size() && std::memcmp(bytes.data(), text.data(), text.size()) == 0;
-}
-
-// The content of the box with the name "moov/trak/...".
-Bytes findBox(Bytes boxes, std::string_view path) {
-    for (std::uint64_t at = 0; at + 8 <= boxes.size();) {
-        const auto size = std::max<std::uint64_t>(bigEndian(boxes, at, 4), 8);
-        const auto content = part(part(boxes, at, size), 8);
-        if (begins(part(boxes, at + 4), path.substr(0, 4)))
-            return path.size() == 4 ? content : findBox(content, path.substr(5));
-        at += size;
-    }
-    return {};
-}
-
-void openM4a(AlacFile &result, Bytes file) {
-    const auto table = findBox(file, "moov/trak/mdia/minf/stbl");
-    result.cookie = part(findBox(part(findBox(table, "stsd"), 8 + 8 + 28), "alac"), 4);
-
-    // Packets stand one after another in chunks; the "stsc" rows say from which chunk on how many.
-    const auto sizes = findBox(table, "stsz"), chunks = findBox(table, "stco"), rows = findBox(table, "stsc");
-    const auto packets = bigEndian(sizes, 8, 4), rowCount = bigEndian(rows, 4, 4);
-    std::uint64_t packet = 0, row = 0;
-    for (std::uint64_t chunk = 0; packet < packets && 8 + 4 * chunk < chunks.size(); ++chunk) {
-        while (row + 1 < rowCount && bigEndian(rows, 8 + 12 * (row + 1), 4) <= chunk + 1)
-            ++row;
-        auto offset = bigEndian(chunks, 8 + 4 * chunk, 4);
-        for (auto count = bigEndian(rows, 12 + 12 * row, 4); count > 0 && packet < packets;
-             --count, ++packet) {
-            if (12 + 4 * packet >= sizes.size())
-                return;
-            const auto size = bigEndian(sizes, 12 + 4 * packet, 4);
-            result.packets.push_back(part(file, offset, size));
-            offset += size;
-        }
-    }
 }
 
 void openCaf(AlacFile &result, Bytes file) {
@@ -138,8 +83,11 @@ ApeFile::ApeFile(Bytes file) {
 }
 
 AlacFile::AlacFile(Bytes file) {
-    if (begins(file, "caff"))
+    if (begins(file, "caff")) {
         openCaf(*this, file);
-    else
-        openM4a(*this, file);
+    } else {
+        M4aFile m4a(file);
+        cookie = m4a.config;
+        packets = std::move(m4a.packets);
+    }
 }

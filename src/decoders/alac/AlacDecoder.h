@@ -36,7 +36,6 @@ struct AlacDecoder {
     // The work space for one packet, frameLength entries each.
     std::vector<std::int32_t> mixU;
     std::vector<std::int32_t> mixV;
-    std::vector<std::int32_t> predictor;
 };
 
 // Returns 0 or an AlacError. The cookie may still stand in its "frma" and "alac" atoms.

@@ -17,8 +17,6 @@ struct ApeStreamInfo {
     std::uint32_t sampleRate = 0;
 };
 
-class ApePrediction;
-
 // Frames are independent of each other. The caller sets frameBlocks after apeDecoderStartFrame, then decodes
 // until it has them all.
 struct ApeDecoder {
@@ -35,16 +33,8 @@ struct ApeDecoder {
     std::uint32_t frameBlocks = 0;
     std::uint32_t blocksDone = 0;
 
-    struct RangeDecoder {
-        std::uint32_t low = 0;
-        std::uint32_t range = 0;
-        std::uint32_t lastByte = 0;
-    } rangeDecoder;
-    struct RiceState {
-        std::uint32_t k = 0;
-        std::uint32_t kSum = 0;
-    } riceX, riceY;
-    std::unique_ptr<ApePrediction> prediction;
+    struct Frame; // What decoding has learned from the frame so far.
+    std::unique_ptr<Frame> frame;
 };
 
 // The compressed bytes are read as 32-bit words, each from its last byte to its first. `data` begins at a

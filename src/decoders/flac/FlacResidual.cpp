@@ -1,3 +1,4 @@
+#include "decoders/Arithmetic.h"
 #include "decoders/flac/FlacSubframe.h"
 
 #include <bit>
@@ -5,10 +6,7 @@
 namespace {
 
 using decoders::BitReader;
-
-constexpr std::int32_t unfold(std::uint32_t value) {
-    return static_cast<std::int32_t>(value >> 1 ^ (0 - (value & 1)));
-}
+using decoders::unfold;
 
 // A value whose quotient is too long for one look. The data may end in the middle of it.
 std::uint32_t readLongRice(BitReader &bits, int parameter) {

@@ -1,6 +1,6 @@
 #include "decoders/mpeg/Layer3Hybrid.h"
 
-#include "decoders/mpeg/Float4.h"
+#include "decoders/Float4.h"
 #include "decoders/mpeg/Imdct.h"
 
 #include <algorithm>

@@ -17,18 +17,28 @@ std::size_t findSync(std::span<const std::uint8_t> bytes, std::size_t from) {
                : static_cast<std::size_t>(static_cast<const std::uint8_t *>(found) - bytes.data());
 }
 
+// Whether another frame seems to start within this one. That may be chance, or this one has lost its end.
+bool holdsAnother(std::span<const std::uint8_t> frame, const MpegFrameHeader &header) {
+    MpegFrameHeader other;
+    for (auto at = findSync(frame, 1); at + ShortestRest < frame.size(); at = findSync(frame, at + 1))
+        if (mp3ParseHeader(frame.subspan(at), other) > 0 && other.sameStream(header))
+            return true;
+    return false;
+}
+
 } // namespace
 
 void Mp3InputBuffer::setBlock(std::span<const std::uint8_t> block) noexcept {
-    m_block = block;
     if (!m_keptRest) {
-        if (m_cursor < m_view.size())
+        const auto rest = m_view.subspan(m_cursor);
+        m_carried -= std::min(m_carried, m_cursor);
+        std::copy_n(rest.begin(), m_carried, m_carry.begin());
+        if (m_carried == 0 && !rest.empty())
             m_follows = false;
-        m_carried = 0;
     }
     m_keptRest = false;
     m_cursor = 0;
-    m_view = block;
+    m_block = m_view = block;
     if (m_carried > 0) {
         const auto appended = std::min(block.size(), m_carry.size() - m_carried);
         std::copy_n(block.begin(), appended, m_carry.begin() + static_cast<std::ptrdiff_t>(m_carried));
@@ -80,7 +90,7 @@ Mp3InputBuffer::Verdict Mp3InputBuffer::judge(std::span<const std::uint8_t> rest
     const auto length = static_cast<std::size_t>(header.frameLength);
     if (rest.size() < length)
         return Verdict::NeedsInput;
-    if (expected)
+    if (expected && !holdsAnother(rest.first(length), header))
         return Verdict::Frame;
 
     if (rest.size() < length + MpegHeaderReach)
@@ -123,7 +133,7 @@ void Mp3InputBuffer::advance(std::size_t count) noexcept {
 
 void Mp3InputBuffer::keepRest() noexcept {
     const auto rest = m_view.subspan(m_cursor);
-    std::memmove(m_carry.data(), rest.data(), rest.size());
+    std::copy(rest.begin(), rest.end(), m_carry.begin());
     m_carried = rest.size();
     m_keptRest = true;
 }

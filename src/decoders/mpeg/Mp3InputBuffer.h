@@ -7,12 +7,12 @@
 #include <optional>
 
 // Finds the frames in a stream that arrives in blocks cut anywhere. Which frames it finds depends on the
-// stream alone, not on the cuts: a frame counts when it stands where one is expected and belongs to the same
-// stream as the one before, or else when another frame of the same stream follows it.
+// stream alone, not on the cuts: a frame counts when it stands where one is expected, belongs to the same
+// stream as the one before and looks whole, or else when another frame of the same stream follows it.
 class Mp3InputBuffer {
 public:
     // The block is read in place: it must stay valid until the next one. What is unread of the last one is
-    // dropped.
+    // dropped, but not what was kept before it.
     void setBlock(std::span<const std::uint8_t> block) noexcept;
     // Nothing when more input is needed; an incomplete frame at the end of the block is kept for the next.
     std::optional<MpegFrame> nextFrame() noexcept;

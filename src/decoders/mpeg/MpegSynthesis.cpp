@@ -1,7 +1,7 @@
 #include "decoders/mpeg/MpegSynthesis.h"
 
 #include "decoders/mpeg/Dct32.h"
-#include "decoders/mpeg/Float4.h"
+#include "decoders/Float4.h"
 #include "decoders/mpeg/SynthesisWindow.h"
 
 #include <algorithm>

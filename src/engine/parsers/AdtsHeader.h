@@ -1,23 +1,30 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
-#include <span>
+#include "decoders/aac/AdtsHeader.h"
+#include "decoders/aac/RateTables.h"
+#include "engine/parsers/AacConfig.h"
 
 namespace engine {
 
-// The seven bytes that begin each frame of a raw AAC stream.
-struct AdtsHeader {
-    static constexpr std::size_t Bytes = 7;
+// What begins each frame of a raw AAC stream.
+struct AdtsHeader : decoders::aac::AdtsHeader {
+    static constexpr std::size_t Bytes = Size;
 
-    int sampleRate = 0; // as heard: streams coded at 24 kHz and below carry spectral band replication
-    int samplesPerFrame = 0;
-    int frameLength = 0; // bytes, this header included
+    int sampleRate = 0; // as heard
 
-    static std::optional<AdtsHeader> decode(std::span<const std::uint8_t> bytes) noexcept;
+    static std::optional<AdtsHeader> decode(std::span<const std::uint8_t> bytes) noexcept {
+        const auto header = bytes.size() < Bytes ? std::nullopt : parse(bytes);
+        if (!header) {
+            return {};
+        }
+        const int codedRate = decoders::aac::rateTables(header->rateIndex).sampleRate;
+        return AdtsHeader{*header, isDoubled(codedRate) ? 2 * codedRate : codedRate};
+    }
 
-    [[nodiscard]] bool belongsWith(const AdtsHeader &other) const noexcept {
-        return sampleRate == other.sampleRate && samplesPerFrame == other.samplesPerFrame;
+    [[nodiscard]] int samplesPerFrame() const noexcept {
+        constexpr int BlockSamples = 1024;
+        const int codedRate = decoders::aac::rateTables(rateIndex).sampleRate;
+        return blockCount * BlockSamples * (sampleRate / codedRate);
     }
 };
 

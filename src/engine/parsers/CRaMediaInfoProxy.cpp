@@ -1,6 +1,12 @@
 #include "engine/parsers/CRaMediaInfoProxy.h"
 
 #include "engine/core/Trace.h"
+#include "engine/parsers/CRaAACParser.h"
+#include "engine/parsers/CRaALACParser.h"
+#include "engine/parsers/CRaAPEParser.h"
+#include "engine/parsers/CRaFLACParser.h"
+#include "engine/parsers/CRaMP3Parser.h"
+#include "engine/parsers/CRaMP4Parser.h"
 #include "engine/parsers/CRaWAVParser.h"
 #include "engine/parsers/SniffFormat.h"
 #include "engine/readers/CRaFileReader.h"
@@ -18,8 +24,20 @@ RaReaderId readerFor(const std::string &source) {
 }
 
 std::unique_ptr<IRaMediaParser> parserFor(SourceFormat format, IRaDataReader &reader,
-                                          IRaMediaParserObserver &) {
+                                          IRaMediaParserObserver &observer) {
     switch (format) {
+    case SourceFormat::Aac:
+        return std::make_unique<CRaAACParser>(reader, observer);
+    case SourceFormat::Alac:
+        return std::make_unique<CRaALACParser>(reader);
+    case SourceFormat::Ape:
+        return std::make_unique<CRaAPEParser>(reader);
+    case SourceFormat::Flac:
+        return std::make_unique<CRaFLACParser>(reader);
+    case SourceFormat::Mp4:
+        return std::make_unique<CRaMP4Parser>(reader);
+    case SourceFormat::Mp3:
+        return std::make_unique<CRaMP3Parser>(reader, observer);
     case SourceFormat::Wav:
         return std::make_unique<CRaWAVParser>(reader);
     default:

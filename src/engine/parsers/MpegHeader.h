@@ -1,34 +1,29 @@
 #pragma once
 
-#include <cstdint>
+#include "decoders/mpeg/MpegFrameHeader.h"
+
 #include <optional>
-#include <span>
 
 namespace engine {
 
-// The four bytes that begin each frame of MPEG-1, MPEG-2 and MPEG-2.5 audio, Layers II and III.
-struct MpegHeader {
-    static constexpr std::size_t Bytes = 4;
-
-    bool mpeg1 = true;
-    int layer = 3;
-    int channels = 2;
-    int bitRate = 0; // bit/s
-    int sampleRate = 0;
-    int samplesPerFrame = 0;
-    int frameLength = 0; // bytes, this header included
+// What begins each frame of an MPEG audio stream.
+struct MpegHeader : MpegFrameHeader {
+    static constexpr std::size_t Bytes = MpegHeaderReach;
 
     // Nothing for other bytes, for Layer I and for free format.
-    static std::optional<MpegHeader> decode(std::span<const std::uint8_t> bytes) noexcept;
-
-    // Frames of one stream share what doesn't change from frame to frame.
-    [[nodiscard]] bool belongsWith(const MpegHeader &other) const noexcept {
-        return mpeg1 == other.mpeg1 && layer == other.layer && sampleRate == other.sampleRate;
+    static std::optional<MpegHeader> decode(std::span<const std::uint8_t> bytes) noexcept {
+        constexpr std::uint8_t LayerBits = 6; // all clear in AAC streams
+        MpegHeader header;
+        const bool good = mp3ParseHeader(bytes, header) > 0 && (bytes[1] & LayerBits) != 0 &&
+                          header.layer > 1 && !header.freeFormat;
+        return good ? std::optional(header) : std::nullopt;
     }
-    // Bytes between the header and the sound of a Layer III frame: there encoders leave notes in an otherwise
+
+    [[nodiscard]] int samplesPerFrame() const noexcept { return layer == 3 && lowSampleRate() ? 576 : 1152; }
+    // Between the header and the sound of a Layer III frame. Behind it encoders leave notes in an otherwise
     // silent first frame.
     [[nodiscard]] int sideInformationBytes() const noexcept {
-        return mpeg1 ? (channels == 1 ? 17 : 32) : (channels == 1 ? 9 : 17);
+        return lowSampleRate() ? (channels == 1 ? 9 : 17) : (channels == 1 ? 17 : 32);
     }
 };
 

@@ -11,6 +11,8 @@ using namespace std::chrono_literals;
 namespace {
 // Rounding and the resampler's own delay stay below this; the shortest frame that can be missing is longer.
 constexpr MediaTime Gap = 4ms;
+// Damaged places are passed over, but a stream of nothing else can't be played.
+constexpr int MostSilentInputs = 200;
 } // namespace
 
 RaResult CRaBasePlugin::InitDecoder(RaAudioInfo &format) {
@@ -26,25 +28,31 @@ RaResult CRaBasePlugin::InitDecoder(RaAudioInfo &format) {
     format.iOutputSampleRate = 0;
     format.iFormatChanged = false;
     settled = false;
-    ResetDecoder();
+    silentInputs = 0;
+    forget();
     return RaKErrNone;
 }
 
 void CRaBasePlugin::ResetDecoder() {
+    forget();
+    reset();
+}
+
+void CRaBasePlugin::forget() {
     waiting.clear();
     taken = 0;
     timeKnown = false;
     resampledFrom = 0;
-    reset();
 }
 
 RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &output) {
     while (writeTo(output)) {
         switch (decodeNext(input)) {
         case Step::Decoded:
+            silentInputs = 0;
             break;
         case Step::InputUsed:
-            return RaDecodeResult::InputUsed;
+            return ++silentInputs > MostSilentInputs ? RaDecodeResult::Failed : RaDecodeResult::InputUsed;
         case Step::Failed:
             return RaDecodeResult::Failed;
         }
@@ -53,6 +61,9 @@ RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &outp
 }
 
 RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
+    if (!settled && silentInputs > 0) {
+        return RaDecodeResult::Failed;
+    }
     if (resampledFrom != 0) {
         resampler.Finish(waiting);
         resampledFrom = 0;

@@ -31,6 +31,7 @@ protected:
     void put(std::span<const std::int16_t> samples, int channels, int sampleRate, engine::MediaTime time);
 
 private:
+    void forget();
     void settleFormat(int channels, int sampleRate);
     void mixInto(std::vector<std::int16_t> &target, std::span<const std::int16_t> samples,
                  int channels) const;
@@ -39,6 +40,7 @@ private:
 
     RaAudioInfo *reported = nullptr;
     bool settled = false; // the first sound has come, and what follows is fitted to it
+    int silentInputs = 0; // in a row
     int outputChannels = 0;
     int outputRate = 0;
 

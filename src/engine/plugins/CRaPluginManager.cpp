@@ -1,5 +1,10 @@
 #include "engine/plugins/CRaPluginManager.h"
 
+#include "engine/plugins/CRaAACPlugin.h"
+#include "engine/plugins/CRaALACPlugin.h"
+#include "engine/plugins/CRaAPEPlugin.h"
+#include "engine/plugins/CRaFLACPlugin.h"
+#include "engine/plugins/CRaMP3Plugin.h"
 #include "engine/plugins/CRaWAVPlugin.h"
 
 #include <algorithm>
@@ -16,6 +21,11 @@ constexpr struct {
     RaFormatId format;
     std::unique_ptr<IRaPlugin> (*make)();
 } Plugins[] = {
+    {RaFormatId::Aac, make<CRaAACPlugin>},
+    {RaFormatId::Mp3, make<CRaMP3Plugin>},
+    {RaFormatId::Alac, make<CRaALACPlugin>},
+    {RaFormatId::Ape, make<CRaAPEPlugin>},
+    {RaFormatId::Flac, make<CRaFLACPlugin>},
     {RaFormatId::Wav, make<CRaWAVPlugin>},
 };
 

@@ -1,10 +1,8 @@
 #include "engine/plugins/CRaWAVPlugin.h"
 
-#include <algorithm>
-#include <bit>
-#include <cstring>
+#include "engine/plugins/PcmWidth.h"
 
-static_assert(std::endian::native == std::endian::little, "the samples of a file are used as they stand");
+#include <cstring>
 
 namespace {
 
@@ -16,13 +14,6 @@ std::int16_t fromFloat(const std::uint8_t *bytes) {
     return value >= 32767 ? INT16_MAX : value > -32768 ? static_cast<std::int16_t>(value) : INT16_MIN;
 }
 
-std::int16_t fromInteger(const std::uint8_t *bytes, std::size_t width) {
-    if (width == 1) {
-        return static_cast<std::int16_t>((bytes[0] - 128) * 256);
-    }
-    return static_cast<std::int16_t>(bytes[width - 2] | bytes[width - 1] << 8); // the upper 16 bits
-}
-
 } // namespace
 
 RaResult CRaWAVPlugin::open(const RaAudioInfo &format) {
@@ -32,21 +23,19 @@ RaResult CRaWAVPlugin::open(const RaAudioInfo &format) {
 
 CRaBasePlugin::Step CRaWAVPlugin::decodeNext(CRaMediaBuffer &input) {
     const auto width = static_cast<std::size_t>(config->bytesPerSample);
-    const auto channels = static_cast<std::size_t>(config->channels);
+    const auto frameBytes = width * static_cast<std::size_t>(config->channels);
     const auto bytes = input.Remaining();
-    const auto count = bytes.size() / (width * channels) * channels;
-    if (count == 0) {
+    const auto whole = bytes.first(bytes.size() / frameBytes * frameBytes);
+    if (whole.empty()) {
         return Step::InputUsed;
     }
-    samples.resize(count);
-    if (!config->isFloat && width == sizeof(std::int16_t)) {
-        std::memcpy(samples.data(), bytes.data(), count * width);
+    if (!config->isFloat) {
+        engine::toSixteenBits(whole, width, samples);
     } else {
-        const auto *at = bytes.data();
+        samples.resize(whole.size() / width);
+        const auto *at = whole.data();
         for (auto &sample : samples) {
-            sample = !config->isFloat ? fromInteger(at, width)
-                     : width == 4     ? fromFloat<float>(at)
-                                      : fromFloat<double>(at);
+            sample = width == sizeof(float) ? fromFloat<float>(at) : fromFloat<double>(at);
             at += width;
         }
     }

@@ -11,9 +11,12 @@
 #include <QVariantMap>
 #include <atomic>
 #include <functional>
-#include <mutex>
+#include <memory>
 
 class ListDbOperator;
+namespace library {
+class Connections;
+}
 
 // The system's own lists, by the number that callers know them by.
 enum class PermanentList {
@@ -65,6 +68,7 @@ public:
 
     // A library in a file of that name in the data folder.
     explicit ListManager(const QString &databaseName = QStringLiteral("ratb"));
+    ~ListManager();
 
     // At the start: brings the file to the newest schema. A file that is proven to be damaged is set aside
     // under another name and a new one begun; any other failure leaves it as it is.
@@ -243,7 +247,13 @@ public:
                            const UrlInfos &mv, int realBitrate, int pickCount, qint64 persistentId);
 
 private:
-    QString databaseName_;
+    // A change to the songs of a list, which gets its row first if it has none. Then the list is brought up
+    // to date and the change announced.
+    bool changeSongsOfList(const ListPtr &list, ListChange change,
+                           const std::function<void(ListDbOperator &database, int listId)> &work);
+    bool updateUrls(const char *update, const UrlInfos &urls, qint64 persistentId);
+
+    const std::unique_ptr<library::Connections> database_;
     std::atomic<bool> needNotify_ = false;
 };
 

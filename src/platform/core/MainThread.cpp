@@ -140,12 +140,13 @@ bool MainThread::runPass() {
     auto &queue = work_.empty() ? idle_ : work_;
     const bool found = !queue.empty();
     for (auto left = queue.size(); left > 0 && !queue.empty(); --left) {
-        const Work work = std::move(queue.front());
+        Work work = std::move(queue.front());
         queue.pop_front();
         if (!queue.empty())
             wake(); // the work may turn a loop of its own, which goes on with the rest
         guard.unlock();
         work();
+        work = {}; // without the lock: what it holds may have timers of its own
         guard.lock();
     }
     return found;

@@ -32,7 +32,8 @@ struct Composer::Shown {
     explicit Shown(const UIView &view)
         : bounds(view.bounds_.shown()),
           alpha(view.alpha_.shown()),
-          moving(view.isTravelling() || view.alpha_.moving() || view.background_.moving()) {
+          moving(view.isTravelling() || view.bounds_.moving() || view.alpha_.moving() ||
+                 view.background_.moving()) {
         QPointF offset;
         double scale = 1;
         double angle = 0;
@@ -182,6 +183,7 @@ private:
         ViewPainter children(painter);
         for (const auto &child : view.subviews_)
             children.paint(*child);
+        const_cast<UIView &>(view).paintOverChildren(painter);
 
         if (view.borderWidth_ > 0) {
             const double half = view.borderWidth_ / 2;

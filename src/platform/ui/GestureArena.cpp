@@ -2,6 +2,7 @@
 
 #include "platform/core/RunLoop.h"
 #include "platform/ui/UIControl.h"
+#include "platform/ui/UIScrollView.h"
 #include "platform/ui/UIWindow.h"
 
 #include <QLineF>
@@ -50,24 +51,29 @@ void GestureArena::began(QPointF position) {
     view_ = view;
     start_ = position;
     down_ = true;
-    collect(*hit);
-    viewHasTouch_ = true;
-    view->touchesBegan(touch_);
+    stopped_.reset();
+    for (auto *one = hit; one; one = one->superview())
+        if (auto *scroll = dynamic_cast<UIScrollView *>(one); scroll && scroll->stopGliding())
+            stopped_ = std::static_pointer_cast<UIScrollView>(scroll->shared_from_this());
+    const bool stops = !stopped_.expired();
+    collect(*hit, !stops);
+    viewHasTouch_ = !stops;
+    if (!stops)
+        view->touchesBegan(touch_);
 }
 
-void GestureArena::collect(UIView &hit) {
+void GestureArena::collect(UIView &hit, bool mayTap) {
     // Taps that still wait for a second one stay in the game.
     const auto former = gestures_;
     for (const auto &gesture : former)
         if (!gesture->waiting_ && !gesture->deadline_.isActive())
             drop(*gesture);
 
-    bool underControl = false;
     for (auto *view = &hit; view; view = view->superview()) {
         const auto gestures = view->gestureRecognizers();
         for (const auto &gesture : gestures) {
             // A control keeps its tap to itself.
-            if (!gesture->enabled_ || (underControl && gesture->kind_ == UIGestureRecognizer::Tap))
+            if (!gesture->enabled_ || (!mayTap && gesture->kind_ == UIGestureRecognizer::Tap))
                 continue;
             const auto delegate = gesture->delegate_.lock();
             if (delegate && !delegate->shouldReceiveTouch(*gesture, touch_))
@@ -86,7 +92,7 @@ void GestureArena::collect(UIView &hit) {
                     RunLoop::after(Milliseconds(std::llround(gesture->minimumPressDuration_ * 1000)),
                                    [this, gesture = gesture.get()] { begin(*gesture); });
         }
-        underControl |= dynamic_cast<UIControl *>(view) != nullptr;
+        mayTap &= dynamic_cast<UIControl *>(view) == nullptr;
     }
 }
 
@@ -136,6 +142,8 @@ void GestureArena::ended(QPointF position) {
     finishRunning(GestureState::Ended);
     if (const auto view = view_.lock(); view && std::exchange(viewHasTouch_, false))
         view->touchesEnded(touch_);
+    if (const auto scroll = stopped_.lock())
+        scroll->release();
 }
 
 void GestureArena::cancelled() {
@@ -146,6 +154,8 @@ void GestureArena::cancelled() {
     for (const auto &gesture : gestures)
         drop(*gesture);
     cancelView();
+    if (const auto scroll = stopped_.lock())
+        scroll->release();
 }
 
 void GestureArena::finishRunning(GestureState state) {

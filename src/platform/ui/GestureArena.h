@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+class UIScrollView;
 class UIWindow;
 
 // Follows the one finger that counts, from the view it began on up through all recognisers on the way, and
@@ -26,7 +27,7 @@ private:
     using Gestures = std::vector<GesturePtr>;
 
     int countTap(QPointF position);
-    void collect(UIView &hit);
+    void collect(UIView &hit, bool mayTap);
     void begin(UIGestureRecognizer &gesture);
     void fail(UIGestureRecognizer &gesture);
     void retryWaiting();
@@ -37,6 +38,7 @@ private:
     UIWindow &window_;
     Gestures gestures_; // deepest view first
     std::weak_ptr<UIView> view_;
+    std::weak_ptr<UIScrollView> stopped_; // what glided until this touch
     UITouch touch_;
     QPointF start_;
     Milliseconds lastTap_{-10000};

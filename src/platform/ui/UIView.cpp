@@ -249,7 +249,8 @@ void UIView::removeGestureRecognizer(UIGestureRecognizer &gesture) {
 // Movement
 
 bool UIView::isTravelling() const {
-    return bounds_.moving() || center_.moving() || transform_.moving();
+    const bool resizes = bounds_.moving() && bounds_.shown().size() != bounds().size();
+    return resizes || center_.moving() || transform_.moving();
 }
 
 void UIView::arrive() {

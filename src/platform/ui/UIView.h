@@ -120,7 +120,9 @@ public:
 protected:
     // For the toolkit's own views, which paint straight into the frame instead of keeping a bitmap.
     virtual void paintContent(QPainter &painter) { Q_UNUSED(painter) }
-    void contentChanged(); // what paintContent shows is no longer right
+    virtual void paintOverChildren(QPainter &painter) { Q_UNUSED(painter) }
+    void contentChanged(); // what these two show is no longer right
+    QRectF shownBounds() const { return bounds_.shown(); }
 
 private:
     template <class T, class... Arguments>

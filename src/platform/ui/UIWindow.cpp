@@ -1,5 +1,6 @@
 #include "platform/ui/UIWindow.h"
 
+#include "platform/ui/UIScrollView.h"
 #include "platform/ui/UIViewController.h"
 
 #include <QMouseEvent>
@@ -9,7 +10,17 @@
 
 namespace {
 UIWindow *key = nullptr;
+
+constexpr double PointsPerNotch = 80;
+constexpr double AnglePerNotch = 120;
+
+std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
+    for (auto *view = hit; view; view = view->superview())
+        if (auto *scroll = dynamic_cast<UIScrollView *>(view); scroll && scroll->canScroll(distance, pulling))
+            return std::static_pointer_cast<UIScrollView>(scroll->shared_from_this());
+    return nullptr;
 }
+} // namespace
 
 class UIWindow::Surface : public QWidget {
 public:
@@ -31,6 +42,12 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override {
         if (event->button() == Qt::LeftButton)
             window_.touches().ended(event->position());
+    }
+    void wheelEvent(QWheelEvent *event) override {
+        const bool smooth = !event->pixelDelta().isNull();
+        const auto distance = smooth ? QPointF(event->pixelDelta())
+                                     : QPointF(event->angleDelta()) * (PointsPerNotch / AnglePerNotch);
+        window_.wheelTurned(event->position(), -distance, smooth);
     }
 
     void resizeEvent(QResizeEvent *) override { window_.setFrame(QRectF(rect())); }
@@ -75,6 +92,24 @@ void UIWindow::setRootViewController(ControllerPtr controller) {
     view->setAutoresizing(Flexible::Width | Flexible::Height);
     view->setFrame(bounds());
     insertSubview(view, 0);
+}
+
+void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
+    auto scroll = wheeled_.lock();
+    if (!scroll || !scroll->isWheeled()) {
+        auto *hit = hitTest(position);
+        wheelSideways_ = false;
+        scroll = scrollViewUnder(hit, distance, false);
+        if (!scroll && smooth)
+            scroll = scrollViewUnder(hit, distance, true);
+        if (!scroll && distance.x() == 0) {
+            scroll = scrollViewUnder(hit, distance.transposed(), false);
+            wheelSideways_ = true;
+        }
+        wheeled_ = scroll;
+    }
+    if (scroll)
+        scroll->scrollByWheel(wheelSideways_ ? distance.transposed() : distance, smooth);
 }
 
 void UIWindow::makeKeyAndVisible() {

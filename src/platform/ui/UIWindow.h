@@ -7,6 +7,7 @@
 #include <memory>
 
 class QWidget;
+class UIScrollView;
 
 // The one window: the root of all views, shown in a window of the desktop.
 class UIWindow : public UIView {
@@ -21,7 +22,8 @@ public:
 
     Composer &composer() { return composer_; }
     GestureArena &touches() { return touches_; }
-    double scale() const; // pixels a point
+    void wheelTurned(QPointF position, QPointF distance, bool smooth); // scrolls what lies under it
+    double scale() const;                                              // pixels a point
     QWidget &surface();
 
 private:
@@ -31,4 +33,6 @@ private:
     GestureArena touches_{*this};
     std::unique_ptr<Surface> surface_;
     ControllerPtr root_;
+    std::weak_ptr<UIScrollView> wheeled_; // keeps the wheel until it rests
+    bool wheelSideways_ = false;          // a wheel that turns up and down moves it from side to side
 };

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "decoders/BitReader.h"
+#include "decoders/aac/AacDecoder.h"
+#include "decoders/aac/AdtsHeader.h"
+#include "decoders/aac/FrameSearch.h"
+#include "decoders/aac/InputBuffer.h"
+#include "decoders/aac/LatmReader.h"
+#include "decoders/aac/StreamFormat.h"
+
+#include <span>
+
+namespace decoders::aac {
+
+// Finds the raw data blocks of a stream that arrives in pieces cut anywhere, whatever is around them.
+class AccessUnitFinder {
+public:
+    AacTransport transport = AacTransport::Raw;
+
+    // What is unread of the last piece is dropped.
+    void setInput(std::span<const std::uint8_t> piece);
+    // Points `bits` at the next raw data block, and puts into the format what the headers before it say.
+    AacResult next(StreamFormat &format, BitReader &bits);
+    // Has to follow when the block has been read, well or not. NeedsInput: the block isn't all there yet, and
+    // will be found again with the next piece.
+    AacResult finish(const BitReader &bits, bool isGood, const StreamFormat &format);
+    // After a block that made no sense: whether it began in an earlier piece, so that the last one deserves
+    // to be read by itself.
+    [[nodiscard]] bool canRetry() const noexcept { return m_canRetry; }
+    void flush() noexcept;
+
+    [[nodiscard]] int position() const noexcept { return m_input.position(); }
+
+private:
+    AacResult openFrame(StreamFormat &format);
+    AacResult openAdts(StreamFormat &format);
+    AacResult openLoas(StreamFormat &format);
+    AacResult openLatm();
+    AacResult readAdif(StreamFormat &format);
+    void takeFrame(std::size_t length);
+    AacResult waitForInput(std::size_t mostBytes);
+    AacResult dropAll(AacResult reason);
+    [[nodiscard]] bool hasFrames() const noexcept {
+        return transport != AacTransport::Raw && transport != AacTransport::Adif;
+    }
+
+    InputBuffer m_input;
+    FrameSearch<AdtsHeader> m_adtsSearch;
+    FrameSearch<LoasHeader> m_loasSearch;
+    AdtsHeader m_adts{};
+    LatmReader m_latm;
+
+    // What comes next in the current frame, and how many of its raw data blocks do.
+    BitReader m_frame;
+    int m_blocksLeft = 0;
+
+    bool m_hasStarted = false; // A block has been read well.
+    bool m_canRetry = false;
+    int m_adtsLookalikes = 0; // Among the first blocks of a raw stream.
+    int m_unsupportedCount = 0;
+};
+
+} // namespace decoders::aac

@@ -1,0 +1,176 @@
+#include "decoders/aac/Dct4.h"
+
+#include "decoders/Float4.h"
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace decoders::aac {
+
+namespace {
+
+Float4 reversed(Float4 values) noexcept {
+    return __builtin_shufflevector(values, values, 3, 2, 1, 0);
+}
+// a0 b0 a1 b1 and so on, eight numbers.
+void storeInTurns(float *to, Float4 a, Float4 b) noexcept {
+    store(to, __builtin_shufflevector(a, b, 0, 4, 1, 5));
+    store(to + 4, __builtin_shufflevector(a, b, 2, 6, 3, 7));
+}
+
+struct FourComplex {
+    Float4 real, imaginary;
+
+    FourComplex operator+(const FourComplex &other) const noexcept {
+        return {real + other.real, imaginary + other.imaginary};
+    }
+    FourComplex operator-(const FourComplex &other) const noexcept {
+        return {real - other.real, imaginary - other.imaginary};
+    }
+    FourComplex operator*(const FourComplex &other) const noexcept {
+        return {real * other.real - imaginary * other.imaginary,
+                real * other.imaginary + imaginary * other.real};
+    }
+    [[nodiscard]] FourComplex timesMinusI() const noexcept { return {imaginary, -real}; }
+};
+
+struct Butterfly {
+    FourComplex sum, first, second, third;
+};
+Butterfly butterfly(const FourComplex &a, const FourComplex &b, const FourComplex &c,
+                    const FourComplex &d) noexcept {
+    const auto even = a + c;
+    const auto odd = b + d;
+    const auto evenDifference = a - c;
+    const auto oddDifference = (b - d).timesMinusI();
+    return {even + odd, evenDifference + oddDifference, even - odd, evenDifference - oddDifference};
+}
+
+// Four rows, one behind the other, of what stood in columns.
+void storeTransposed(float *to, Float4 a, Float4 b, Float4 c, Float4 d) noexcept {
+    transpose(a, b, c, d);
+    store(to, a);
+    store(to + 4, b);
+    store(to + 8, c);
+    store(to + 12, d);
+}
+
+} // namespace
+
+Dct4::Dct4(int size, float scale)
+    : m_half(size / 2),
+      m_before(m_half),
+      m_after(m_half),
+      m_twiddles(m_half),
+      m_data(m_half),
+      m_work(m_half) {
+    constexpr double Pi = std::numbers::pi;
+    const auto set = [](Complex &numbers, int at, double length, double angle) {
+        numbers.real[at] = static_cast<float>(length * std::cos(angle));
+        numbers.imaginary[at] = static_cast<float>(length * std::sin(angle));
+    };
+    for (int i = 0; i < m_half; ++i) {
+        const double angle = -Pi * (8 * i + 1) / (8 * size);
+        set(m_before, i, scale, angle);
+        set(m_after, i, 1, angle);
+    }
+    int at = 0;
+    for (int length = m_half; length >= 4; length /= 4) {
+        for (int power = 1; power < 4; ++power) {
+            for (int i = 0; i < length / 4; ++i)
+                set(m_twiddles, at++, 1, -2 * Pi * power * i / length);
+        }
+    }
+}
+
+void Dct4::transform(const float *input, float *output) noexcept {
+    const auto at = [](const Complex &numbers, int index) -> FourComplex {
+        return {loadFloat4(&numbers.real[index]), loadFloat4(&numbers.imaginary[index])};
+    };
+    const int size = 2 * m_half;
+    for (int i = 0; i < m_half; i += 4) {
+        const Float4 even =
+            __builtin_shufflevector(loadFloat4(input + 2 * i), loadFloat4(input + 2 * i + 4), 0, 2, 4, 6);
+        const float *mirrored = input + size - 2 * i - 8;
+        const Float4 odd =
+            __builtin_shufflevector(loadFloat4(mirrored), loadFloat4(mirrored + 4), 7, 5, 3, 1);
+        const auto rotated = FourComplex{even, odd} * at(m_before, i);
+        store(&m_data.real[i], rotated.real);
+        store(&m_data.imaginary[i], rotated.imaginary);
+    }
+    fourier();
+    for (int i = 0; i < m_half / 2; i += 4) {
+        const int mirrored = m_half - 4 - i;
+        const auto low = at(m_data, i) * at(m_after, i);
+        const auto high = at(m_data, mirrored) * at(m_after, mirrored);
+        storeInTurns(output + 2 * i, low.real, -reversed(high.imaginary));
+        storeInTurns(output + 2 * mirrored, high.real, -reversed(low.imaginary));
+    }
+}
+
+// Float4 at a time, then two if there is a factor of two left. Each pass sorts its results, so they end in
+// order.
+void Dct4::fourier() noexcept {
+    const int quarter = m_half / 4;
+    const auto at = [](const Complex &numbers, int index) -> FourComplex {
+        return {loadFloat4(&numbers.real[index]), loadFloat4(&numbers.imaginary[index])};
+    };
+    const auto inputs = [&](int index) {
+        return butterfly(at(m_data, index), at(m_data, index + quarter), at(m_data, index + 2 * quarter),
+                         at(m_data, index + 3 * quarter));
+    };
+
+    for (int i = 0; i < quarter; i += 4) {
+        const auto result = inputs(i);
+        const auto first = result.first * at(m_twiddles, i);
+        const auto second = result.second * at(m_twiddles, quarter + i);
+        const auto third = result.third * at(m_twiddles, 2 * quarter + i);
+        storeTransposed(&m_work.real[4 * i], result.sum.real, first.real, second.real, third.real);
+        storeTransposed(&m_work.imaginary[4 * i], result.sum.imaginary, first.imaginary, second.imaginary,
+                        third.imaginary);
+    }
+    std::swap(m_data, m_work);
+
+    int length = quarter; // Of the transforms that are left,
+    int neighbours = 4;   // each having its numbers this far apart.
+    int twiddle = 3 * quarter;
+    for (; length >= 4; length /= 4, neighbours *= 4) {
+        const int count = length / 4;
+        for (int i = 0; i < count; ++i, ++twiddle) {
+            const auto power = [&](int number) -> FourComplex {
+                const int index = twiddle + number * count;
+                return {Float4{} + m_twiddles.real[index], Float4{} + m_twiddles.imaginary[index]};
+            };
+            const FourComplex twiddles[] = {power(0), power(1), power(2)};
+            for (int j = 0; j < neighbours; j += 4) {
+                const auto result = inputs(neighbours * i + j);
+                const auto put = [&](int place, const FourComplex &values) {
+                    const int index = neighbours * (4 * i + place) + j;
+                    store(&m_work.real[index], values.real);
+                    store(&m_work.imaginary[index], values.imaginary);
+                };
+                put(0, result.sum);
+                put(1, result.first * twiddles[0]);
+                put(2, result.second * twiddles[1]);
+                put(3, result.third * twiddles[2]);
+            }
+        }
+        twiddle += 2 * count;
+        std::swap(m_data, m_work);
+    }
+    if (length == 2) {
+        for (int i = 0; i < m_half / 2; i += 4) {
+            const auto a = at(m_data, i);
+            const auto b = at(m_data, i + m_half / 2);
+            const auto sum = a + b, difference = a - b;
+            store(&m_work.real[i], sum.real);
+            store(&m_work.imaginary[i], sum.imaginary);
+            store(&m_work.real[i + m_half / 2], difference.real);
+            store(&m_work.imaginary[i + m_half / 2], difference.imaginary);
+        }
+        std::swap(m_data, m_work);
+    }
+}
+
+} // namespace decoders::aac

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+namespace decoders::aac {
+
+// The cosine transform behind the filter banks: X[k] = scale * sum of x[n] cos(pi / size (n + 1/2)(k + 1/2)).
+class Dct4 {
+public:
+    // A power of two from 32 on.
+    explicit Dct4(int size, float scale = 1);
+    // Input and output may be the same.
+    void transform(const float *input, float *output) noexcept;
+
+private:
+    // Complex numbers as two rows, so that four can be worked on at once.
+    struct Complex {
+        explicit Complex(int size) : real(size), imaginary(size) {}
+        std::vector<float> real, imaginary;
+    };
+    void fourier() noexcept;
+
+    int m_half;
+    Complex m_before, m_after; // Rotations on both sides of the complex transform of half the size.
+    Complex m_twiddles;        // For each pass the first, second and third powers.
+    Complex m_data, m_work;
+};
+
+} // namespace decoders::aac

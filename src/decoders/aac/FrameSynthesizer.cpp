@@ -1,0 +1,176 @@
+#include "decoders/aac/FrameSynthesizer.h"
+
+#include "decoders/aac/StreamFormat.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace decoders::aac {
+
+namespace {
+
+// Prediction and shaping filters of damaged streams can run away, and would never find back.
+bool isSound(const Samples &spectrum) noexcept {
+    constexpr float Largest = 1 << 28;
+    float peak = 0;
+    for (const float line : spectrum)
+        peak = std::abs(line) < Largest ? peak : 1;
+    return peak == 0;
+}
+
+} // namespace
+
+AacResult FrameSynthesizer::process(const RawFrame &frame, const StreamFormat &format,
+                                    const ReplicationOptions &options, FrameSound &sound) {
+    if (!continues(frame, format))
+        begin(frame, format);
+
+    m_core = 1 - m_core;
+    for (const auto &element : frame.elements) {
+        if (!synthesizeCore(frame, element, format)) {
+            forgetSound();
+            return AacResult::DamagedFrame;
+        }
+    }
+    sound.channels = frame.channelCount;
+    sound.length = FrameLength;
+    sound.sampleRate = m_sampleRate;
+    for (int i = 0; i < frame.channelCount; ++i)
+        sound.samples[i] = m_channels[i]->core[m_core].data();
+
+    const bool hasData = std::any_of(frame.elements.begin(), frame.elements.end(),
+                                     [](const auto &element) { return !element.replicationData.empty(); });
+    if (options.isOff)
+        return AacResult::Success;
+    if (m_replication == Replication::Awaited && (hasData || format.extensionType != 0))
+        m_replication =
+            startReplication(frame, m_sampleRate) ? Replication::Running : Replication::Impossible;
+    if (m_replication == Replication::Running && !replicate(frame, options, sound))
+        return AacResult::DamagedReplication;
+    return AacResult::Success;
+}
+
+void FrameSynthesizer::flush() noexcept {
+    forgetSound();
+    for (auto &replicator : m_replicators)
+        replicator->reset();
+}
+
+void FrameSynthesizer::forgetSound() noexcept {
+    for (auto &channel : m_channels)
+        channel.reset();
+}
+
+bool FrameSynthesizer::continues(const RawFrame &frame, const StreamFormat &format) const noexcept {
+    return m_sampleRate == format.sampleRate &&
+           std::equal(frame.elements.begin(), frame.elements.end(), m_elements.begin(), m_elements.end(),
+                      [](const auto &element, int channels) { return element.channelCount == channels; });
+}
+
+void FrameSynthesizer::begin(const RawFrame &frame, const StreamFormat &format) {
+    forgetSound();
+    m_sampleRate = format.sampleRate;
+    m_elements.clear();
+    for (const auto &element : frame.elements)
+        m_elements.push_back(element.channelCount);
+    m_replication = Replication::Awaited;
+    m_replicators.clear();
+    m_hasParametricStereo = false;
+}
+
+bool FrameSynthesizer::synthesizeCore(const RawFrame &frame, const ChannelElement &element,
+                                      const StreamFormat &format) {
+    const auto stream = [&](int i) -> const ChannelStream & {
+        return *frame.channels[element.firstChannel + i];
+    };
+    for (int i = 0; i < element.channelCount; ++i) {
+        if (!dequantize(stream(i), m_spectra[i]))
+            return false;
+    }
+    if (element.channelCount == 2) {
+        m_noise.fill(element, stream(0), stream(1), m_spectra[0], m_spectra[1]);
+        separateStereo(element, stream(0), stream(1), m_spectra[0], m_spectra[1]);
+    } else {
+        m_noise.fill(stream(0), m_spectra[0]);
+    }
+
+    for (int i = 0; i < element.channelCount; ++i) {
+        auto &channel = m_channels[element.firstChannel + i];
+        if (!channel)
+            channel = std::make_unique<Channel>();
+        auto &spectrum = m_spectra[i];
+        if (format.objectType == ObjectType::Main) {
+            if (!channel->mainPredictor)
+                channel->mainPredictor = std::make_unique<MainPredictor>();
+            channel->mainPredictor->process(stream(i), rateTables(rateIndex(format.sampleRate)), spectrum);
+        }
+        if (channel->longTermPredictor)
+            channel->longTermPredictor->process(stream(i), channel->filterBank.shape, format.objectType,
+                                                m_filterBank, spectrum);
+        shape(stream(i), format.objectType, spectrum);
+        if (!isSound(spectrum))
+            return false;
+
+        auto &core = channel->core[m_core];
+        m_filterBank.synthesize(stream(i).window, spectrum, channel->filterBank, core);
+        if (format.objectType == ObjectType::LongTermPrediction) {
+            if (!channel->longTermPredictor)
+                channel->longTermPredictor = std::make_unique<LongTermPredictor>();
+            channel->longTermPredictor->update(core, channel->filterBank.overlap);
+        }
+    }
+    return true;
+}
+
+SbrFrame FrameSynthesizer::replicationFrame(const RawFrame &frame, const ChannelElement &element, int core) {
+    SbrFrame result{{}, element.channelCount, frame.channelCount, false, {}, {}};
+    for (int i = 0; i < 2; ++i) {
+        if (i < element.channelCount)
+            result.core[i] = m_channels[element.firstChannel + i]->core[core].data();
+        // A single channel that can't become two has nothing to write there.
+        const int second =
+            element.channelCount == 2 || frame.channelCount == 1 ? element.firstChannel + 1 : MostChannels;
+        result.output[i] = m_replicated[i == 0 ? element.firstChannel : second].data();
+    }
+    return result;
+}
+
+bool FrameSynthesizer::startReplication(const RawFrame &frame, int sampleRate) {
+    m_replicated.resize(MostChannels + 1);
+    m_replicators.clear();
+    for (const auto &element : frame.elements) {
+        auto replicator = SbrElement::create(sampleRate);
+        if (!replicator)
+            return false;
+        // The filters remember the last frame, so that there is no gap.
+        replicator->process(replicationFrame(frame, element, 1 - m_core));
+        m_replicators.push_back(std::move(replicator));
+    }
+    return true;
+}
+
+bool FrameSynthesizer::replicate(const RawFrame &frame, const ReplicationOptions &options,
+                                 FrameSound &sound) {
+    bool isSound = true;
+    for (std::size_t i = 0; i < frame.elements.size(); ++i) {
+        const auto &element = frame.elements[i];
+        auto input = replicationFrame(frame, element, m_core);
+        input.data = element.replicationData;
+        input.parametricStereo = frame.channelCount == 1 && !options.parametricStereoIsOff;
+        const int channels = m_replicators[i]->process(input);
+        isSound = isSound && channels > 0;
+        if (channels > element.channelCount)
+            m_hasParametricStereo = true;
+        // The sound stays stereo when a frame comes without.
+        else if (m_hasParametricStereo && channels == 1)
+            m_replicated[1] = m_replicated[0];
+    }
+    sound.channels = m_hasParametricStereo ? 2 : frame.channelCount;
+    sound.length = 2 * FrameLength;
+    sound.sampleRate = 2 * m_sampleRate;
+    for (int i = 0; i < sound.channels; ++i)
+        sound.samples[i] = m_replicated[i].data();
+    return isSound;
+}
+
+} // namespace decoders::aac

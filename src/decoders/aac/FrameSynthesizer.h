@@ -1,0 +1,72 @@
+#pragma once
+
+#include "decoders/aac/AacDecoder.h"
+#include "decoders/aac/FilterBank.h"
+#include "decoders/aac/LongTermPredictor.h"
+#include "decoders/aac/MainPredictor.h"
+#include "decoders/aac/RawFrame.h"
+#include "decoders/aac/SpectralTools.h"
+#include "decoders/aac/sbr/SbrElement.h"
+
+#include <array>
+#include <memory>
+
+namespace decoders::aac {
+
+struct ReplicationOptions {
+    bool isOff = false; // The core plays at its own rate.
+    bool parametricStereoIsOff = false;
+};
+
+// One frame's sound, valid until the next frame.
+struct FrameSound {
+    int sampleRate = 0;
+    int length = 0; // Samples of each channel.
+    int channels = 0;
+    std::array<const float *, MostChannels> samples{}; // On the scale of 16-bit PCM.
+};
+
+// Turns frames into sound. It remembers of each channel what the next frame needs.
+class FrameSynthesizer {
+public:
+    AacResult process(const RawFrame &frame, const StreamFormat &format, const ReplicationOptions &options,
+                      FrameSound &sound);
+    // The next frame comes from another place of the stream.
+    void flush() noexcept;
+    // Whether the sound has twice the core's rate.
+    [[nodiscard]] bool doublesRate() const noexcept { return m_replication == Replication::Running; }
+
+private:
+    struct Channel {
+        FilterBankState filterBank;
+        std::unique_ptr<MainPredictor> mainPredictor;
+        std::unique_ptr<LongTermPredictor> longTermPredictor;
+        // This frame's sound and the last one's, in turns.
+        std::array<Samples, 2> core{};
+    };
+    using Replicated = std::array<float, 2 * FrameLength>;
+
+    bool continues(const RawFrame &frame, const StreamFormat &format) const noexcept;
+    void begin(const RawFrame &frame, const StreamFormat &format);
+    void forgetSound() noexcept;
+    bool synthesizeCore(const RawFrame &frame, const ChannelElement &element, const StreamFormat &format);
+    bool startReplication(const RawFrame &frame, int sampleRate);
+    bool replicate(const RawFrame &frame, const ReplicationOptions &options, FrameSound &sound);
+    SbrFrame replicationFrame(const RawFrame &frame, const ChannelElement &element, int core);
+
+    int m_sampleRate = 0;
+    std::vector<int> m_elements; // Channels of each one.
+    std::array<std::unique_ptr<Channel>, MostChannels> m_channels;
+    int m_core = 0; // Which of a channel's core sounds is this frame's.
+    std::array<Samples, 2> m_spectra;
+    FilterBank m_filterBank;
+    NoiseGenerator m_noise;
+
+    enum class Replication { Awaited, Running, Impossible } m_replication = Replication::Awaited;
+    std::vector<std::unique_ptr<SbrElement>> m_replicators; // One for each element.
+    // By channel. One more, since a single channel may become two.
+    std::vector<Replicated> m_replicated;
+    bool m_hasParametricStereo = false;
+};
+
+} // namespace decoders::aac

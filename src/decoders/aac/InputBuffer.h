@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace decoders::aac {
+
+// The bytes that wait to be decoded: the caller's block, read in place, or a copy of it behind what an
+// incomplete frame left of the blocks before.
+class InputBuffer {
+public:
+    // Drops what is unread, unless it was kept.
+    void setBlock(std::span<const std::uint8_t> block);
+    [[nodiscard]] std::span<const std::uint8_t> rest() const noexcept { return m_bytes.subspan(m_cursor); }
+    void advance(std::size_t count) noexcept;
+    // The rest is part of a frame that continues in the next block.
+    void keepRest();
+    // False when there are no such bytes any more.
+    bool dropEarlierBlocks() noexcept;
+    void clear() noexcept;
+
+    // How many bytes of the current block are used up. Kept ones count.
+    [[nodiscard]] int position() const noexcept;
+
+private:
+    std::vector<std::uint8_t> m_copy;
+    std::span<const std::uint8_t> m_bytes;
+    std::size_t m_cursor = 0;
+    std::size_t m_earlier = 0; // Where the current block begins.
+    std::size_t m_blockSize = 0;
+    bool m_isKept = false;
+};
+
+} // namespace decoders::aac

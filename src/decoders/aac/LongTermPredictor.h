@@ -1,0 +1,21 @@
+#pragma once
+
+#include "decoders/aac/FilterBank.h"
+#include "decoders/aac/RawFrame.h"
+
+namespace decoders::aac {
+
+// Predicts a frame's spectrum from the sound that came up to a frame and a half before.
+class LongTermPredictor {
+public:
+    void process(const ChannelStream &channel, WindowShape previousShape, int objectType,
+                 FilterBank &filterBank, Samples &spectrum) noexcept;
+    // Takes in the frame that was just made.
+    void update(const Samples &output, const Samples &overlap) noexcept;
+
+private:
+    // The last two frames, and the overlap that the next one begins with.
+    std::array<float, 3 * FrameLength> m_history{};
+};
+
+} // namespace decoders::aac

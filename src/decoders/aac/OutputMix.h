@@ -1,0 +1,46 @@
+#pragma once
+
+#include "decoders/aac/AacDecoder.h"
+#include "decoders/aac/ChannelLayout.h"
+
+#include <array>
+#include <cstdint>
+
+namespace decoders::aac {
+
+constexpr int AllSpeakers = 0xffff;
+
+struct OutputOptions {
+    AacChannelMode mode = AacChannelMode::AtMostStereo;
+    int speakers = AllSpeakers; // A mask of those that are put out.
+    bool doublesMono = true;    // The listener has been told to expect stereo.
+};
+
+// Which of a frame's channels go into each one that is put out, and how loud.
+class OutputMix {
+public:
+    OutputMix(const ChannelLayout &layout, const OutputOptions &options) noexcept;
+
+    [[nodiscard]] int channels() const noexcept { return m_channels; }
+    // Interleaved, up to two frame lengths. `sound` has the samples of the frame's channels, on the scale of
+    // 16 bits.
+    void write(const std::array<const float *, MostChannels> &sound, int length,
+               std::int16_t *output) const noexcept;
+
+private:
+    struct Part {
+        int channel;
+        float gain;
+    };
+    struct Sum {
+        int count = 0;
+        std::array<Part, MostChannels> parts{};
+    };
+    void add(const ChannelLayout::Place *place, float gain = 1) noexcept;
+    void mixSurround(const ChannelLayout &layout) noexcept;
+
+    int m_channels = 0;
+    std::array<Sum, MostChannels> m_sums;
+};
+
+} // namespace decoders::aac

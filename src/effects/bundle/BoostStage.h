@@ -1,0 +1,26 @@
+#pragma once
+
+#include "effects/dsp/EqBiquad.h"
+#include "effects/dsp/LimiterPair.h"
+
+// Bass or treble boost: a shelf, turned down beforehand by about half of what it adds, and a limiter.
+class BoostStage {
+public:
+    enum class Band { Bass, Treble };
+    static constexpr int highestGain = 20;
+
+    explicit BoostStage(Band band) : m_band(band) {}
+
+    // Gains go from 0 to 20.
+    void Configure(int sampleRate, int gain, bool limiting);
+    void Process(std::span<effects::Frame> frames);
+    void Reset();
+
+private:
+    const Band m_band;
+    int m_sampleRate = 0;
+    int m_gain = 0;
+    effects::Glide<double> m_input{1};
+    EqBiquad m_shelf;
+    LimiterPair m_limiter;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "effects/Mailbox.h"
+#include "effects/bundle/BoostStage.h"
+#include "effects/bundle/GraphicEqualizer.h"
+#include "effects/bundle/OffsetRemover.h"
+#include "effects/bundle/Virtualizer.h"
+#include "effects/dsp/Switched.h"
+
+#include <optional>
+
+// All that the bundle's effects are set to. What is absent is switched off.
+struct BundleSettings {
+    int sampleRate = 44100;
+    bool limiting = false;
+    std::optional<double> widening;                   // 0 to 1
+    std::optional<GraphicEqualizer::Gains> equalizer; // dB
+    int bass = 0;                                     // 0 to BoostStage::highestGain
+    int treble = 0;                                   // likewise
+    int balance = 0;     // dB; below 0 the right side is turned down, above 0 the left
+    unsigned resets = 0; // one more for each new start from silence
+};
+
+// The sound processing that the bundle's five effects share: virtualizer, equalizer, bass, treble, balance.
+class BundleCore {
+public:
+    // From any one thread; the sound follows from its next block on, without a click.
+    void apply(const BundleSettings &settings) { m_mailbox.post(settings); }
+
+    // For the audio thread. While nothing is switched on, every sample passes as it is.
+    void Process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept;
+
+private:
+    void configure(const BundleSettings &settings);
+    bool idle() const;
+    void reset();
+
+    effects::Mailbox<BundleSettings> m_mailbox;
+    unsigned m_resets = 0;
+
+    // Taken out first, so that nothing lies behind the limiters that could push a sample over their
+    // threshold.
+    effects::Switched<OffsetRemover> m_offset;
+    effects::Switched<Virtualizer> m_virtualizer;
+    effects::Switched<GraphicEqualizer> m_equalizer;
+    effects::Switched<BoostStage> m_bass{BoostStage(BoostStage::Band::Bass)};
+    effects::Switched<BoostStage> m_treble{BoostStage(BoostStage::Band::Treble)};
+    effects::Glide<effects::Frame> m_balance{effects::unity};
+};

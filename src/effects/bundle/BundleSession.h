@@ -1,0 +1,35 @@
+#pragma once
+
+#include "effects/bundle/BundleCore.h"
+#include "effects/bundle/EqualizerPresets.h"
+
+enum class BundleEffectType { BassBoost, TrebleBoost, Virtualizer, Equalizer, Volume };
+
+// What the five effects are set to, and the one sound processing that they share.
+class BundleSession {
+public:
+    struct EffectState {
+        bool enabled = false;
+        bool heldOff = false; // the sound goes where this effect must not play
+        int strength = 0;     // in thousandths
+    };
+    EffectState &effect(BundleEffectType type) { return m_effects[static_cast<std::size_t>(type)]; }
+
+    int sampleRate = 44100;
+    bool limiting = false;
+    int preset = 0;
+    GraphicEqualizer::Gains gains = equalizerPresets[0].gains;
+    int balance = 0; // dB
+
+    // Hands the settings to the sound.
+    void apply();
+
+    // Lets the effects forget the sound so far.
+    void reset();
+
+    BundleCore core;
+
+private:
+    std::array<EffectState, 5> m_effects;
+    unsigned m_resets = 0;
+};

@@ -1,0 +1,64 @@
+#include "effects/bundle/GraphicEqualizer.h"
+
+#include "effects/bundle/ShelfFilters.h"
+#include "effects/dsp/SampleRate.h"
+
+#include <algorithm>
+
+namespace {
+
+effects::BiquadCoefficients bandFilter(std::size_t band, int sampleRate, int gain) {
+    // Below 44100 Hz the upper bands would lie beyond what the sound can hold: there all bands move down.
+    const double corner = effects::cornerOf(GraphicEqualizer::centres[band], std::max(sampleRate, 44100));
+    const std::size_t last = GraphicEqualizer::centres.size() - 1;
+    if (band == 0)
+        return effects::lowShelf(corner, gain);
+    if (band == last)
+        return effects::highShelf(corner, gain);
+    const double quality = static_cast<double>(last + 1 - band) * 0.3125;
+    return effects::peak(corner, quality, gain);
+}
+
+} // namespace
+
+double GraphicEqualizer::headroom(const Gains &gains) {
+    constexpr std::array weights = {4.0, 5.0, 5.0, 4.5, 5.0, 3.5, 2.0, 1.5, 1.5, 0.5};
+    double decibels = 0;
+    for (std::size_t band = 0; band < gains.size(); ++band)
+        decibels -= std::max(gains[band], 0) * weights[band] / highestGain;
+    return std::max(effects::amplitude(decibels), 0.1);
+}
+
+void GraphicEqualizer::Configure(int sampleRate, const Gains &gains, bool limiting) {
+    m_limiter.setLimiting(limiting);
+    const bool newRate = sampleRate != m_sampleRate;
+    for (std::size_t band = 0; band < gains.size(); ++band) {
+        if (newRate)
+            m_bands[band].set(bandFilter(band, sampleRate, gains[band]));
+        else if (gains[band] != m_gains[band])
+            m_bands[band].moveTo(bandFilter(band, sampleRate, gains[band]),
+                                 effects::settlingFrames(sampleRate));
+    }
+    if (newRate) {
+        m_headroom.jumpTo(headroom(gains));
+        m_limiter.Reset();
+    } else if (gains != m_gains) {
+        m_headroom.moveTo(headroom(gains), effects::settlingFrames(sampleRate));
+    }
+    m_sampleRate = sampleRate;
+    m_gains = gains;
+}
+
+void GraphicEqualizer::Process(std::span<effects::Frame> frames) {
+    for (auto &frame : frames)
+        frame *= m_headroom.next();
+    for (auto &band : m_bands)
+        band.Process(frames);
+    m_limiter.Process(frames);
+}
+
+void GraphicEqualizer::Reset() {
+    for (auto &band : m_bands)
+        band.Reset();
+    m_limiter.Reset();
+}

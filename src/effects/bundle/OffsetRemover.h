@@ -1,0 +1,19 @@
+#pragma once
+
+#include "effects/dsp/Frame.h"
+
+// Takes a constant offset out of the sound, slowly enough to leave the deepest tones alone.
+class OffsetRemover {
+public:
+    void Process(std::span<effects::Frame> frames) {
+        constexpr effects::Frame step = {1.0 / 128, 1.0 / 128};
+        for (auto &frame : frames) {
+            frame -= m_offset;
+            m_offset += frame >= effects::Frame{} ? step : -step;
+        }
+    }
+    void Reset() { m_offset = effects::Frame{}; }
+
+private:
+    effects::Frame m_offset{};
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "effects/bundle/BundleEffect.h"
+
+// Switches the limiters of all the bundle's effects and holds the volume and the stereo position that it is
+// told. The volume itself is turned where the sound leaves the player.
+class VolumeEffect final : public BundleEffect {
+public:
+    explicit VolumeEffect(std::shared_ptr<BundleSession> session)
+        : BundleEffect(std::move(session), BundleEffectType::Volume) {}
+
+    static constexpr int silence = -96; // dB
+
+protected:
+    void initialize() override { m_level = 0; }
+    int setParameter(effects::Parameter parameter, effects::SentValue value) override;
+    int getParameter(effects::Parameter parameter, effects::AskedValue &value) const override;
+    int setVolume(std::uint32_t left, std::uint32_t right) override;
+
+private:
+    void setBalance(int balance);
+    int positionBalance() const { return m_positioned ? m_position * -silence / 1000 : 0; }
+
+    int m_level = 0; // dB
+    bool m_muted = false;
+    bool m_positioned = false; // the stereo position counts
+    int m_position = 0;        // -1000, all left, to 1000
+};

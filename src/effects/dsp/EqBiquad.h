@@ -1,0 +1,56 @@
+#pragma once
+
+#include "effects/dsp/Frame.h"
+#include "effects/dsp/Glide.h"
+
+namespace effects {
+
+// y = b0·x + b1·x' + b2·x'' - a1·y' - a2·y''
+struct BiquadCoefficients {
+    double b0 = 1;
+    double b1 = 0;
+    double b2 = 0;
+    double a1 = 0;
+    double a2 = 0;
+
+    bool isFlat() const { return b0 == 1 && b1 == a1 && b2 == a2; }
+
+    // The filter that undoes this one.
+    BiquadCoefficients inverse() const { return {1 / b0, a1 / b0, a2 / b0, b1 / b0, b2 / b0}; }
+};
+
+} // namespace effects
+
+// One second-order filter for both channels.
+class EqBiquad {
+public:
+    // At once, with the sound so far forgotten. The channels may differ.
+    void set(const effects::BiquadCoefficients &left, const effects::BiquadCoefficients &right);
+    void set(const effects::BiquadCoefficients &both) { set(both, both); }
+
+    // Without a click, while the sound plays on.
+    void moveTo(const effects::BiquadCoefficients &both, int frames);
+
+    void Reset();
+    void Process(std::span<effects::Frame> frames);
+
+private:
+    template <bool moving>
+    void filter(std::span<effects::Frame> frames);
+
+    using Glide = effects::Glide<effects::Frame>;
+    Glide m_b0{effects::unity};
+    Glide m_b1;
+    Glide m_b2;
+    Glide m_a1;
+    Glide m_a2;
+
+    // The last two frames that came in and went out.
+    effects::Frame m_x1{};
+    effects::Frame m_x2{};
+    effects::Frame m_y1{};
+    effects::Frame m_y2{};
+
+    bool m_flat = true; // the filter changes nothing, or won't once it has settled
+    bool m_idle = true; // it has settled, and the work can be left out
+};

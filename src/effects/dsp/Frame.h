@@ -1,0 +1,47 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+namespace effects {
+
+// The left and the right sample of one moment, in the scale of 16-bit samples. The processor works on both at
+// once.
+using Frame = double __attribute__((vector_size(2 * sizeof(double))));
+
+constexpr Frame unity = {1, 1};
+
+constexpr double loudest = 32767;
+constexpr double quietestBelowZero = -32768;
+
+// What the effects work on at a time.
+constexpr std::size_t blockFrames = 256;
+using Block = std::array<Frame, blockFrames>;
+
+template <typename Values>
+Values larger(Values a, Values b) {
+    return a > b ? a : b;
+}
+template <typename Values>
+Values smaller(Values a, Values b) {
+    return a < b ? a : b;
+}
+template <typename Values>
+Values magnitude(Values a) {
+    return larger(a, -a);
+}
+
+inline Frame clipped(Frame frame) {
+    return larger(smaller(frame, Frame{loudest, loudest}), Frame{quietestBelowZero, quietestBelowZero});
+}
+
+// A filter that rings on in silence would end at numbers so small that the processor crawls.
+template <typename Values>
+Values withoutDust(Values values) {
+    const Values dust = Values{} + 1e-15F;
+    return magnitude(values) < dust ? Values{} : values;
+}
+
+} // namespace effects

@@ -1,0 +1,168 @@
+#include "effects/reverb/PresetReverb.h"
+
+#include "effects/dsp/Pcm.h"
+#include "effects/dsp/SampleRate.h"
+
+#include <algorithm>
+#include <cmath>
+
+using effects::invalidArgument;
+
+namespace {
+
+enum ReverbParameter {
+    Preset = 0,
+    Limiter = 1,
+    RoomLevel = 3,
+    RoomHighLevel = 4,
+    DecayTime = 5,
+    DecayHighRatio = 6,
+    ReverbLevel = 9,
+    Diffusion = 11,
+    Density = 12,
+    AllProperties = 13,
+};
+
+// The lowest of the engine's levels, 0 to 100, that is at least so loud; above 100 when there is none.
+int engineLevel(int roomLevel, int reverbLevel) {
+    const double wanted = roomLevel + reverbLevel - 2000;
+    if (wanted <= -12000)
+        return 0;
+    int level = 1;
+    while (level <= 100 && std::floor(2000 * std::log10(level / 100.0)) < wanted)
+        ++level;
+    return level;
+}
+
+// The cut-off of a low-pass that lets high tones, those of 5000 Hz, through at this level. Levels go in
+// coarse steps where they are low.
+int engineLowPass(int highLevel) {
+    constexpr double highTone = 5000;
+    const int step = highLevel <= -1000 ? 1000 : highLevel <= -100 ? 100 : 1;
+    const int level = highLevel / step * step;
+    if (level >= 0)
+        return 23999;
+    return std::clamp(static_cast<int>(highTone / std::sqrt(std::pow(10, -level / 1000.0) - 1)), 50, 23999);
+}
+
+ReverbSettings engineSettings(const ReverbProperties &properties) {
+    return {.level = engineLevel(properties.roomLevel, properties.reverbLevel),
+            .lowPass = engineLowPass(properties.roomHighLevel),
+            .decay = static_cast<int>(std::min<std::uint32_t>(properties.decayTime, 7000)),
+            .diffusion = properties.diffusion / 10,
+            .damping = properties.decayHighRatio / 20,
+            .roomSize = properties.density * 99 / 1000 + 1};
+}
+
+bool isPlayable(const ReverbSettings &settings) {
+    const auto inRange = [](int value) { return value >= 0 && value <= 100; };
+    return inRange(settings.level) && inRange(settings.diffusion) && inRange(settings.damping) &&
+           inRange(settings.roomSize);
+}
+
+} // namespace
+
+void PresetReverb::apply() {
+    m_letter.playing = m_enabled && m_preset != 0;
+    m_letter.settings = engineSettings(m_properties);
+    m_mailbox.post(m_letter);
+}
+
+int PresetReverb::setSampleRate(int sampleRate) {
+    constexpr std::array playable = {8000, 16000, 22050, 32000, 44100, 48000};
+    if (std::ranges::find(playable, sampleRate) == playable.end())
+        return invalidArgument;
+    m_letter.sampleRate = sampleRate;
+    apply();
+    return effects::ok;
+}
+
+void PresetReverb::reset() {
+    if (m_preset != 0)
+        m_properties = reverbPresets[static_cast<std::size_t>(m_preset) - 1];
+    ++m_letter.resets;
+    apply();
+}
+
+int PresetReverb::setEnabled(bool enabled) {
+    if (enabled == m_enabled)
+        return invalidArgument;
+    m_enabled = enabled;
+    apply();
+    return effects::ok;
+}
+
+int PresetReverb::setProperties(const ReverbProperties &properties) {
+    if (!isPlayable(engineSettings(properties)))
+        return invalidArgument;
+    m_properties = properties;
+    apply();
+    return effects::ok;
+}
+
+int PresetReverb::setParameter(effects::Parameter parameter, effects::SentValue value) {
+    if (parameter.code == AllProperties) {
+        const auto properties = value.record<ReverbProperties>();
+        return properties ? setProperties(*properties) : invalidArgument;
+    }
+    const auto number = value.number();
+    if (!number)
+        return invalidArgument;
+    auto properties = m_properties;
+    const auto level = static_cast<std::int16_t>(*number);
+    switch (parameter.code) {
+    case Preset:
+        if (*number < 0 || *number > static_cast<int>(reverbPresets.size()))
+            return invalidArgument;
+        m_preset = *number;
+        if (m_preset != 0)
+            properties = reverbPresets[static_cast<std::size_t>(m_preset) - 1];
+        break;
+    case Limiter:
+        m_letter.limiting = *number != 0;
+        break;
+    case RoomLevel:
+        properties.roomLevel = level;
+        break;
+    case RoomHighLevel:
+        properties.roomHighLevel = level;
+        break;
+    case DecayTime:
+        properties.decayTime = static_cast<std::uint32_t>(*number);
+        break;
+    case DecayHighRatio:
+        properties.decayHighRatio = level;
+        break;
+    case ReverbLevel:
+        properties.reverbLevel = level;
+        break;
+    case Diffusion:
+        properties.diffusion = level;
+        break;
+    case Density:
+        properties.density = level;
+        break;
+    default:
+        return invalidArgument;
+    }
+    return setProperties(properties);
+}
+
+int PresetReverb::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
+    return parameter.code == Preset ? value.give(static_cast<std::int16_t>(m_preset)) : invalidArgument;
+}
+
+void PresetReverb::render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
+    if (const auto *letter = m_mailbox.take()) {
+        if (letter->playing)
+            m_stage.stage.Configure(letter->sampleRate, letter->settings, letter->limiting);
+        m_stage.switchTo(letter->playing, letter->sampleRate / 10);
+        if (letter->resets != m_resets)
+            m_stage.stage.Reset();
+        m_resets = letter->resets;
+    }
+    if (m_stage.idle())
+        effects::copyPcm(input, output, frames);
+    else
+        effects::processPcm(input, output, frames, [this](auto block) { m_stage.Process(block); });
+}

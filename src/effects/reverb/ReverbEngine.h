@@ -1,0 +1,63 @@
+#pragma once
+
+#include "effects/dsp/Frame.h"
+#include "effects/dsp/Glide.h"
+
+struct ReverbSettings {
+    int level = 0;       // 0 to 100
+    int lowPass = 23999; // Hz
+    int decay = 1490;    // the time in which the sound falls by 60 dB, in ms
+    int diffusion = 100; // 0 to 100
+    int damping = 21;    // 0, where high tones die first, to 100
+    int roomSize = 100;  // 0 to 100
+
+    bool operator==(const ReverbSettings &) const = default;
+};
+
+// Four delay lines of unequal length that feed each other. In each, an all-pass makes many echoes of one, and
+// a low-pass takes the high tones away first, as walls do.
+class ReverbEngine {
+public:
+    void Configure(int sampleRate, const ReverbSettings &settings);
+
+    // The room's answer to the sound, without the sound itself.
+    void Process(std::span<const effects::Frame> sound, std::span<effects::Frame> answer);
+    void Reset();
+
+private:
+    using Lines = float __attribute__((vector_size(4 * sizeof(float)))); // a value of each delay line
+    using Ages = std::array<std::size_t, 4>;
+
+    Ages agesAfter(double milliseconds) const;
+    Ages wantedExit() const;
+    void resize();
+    float filtered(effects::Frame frame);
+    Lines read(const Ages &ages) const;
+
+    int m_sampleRate = 0;
+    ReverbSettings m_settings;
+
+    // First-order filters, each known by its pole.
+    effects::Glide<double> m_lowPassPole;
+    double m_highPassPole = 0;
+    double m_sound = 0;
+    double m_highPassed = 0;
+    double m_lowPassed = 0;
+    effects::Glide<Lines> m_dampingPoles;
+    Lines m_undamped{};
+    Lines m_damped{};
+
+    effects::Glide<float> m_diffusion;
+    effects::Glide<Lines> m_feedback;
+    effects::Glide<double> m_loudness;
+
+    // What went into the lines, by its age in frames. The sound enters the all-pass at one age and leaves the
+    // line at another; while the room changes its size, it moves from one exit to the other.
+    static constexpr std::size_t longest = 8192;
+    std::array<Lines, longest> m_lines{};
+    std::size_t m_now = 0;
+    Ages m_entrance{};
+    Ages m_exit{};
+    Ages m_nextExit{};
+    effects::Glide<float> m_moved;
+};

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "effects/EffectsFactory.h"
+
+extern const EffectLibrary reverbLibrary;

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/parsers/Mp4Boxes.h"
+#include "engine/parsers/RaMediaInfo.h"
+
+namespace engine {
+
+// Streams of low rates are taken to carry spectral band replication, which doubles the rate. The decoder
+// corrects it where that is wrong.
+constexpr bool isDoubled(int codedRate) {
+    return codedRate <= 24000;
+}
+
+// A frame sounds right when the decoder knows those before it.
+inline constexpr std::int64_t AacWarmUpFrames = 3;
+
+// The AudioSpecificConfig among the descriptors of an MP4 file; empty when there is none.
+Bytes findAacConfig(Bytes descriptors);
+
+// Fills in rates and channels; false when they can't be known.
+bool describeAac(Bytes config, RaAudioInfo &stream);
+
+} // namespace engine

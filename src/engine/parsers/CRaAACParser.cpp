@@ -1,0 +1,15 @@
+#include "engine/parsers/CRaAACParser.h"
+
+RaResult CRaAACParser::Parse(RaMediaInfo &info) {
+    if (const auto result = findFirstFrame(); result != RaKErrNone) {
+        return result == RaKErrBuffering ? result : RaKErrNotSupported;
+    }
+    // The decoder corrects the channel count.
+    info.streams.push_back(
+        {.iSampleRate = firstHeader().sampleRate, .iChannels = 2, .iFourCC = RaFormatId::Aac});
+    return RaKErrNone;
+}
+
+std::int64_t CRaAACParser::warmUpFrames() const {
+    return engine::AacWarmUpFrames;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "engine/parsers/MpegHeader.h"
+
+#include <array>
+
+// What encoders of variable bit rate note in a silent first frame.
+struct CRaMP3Header {
+    std::int64_t frameCount = 0; // 0: no such notes; the bit rate is taken to be constant
+    std::int64_t byteCount = 0;  // 0: unknown
+    // How far into the bytes, in 1/256, each hundredth of the song begins.
+    std::optional<std::array<std::uint8_t, 100>> tableOfContents;
+
+    // The bytes begin with the frame whose header is given.
+    static CRaMP3Header parse(std::span<const std::uint8_t> frame, const engine::MpegHeader &header);
+    // How far a frame lies from the first one. Nothing without a byte count.
+    [[nodiscard]] std::optional<std::int64_t> offsetOf(std::int64_t frame) const;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "decoders/alac/AlacDecoder.h"
+#include "engine/plugins/CRaBasePlugin.h"
+
+class CRaALACPlugin final : public CRaBasePlugin {
+public:
+    [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::Alac; }
+    void UninitDecoder() override { decoder = {}; }
+
+private:
+    [[nodiscard]] RaResult open(const RaAudioInfo &format) override;
+    void reset() override {}
+    [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) override;
+
+    AlacDecoder decoder;
+    std::vector<std::uint8_t> packet; // decoded, at the stream's own width
+    std::vector<std::int16_t> samples;
+};

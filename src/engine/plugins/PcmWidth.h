@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace engine {
+
+// The upper 16 bits of samples that have `width` bytes each, the lowest first. Single bytes are unsigned.
+void toSixteenBits(std::span<const std::uint8_t> pcm, std::size_t width, std::vector<std::int16_t> &samples);
+
+} // namespace engine

@@ -1,0 +1,88 @@
+#include "library/database/Connections.h"
+
+#include "foundation/files/Directories.h"
+#include "foundation/storage/StorageRoots.h"
+#include "foundation/text/Dates.h"
+
+#include <QFile>
+#include <algorithm>
+
+namespace library {
+
+namespace {
+
+// A second look, since an error may also come from the disk or from memory: does SQLite itself call the file
+// damaged?
+bool isDamaged(const QString &path) {
+    try {
+        Database database(path);
+        return database.text("PRAGMA quick_check(1)") != QStringLiteral("ok");
+    } catch (const DatabaseError &error) {
+        return error.meansDamage();
+    }
+}
+
+// The file keeps its journals, which may hold what a rescue needs.
+bool setAside(const QString &path) {
+    const QString base = path + QStringLiteral(".damaged-") + secondString(QDateTime::currentDateTime());
+    QString newPath = base;
+    for (int number = 2; QFile::exists(newPath); ++number)
+        newPath = base + u'-' + QString::number(number);
+    if (!QFile::rename(path, newPath))
+        return false;
+    for (const char *journal : {"-wal", "-journal"})
+        QFile::rename(path + QLatin1String(journal), newPath + QLatin1String(journal));
+    QFile::remove(path + QStringLiteral("-shm"));
+    qWarning("The song database is damaged; it has been set aside as %s", qUtf8Printable(newPath));
+    return true;
+}
+
+} // namespace
+
+bool Connections::ensureDatabase() {
+    try {
+        const Loan database(*this);
+        return true;
+    } catch (const DatabaseError &error) {
+        report(error);
+        if (!error.meansDamage())
+            return false;
+    }
+    closeIdle();
+    return isDamaged(path()) && setAside(path()) && use([](ListDbOperator &) { return true; });
+}
+
+void Connections::closeIdle() {
+    const std::lock_guard guard(lock_);
+    idle_.clear();
+}
+
+QString Connections::path() const {
+    return dataFolderPath() + u'/' + databaseName_;
+}
+
+std::unique_ptr<ListDbOperator> Connections::take() {
+    const QString file = path();
+    {
+        const std::lock_guard guard(lock_);
+        const auto fits = [&](const auto &database) { return database->dbFilePath == file; };
+        if (const auto found = std::find_if(idle_.begin(), idle_.end(), fits); found != idle_.end()) {
+            auto database = std::move(*found);
+            idle_.erase(found);
+            return database;
+        }
+    }
+    createDirectory(dataFolderPath());
+    return std::make_unique<ListDbOperator>(file);
+}
+
+void Connections::giveBack(std::unique_ptr<ListDbOperator> database) {
+    const std::lock_guard guard(lock_);
+    idle_.push_back(std::move(database));
+}
+
+void Connections::report(const DatabaseError &error) {
+    qWarning("Song database: %s", error.what());
+}
+
+} // namespace library

@@ -1,0 +1,172 @@
+#include "library/database/Database.h"
+
+#include <QFile>
+#include <sqlite3.h>
+
+namespace library {
+
+namespace {
+
+constexpr int busyTimeoutMilliseconds = 2000;
+
+[[noreturn]] void fail(sqlite3 *connection, int result) {
+    throw DatabaseError(result, connection ? sqlite3_errmsg(connection) : sqlite3_errstr(result));
+}
+
+// afterLastCharStr(text, separator): what follows the last separator, or the whole text.
+void afterLastCharStr(sqlite3_context *context, int, sqlite3_value **values) {
+    if (sqlite3_value_type(values[0]) != SQLITE_TEXT || sqlite3_value_type(values[1]) != SQLITE_TEXT)
+        return sqlite3_result_null(context);
+    const auto bytes = [](sqlite3_value *value) {
+        const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
+        return QByteArrayView(text, sqlite3_value_bytes(value));
+    };
+    const QByteArrayView text = bytes(values[0]);
+    const QByteArrayView separator = bytes(values[1]);
+    const QByteArrayView rest =
+        separator.isEmpty() ? QByteArrayView() : text.sliced(text.lastIndexOf(separator[0]) + 1);
+    sqlite3_result_text(context, rest.isEmpty() ? "" : rest.data(), int(rest.size()), SQLITE_TRANSIENT);
+}
+
+} // namespace
+
+bool DatabaseError::meansDamage() const noexcept {
+    return (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
+}
+
+Statement::Statement(const Database &database, const char *sql) {
+    sqlite3_stmt *statement = nullptr;
+    const int result = sqlite3_prepare_v2(database.connection_.get(), sql, -1, &statement, nullptr);
+    statement_.reset(statement);
+    if (result != SQLITE_OK)
+        fail(database.connection_.get(), result);
+}
+
+Statement &Statement::bindList(const QVariantList &values) {
+    reset();
+    int index = 0;
+    for (const QVariant &value : values) {
+        if (value.typeId() == QMetaType::QString)
+            bindAt(++index, value.toString());
+        else
+            bindInteger(++index, value.toLongLong());
+    }
+    return *this;
+}
+
+bool Statement::step() {
+    const int result = sqlite3_step(statement_.get());
+    if (result == SQLITE_ROW)
+        return true;
+    if (result != SQLITE_DONE)
+        fail(sqlite3_db_handle(statement_.get()), result);
+    reset();
+    return false;
+}
+
+void Statement::run() {
+    while (step()) {
+    }
+}
+
+void Statement::reset() noexcept {
+    sqlite3_reset(statement_.get());
+}
+
+qint64 Statement::int64(int column) const noexcept {
+    return sqlite3_column_int64(statement_.get(), column);
+}
+
+QString Statement::text(int column) const {
+    const QByteArrayView bytes = utf8(column);
+    return bytes.isNull() ? QString() : QString::fromUtf8(bytes);
+}
+
+QByteArrayView Statement::utf8(int column) const noexcept {
+    const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(statement_.get(), column));
+    return {text, sqlite3_column_bytes(statement_.get(), column)};
+}
+
+bool Statement::isNull(int column) const noexcept {
+    return sqlite3_column_type(statement_.get(), column) == SQLITE_NULL;
+}
+
+bool Statement::isText(int column) const noexcept {
+    return sqlite3_column_type(statement_.get(), column) == SQLITE_TEXT;
+}
+
+void Statement::bindAt(int index, const QString &text) {
+    const QByteArray bytes = text.toUtf8();
+    check(sqlite3_bind_text(statement_.get(), index, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT));
+}
+
+void Statement::bindAt(int index, std::nullptr_t) {
+    check(sqlite3_bind_null(statement_.get(), index));
+}
+
+void Statement::bindInteger(int index, qint64 value) {
+    check(sqlite3_bind_int64(statement_.get(), index, value));
+}
+
+void Statement::check(int result) const {
+    if (result != SQLITE_OK)
+        fail(sqlite3_db_handle(statement_.get()), result);
+}
+
+void Statement::Finalizer::operator()(sqlite3_stmt *statement) const noexcept {
+    sqlite3_finalize(statement);
+}
+
+Database::Database(const QString &path) {
+    sqlite3 *connection = nullptr;
+    const int result =
+        sqlite3_open_v2(QFile::encodeName(path).constData(), &connection,
+                        SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
+    connection_.reset(connection);
+    if (result != SQLITE_OK)
+        fail(connection, result);
+    sqlite3_busy_timeout(connection, busyTimeoutMilliseconds);
+    sqlite3_create_function(connection, "afterLastCharStr", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+                            afterLastCharStr, nullptr, nullptr);
+}
+
+void Database::execute(const char *statements) {
+    const int result = sqlite3_exec(connection_.get(), statements, nullptr, nullptr, nullptr);
+    if (result != SQLITE_OK)
+        fail(connection_.get(), result);
+}
+
+qint64 Database::lastInsertedId() const noexcept {
+    return sqlite3_last_insert_rowid(connection_.get());
+}
+
+int Database::changedRows() const noexcept {
+    return sqlite3_changes(connection_.get());
+}
+
+bool Database::isInTransaction() const noexcept {
+    return !sqlite3_get_autocommit(connection_.get());
+}
+
+void Database::Closer::operator()(sqlite3 *connection) const noexcept {
+    sqlite3_close_v2(connection);
+}
+
+Transaction::Transaction(Database &database) : database_(database) {
+    database.execute("BEGIN IMMEDIATE TRANSACTION;");
+}
+
+Transaction::~Transaction() {
+    if (!database_.isInTransaction())
+        return;
+    try {
+        database_.execute("ROLLBACK TRANSACTION;");
+    } catch (const DatabaseError &) { // the connection's end rolls back what is left
+    }
+}
+
+void Transaction::commit() {
+    database_.execute("COMMIT TRANSACTION;");
+}
+
+} // namespace library

@@ -1,0 +1,133 @@
+#pragma once
+
+#include <QString>
+#include <QVariantList>
+#include <concepts>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+namespace library {
+
+class Database;
+
+// Stays inside the library: its operations answer their callers with plain results.
+class DatabaseError : public std::runtime_error {
+public:
+    DatabaseError(int errorCode, const char *message) : std::runtime_error(message), code(errorCode) {}
+    // The file itself is broken, as against busy, full or missing.
+    [[nodiscard]] bool meansDamage() const noexcept;
+
+    const int code; // SQLite's
+};
+
+// One SQL statement. Values are always bound, never written into its text.
+class Statement {
+public:
+    Statement(const Database &database, const char *sql);
+
+    // Binds all parameters in their order and makes the statement ready to run (again).
+    template <class... Values>
+    Statement &bind(const Values &...values) {
+        reset();
+        int index = 0;
+        (bindAt(++index, values), ...);
+        return *this;
+    }
+    // The same for a statement that was put together: texts and whole numbers.
+    Statement &bindList(const QVariantList &values);
+    // The next row; false after the last one.
+    bool step();
+    // Runs a statement that has no rows to read.
+    void run();
+    // Ends the reading, which otherwise keeps writers out.
+    void reset() noexcept;
+
+    // Columns of the present row, from 0. A null reads as 0 or as a null text.
+    [[nodiscard]] qint64 int64(int column) const noexcept;
+    [[nodiscard]] int integer(int column) const noexcept { return int(int64(column)); }
+    [[nodiscard]] QString text(int column) const;
+    [[nodiscard]] QByteArrayView utf8(int column) const noexcept; // until the next step
+    [[nodiscard]] bool isNull(int column) const noexcept;
+    [[nodiscard]] bool isText(int column) const noexcept;
+
+private:
+    struct Finalizer {
+        void operator()(sqlite3_stmt *statement) const noexcept;
+    };
+
+    void bindAt(int index, const QString &text); // a null text as an empty one
+    void bindAt(int index, std::nullptr_t);
+    void bindInteger(int index, qint64 value);
+    void bindAt(int index, std::integral auto value) { bindInteger(index, qint64(value)); }
+    template <class Value>
+    void bindAt(int index, const std::optional<Value> &value) {
+        value ? bindAt(index, *value) : bindAt(index, nullptr);
+    }
+    void check(int result) const;
+
+    std::unique_ptr<sqlite3_stmt, Finalizer> statement_;
+};
+
+// A connection to an SQLite file, for one thread at a time.
+class Database {
+public:
+    // Makes the file when it is missing. A statement waits up to 2 seconds for other connections.
+    explicit Database(const QString &path);
+
+    // Fixed statements, in order; nothing from outside is ever part of their text.
+    void execute(const char *statements);
+
+    // One statement with its values.
+    template <class... Values>
+    void run(const char *sql, const Values &...values) {
+        Statement(*this, sql).bind(values...).run();
+    }
+    // The first column of the first row; nothing without a row.
+    template <class... Values>
+    std::optional<qint64> integer(const char *sql, const Values &...values) {
+        Statement statement(*this, sql);
+        return statement.bind(values...).step() ? std::optional(statement.int64(0)) : std::nullopt;
+    }
+    template <class... Values>
+    std::optional<QString> text(const char *sql, const Values &...values) {
+        Statement statement(*this, sql);
+        return statement.bind(values...).step() && !statement.isNull(0) ? std::optional(statement.text(0))
+                                                                        : std::nullopt;
+    }
+    // Whether there is a row.
+    template <class... Values>
+    bool exists(const char *sql, const Values &...values) {
+        return Statement(*this, sql).bind(values...).step();
+    }
+
+    [[nodiscard]] qint64 lastInsertedId() const noexcept;
+    [[nodiscard]] int changedRows() const noexcept; // by the last statement, its triggers left aside
+    [[nodiscard]] bool isInTransaction() const noexcept;
+
+private:
+    friend class Statement;
+    struct Closer {
+        void operator()(sqlite3 *connection) const noexcept;
+    };
+    std::unique_ptr<sqlite3, Closer> connection_;
+};
+
+// Several writes as one: what isn't committed at the end of the scope never happened.
+class Transaction {
+public:
+    explicit Transaction(Database &database); // holds the write lock from here on
+    ~Transaction();
+    Transaction(const Transaction &) = delete;
+    Transaction &operator=(const Transaction &) = delete;
+
+    void commit();
+
+private:
+    Database &database_;
+};
+
+} // namespace library

@@ -1,0 +1,163 @@
+#include "library/database/ListDbOperator.h"
+
+#include "foundation/text/SortKey.h"
+#include "library/database/Schema.h"
+
+using library::Statement;
+
+namespace {
+
+QString lastComponent(const QString &path) {
+    return path.mid(path.lastIndexOf(u'/') + 1);
+}
+
+// The row of a name in one of the tables of names. The sort key has an index and holds the name; a name whose
+// key has been made by other rules is still found by itself.
+struct NameTable {
+    const char *byKey;
+    const char *byName;
+    const char *add;
+};
+
+int rowOf(library::Database &database, const NameTable &table, const QString &name, auto... reference) {
+    if (name.isEmpty())
+        return 0;
+    const QString key = transformToPinchedPinyin(name);
+    if (const auto row = database.integer(table.byKey, key); row && *row)
+        return int(*row);
+    if (const auto row = database.integer(table.byName, name); row && *row)
+        return int(*row);
+    database.run(table.add, name, key, reference...);
+    return int(database.lastInsertedId());
+}
+
+} // namespace
+
+ListDbOperator::ListDbOperator(const QString &path) : Database(path), dbFilePath(path) {
+    // With the write-ahead log, readers don't wait for a long write, nor it for them.
+    execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
+            "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
+            "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
+    library::upgradeSchema(*this);
+    execute("PRAGMA synchronous = FULL");
+}
+
+int ListDbOperator::getAppIdentifierId(const APPIdentifierItem &identity) {
+    const auto known = integer("SELECT id FROM appidentifier WHERE bundleid = ?", identity.bundleIdentifier);
+    const auto paths = qint64(identity.persistentIdOfFilePaths);
+    const auto dates = qint64(identity.persistentIdOfModificationDates);
+    if (known) {
+        run("UPDATE appidentifier SET appuuid = ?, persistentid = ?, persistentidDate = ? WHERE id = ?",
+            identity.appUUID, paths, dates, *known);
+        return int(*known);
+    }
+    run("INSERT INTO appidentifier(bundleid, appuuid, persistentid, persistentidDate) VALUES(?, ?, ?, ?)",
+        identity.bundleIdentifier, identity.appUUID, paths, dates);
+    return int(lastInsertedId());
+}
+
+int ListDbOperator::artistId(const QString &name) {
+    return rowOf(*this,
+                 {"SELECT id FROM artist WHERE spelling = ?", "SELECT min(id) FROM artist WHERE artist = ?",
+                  "INSERT INTO artist(artist, spelling) VALUES(?, ?)"},
+                 name);
+}
+
+int ListDbOperator::albumId(const QString &name, int artistId) {
+    return rowOf(*this,
+                 {"SELECT min(id) FROM album WHERE spelling = ?", "SELECT min(id) FROM album WHERE album = ?",
+                  "INSERT INTO album(album, spelling, artist_id) VALUES(?, ?, ?)"},
+                 name, artistId);
+}
+
+int ListDbOperator::genreId(const QString &name) {
+    return rowOf(*this,
+                 {"SELECT id FROM genre WHERE spelling = ?", "SELECT min(id) FROM genre WHERE genre = ?",
+                  "INSERT INTO genre(genre, spelling) VALUES(?, ?)"},
+                 name);
+}
+
+void ListDbOperator::setAlbumPersistentId(const QString &album, const QString &artist, qint64 persistentId) {
+    run("UPDATE album SET persistent_id = ? WHERE spelling = ?"
+        " AND artist_id = (SELECT id FROM artist WHERE spelling = ?)",
+        persistentId, transformToPinchedPinyin(album), transformToPinchedPinyin(artist));
+}
+
+std::optional<int> ListDbOperator::findFolder(const QString &path, int identity) {
+    const auto id = integer("SELECT min(id) FROM folder WHERE folder = ? AND appid = ?", path, identity);
+    return id && *id ? std::optional(int(*id)) : std::nullopt;
+}
+
+int ListDbOperator::getFolderIdWithValue(const QString &path, int identity) {
+    if (const auto known = findFolder(path, identity)) {
+        run("UPDATE folder SET foldervalid = 1 WHERE id = ? AND foldervalid = 0", *known);
+        return *known;
+    }
+    run("INSERT INTO folder(folder, spelling, appid) VALUES(?, ?, ?)", path,
+        transformToPinchedPinyin(lastComponent(path)), identity);
+    return int(lastInsertedId());
+}
+
+void ListDbOperator::renameFolderName(const QString &newPath, const QString &oldPath, int identity) {
+    struct Folder {
+        int id;
+        QString path;
+    };
+    QList<Folder> folders;
+    Statement below(*this, "SELECT id, folder FROM folder WHERE appid = ?1"
+                           " AND (folder = ?2 OR substr(folder, 1, length(?2) + 1) = ?2 || '/')");
+    for (below.bind(identity, oldPath); below.step();)
+        folders.append({below.integer(0), below.text(1)});
+
+    for (const auto &[id, path] : folders) {
+        const QString renamed = newPath + path.mid(oldPath.size());
+        if (const auto present = findFolder(renamed, identity); present && *present != id) {
+            Statement names(*this, "SELECT DISTINCT url FROM songinfo WHERE folderid = ?");
+            QStringList files;
+            for (names.bind(id); names.step();)
+                files.append(names.text(0));
+            for (const QString &file : files)
+                moveSongs(id, file, *present, file);
+            run("DELETE FROM folder WHERE id = ?", id);
+        } else {
+            run("UPDATE folder SET folder = ?, spelling = ?, foldervalid = 1 WHERE id = ?", renamed,
+                transformToPinchedPinyin(lastComponent(renamed)), id);
+        }
+    }
+}
+
+void ListDbOperator::deleteFolderByFolderName(const QString &path, int identity) {
+    run("DELETE FROM folder WHERE appid = ?1"
+        " AND (folder = ?2 OR substr(folder, 1, length(?2) + 1) = ?2 || '/')",
+        identity, path);
+}
+
+bool ListDbOperator::moveSongs(int oldFolder, const QString &oldName, int newFolder, const QString &newName) {
+    if ((oldFolder == newFolder && oldName == newName) ||
+        !exists("SELECT 1 FROM songinfo WHERE folderid = ? AND url = ?", oldFolder, oldName))
+        return false;
+    run("DELETE FROM songinfo WHERE folderid = ? AND url = ?", newFolder, newName);
+    run("UPDATE songinfo SET folderid = ?, url = ?, urlspell = ? WHERE folderid = ? AND url = ?", newFolder,
+        newName, fileNameSortKey(newName), oldFolder, oldName);
+    return true;
+}
+
+void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList &values) {
+    Statement(*this, "UPDATE songinfo SET type = 2, url = '', urlspell = NULL, folderid = 0, size = 0,"
+                     " embedpic = 0, beginpos = 0, time_modified = 0, songvalid = 1 WHERE type NOT IN (0, 2)"
+                     " AND persistent_id > 0 AND id IN (SELECT songid FROM songinlist) AND " +
+                         condition)
+        .bindList(values)
+        .run();
+    Statement(*this, "DELETE FROM songinfo WHERE type <> 2 AND " + condition).bindList(values).run();
+}
+
+qint64 databaseTime(const QDateTime &time) {
+    static const qint64 start = QDateTime(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC).toSecsSinceEpoch();
+    return time.isValid() ? time.toSecsSinceEpoch() - start : 0;
+}
+
+QString fileNameSortKey(const QString &fileName) {
+    const int first = !fileName.isEmpty() && fileName.front().isHighSurrogate() ? 2 : 1;
+    return transformToPinchedPinyin(fileName.left(first)) + u' ' + fileName;
+}

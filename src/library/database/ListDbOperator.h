@@ -1,0 +1,50 @@
+#pragma once
+
+#include "library/database/Database.h"
+#include "library/lists/APPIdentifierItem.h"
+
+#include <QDateTime>
+
+// A connection to the song database, with the writes that the library's changes are made of. They all throw
+// library::DatabaseError when the database fails, which undoes the caller's transaction.
+class ListDbOperator : public library::Database {
+public:
+    // Makes the file when it is missing and brings it to the newest schema.
+    explicit ListDbOperator(const QString &path);
+
+    const QString dbFilePath;
+
+    // The folders of an application belong to its identity: 1 is this one, whose folders are given below its
+    // home; 0 stands for folders given by their whole path.
+    static constexpr int absoluteFolders = 0;
+    static constexpr int ownFolders = 1;
+    // The row of that bundle identifier, added or brought up to date.
+    int getAppIdentifierId(const APPIdentifierItem &identity);
+
+    // The rows of names; made when they are missing. An empty name has row 0.
+    int artistId(const QString &name);
+    int albumId(const QString &name, int artistId); // an album is known by its name alone
+    int genreId(const QString &name);
+    // The song whose artwork stands for the album.
+    void setAlbumPersistentId(const QString &album, const QString &artist, qint64 persistentId);
+
+    int getFolderIdWithValue(const QString &path, int identity); // made when it is missing
+    std::optional<int> findFolder(const QString &path, int identity);
+    // These two go for all folders below it as well. Songs keep their lists when their folder is renamed, and
+    // leave the library with it when it is deleted; no file is touched.
+    void renameFolderName(const QString &newPath, const QString &oldPath, int identity);
+    void deleteFolderByFolderName(const QString &path, int identity);
+
+    // The songs of a file that has moved. Songs that the library has at its new place make way for them.
+    // False when it knows none at the old one.
+    bool moveSongs(int oldFolder, const QString &oldName, int newFolder, const QString &newName);
+
+    // Takes the songs with files for which the condition on songinfo holds out of the library. One that the
+    // online service has too stays while it is in a list, and is streamed from then on.
+    void removeSongs(const QByteArray &condition, const QVariantList &values = {});
+};
+
+// The database counts time in whole seconds since 2001; 0 is never.
+[[nodiscard]] qint64 databaseTime(const QDateTime &time);
+// What the songs of a folder are sorted by.
+[[nodiscard]] QString fileNameSortKey(const QString &fileName);

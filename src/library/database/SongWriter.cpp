@@ -1,0 +1,154 @@
+#include "library/database/SongWriter.h"
+
+#include "foundation/text/SortKey.h"
+#include "library/records/ConcreteMediaItem.h"
+
+namespace library {
+
+namespace {
+
+// Names come again and again: each is looked up once.
+int remembered(QHash<QString, int> &rows, const QString &name, auto lookUp) {
+    const auto row = rows.constFind(name);
+    return row != rows.cend() ? *row : *rows.insert(name, lookUp());
+}
+
+QByteArray songWhere(const char *condition) {
+    return QByteArrayLiteral("SELECT id, type, time_modified, folderid, url FROM songinfo WHERE ") +
+           condition;
+}
+
+qint64 modificationTime(const MediaItem &song) {
+    const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song);
+    return file ? databaseTime(file->timeModified()) : 0;
+}
+
+std::optional<QString> unlessEmpty(const QString &text) {
+    return text.isEmpty() ? std::nullopt : std::optional(text);
+}
+
+} // namespace
+
+SongWriter::SongWriter(ListDbOperator &database, int identity)
+    : database_(database),
+      identity_(identity),
+      deviceSong_(database, songWhere("persistent_id = ? AND type = 0")),
+      // The ids of the device's media library are other ones.
+      onlineSong_(database, songWhere("persistent_id = ? AND type <> 0"
+                                      " ORDER BY folderid = ? AND url = ? AND track = ? DESC LIMIT 1")),
+      streamedSong_(database, songWhere("url = ? AND type = 2")),
+      songOfFile_(database, songWhere("folderid = ? AND url = ? AND type = ? AND track = ?")),
+      onlySongOfFile_(database, songWhere("folderid = ?1 AND url = ?2 AND type = ?3 AND beginpos = 0 AND"
+                                          " (SELECT count(*) FROM songinfo WHERE folderid = ?1 AND url = ?2)"
+                                          " = 1")),
+      markSeen_(database, "UPDATE songinfo SET songvalid = 1 WHERE id = ?"),
+      insert_(database, "INSERT INTO songinfo(title, artist_id, album_id, url, duration, spelling, genre_id,"
+                        " type, mimetype, identifier, channels, rating, realBitrate, downloadURLList,"
+                        " MVURLList, auditionURLList)"
+                        " VALUES('', 0, 0, '', 0, '', 0, ?, '', '', 0, ?, ?, ?, ?, ?)"),
+      // What a record doesn't know stays as it is.
+      update_(database, "UPDATE songinfo SET songvalid = 1, type = ?, folderid = ?, url = ?, urlspell = ?,"
+                        " persistent_id = ifnull(?, persistent_id), title = ?, spelling = ?, artist_id = ?,"
+                        " album_id = ?, duration = ?, beginpos = ?, track = ?, bitrate = ?, size = ?,"
+                        " embedpic = ?, identifier = ?, genre_id = ifnull(?, genre_id),"
+                        " year = ifnull(?, year), channels = ifnull(?, channels),"
+                        " sample_rate = ifnull(?, sample_rate), comment = ifnull(?, comment),"
+                        " mimetype = ifnull(?, mimetype), time_added = ifnull(?, time_added),"
+                        " time_modified = ? WHERE id = ?") {}
+
+int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
+    const Place place = placeOf(song);
+    const auto row = find(song, place);
+    if (row && row->isUpToDate && !forceUpdate) {
+        markSeen_.bind(row->id).run();
+        return row->id;
+    }
+    const int id = row ? row->id : add(song);
+    update(id, song, place);
+    return id;
+}
+
+SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
+    const QString path = song.contentOfURL();
+    if (!song.isLocalFile())
+        return {0, path};
+    const qsizetype slash = path.lastIndexOf(u'/');
+    const QString folder = path.left(std::max<qsizetype>(slash, 0));
+    const int identity = song.isFullPathLocated() ? ListDbOperator::absoluteFolders : identity_;
+    const int id = remembered(folders_, QString::number(identity) + folder,
+                              [&] { return database_.getFolderIdWithValue(folder, identity); });
+    return {id, path.mid(slash + 1)};
+}
+
+std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Place &place) {
+    const int type = int(song.locationType());
+    const auto rowOf = [&](Statement &statement) -> std::optional<Row> {
+        if (!statement.step())
+            return std::nullopt;
+        const int id = statement.integer(0);
+        const auto storedType = LocationType(statement.integer(1));
+        const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
+                               statement.text(4) == place.url;
+        const bool isUnchanged = statement.int64(2) == modificationTime(song);
+        statement.reset();
+        // A streamed song never takes the place of its own file.
+        if (song.isMusicFromNetwork())
+            return Row{id, storedType != LocationType::Online || isUnchanged};
+        return Row{id, isAtPlace && isUnchanged};
+    };
+
+    if (song.locationType() == LocationType::MediaLibrary)
+        return rowOf(deviceSong_.bind(song.persistentID().value_or(0)));
+    // Tracks inside a file all carry the file's online song.
+    if (song.persistentID().value_or(0) > 0 && song.beginPos() == 0)
+        if (const auto row =
+                rowOf(onlineSong_.bind(*song.persistentID(), place.folder, place.url, song.track())))
+            return row;
+    if (song.isMusicFromNetwork())
+        return place.url.isEmpty() ? std::nullopt : rowOf(streamedSong_.bind(place.url));
+    if (const auto row = rowOf(songOfFile_.bind(place.folder, place.url, type, song.track())))
+        return row;
+    // The track number was edited.
+    return song.beginPos() == 0 ? rowOf(onlySongOfFile_.bind(place.folder, place.url, type)) : std::nullopt;
+}
+
+int SongWriter::add(const MediaItem &song) {
+    const auto list = [](const QList<OnlineMusicUrlInfoModel> &urls) {
+        return unlessEmpty(OnlineMusicUrlInfoModel::JSONStringWithUrlInfos(urls));
+    };
+    insert_
+        .bind(int(song.locationType()), song.rating(), song.realBitrate(), list(song.downloadingURLLists()),
+              list(song.MVURLLists()), list(song.auditionURLLists()))
+        .run();
+    return int(database_.lastInsertedId());
+}
+
+void SongWriter::update(int row, const MediaItem &song, const Place &place) {
+    const int artist = remembered(artists_, song.artist(), [&] { return database_.artistId(song.artist()); });
+    const int album =
+        remembered(albums_, song.album(), [&] { return database_.albumId(song.album(), artist); });
+
+    std::optional<int> genre, year, channels, sampleRate;
+    std::optional<QString> comment, mimeType;
+    std::optional<qint64> added;
+    if (const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song)) {
+        genre = remembered(genres_, file->genre(), [&] { return database_.genreId(file->genre()); });
+        year = file->year();
+        channels = file->channels();
+        sampleRate = file->sample_rate();
+        comment = unlessEmpty(file->comment());
+        mimeType = file->mimeType();
+        if (file->timeAdded().isValid())
+            added = databaseTime(file->timeAdded());
+    }
+    update_
+        .bind(int(song.locationType()), place.folder, place.url,
+              place.folder ? std::optional(fileNameSortKey(place.url)) : std::nullopt, song.persistentID(),
+              song.title(), transformToPinchedPinyin(song.title()), artist, album, song.duration(),
+              song.beginPos(), song.track(), song.bitrate(), song.size(), int(song.embededPicExist()),
+              song.identifier(), genre, year, channels, sampleRate, comment, mimeType, added,
+              modificationTime(song), row)
+        .run();
+}
+
+} // namespace library

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "library/database/ListDbOperator.h"
+#include "library/records/MediaItem.h"
+
+#include <QHash>
+
+namespace library {
+
+// Writes songs into the database, many in a row. A song that is there already keeps its row, and with it its
+// lists: also when its file has changed, when it has been downloaded, and when its file has a new name but
+// carries the same online song.
+class SongWriter {
+public:
+    // Files below the application's home belong to the folders of the identity.
+    SongWriter(ListDbOperator &database, int identity);
+
+    // Answers the song's row. A file that hasn't changed since it was last written is only marked as seen,
+    // unless the update is forced.
+    int replaceSongInfo(const MediaItem &song, bool forceUpdate);
+
+private:
+    struct Place {
+        int folder = 0;
+        QString url; // in a folder, the file's name
+    };
+    struct Row {
+        int id;
+        bool isUpToDate;
+    };
+
+    Place placeOf(const MediaItem &song);
+    std::optional<Row> find(const MediaItem &song, const Place &place);
+    int add(const MediaItem &song);
+    void update(int row, const MediaItem &song, const Place &place);
+
+    ListDbOperator &database_;
+    const int identity_;
+    QHash<QString, int> folders_;
+    QHash<QString, int> artists_;
+    QHash<QString, int> albums_;
+    QHash<QString, int> genres_;
+
+    Statement deviceSong_;
+    Statement onlineSong_;
+    Statement streamedSong_;
+    Statement songOfFile_;
+    Statement onlySongOfFile_;
+    Statement markSeen_;
+    Statement insert_;
+    Statement update_;
+};
+
+} // namespace library

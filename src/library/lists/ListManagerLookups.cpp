@@ -1,0 +1,187 @@
+#include "foundation/text/SortKey.h"
+#include "library/database/Connections.h"
+#include "library/lists/ListManager.h"
+#include "library/lists/SongQuery.h"
+#include "platform/core/Home.h"
+
+#include <QFileInfo>
+
+using library::songsWhere;
+using library::Statement;
+
+namespace {
+
+template <class Collection, class... Values>
+Collection ids(const library::Database &database, const char *query, const Values &...values) {
+    Statement rows(database, query);
+    Collection found;
+    for (rows.bind(values...); rows.step();)
+        found << typename Collection::value_type(rows.int64(0));
+    return found;
+}
+
+MediaItemPtr firstOf(const QList<MediaItemPtr> &songs) {
+    return songs.isEmpty() ? nullptr : songs.first();
+}
+
+} // namespace
+
+MediaItemPtr ListManager::mediaItemWithSongId(int songId) const {
+    return database_->use(
+        [=](ListDbOperator &database) { return firstOf(songsWhere(database, "v_songinfo.id = ?", songId)); });
+}
+
+QList<MediaItemPtr> ListManager::mediaItemsWithPersistentId(qint64 persistentId) const {
+    return database_->use(
+        [=](ListDbOperator &database) { return songsWhere(database, "persistent_id = ?", persistentId); });
+}
+
+MediaItemPtr ListManager::mediaItemsWithFilePath(const QString &path) const {
+    return database_->use(
+        [&](ListDbOperator &database) { return firstOf(library::songsOfFile(database, path)); });
+}
+
+MediaItemPtr ListManager::mediaItemWithAudioEffectSongId(int bindingId) const {
+    if (bindingId > 0)
+        return mediaItemWithSongId(bindingId);
+    if (const MediaItemPtr song = firstOf(mediaItemsWithPersistentId(-qint64(bindingId))))
+        return song;
+    const auto song = std::make_shared<MediaItem>();
+    song->setLocationType(LocationType::Online);
+    song->setPersistentID(-qint64(bindingId));
+    return song;
+}
+
+bool ListManager::hasLocalMediaItemWithPersistentID(qint64 persistentId) const {
+    return database_->use([=](ListDbOperator &database) {
+        return database.exists("SELECT 1 FROM songinfo WHERE persistent_id = ? AND type <> 2", persistentId);
+    });
+}
+
+bool ListManager::isSongIDInAnyList(int songId) const {
+    return database_->use([=](ListDbOperator &database) {
+        return database.exists("SELECT 1 FROM songinlist WHERE songid = ?", songId);
+    });
+}
+
+bool ListManager::isMediaItem(const MediaItem &song, const ListTypeNormal &list) const {
+    return isMediaItemWithId(song.songId(), list);
+}
+
+bool ListManager::isMediaItemWithId(int songId, const ListTypeNormal &list) const {
+    return database_->use([&](ListDbOperator &database) {
+        return database.exists("SELECT 1 FROM songinlist WHERE listid = ? AND songid = ?", list.listid,
+                               songId);
+    });
+}
+
+bool ListManager::isMediaItemWithPersistentId(qint64 persistentId, const ListTypeNormal &list) const {
+    return database_->use([&](ListDbOperator &database) {
+        return database.exists("SELECT 1 FROM songinfo JOIN songinlist ON songid = songinfo.id"
+                               " WHERE persistent_id = ? AND listid = ?",
+                               persistentId, list.listid);
+    });
+}
+
+bool MediaItem::isFavorite() const {
+    constexpr int favorites = 1;
+    return ListManager::sharedListManager().isMediaItemWithId(
+        songId(), ListTypeNormal(ListKind::Favorite, favorites, 0, 0));
+}
+
+QList<int> ListManager::songIDsInList(const ListTypeNormal &list) const {
+    return database_->use([&](ListDbOperator &database) {
+        return ids<QList<int>>(database, "SELECT songid FROM songinlist WHERE listid = ?", list.listid);
+    });
+}
+
+QSet<qint64> ListManager::persistentIDInList(const ListTypeNormal &list) const {
+    return database_->use([&](ListDbOperator &database) {
+        return ids<QSet<qint64>>(database,
+                                 "SELECT persistent_id FROM songinfo JOIN songinlist ON songid = songinfo.id"
+                                 " WHERE listid = ? AND persistent_id > 0 AND type <> 0",
+                                 list.listid);
+    });
+}
+
+QList<qint64> ListManager::songPersistentIdsWithLocalFile() const {
+    return database_->use([](ListDbOperator &database) {
+        return ids<QList<qint64>>(
+            database, "SELECT persistent_id FROM songinfo WHERE persistent_id > 0 AND type NOT IN (0, 2)");
+    });
+}
+
+QList<qint64> ListManager::persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const {
+    const char *const condition =
+        list.kind == ListKind::WebMusic
+            ? "persistent_id > 0 AND folderid = ?"
+            : "persistent_id > 0 AND v_songinfo.id IN (SELECT songid FROM songinlist WHERE listid = ?)";
+    const QList<MediaItemPtr> songs = database_->use(
+        [&](ListDbOperator &database) { return songsWhere(database, condition, list.listid); });
+    QList<qint64> missing;
+    for (const MediaItemPtr &song : songs)
+        if (!song->isLocalFile() || !QFileInfo::exists(song->absoluteUrl().toLocalFile()))
+            missing.append(song->persistentID().value_or(0));
+    return missing;
+}
+
+QString ListManager::filePathOfMediaItemPersistentId(qint64 persistentId) const {
+    return database_->use([=](ListDbOperator &database) {
+        return persistentId <= 0
+                   ? QString()
+                   : database
+                         .text("SELECT url FROM v_songinfo WHERE persistent_id = ? AND type IN (1, 3, 4, 5)",
+                               persistentId)
+                         .value_or(QString());
+    });
+}
+
+int ListManager::queryBitrateOfMediaItem(const MediaItem &song) const {
+    return database_->use([&](ListDbOperator &database) {
+        return int(database.integer("SELECT bitrate FROM songinfo WHERE id = ?", song.songId()).value_or(0));
+    });
+}
+
+int ListManager::amountOfMediaItemWithTheSamePath(const QString &path) const {
+    return database_->use(
+        [&](ListDbOperator &database) { return int(library::songsOfFile(database, path).size()); });
+}
+
+int ListManager::localSongsCount() const {
+    return database_->use([](ListDbOperator &database) {
+        return int(database.integer("SELECT count(*) FROM songinfo WHERE type <> 2").value_or(0));
+    });
+}
+
+int ListManager::songCountOfType(LocationType type) const {
+    if (type == LocationType::Online || type < LocationType::MediaLibrary ||
+        type > LocationType::CachedAbsolute)
+        return -1;
+    return int(database_
+                   ->use([=](ListDbOperator &database) {
+                       return database.integer("SELECT count(*) FROM songinfo WHERE type = ?", int(type));
+                   })
+                   .value_or(-1));
+}
+
+QStringList ListManager::identifierByArtist(const QString &artist) const {
+    return database_->use([&](ListDbOperator &database) {
+        QStringList identifiers;
+        if (artist.isEmpty())
+            return identifiers;
+        Statement rows(database, "SELECT identifier FROM songinfo JOIN artist ON artist_id = artist.id"
+                                 " WHERE artist.spelling = ?");
+        for (rows.bind(transformToPinchedPinyin(artist)); rows.step();)
+            identifiers.append(rows.text(0));
+        return identifiers;
+    });
+}
+
+QString ListManager::artistByAlias(const QString &alias) const {
+    return database_->use([&](ListDbOperator &database) {
+        return database
+            .text("SELECT artistname FROM artist_name JOIN artist_alias ON nameid = id WHERE artistalias = ?",
+                  alias)
+            .value_or(QString());
+    });
+}

@@ -1,0 +1,145 @@
+#include "library/database/Connections.h"
+#include "library/database/SongWriter.h"
+#include "library/lists/ListManager.h"
+#include "library/lists/SongQuery.h"
+
+namespace {
+
+void join(ListDbOperator &database, int listId, int songId, const QDateTime &time = {}) {
+    database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", songId,
+                 listId, databaseTime(time.isValid() ? time : QDateTime::currentDateTime()));
+}
+
+void leave(ListDbOperator &database, int listId, int songId) {
+    database.run("DELETE FROM songinlist WHERE songid = ? AND listid = ?", songId, listId);
+}
+
+int rowOf(ListDbOperator &database, const ListTypeNormal &list) {
+    if (database.exists("SELECT 1 FROM listname WHERE id = ?", list.listid))
+        return list.listid;
+    database.run("INSERT INTO listname(list, persistent_id, user_id) VALUES(?, ?, ?)", list.listName,
+                 list.persistentId.value_or(0), list.kind == ListKind::UserCollected ? list.userID : 0);
+    return int(database.lastInsertedId());
+}
+
+} // namespace
+
+bool ListManager::changeSongsOfList(const ListPtr &list, ListChange change,
+                                    const std::function<void(ListDbOperator &, int)> &work) {
+    const bool holdsSongs = list && (list->kind == ListKind::Normal || list->kind == ListKind::Favorite ||
+                                     list->kind == ListKind::UserCollected);
+    struct State {
+        int id = 0;
+        int count = 0;
+        explicit operator bool() const noexcept { return id > 0; }
+    };
+    const State state = !holdsSongs ? State() : database_->change([&](ListDbOperator &database) {
+        const int id = change == KListMayBeChangeSongsAdded ? rowOf(database, *list) : list->listid;
+        work(database, id);
+        const auto count = database.integer("SELECT count(*) FROM songinlist WHERE listid = ?", id);
+        return State{id, int(count.value_or(0))};
+    });
+    if (!state)
+        return false;
+    list->listid = state.id;
+    list->itemCount = state.count;
+    postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | change, ListChangeSubtype::None,
+                                                QVariant::fromValue(list));
+    return true;
+}
+
+bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &list,
+                               const QList<QDateTime> &insertedTimes) {
+    if (songs.isEmpty() || (!insertedTimes.isEmpty() && insertedTimes.size() != songs.size()))
+        return false;
+    bool songsAreNew = false;
+    const auto addAll = [&](ListDbOperator &database, int listId) {
+        for (qsizetype i = 0; i < songs.size(); ++i) {
+            std::optional<int> id = library::findSong(database, *songs[i]);
+            if (!id) {
+                library::SongWriter writer(database, ListDbOperator::ownFolders);
+                id = writer.replaceSongInfo(*songs[i], false);
+                songsAreNew = true;
+            }
+            join(database, listId, *id, insertedTimes.value(i));
+        }
+    };
+    const bool added = changeSongsOfList(list, KListMayBeChangeSongsAdded, addAll);
+    if (added && songsAreNew)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs, ListChangeSubtype::SongsWritten);
+    return added;
+}
+
+bool ListManager::addMediaItemWithPersistentIDs(const QList<qint64> &persistentIds, const ListPtr &list) {
+    return !persistentIds.isEmpty() &&
+           changeSongsOfList(list, KListMayBeChangeSongsAdded, [&](ListDbOperator &database, int listId) {
+               for (const qint64 persistentId : persistentIds)
+                   if (const auto id =
+                           database.integer("SELECT id FROM songinfo WHERE persistent_id = ?", persistentId))
+                       join(database, listId, int(*id));
+           });
+}
+
+bool ListManager::addMediaItemWithId(int songId, const ListPtr &list) {
+    return addMediaItemWithIDs({songId}, list);
+}
+
+bool ListManager::addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list) {
+    return !songIds.isEmpty() && !songIds.contains(-1) &&
+           changeSongsOfList(list, KListMayBeChangeSongsAdded, [&](ListDbOperator &database, int listId) {
+               for (const int id : songIds)
+                   join(database, listId, id);
+           });
+}
+
+bool ListManager::removeMediaItem(const MediaItemPtr &song, const ListPtr &list) {
+    return removeMediaItems({song}, list);
+}
+
+bool ListManager::removeMediaItems(const QList<MediaItemPtr> &songs, const ListPtr &list) {
+    return !songs.isEmpty() && !songs.contains(nullptr) &&
+           changeSongsOfList(list, KListMayBeChangeSongsRemoved, [&](ListDbOperator &database, int listId) {
+               for (const MediaItemPtr &song : songs) {
+                   const int id = library::findSong(database, *song).value_or(0);
+                   leave(database, listId, id);
+                   database.run("DELETE FROM songinfo WHERE id = ? AND type = 2"
+                                " AND id NOT IN (SELECT songid FROM songinlist)",
+                                id);
+               }
+           });
+}
+
+bool ListManager::removeMediaItemWithId(int songId, const ListPtr &list) {
+    return removeMediaItemWithIds({songId}, list);
+}
+
+bool ListManager::removeMediaItemWithIds(const QList<int> &songIds, const ListPtr &list) {
+    return !songIds.isEmpty() &&
+           changeSongsOfList(list, KListMayBeChangeSongsRemoved, [&](ListDbOperator &database, int listId) {
+               for (const int id : songIds)
+                   leave(database, listId, id);
+           });
+}
+
+bool ListManager::clearMediaList(const ListPtr &list) {
+    return list && list->kind != ListKind::UserCollected &&
+           changeSongsOfList(list, KListMayBeChangeListCleared, [](ListDbOperator &database, int listId) {
+               database.run("DELETE FROM songinlist WHERE listid = ?", listId);
+           });
+}
+
+bool ListManager::copyMediaItemsFromList(const ListTypeNormal &source, const ListTypeNormal &target) {
+    return database_->change([&](ListDbOperator &database) {
+        if (!database.exists("SELECT 1 FROM songinlist WHERE listid = ?", source.listid))
+            return true;
+        database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime)"
+                     " SELECT songid, ?, ? FROM songinlist WHERE listid = ? ORDER BY id",
+                     target.listid, databaseTime(QDateTime::currentDateTime()), source.listid);
+        return database.changedRows() > 0;
+    });
+}
+
+bool ListManager::copyGlobalFavoriteToList(const ListTypeNormal &target) {
+    const ListPtr favorites = permanentListByPermanentListType(PermanentList::Favorite);
+    return favorites && copyMediaItemsFromList(*favorites, target);
+}

@@ -1,0 +1,161 @@
+#include "foundation/files/RaFileManager.h"
+#include "library/database/Connections.h"
+#include "library/database/SongWriter.h"
+#include "library/lists/ListManager.h"
+#include "library/lists/SongQuery.h"
+#include "platform/core/Home.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+// The folders that a song's file belongs to: those of this application unless another is named, which the
+// library must know already.
+std::optional<int> identityRow(ListDbOperator &database, const APPIdentifierItem *identity) {
+    if (!identity)
+        return ListDbOperator::ownFolders;
+    const auto row =
+        database.integer("SELECT id FROM appidentifier WHERE bundleid = ?", identity->bundleIdentifier);
+    return row ? std::optional(int(*row)) : std::nullopt;
+}
+
+// Where a song's file stands. Null when a stored path leads out of the application's home.
+QString fileOf(const MediaItem &song) {
+    const QString path = QDir::cleanPath(song.absoluteUrl().toLocalFile());
+    return !song.isUUIdFolderLocated() || path.startsWith(Home::path() + u'/') ? path : QString();
+}
+
+QStringList removeSongsWithFiles(ListDbOperator &database, const QList<MediaItemPtr> &songs) {
+    QStringList files;
+    for (const MediaItemPtr &song : songs) {
+        if (!song->isLocalFile())
+            continue;
+        if (const auto id = library::findSong(database, *song))
+            database.removeSongs("id = ?", {*id});
+        // Tracks of a cue sheet share a file: it goes with the last of them.
+        if (library::songsOfFile(database, song->contentOfURL()).isEmpty())
+            files.append(fileOf(*song));
+    }
+    return files;
+}
+
+} // namespace
+
+int ListManager::addNewMediaItem(const MediaItemPtr &song, const APPIdentifierItem *identity,
+                                 const ListPtr &list) {
+    const int id = !song ? 0 : database_->change([&](ListDbOperator &database) {
+        const auto row = identityRow(database, identity);
+        return row ? library::SongWriter(database, *row).replaceSongInfo(*song, false) : 0;
+    });
+    if (!id)
+        return 0;
+    postAsynNotificationToMainThreadWithChanges(
+        list ? KListMayBeChangeSongs : KListMayBeChangeSongs | KListMayBeChangeLists,
+        ListChangeSubtype::SongsWritten, QVariant::fromValue(song->persistentID().value_or(0)));
+    return !list || addMediaItemWithId(id, list) ? id : 0;
+}
+
+bool ListManager::addNewMediaItems(const QList<MediaItemPtr> &songs, const APPIdentifierItem *identity) {
+    const bool added = songs.isEmpty() || database_->change([&](ListDbOperator &database) {
+        const auto row = identityRow(database, identity);
+        if (!row)
+            return false;
+        library::SongWriter writer(database, *row);
+        for (const MediaItemPtr &song : songs)
+            writer.replaceSongInfo(*song, false);
+        return true;
+    });
+    if (added && !songs.isEmpty())
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                    ListChangeSubtype::SongsWritten);
+    return added;
+}
+
+bool ListManager::updateSongInfo(const MediaItemPtr &song, const APPIdentifierItem *identity) {
+    const bool updated = song && database_->change([&](ListDbOperator &database) {
+        const auto row = identityRow(database, identity);
+        return row && library::SongWriter(database, *row).replaceSongInfo(*song, true) > 0;
+    });
+    if (updated)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongInfo, ListChangeSubtype::None,
+                                                    QVariant::fromValue(song));
+    return updated;
+}
+
+bool ListManager::updateSongInfo(int songId, bool embeddedPictureExists) {
+    return database_->change([&](ListDbOperator &database) {
+        database.run("UPDATE songinfo SET embedpic = ? WHERE id = ?", embeddedPictureExists, songId);
+        return true;
+    });
+}
+
+bool ListManager::updateMediaItem(const MediaItemPtr &song) {
+    const bool updated = song && database_->change([&](ListDbOperator &database) {
+        database.run("UPDATE songinfo SET time_lastplay = ?, playcount = playcount + 1, beginpos = ?,"
+                     " duration = ?, identifier = ? WHERE id = ?",
+                     databaseTime(QDateTime::currentDateTime()), song->beginPos(), song->duration(),
+                     song->identifier(), song->songId());
+        return true;
+    });
+    if (updated)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangePlayRecord, ListChangeSubtype::None,
+                                                    QVariant::fromValue(song));
+    return updated;
+}
+
+bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs) {
+    const auto files = database_->change(
+        [&](ListDbOperator &database) { return std::optional(removeSongsWithFiles(database, songs)); });
+    if (!files)
+        return false;
+    // Only now that the songs are gone for certain.
+    for (const QString &file : *files)
+        if (QFileInfo(file).isFile())
+            RaFileManager::removeFileAtPath(file);
+    postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                ListChangeSubtype::SongsWritten);
+    return true;
+}
+
+bool ListManager::deleteSongFileByMediaItemOrPath(const QStringList &paths) {
+    const auto songs = database_->use([&](ListDbOperator &database) {
+        QList<MediaItemPtr> found;
+        for (const QString &path : paths)
+            found += library::songsOfFile(database, path);
+        return std::optional(found);
+    });
+    return songs && deleteSongFileByMediaItemOrPath(*songs);
+}
+
+bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
+    // A folder that can't be reached, such as one on a disk that isn't there, says nothing of its files.
+    if (!QFileInfo(Home::documents()).isDir())
+        return false;
+    const bool removed = database_->change([&](ListDbOperator &database) {
+        for (const QString &path : paths)
+            for (const MediaItemPtr &song : library::songsOfFile(database, path))
+                if (const QFileInfo file(fileOf(*song)); !file.exists() && !file.isSymLink())
+                    database.removeSongs("id = ?", {song->songId()});
+        return true;
+    });
+    if (removed)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                    ListChangeSubtype::SongsWritten);
+    return removed;
+}
+
+bool ListManager::moveSongFile(const QString &oldPath, const QString &newPath) {
+    const auto folderOf = [](const QString &path) { return path.left(path.lastIndexOf(u'/')); };
+    const auto nameOf = [](const QString &path) { return path.mid(path.lastIndexOf(u'/') + 1); };
+    const bool moved = database_->change([&](ListDbOperator &database) {
+        const auto oldFolder = database.findFolder(folderOf(oldPath), ListDbOperator::ownFolders);
+        if (!oldFolder || nameOf(newPath).isEmpty())
+            return false;
+        const int newFolder = database.getFolderIdWithValue(folderOf(newPath), ListDbOperator::ownFolders);
+        return database.moveSongs(*oldFolder, nameOf(oldPath), newFolder, nameOf(newPath));
+    });
+    if (moved)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs);
+    return moved;
+}

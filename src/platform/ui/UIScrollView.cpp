@@ -1,0 +1,390 @@
+#include "platform/ui/UIScrollView.h"
+
+#include <QPainter>
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr Milliseconds FrameTime{16};
+constexpr double MoveSeconds = 0.3;
+constexpr double NotchSeconds = 0.12;
+constexpr Milliseconds WheelRest{160};
+constexpr double PageSpeed = 250;   // a faster finger turns the page
+constexpr double SlowestFling = 60; // points a second
+
+constexpr Milliseconds IndicatorsStay{600};
+constexpr Milliseconds IndicatorsFade{250};
+constexpr double IndicatorWidth = 3;
+constexpr double IndicatorMargin = 3;
+constexpr double ShortestIndicator = 36;
+
+} // namespace
+
+class UIScrollView::DragRules : public UIGestureRecognizerDelegate {
+public:
+    explicit DragRules(UIScrollView &view) : view_(view) {}
+    bool shouldBegin(UIGestureRecognizer &gesture) override {
+        return view_.canScroll(-gesture.translationIn(view_), true);
+    }
+
+private:
+    UIScrollView &view_;
+};
+
+void UIScrollView::init() {
+    UIView::init();
+    setClipsToBounds(true);
+    rules_ = std::make_shared<DragRules>(*this);
+    drag_ = std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::Pan, weak(this),
+                                                  [this](UIGestureRecognizer &gesture) { dragged(gesture); });
+    drag_->setDelegate(rules_);
+    addGestureRecognizer(drag_);
+}
+
+Observation UIScrollView::observeOffset(std::function<void()> handler) {
+    return observers_.add({}, [handler = std::move(handler)](int) { handler(); });
+}
+
+// Where the content may rest
+
+QPointF UIScrollView::Range::nearest(QPointF point) const {
+    return {std::clamp(point.x(), low.x(), high.x()), std::clamp(point.y(), low.y(), high.y())};
+}
+
+UIScrollView::Range UIScrollView::range() const {
+    const QPointF low(-inset_.left(), -inset_.top());
+    const auto size = bounds().size();
+    return {low,
+            {std::max(low.x(), contentSize_.width() + inset_.right() - size.width()),
+             std::max(low.y(), contentSize_.height() + inset_.bottom() - size.height())}};
+}
+
+void UIScrollView::setContentSize(const QSizeF &size) {
+    if (size == contentSize_)
+        return;
+    const auto old = range();
+    contentSize_ = size;
+    rangeChanged(old);
+}
+
+void UIScrollView::setContentInset(const QMarginsF &inset) {
+    if (inset == inset_)
+        return;
+    const auto old = range();
+    inset_ = inset;
+    rangeChanged(old);
+}
+
+void UIScrollView::setFrame(const QRectF &frame) {
+    const auto old = range();
+    UIView::setFrame(frame);
+    rangeChanged(old);
+}
+
+void UIScrollView::rangeChanged(const Range &old) {
+    const auto now = range();
+    if (isMoving() || now == old)
+        return;
+    // What rests at its beginning stays there; what fell out of the range comes back into it.
+    const auto offset = contentOffset();
+    auto wanted = old.nearest(offset) == offset ? now.nearest(offset) : offset;
+    if (offset.x() == old.low.x())
+        wanted.setX(now.low.x());
+    if (offset.y() == old.low.y())
+        wanted.setY(now.low.y());
+    moveTo(wanted);
+}
+
+void UIScrollView::setContentOffset(QPointF offset, bool animated) {
+    travel_.reset();
+    if (!animated || !window()) {
+        if (dragging_) // the finger goes on from there
+            dragStart_ += offset - contentOffset();
+        moveTo(offset);
+        return;
+    }
+    const auto from = contentOffset();
+    if (from == offset)
+        return;
+    const auto place = [from, offset](double seconds) {
+        return between(from, offset, eased(Curve::EaseInOut, seconds / MoveSeconds));
+    };
+    travel({RunLoop::now(), MoveSeconds, place, {}, range(), false});
+}
+
+void UIScrollView::moveTo(QPointF offset) {
+    if (offset == contentOffset())
+        return;
+    setBounds({offset, bounds().size()});
+    showIndicators();
+    offsetChanged();
+    observers_.tell({}, 0);
+    if (const auto delegate = scrollDelegate_.lock())
+        delegate->didScroll(*this);
+}
+
+// The finger
+
+Qt::Orientations UIScrollView::movable() const {
+    const auto [low, high] = range();
+    Qt::Orientations result;
+    result.setFlag(Qt::Horizontal, high.x() > low.x());
+    // Short content can still be pulled, the way lists go.
+    result.setFlag(Qt::Vertical, high.y() > low.y() || (bounces_ && !result));
+    return result;
+}
+
+bool UIScrollView::canScroll(QPointF distance, bool pulling) const {
+    const bool sideways = std::abs(distance.x()) > std::abs(distance.y());
+    if (pulling && bounces_)
+        return scrollEnabled() && movable().testFlag(sideways ? Qt::Horizontal : Qt::Vertical);
+    const auto way = range().nearest(contentOffset() + distance) - contentOffset();
+    return scrollEnabled() && (sideways ? way.x() * distance.x() : way.y() * distance.y()) > 0;
+}
+
+void UIScrollView::dragged(UIGestureRecognizer &gesture) {
+    switch (gesture.state()) {
+    case GestureState::Began: {
+        const auto way = gesture.translationIn(*this);
+        dragged_ = movable();
+        if (directionLock_)
+            dragged_ &= std::abs(way.x()) > std::abs(way.y()) ? Qt::Horizontal : Qt::Vertical;
+        gesture.setTranslation({}, *this);
+        startDrag();
+        break;
+    }
+    case GestureState::Changed: {
+        auto way = gesture.translationIn(*this);
+        if (!dragged_.testFlag(Qt::Horizontal))
+            way.setX(0);
+        if (!dragged_.testFlag(Qt::Vertical))
+            way.setY(0);
+        moveTo(pulledIntoRange(dragStart_ - way));
+        break;
+    }
+    case GestureState::Ended:
+        endDrag(-gesture.velocityIn(*this));
+        break;
+    default:
+        endDrag({});
+        break;
+    }
+}
+
+void UIScrollView::startDrag() {
+    travel_.reset();
+    wheelRest_ = {};
+    dragging_ = true;
+    const auto inside = range().nearest(contentOffset());
+    const auto beyond = contentOffset() - inside;
+    const auto free = [](double distance, double length) {
+        return std::copysign(unpulled(std::abs(distance), length), distance);
+    };
+    dragStart_ = inside + QPointF(free(beyond.x(), bounds().width()), free(beyond.y(), bounds().height()));
+    if (const auto delegate = scrollDelegate_.lock())
+        delegate->willBeginDragging(*this);
+}
+
+QPointF UIScrollView::pulledIntoRange(QPointF offset) const {
+    const auto inside = range().nearest(offset);
+    if (!bounces_)
+        return inside;
+    const auto beyond = offset - inside;
+    const auto held = [](double distance, double length) {
+        return std::copysign(pulled(std::abs(distance), length), distance);
+    };
+    return inside + QPointF(held(beyond.x(), bounds().width()), held(beyond.y(), bounds().height()));
+}
+
+void UIScrollView::endDrag(QPointF velocity) {
+    if (!std::exchange(dragging_, false))
+        return;
+    if (!dragged_.testFlag(Qt::Horizontal) || std::abs(velocity.x()) < SlowestFling)
+        velocity.setX(0);
+    if (!dragged_.testFlag(Qt::Vertical) || std::abs(velocity.y()) < SlowestFling)
+        velocity.setY(0);
+    const auto offset = contentOffset();
+    const auto [low, high] = range();
+    const bool rests =
+        velocity.isNull() && range().nearest(offset) == offset &&
+        (!paging_ || (pageNear(offset.x(), 0, bounds().width(), low.x(), high.x()) == offset.x() &&
+                      pageNear(offset.y(), 0, bounds().height(), low.y(), high.y()) == offset.y()));
+    if (const auto delegate = scrollDelegate_.lock())
+        delegate->didEndDragging(*this, !rests);
+    if (!rests && !isMoving())
+        glide(velocity, true);
+}
+
+// Moving by itself
+
+double UIScrollView::pageNear(double offset, double velocity, double length, double low, double high) const {
+    if (length <= 0 || high <= low)
+        return low;
+    const double page = offset / length;
+    const double next = velocity > PageSpeed    ? std::floor(page) + 1
+                        : velocity < -PageSpeed ? std::ceil(page) - 1
+                                                : std::round(page);
+    return std::clamp(next * length, low, high);
+}
+
+void UIScrollView::glide(QPointF velocity, bool byHand) {
+    const auto offset = contentOffset();
+    const auto limits = range();
+    const auto [low, high] = limits;
+    const auto size = bounds().size();
+    const auto direction = [&](double from, double speed, double length, double start, double end) {
+        return paging_ ? Glide::springTo(pageNear(from, speed, length, start, end), from, speed)
+                       : Glide::freely(from, speed, start, end);
+    };
+    const auto x = direction(offset.x(), velocity.x(), size.width(), low.x(), high.x());
+    const auto y = direction(offset.y(), velocity.y(), size.height(), low.y(), high.y());
+    const auto place = [x, y, limits, stops = !bounces_](double seconds) {
+        const QPointF at(x.at(seconds), y.at(seconds));
+        return stops ? limits.nearest(at) : at;
+    };
+    const auto speed = [x, y](double seconds) {
+        return QPointF(x.velocityAt(seconds), y.velocityAt(seconds));
+    };
+    travel({RunLoop::now(), std::max(x.duration(), y.duration()), place, speed, limits, byHand});
+    if (const auto delegate = scrollDelegate_.lock(); delegate && byHand)
+        delegate->willBeginDecelerating(*this);
+}
+
+void UIScrollView::travel(Travel travel) {
+    travel_ = std::move(travel);
+    step_ = RunLoop::every(FrameTime, [this] { nextStep(); });
+}
+
+void UIScrollView::nextStep() {
+    const auto self = shared_from_this();
+    if (!travel_) {
+        step_ = {};
+        return;
+    }
+    const double seconds = static_cast<double>((RunLoop::now() - travel_->start).count()) / 1000;
+    if (travel_->velocity && travel_->range != range()) {
+        // The ends have moved while it glides: it goes on to the new ones.
+        const auto velocity = travel_->velocity(seconds);
+        const bool byHand = travel_->byHand;
+        travel_.reset();
+        glide(velocity, false);
+        travel_->byHand = byHand;
+        return;
+    }
+    const bool arrived = seconds >= travel_->seconds;
+    const bool byHand = travel_->byHand;
+    const auto place = travel_->place(std::min(seconds, travel_->seconds));
+    if (arrived) {
+        travel_.reset();
+        step_ = {};
+    }
+    moveTo(place);
+    if (arrived && byHand)
+        if (const auto delegate = scrollDelegate_.lock())
+            delegate->didEndDecelerating(*this);
+}
+
+bool UIScrollView::stopGliding() {
+    if (!travel_ || !travel_->byHand)
+        return false;
+    travel_.reset();
+    step_ = {};
+    if (const auto delegate = scrollDelegate_.lock())
+        delegate->didEndDecelerating(*this);
+    return true;
+}
+
+void UIScrollView::release() {
+    if (!isMoving())
+        glide({}, false);
+}
+
+// The wheel
+
+void UIScrollView::scrollByWheel(QPointF distance, bool smooth) {
+    if (!wheelRest_.isActive()) {
+        dragged_ = movable();
+        startDrag();
+        wheelGoal_ = dragStart_;
+    }
+    wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
+    if (!dragged_.testFlag(Qt::Horizontal))
+        distance.setX(0);
+    if (!dragged_.testFlag(Qt::Vertical))
+        distance.setY(0);
+    wheelGoal_ += distance;
+    if (smooth) {
+        moveTo(pulledIntoRange(wheelGoal_));
+        return;
+    }
+    wheelGoal_ = range().nearest(wheelGoal_);
+    const auto from = contentOffset();
+    const auto place = [from, goal = wheelGoal_](double seconds) {
+        return between(from, goal, eased(Curve::EaseOut, seconds / NotchSeconds));
+    };
+    travel({RunLoop::now(), NotchSeconds, place, {}, range(), false});
+}
+
+// The indicators
+
+void UIScrollView::setShowsIndicators(bool horizontal, bool vertical) {
+    indicators_.setFlag(Qt::Horizontal, horizontal);
+    indicators_.setFlag(Qt::Vertical, vertical);
+    contentChanged();
+}
+
+void UIScrollView::setIndicatorInset(const QMarginsF &inset) {
+    indicatorInset_ = inset;
+    contentChanged();
+}
+
+void UIScrollView::showIndicators() {
+    if (!indicators_ || !window())
+        return;
+    indicatorsShown_ = RunLoop::now();
+    if (indicatorStep_.isActive())
+        return;
+    indicatorStep_ = RunLoop::after(IndicatorsStay, [this] {
+        indicatorStep_ = RunLoop::every(FrameTime, [this] {
+            contentChanged();
+            if (RunLoop::now() > indicatorsShown_ + IndicatorsStay + IndicatorsFade)
+                indicatorStep_ = {};
+        });
+    });
+}
+
+void UIScrollView::paintOverChildren(QPainter &painter) {
+    const auto shown = RunLoop::now() - indicatorsShown_;
+    if (!indicators_ || shown > IndicatorsStay + IndicatorsFade)
+        return;
+    const auto fading =
+        static_cast<double>((shown - IndicatorsStay).count()) / static_cast<double>(IndicatorsFade.count());
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(128, 128, 128, static_cast<int>(170 * (1 - std::clamp(fading, 0.0, 1.0)))));
+    painter.setRenderHint(QPainter::Antialiasing);
+
+    const auto [low, high] = range();
+    const auto track = bounds().marginsRemoved(indicatorInset_);
+    const auto bar = [&](double offset, double start, double end, double view, double length) {
+        const double room = length - 2 * IndicatorMargin;
+        const double beyond = std::max({0.0, start - offset, offset - end});
+        const double size = std::max(ShortestIndicator, room * view / (end - start + view)) - beyond;
+        const double thumb = std::clamp(size, 2 * IndicatorWidth, room);
+        const double place = std::clamp((offset - start) / (end - start), 0.0, 1.0);
+        return std::pair(IndicatorMargin + place * (room - thumb), thumb);
+    };
+    if (indicators_.testFlag(Qt::Vertical) && high.y() > low.y()) {
+        const auto [at, size] =
+            bar(contentOffset().y(), low.y(), high.y(), bounds().height(), track.height());
+        painter.drawRoundedRect(
+            QRectF(track.right() - IndicatorMargin - IndicatorWidth, track.top() + at, IndicatorWidth, size),
+            IndicatorWidth / 2, IndicatorWidth / 2);
+    }
+    if (indicators_.testFlag(Qt::Horizontal) && high.x() > low.x()) {
+        const auto [at, size] = bar(contentOffset().x(), low.x(), high.x(), bounds().width(), track.width());
+        painter.drawRoundedRect(QRectF(track.left() + at, track.bottom() - IndicatorMargin - IndicatorWidth,
+                                       size, IndicatorWidth),
+                                IndicatorWidth / 2, IndicatorWidth / 2);
+    }
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "decoders/aac/FilterBank.h"
+#include "support/BitWriter.h"
+
+#include <vector>
+
+// Makes the AAC streams that the samples don't have. All bands share one scale factor, which is plenty for
+// steady tones at 44100 Hz.
+class AacEncoder {
+public:
+    enum class Element { Single = 0, Pair = 1, LowFrequency = 3 };
+
+    explicit AacEncoder(std::vector<Element> elements);
+
+    // One frame of 1024 samples for each channel, on the scale of 16 bits. Returns a raw data block, which
+    // begins with what `begin` has.
+    std::vector<std::uint8_t> encode(const std::vector<std::vector<float>> &sound, BitWriter begin = {});
+
+    // Frames without any lines, whose sound is all predicted from the frames before.
+    struct LongTermPrediction {
+        std::uint32_t lag, coefficient;
+    };
+    std::vector<std::uint8_t> predict(LongTermPrediction prediction) const;
+    std::vector<std::uint8_t> predictMain() const;
+
+private:
+    using Window = std::array<float, 2 * decoders::aac::FrameLength>;
+
+    std::vector<Element> m_elements;
+    std::vector<Window> m_windows; // The last two frames of each channel.
+    decoders::aac::FilterBank m_filterBank;
+};
+
+// One raw data block as a frame of its own. The configuration is that of the header's channels, 0 to 7.
+std::vector<std::uint8_t> adtsFrame(const std::vector<std::uint8_t> &block, int objectType,
+                                    int channelConfiguration);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "support/BitWriter.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+// What encoders of all layers need, for streams that the samples don't have.
+
+// The 32 subbands of one time slot: of the 32 samples there and of those before them.
+std::array<double, 32> analyseSubbands(const std::vector<double> &samples, std::size_t slot);

@@ -1,0 +1,12 @@
+#include "engine/parsers/CRaAACParser.h"
+
+#include "DamagedSong.h"
+#include "support/Fuzz.h"
+
+const char *const fuzzSamples = "aac";
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
+    DamagedSong::play<CRaAACParser>({data, size});
+    DamagedSong::play<CRaAACParser>({data, size}, RaReaderId::Http);
+    return 0;
+}

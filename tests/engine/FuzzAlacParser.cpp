@@ -1,0 +1,13 @@
+#include "engine/parsers/CRaALACParser.h"
+#include "engine/parsers/CRaMP4Parser.h"
+
+#include "DamagedSong.h"
+#include "support/Fuzz.h"
+
+const char *const fuzzSamples = "alac";
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
+    DamagedSong::play<CRaALACParser>({data, size});
+    DamagedSong::play<CRaMP4Parser>({data, size});
+    return 0;
+}

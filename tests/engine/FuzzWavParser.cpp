@@ -1,0 +1,11 @@
+#include "engine/parsers/CRaWAVParser.h"
+
+#include "DamagedSong.h"
+#include "support/Fuzz.h"
+
+const char *const fuzzSamples = "music";
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
+    DamagedSong::play<CRaWAVParser>({data, size});
+    return 0;
+}

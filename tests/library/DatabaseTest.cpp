@@ -1,0 +1,149 @@
+#include "LibraryFixture.h"
+#include "library/database/ListDbOperator.h"
+#include "library/database/Schema.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/NotificationCenter.h"
+
+#include <QDir>
+
+using library::Database;
+
+namespace {
+
+class SongDatabase : public LibraryFixture {
+protected:
+    SongDatabase() { QDir().mkpath(folder); }
+
+    QStringList files() const { return QDir(folder).entryList(QDir::Files, QDir::Name); }
+
+    const QString folder = home.path() + QStringLiteral("/Library/ORVAN");
+    const QString path = folder + QStringLiteral("/ratb");
+};
+
+struct Entry {
+    int id;
+    const char *name;
+};
+
+TEST_F(SongDatabase, BeginsWithTheSystemsOwnLists) {
+    constexpr Entry expected[] = {
+        {-100, "AllSong"},     {-90, "AllArtist"},           {-80, "AllAlbum"},          {1, "Favorite"},
+        {1999999, "WebMusic"}, {2100000, "DocumentsFolder"}, {-664, "UserCreatedFolder"}};
+    ASSERT_TRUE(manager.ensureDBExecutable());
+    const QList<ListPtr> lists = manager.mediaLists();
+    ASSERT_EQ(lists.size(), qsizetype(std::size(expected)));
+    for (qsizetype i = 0; i < lists.size(); ++i) {
+        EXPECT_EQ(lists[i]->listid, expected[i].id);
+        EXPECT_EQ(listKindName(lists[i]->kind), QStringLiteral("ListType") + expected[i].name);
+        EXPECT_EQ(lists[i]->itemCount, 0);
+    }
+    EXPECT_EQ(manager.dicAppIdentifier().firstKey(),
+              Bundle::information().value(QStringLiteral("CFBundleIdentifier")).toString());
+}
+
+// Rows as a file of each version has them: a song of a folder in a list and among the favourites.
+void fill(Database &database, int version) {
+    const bool pathsInFolders = version >= 7;
+    database.execute("INSERT INTO artist(artist, spelling) VALUES('Anna', 'A Anna Anna');"
+                     "INSERT INTO genre(genre, spelling) VALUES('Pop', 'P Pop Pop');"
+                     "INSERT INTO folder(folder) VALUES('/Documents/Old');"
+                     "INSERT INTO listname(list) VALUES('Mine');");
+    const auto artist = database.integer("SELECT max(id) FROM artist").value();
+    const auto folder = database.integer("SELECT id FROM folder WHERE folder = '/Documents/Old'").value();
+    if (version >= 11)
+        database.execute("UPDATE folder SET appid = 1 WHERE folder = '/Documents/Old'");
+    database.run("INSERT INTO album(album, spelling, artist_id) VALUES('First', 'F First First', ?)", artist);
+    database.run(
+        "INSERT INTO songinfo(title, artist_id, album_id, url, duration, spelling, genre_id, type,"
+        " mimetype, identifier, folderid) VALUES('Song', ?, ?, ?, 1, 'S Song Song', ?, 1, 'mp3', 'x', ?)",
+        artist, database.integer("SELECT max(id) FROM album").value(),
+        QString::fromLatin1(pathsInFolders ? "a.mp3" : "/Documents/Old/a.mp3"),
+        database.integer("SELECT max(id) FROM genre").value(), folder);
+    database.execute("INSERT INTO songinlist(songid, listid) SELECT songinfo.id, listname.id"
+                     " FROM songinfo, listname WHERE listname.id > 0");
+}
+
+TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
+    for (int version = 1; version <= library::newestSchemaVersion; ++version) {
+        SCOPED_TRACE(version);
+        Home::setPath(home.path() + QString::number(version));
+        const QString file = Home::library() + QStringLiteral("/ORVAN/ratb");
+        QDir().mkpath(Home::library() + QStringLiteral("/ORVAN"));
+        {
+            Database database(file);
+            database.execute("PRAGMA synchronous = OFF");
+            library::upgradeSchema(database, version);
+            ASSERT_EQ(database.integer("PRAGMA user_version"), version);
+            fill(database, version);
+        }
+        ASSERT_TRUE(manager.ensureDBExecutable());
+        const ListPtr mine = manager.userdefinedListByListName(QStringLiteral("Mine"));
+        ASSERT_TRUE(mine);
+        EXPECT_EQ(mine->itemCount, 1);
+        EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList(QStringLiteral("Song")));
+        const MediaItemPtr song = manager.mediaItemsWithFilePath(QStringLiteral("/Documents/Old/a.mp3"));
+        ASSERT_TRUE(song);
+        EXPECT_EQ(song->artist(), QStringLiteral("Anna"));
+        EXPECT_EQ(song->album(), QStringLiteral("First"));
+        EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::newestSchemaVersion);
+        QDir(Home::path()).removeRecursively();
+    }
+}
+
+TEST_F(SongDatabase, GathersTheFoldersThatGotFixedIdsLater) {
+    {
+        Database database(path);
+        library::upgradeSchema(database, 11);
+        database.execute(
+            "INSERT INTO folder(folder, appid) VALUES('/Documents', 1), ('/Documents/Download', 1);"
+            "INSERT INTO songinfo(title, artist_id, album_id, url, duration, spelling, genre_id,"
+            " type, mimetype, identifier, folderid)"
+            " SELECT folder, 0, 0, 'a.mp3', 0, '', 0, 1, '', '', id FROM folder WHERE id > 0");
+    }
+    ListDbOperator database(path);
+    EXPECT_EQ(database.integer("SELECT folderid FROM songinfo WHERE title = '/Documents'"), 2100000);
+    EXPECT_EQ(database.integer("SELECT folderid FROM songinfo WHERE title = '/Documents/Download'"), 1999999);
+    EXPECT_EQ(database.integer("SELECT count(*) FROM folder WHERE id > 0"), 3);
+}
+
+TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
+    int announced = 0;
+    const auto observation = NotificationCenter::defaultCenter().observe(
+        QStringLiteral("NotificationDatabaseVersionTooHigh"), [&](const Notification &) { ++announced; });
+    ListDbOperator(path).execute("PRAGMA user_version = 22");
+    EXPECT_TRUE(manager.ensureDBExecutable());
+    EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), 22);
+    EXPECT_EQ(announced, 1);
+}
+
+TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
+    const QByteArray noise = QByteArray("no database ").repeated(1000);
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(noise) == noise.size());
+    }
+    EXPECT_TRUE(manager.ensureDBExecutable());
+    EXPECT_TRUE(manager.addMediaList(QStringLiteral("Mine")));
+    const QStringList kept = files().filter(QStringLiteral("ratb.damaged-"));
+    ASSERT_EQ(kept.size(), 1);
+    QFile file(folder + u'/' + kept.first());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), noise);
+}
+
+TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
+    {
+        Database database(path);
+        library::upgradeSchema(database, 17);
+        database.execute("INSERT INTO listname(list) VALUES('Mine');"
+                         "ALTER TABLE listname ADD COLUMN user_id integer"); // what a later step adds
+    }
+    EXPECT_FALSE(manager.ensureDBExecutable());
+    EXPECT_TRUE(manager.mediaLists().isEmpty());
+    Database database(path);
+    EXPECT_EQ(database.integer("PRAGMA user_version"), 18);
+    EXPECT_TRUE(database.exists("SELECT 1 FROM listname WHERE list = 'Mine'"));
+    EXPECT_TRUE(files().filter(QStringLiteral("damaged")).isEmpty());
+}
+
+} // namespace

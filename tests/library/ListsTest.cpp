@@ -1,0 +1,179 @@
+#include "LibraryFixture.h"
+
+namespace {
+
+// Three songs in two folders, by two artists.
+class Lists : public LibraryFixture {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(manager.addNewMediaItems(
+            {file(QStringLiteral("/Documents/c.mp3"), QStringLiteral("Beta")),
+             file(QStringLiteral("/Documents/b.mp3"), QStringLiteral("周杰伦"), QStringLiteral("Émile"),
+                  QStringLiteral("Second")),
+             file(QStringLiteral("/Documents/Rock/a.mp3"), QStringLiteral("alpha"))}));
+    }
+    MediaItemPtr song(const QString &title) const {
+        const ListDataPtr all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
+        for (const MediaItemPtr &each : all->mediaCollection())
+            if (each->title() == title)
+                return each;
+        return nullptr;
+    }
+    ListPtr listNamed(const QList<ListPtr> &lists, const QString &name) const {
+        for (const ListPtr &list : lists)
+            if (list->listName == name)
+                return list;
+        return nullptr;
+    }
+    QList<ListPtr> contentsOf(PermanentList type) const {
+        return manager.listDataOfMediaList(*permanent(type))->listCollection();
+    }
+};
+
+QStringList titles(std::initializer_list<const char *> texts) {
+    QStringList list;
+    for (const char *text : texts)
+        list.append(QString::fromUtf8(text));
+    return list;
+}
+
+TEST_F(Lists, ShowTheLibraryFromEachSide) {
+    EXPECT_EQ(allTitles(), titles({"alpha", "Beta", "周杰伦"}));
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::AllSong), GroupBy::Artist),
+              titles({"Beta", "alpha", "周杰伦"}));
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::DocumentsFolder)), titles({"周杰伦", "Beta"}));
+
+    const ListPtr anna = listNamed(contentsOf(PermanentList::AllArtist), QStringLiteral("Anna"));
+    ASSERT_TRUE(anna);
+    EXPECT_EQ(anna->itemCount, 2);
+    EXPECT_EQ(titlesIn(*anna), titles({"alpha", "Beta"}));
+    const ListPtr album = listNamed(contentsOf(PermanentList::AllAlbum), QStringLiteral("Second"));
+    ASSERT_TRUE(album);
+    EXPECT_EQ(titlesIn(*album), titles({"周杰伦"}));
+    const QList<ListPtr> folders = contentsOf(PermanentList::UserCreatedFolder);
+    ASSERT_EQ(folders.size(), 1);
+    EXPECT_EQ(folders.first()->listName, QStringLiteral("/Documents/Rock"));
+    EXPECT_EQ(titlesIn(*folders.first()), titles({"alpha"}));
+    for (const ListPtr &list : {anna, album, folders.first()})
+        EXPECT_EQ(manager.newestListTypeNormal(*list)->itemCount, list->itemCount);
+    EXPECT_FALSE(manager.listDataOfMediaList(*permanent(PermanentList::AllSong), GroupBy::TimeInserted));
+}
+
+TEST_F(Lists, AreSearchedForWhatWasTyped) {
+    ASSERT_TRUE(manager.addNewMediaItem(
+        file(QStringLiteral("/Documents/d.mp3"), QStringLiteral("100% 'it_s\\"), QStringLiteral("x"))));
+    const std::pair<const char *, QStringList> searches[] = {{"ALPH", titles({"alpha"})},
+                                                             {"zjl", titles({"周杰伦"})},
+                                                             {"杰", titles({"周杰伦"})},
+                                                             {"emile", titles({"周杰伦"})},
+                                                             {"%", titles({"100% 'it_s\\"})},
+                                                             {"'it", titles({"100% 'it_s\\"})},
+                                                             {"t_s\\", titles({"100% 'it_s\\"})},
+                                                             {"a_p", {}},
+                                                             {"' OR 1 --", {}}};
+    const ListPtr all = permanent(PermanentList::AllSong);
+    for (const auto &[text, found] : searches) {
+        all->searchText = QString::fromUtf8(text);
+        EXPECT_EQ(titlesIn(*all), found) << text;
+    }
+}
+
+TEST_F(Lists, MayHaveAnyName) {
+    for (const char *name :
+         {"ListTypeArtist", "Robert'); DROP TABLE songinfo;--", "../../x", "100%", "_", "\""}) {
+        const ListPtr list = manager.addMediaList(QString::fromLatin1(name));
+        ASSERT_TRUE(list) << name;
+        EXPECT_FALSE(manager.addMediaList(QString::fromLatin1(name)));
+        const ListPtr read = manager.userdefinedListByListName(QString::fromLatin1(name));
+        ASSERT_TRUE(read) << name;
+        EXPECT_EQ(read->listid, list->listid);
+        EXPECT_EQ(read->kind, ListKind::Normal);
+        EXPECT_TRUE(manager.renameMediaList(list, QString::fromLatin1(name) + u'\''));
+        EXPECT_TRUE(manager.listExist(QString::fromLatin1(name) + u'\''));
+    }
+    EXPECT_EQ(manager.customLists().size(), 6);
+    EXPECT_EQ(manager.mediaLists().size(), 7 + 6);
+    EXPECT_EQ(allTitles().size(), 3);
+}
+
+TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
+    const auto mine = std::make_shared<ListTypeNormal>(0, QStringLiteral("Mine"), 0, 0); // has no row yet
+    const QDateTime now = QDateTime::currentDateTime();
+    ASSERT_TRUE(manager.addMediaItem({song("Beta"), song("alpha")}, mine, {now, now.addSecs(-60)}));
+    ASSERT_TRUE(manager.addMediaItem({song("Beta")}, mine));
+    EXPECT_GT(mine->listid, 1);
+    EXPECT_EQ(mine->itemCount, 2);
+    EXPECT_EQ(titlesIn(*mine, GroupBy::TimeInserted), titles({"Beta", "alpha"}));
+
+    EXPECT_FALSE(manager.addMediaItem({song("Beta")}, mine, {now, now}));
+    EXPECT_FALSE(manager.addMediaItem({song("Beta")}, permanent(PermanentList::AllSong)));
+
+    ASSERT_TRUE(manager.removeMediaItem(song("Beta"), mine));
+    EXPECT_EQ(mine->itemCount, 1);
+    EXPECT_EQ(allTitles().size(), 3);
+    ASSERT_TRUE(manager.copyMediaItemsFromList(*mine, *permanent(PermanentList::Favorite)));
+    EXPECT_FALSE(manager.copyMediaItemsFromList(*mine, *permanent(PermanentList::Favorite)));
+    ASSERT_TRUE(manager.deleteMediaList(mine));
+    EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 1);
+}
+
+TEST_F(Lists, HoldOnlineSongsForAsLongAsTheyAreIn) {
+    const ListPtr favorites = permanent(PermanentList::Favorite);
+    const ListPtr mine = manager.addMediaList(QStringLiteral("Mine"));
+    const MediaItemPtr streamed = online(77, QStringLiteral("Stream"));
+    ASSERT_TRUE(manager.addMediaItem({streamed, song("alpha")}, favorites));
+    ASSERT_TRUE(manager.addMediaItem({streamed}, mine));
+    EXPECT_EQ(manager.mediaItemsWithPersistentId(77).size(), 1);
+    EXPECT_TRUE(manager.isMediaItemWithPersistentId(77, *mine));
+    EXPECT_EQ(allTitles().size(), 3); // the list of all songs leaves it out
+    EXPECT_EQ(titlesIn(*favorites), titles({"Stream", "alpha"}));
+    favorites->hasOnlyLocal = true;
+    EXPECT_EQ(titlesIn(*favorites), titles({"alpha"}));
+
+    ASSERT_TRUE(manager.removeMediaItem(streamed, mine));
+    EXPECT_EQ(manager.mediaItemsWithPersistentId(77).size(), 1);
+    ASSERT_TRUE(manager.removeMediaItems({streamed, song("alpha")}, favorites));
+    EXPECT_TRUE(manager.mediaItemsWithPersistentId(77).isEmpty());
+    EXPECT_TRUE(song("alpha"));
+}
+
+TEST_F(Lists, FollowTheirFoldersWhateverTheNames) {
+    ASSERT_TRUE(
+        manager.addNewMediaItems({file(QStringLiteral("/Documents/My_Music/Ü%/x.mp3"), QStringLiteral("in")),
+                                  file(QStringLiteral("/Documents/MyXMusic/x.mp3"), QStringLiteral("out")),
+                                  file(QStringLiteral("/Documents/my_music/x.mp3"), QStringLiteral("low"))}));
+    ASSERT_TRUE(manager.addFolder(QStringLiteral("/Documents/My_Music")));
+    const auto path = [&](const char *title) { return song(QString::fromLatin1(title))->contentOfURL(); };
+    const ListPtr folder =
+        listNamed(contentsOf(PermanentList::UserCreatedFolder), QStringLiteral("/Documents/My_Music"));
+    ASSERT_TRUE(manager.addMediaItem({song("in")}, permanent(PermanentList::Favorite)));
+
+    ASSERT_TRUE(manager.renameFolder(folder, QStringLiteral("/Documents/It's")));
+    EXPECT_EQ(path("in"), QStringLiteral("/Documents/It's/Ü%/x.mp3"));
+    EXPECT_EQ(path("out"), QStringLiteral("/Documents/MyXMusic/x.mp3"));
+    EXPECT_EQ(path("low"), QStringLiteral("/Documents/my_music/x.mp3"));
+
+    // The new folder may have been found before the library hears of its new name.
+    ASSERT_TRUE(
+        manager.addNewMediaItem(file(QStringLiteral("/Documents/Else/Ü%/x.mp3"), QStringLiteral("in"))));
+    ASSERT_TRUE(manager.renameFolder(folder, QStringLiteral("/Documents/Else")));
+    EXPECT_EQ(allTitles().filter(QStringLiteral("in")).size(), 1);
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), titles({"in"}));
+
+    ASSERT_TRUE(manager.deleteFolderByName(QStringLiteral("/Documents/Else")));
+    EXPECT_FALSE(song("in"));
+    EXPECT_TRUE(song("out") && song("low"));
+    EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 0);
+}
+
+TEST_F(Lists, TellWhatRecentlyHappened) {
+    const auto old = file(QStringLiteral("/Documents/old.mp3"), QStringLiteral("old"));
+    old->setTimeAdded(QDateTime::currentDateTime().addDays(-30).addSecs(-1));
+    ASSERT_TRUE(manager.addNewMediaItem(old));
+    EXPECT_EQ(titlesIn(ListTypeNormal(ListKind::RecentAdd, 0, 0, 0)), titles({"alpha", "周杰伦", "Beta"}));
+    EXPECT_TRUE(titlesIn(ListTypeNormal(ListKind::RecentPlay, 0, 0, 0)).isEmpty());
+    ASSERT_TRUE(manager.updateMediaItem(song("Beta")));
+    EXPECT_EQ(titlesIn(ListTypeNormal(ListKind::RecentPlay, 0, 0, 0)), titles({"Beta"}));
+}
+
+} // namespace

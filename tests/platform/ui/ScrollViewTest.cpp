@@ -1,0 +1,154 @@
+#include "platform/ui/UIScrollView.h"
+#include "support/Hand.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+struct Log : UIScrollViewDelegate {
+    QStringList calls;
+    std::function<void(UIScrollView &)> onEnd;
+    int scrolls = 0;
+    void didScroll(UIScrollView &) override { ++scrolls; }
+    void willBeginDragging(UIScrollView &) override { calls << "drag"; }
+    void didEndDragging(UIScrollView &view, bool glides) override {
+        calls << (glides ? "let go" : "laid down");
+        if (onEnd)
+            onEnd(view);
+    }
+    void willBeginDecelerating(UIScrollView &) override { calls << "glide"; }
+    void didEndDecelerating(UIScrollView &) override { calls << "rest"; }
+};
+
+class ScrollView : public testing::Test {
+protected:
+    ScrollView() {
+        window->addSubview(view);
+        view->setContentSize({200, 2000});
+        view->setDelegate(log);
+        window->makeKeyAndVisible();
+    }
+    double y() const { return view->contentOffset().y(); }
+
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 200, 400});
+    std::shared_ptr<UIScrollView> view = make<UIScrollView>({0, 0, 200, 400});
+    std::shared_ptr<Log> log = std::make_shared<Log>();
+    Hand hand{*window};
+};
+
+} // namespace
+
+TEST_F(ScrollView, FollowsTheFingerAndRestsWithIt) {
+    hand.drag({100, 300}, {100, 100});
+    EXPECT_NEAR(y(), 190, 10);
+    EXPECT_THAT(log->calls, ElementsAre("drag", "laid down"));
+    const double before = y();
+    hand.wait(1000);
+    EXPECT_EQ(y(), before);
+}
+
+TEST_F(ScrollView, GlidesOnAfterAFlingAndStopsUnderAFinger) {
+    hand.fling({100, 300}, {100, 200});
+    EXPECT_THAT(log->calls, ElementsAre("drag", "let go", "glide"));
+    const double released = y();
+    hand.wait(300);
+    EXPECT_GT(y(), released + 150);
+    hand.press({100, 200});
+    const double held = y();
+    hand.wait(300);
+    EXPECT_EQ(y(), held);
+    hand.lift();
+    EXPECT_EQ(log->calls.last(), "rest");
+    hand.fling({100, 100}, {100, 390}, 60);
+    hand.wait(4000);
+    EXPECT_EQ(y(), 0);
+    EXPECT_EQ(log->calls.last(), "rest");
+}
+
+TEST_F(ScrollView, PullingPastTheTopSpringsBackToTheInsetInForce) {
+    log->onEnd = [](UIScrollView &one) { one.setContentInset({0, 50, 0, 0}); };
+    hand.press({100, 100});
+    hand.moveTo({100, 310});
+    EXPECT_LT(y(), -60);
+    EXPECT_GT(y(), -130);
+    hand.lift();
+    hand.wait(2000);
+    EXPECT_EQ(y(), -50);
+}
+
+TEST_F(ScrollView, PagesTurnOneAtATime) {
+    view->setPaging(true);
+    view->setContentSize({1000, 400});
+    hand.fling({150, 100}, {90, 100}, 40);
+    hand.wait(2000);
+    EXPECT_EQ(view->contentOffset(), QPointF(200, 0));
+    hand.drag({100, 100}, {60, 100});
+    hand.wait(2000);
+    EXPECT_EQ(view->contentOffset(), QPointF(200, 0));
+    hand.press({180, 100});
+    hand.moveTo({30, 100});
+    view->setScrollEnabled(false);
+    hand.wait(2000);
+    EXPECT_EQ(view->contentOffset(), QPointF(400, 0));
+}
+
+TEST_F(ScrollView, ChangesOfTheContentKeepItInPlace) {
+    view->setContentInset({0, 64, 0, 0});
+    EXPECT_EQ(y(), -64);
+    view->setContentInset({0, 20, 0, 0});
+    EXPECT_EQ(y(), -20);
+    view->setContentOffset({0, 1600});
+    view->setContentInset({0, 64, 0, 0});
+    EXPECT_EQ(y(), 1600);
+    view->setContentSize({200, 1000});
+    EXPECT_EQ(y(), 600);
+    view->setFrame({0, 0, 200, 500});
+    EXPECT_EQ(y(), 500);
+    view->setContentOffset({0, 5000});
+    EXPECT_EQ(y(), 5000);
+}
+
+TEST_F(ScrollView, MovesByCodeWithoutPretendingAHand) {
+    view->setContentOffset({0, 0});
+    EXPECT_EQ(log->scrolls, 0);
+    view->setContentOffset({0, 300}, true);
+    EXPECT_EQ(y(), 0);
+    hand.wait(150);
+    EXPECT_NEAR(y(), 150, 30);
+    hand.wait(200);
+    EXPECT_EQ(y(), 300);
+    EXPECT_GT(log->scrolls, 10);
+    EXPECT_THAT(log->calls, IsEmpty());
+}
+
+TEST_F(ScrollView, InnerOneLeavesWhatItCannotMoveToTheOuterOne) {
+    const auto pages = make<UIScrollView>({0, 0, 200, 400});
+    pages->setPaging(true);
+    pages->setContentSize({600, 400});
+    pages->addSubview(view);
+    window->addSubview(pages);
+    hand.drag({150, 100}, {20, 110});
+    hand.wait(1000);
+    EXPECT_EQ(pages->contentOffset(), QPointF(200, 0));
+    EXPECT_EQ(y(), 0);
+    pages->setContentOffset({0, 0});
+    hand.drag({100, 300}, {110, 100});
+    EXPECT_GT(y(), 100);
+    EXPECT_EQ(pages->contentOffset(), QPointF(0, 0));
+}
+
+TEST_F(ScrollView, WheelScrollsWhatLiesUnderIt) {
+    window->wheelTurned({100, 100}, {0, 80}, false);
+    window->wheelTurned({100, 100}, {0, 80}, false);
+    hand.wait(500);
+    EXPECT_EQ(y(), 160);
+    EXPECT_THAT(log->calls, ElementsAre("drag", "laid down"));
+    for (int i = 0; i < 10; ++i)
+        window->wheelTurned({100, 100}, {0, -30}, true);
+    EXPECT_LT(y(), -30);
+    hand.wait(1000);
+    EXPECT_EQ(y(), 0);
+}
