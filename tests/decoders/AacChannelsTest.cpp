@@ -122,7 +122,7 @@ TEST(AacChannels, playWhereTheyBelong) {
         for (int frame = 0; frame < 6; ++frame) {
             const auto block =
                 encoder.encode(tones(channels, frame), configuration == 0 ? quadProgram() : BitWriter());
-            session.feed(adtsFrame(block, 2, configuration));
+            session.feed(adtsFrame({block}, 2, configuration));
         }
         EXPECT_EQ(session.refused, 0);
         ASSERT_EQ(session.info.channels, static_cast<int>(expected.size()));
@@ -146,10 +146,10 @@ TEST(AacPrediction, continuesTheSoundByItself) {
         AacEncoder encoder({Pair});
         AacSession session(AacTransport::Adts);
         for (int frame = 0; frame < Frames; ++frame)
-            session.feed(adtsFrame(encoder.encode(tones(2, frame)), profile, 2));
+            session.feed(adtsFrame({encoder.encode(tones(2, frame))}, profile, 2));
         // 15 periods of the first tone and 30 of the second, almost as loud as before.
         const auto block = profile == Main ? encoder.predictMain() : encoder.predict({1536, 4});
-        session.feed(adtsFrame(block, profile, 2));
+        session.feed(adtsFrame({block}, profile, 2));
         EXPECT_EQ(session.refused, 0);
         for (int channel = 0; channel < 2; ++channel) {
             double error = 0;
@@ -164,4 +164,17 @@ TEST(AacPrediction, continuesTheSoundByItself) {
             EXPECT_LT(error / Loudness, mostError);
         }
     }
+}
+
+TEST(AacChannels, playEachBlockOfAFrame) {
+    AacEncoder encoder({Pair});
+    AacSession session(AacTransport::Adts);
+    for (int frame = 0; frame < 9; frame += 3) {
+        std::vector<std::vector<std::uint8_t>> blocks;
+        for (int i = 0; i < 3; ++i)
+            blocks.push_back(encoder.encode(tones(2, frame + i)));
+        EXPECT_EQ(session.feed(adtsFrame(blocks, 2, 2)), 3);
+    }
+    EXPECT_EQ(session.refused, 0);
+    EXPECT_NEAR(hear(session, 0, 1)[0], 1, 0.003);
 }

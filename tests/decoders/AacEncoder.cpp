@@ -141,9 +141,12 @@ std::vector<std::uint8_t> AacEncoder::predictMain() const {
     });
 }
 
-std::vector<std::uint8_t> adtsFrame(const std::vector<std::uint8_t> &block, int objectType,
+std::vector<std::uint8_t> adtsFrame(const std::vector<std::vector<std::uint8_t>> &blocks, int objectType,
                                     int channelConfiguration) {
-    constexpr std::uint32_t HeaderBytes = 7;
+    constexpr std::size_t HeaderBytes = 7;
+    std::vector<std::uint8_t> content;
+    for (const auto &block : blocks)
+        content.insert(content.end(), block.begin(), block.end());
     BitWriter frame;
     frame.write(0xfff1, 16);
     frame.write(static_cast<std::uint32_t>(objectType) - 1, 2);
@@ -151,10 +154,10 @@ std::vector<std::uint8_t> adtsFrame(const std::vector<std::uint8_t> &block, int 
     frame.write(0, 1);
     frame.write(static_cast<std::uint32_t>(channelConfiguration), 3);
     frame.write(0, 4);
-    frame.write(static_cast<std::uint32_t>(block.size()) + HeaderBytes, 13);
+    frame.write(static_cast<std::uint32_t>(HeaderBytes + content.size()), 13);
     frame.write(0x7ff, 11);
-    frame.write(0, 2);
+    frame.write(static_cast<std::uint32_t>(blocks.size()) - 1, 2);
     auto bytes = frame.bytes();
-    bytes.insert(bytes.end(), block.begin(), block.end());
+    bytes.insert(bytes.end(), content.begin(), content.end());
     return bytes;
 }

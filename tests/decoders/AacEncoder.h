@@ -32,6 +32,6 @@ private:
     decoders::aac::FilterBank m_filterBank;
 };
 
-// One raw data block as a frame of its own. The configuration is that of the header's channels, 0 to 7.
-std::vector<std::uint8_t> adtsFrame(const std::vector<std::uint8_t> &block, int objectType,
+// One frame around up to four raw data blocks. The configuration is that of the header's channels, 0 to 7.
+std::vector<std::uint8_t> adtsFrame(const std::vector<std::vector<std::uint8_t>> &blocks, int objectType,
                                     int channelConfiguration);

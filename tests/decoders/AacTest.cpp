@@ -122,16 +122,17 @@ TEST(Aac, startsSilentAfterASeek) {
     EXPECT_TRUE(std::equal(session.samples.begin(), session.samples.end(), first, first + 2 * 1024));
 }
 
-TEST(Aac, losesOnlyTheDamagedFrameOfAnMp4File) {
+TEST(Aac, losesOnlyTheDamagedFramesOfAnMp4File) {
     const auto bytes = readFile(testAudioPath("m4a-lc-160.m4a"));
     const M4aFile file(bytes);
     AacSession session;
     session.configure(file.config);
-    int frames = 0;
-    for (std::size_t i = 0; i < 40; ++i)
-        frames +=
-            session.feed(i % 10 == 5 ? file.packets[i].first(file.packets[i].size() / 2) : file.packets[i]);
-    EXPECT_GE(frames, 40 - 4);
+    for (std::size_t i = 0; i < 60; ++i) {
+        const auto packet = file.packets[i];
+        std::vector padded(packet.begin(), packet.end());
+        padded.resize(i % 10 == 5 ? packet.size() / 2 : packet.size() + i % 3);
+        EXPECT_EQ(session.feed(padded), i % 10 == 5 ? 0 : 1) << i;
+    }
 }
 
 TEST(Aac, answersForItsParameters) {

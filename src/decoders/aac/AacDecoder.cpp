@@ -93,10 +93,13 @@ AacResult AacDecoder::readFrame() {
         const auto problem = m_format.objectType == ObjectType::Bsac ? AacResult::Unsupported
                              : rateIndex(m_format.sampleRate) < 0    ? AacResult::WrongSampleRate
                                                                      : AacResult::Success;
-        const bool isGood = problem == AacResult::Success && readRawFrame(bits, m_format, m_frame);
+        auto format = m_format;
+        const bool isGood = problem == AacResult::Success && readRawFrame(bits, format, m_frame);
         result = m_units.finish(bits, isGood, m_format);
         if (problem != AacResult::Success)
             return problem;
+        if (result == AacResult::Success)
+            m_format = std::move(format);
     } while (result == AacResult::DamagedFrame && m_units.canRetry());
     return result;
 }

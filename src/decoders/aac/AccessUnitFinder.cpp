@@ -2,6 +2,8 @@
 
 #include "decoders/aac/StreamHeaders.h"
 
+#include <utility>
+
 namespace decoders::aac {
 
 namespace {
@@ -12,6 +14,7 @@ constexpr std::size_t MostChannelBytes = 768; // In one raw data block.
 void AccessUnitFinder::setInput(std::span<const std::uint8_t> piece) {
     m_input.setBlock(piece);
     m_blocksLeft = 0;
+    m_triesPiece = transport == AacTransport::Raw && m_input.hasEarlierBytes();
 }
 
 AacResult AccessUnitFinder::next(StreamFormat &format, BitReader &bits) {
@@ -30,10 +33,17 @@ AacResult AccessUnitFinder::next(StreamFormat &format, BitReader &bits) {
 AacResult AccessUnitFinder::finish(const BitReader &bits, bool isGood, const StreamFormat &format) {
     m_canRetry = false;
     if (!hasFrames()) {
+        if (std::exchange(m_triesPiece, false)) {
+            if (!isGood || bits.overrun() > 0 || bits.bitsLeft() >= 8) {
+                m_canRetry = true;
+                return AacResult::DamagedFrame;
+            }
+            m_input.dropEarlierBytes();
+        }
         if (bits.overrun() > 0)
             return waitForInput(MostChannelBytes * static_cast<std::size_t>(format.mostChannels()));
         if (!isGood) {
-            m_canRetry = m_input.dropEarlierBlocks();
+            m_canRetry = m_input.dropEarlierBytes();
             return m_canRetry ? AacResult::DamagedFrame : dropAll(AacResult::DamagedFrame);
         }
         m_blocksLeft = 0;
@@ -82,7 +92,8 @@ AacResult AccessUnitFinder::openFrame(StreamFormat &format) {
             transport = AacTransport::Adts;
             return openAdts(format);
         }
-        m_frame = BitReader(rest.data(), rest.size());
+        const auto block = m_triesPiece ? m_input.lastBlock() : rest;
+        m_frame = BitReader(block.data(), block.size());
         return AacResult::Success;
     }
 }

@@ -56,6 +56,9 @@ private:
 
     bool m_hasStarted = false; // A block has been read well.
     bool m_canRetry = false;
+    // Pieces of a raw stream mostly are whole blocks. So is one that follows a damaged block, which left
+    // bytes as if it went on.
+    bool m_triesPiece = false;
     int m_adtsLookalikes = 0; // Among the first blocks of a raw stream.
     int m_unsupportedCount = 0;
 };

@@ -31,8 +31,8 @@ void InputBuffer::keepRest() {
     m_isKept = true;
 }
 
-bool InputBuffer::dropEarlierBlocks() noexcept {
-    if (m_cursor >= m_earlier)
+bool InputBuffer::dropEarlierBytes() noexcept {
+    if (!hasEarlierBytes())
         return false;
     m_cursor = m_earlier;
     return true;

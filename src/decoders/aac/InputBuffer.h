@@ -16,8 +16,12 @@ public:
     void advance(std::size_t count) noexcept;
     // The rest is part of a frame that continues in the next block.
     void keepRest();
-    // False when there are no such bytes any more.
-    bool dropEarlierBlocks() noexcept;
+    [[nodiscard]] bool hasEarlierBytes() const noexcept { return m_cursor < m_earlier; }
+    [[nodiscard]] std::span<const std::uint8_t> lastBlock() const noexcept {
+        return m_bytes.subspan(m_earlier);
+    }
+    // False when there are none.
+    bool dropEarlierBytes() noexcept;
     void clear() noexcept;
 
     // How many bytes of the current block are used up. Kept ones count.

@@ -50,6 +50,7 @@ private:
     RawFrame &m_frame;
     const RateTables &m_rate;
     const SpectralCodes &m_codes = SpectralCodes::standard();
+    bool m_canReplicate = false; // The last element's high band may be described by a fill element.
 };
 
 bool RawFrameReader::read() {
@@ -57,14 +58,17 @@ bool RawFrameReader::read() {
     m_frame.elements.clear();
     for (bool first = true; m_bits.overrun() == 0; first = false) {
         bool sound = true;
-        switch (static_cast<ElementId>(readInt(3))) {
+        const auto id = static_cast<ElementId>(readInt(3));
+        switch (id) {
         case ElementId::SingleChannel:
         case ElementId::LowFrequency:
             sound = readElement(1);
+            m_canReplicate = id != ElementId::LowFrequency;
             break;
         case ElementId::ChannelPair:
             m_format.channels = std::max(m_format.channels, 2);
             sound = readElement(2);
+            m_canReplicate = true;
             break;
         case ElementId::Coupling:
             return false;
@@ -352,7 +356,7 @@ void RawFrameReader::readFill() {
     constexpr std::uint32_t Replication = 13;
     constexpr std::uint32_t ReplicationWithChecksum = 14;
     const auto type = m_bits.peek(4);
-    if (count == 0 || m_frame.elements.empty() || (type != Replication && type != ReplicationWithChecksum)) {
+    if (count == 0 || !m_canReplicate || (type != Replication && type != ReplicationWithChecksum)) {
         m_bits.skip(8 * count);
         return;
     }

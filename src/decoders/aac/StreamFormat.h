@@ -61,8 +61,10 @@ struct StreamFormat {
         program = std::move(config);
     }
 
-    // Seven is also what the layout with eight is known by: configuration 7.
-    [[nodiscard]] int mostChannels() const noexcept { return channels == 7 ? MostChannels : channels; }
+    [[nodiscard]] int mostChannels() const noexcept {
+        // Seven is also what the layout with eight is known by: configuration 7.
+        return channels == 7 || (channelsInStream && !program) ? MostChannels : channels;
+    }
 
     [[nodiscard]] HeaderChannelMode headerChannelMode() const noexcept {
         if (channels != 2)
