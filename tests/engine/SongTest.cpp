@@ -1,4 +1,5 @@
 #include "SongReader.h"
+#include "TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
 #include "support/TestAudio.h"
 
@@ -66,4 +67,97 @@ TEST(Song, losslessOnesGiveEverySampleFromAnyPlace) {
         std::int64_t frame = 0;
         EXPECT_EQ(song.proxy.Seek(song.proxy.MediaDuration(), frame), RaKErrEof);
     }
+}
+
+TEST(Song, othersAreMeasuredExactlyAndGoOnAnywhereAsIfNothingHappened) {
+    const struct {
+        const char *file;
+        std::int64_t samples;
+        int sampleRate;
+    } cases[] = {
+        {"mp3-128-joint.mp3", 232 * 1152, 44100}, {"mp3-vbr-crc.mp3", 232 * 1152, 44100},
+        {"mp3-64-mono.mp3", 231 * 1152, 44100},   {"mp3-56-mpeg2.mp3", 156 * 576, 22050},
+        {"mp3-32-mpeg25.mp3", 79 * 576, 11025},   {"mp2-192.mp2", 230 * 1152, 44100},
+        {"mp2-64-mono.mp2", 230 * 1152, 44100},   {"aac-lc-128.aac", 261 * 1024, 44100},
+        {"aac-lc-crc.aac", 261 * 1024, 44100},    {"aac-lc-64-mono.aac", 261 * 1024, 44100},
+        {"m4a-lc-160.m4a", 261 * 1024, 44100},
+    };
+    for (const auto &[file, samples, sampleRate] : cases) {
+        SCOPED_TRACE(file);
+        SongReader song;
+        ASSERT_EQ(song.open(testAudioPath(file)), RaKErrNone);
+        EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime(samples, sampleRate));
+        const auto whole = song.decodeFrom(MediaTime::zero());
+        EXPECT_EQ(whole.sampleRate, sampleRate);
+        EXPECT_EQ(std::ssize(whole.samples), samples * whole.channels);
+        for (const auto first : {samples / 7, samples / 2, samples - 1000}) {
+            SCOPED_TRACE(first);
+            const auto sound = song.decodeFrom(samplesToTime(first, sampleRate));
+            EXPECT_EQ(timeToSamples(sound.start, sampleRate), first);
+            EXPECT_TRUE(std::ranges::equal(
+                sound.samples,
+                std::span(whole.samples).subspan(static_cast<std::size_t>(first * whole.channels))));
+        }
+    }
+}
+
+TEST(Song, aLongOneWithoutAnIndexIsNotReadThroughFirst) {
+    // One that tells its length nowhere: the same frames again and again.
+    constexpr int Times = 40;
+    constexpr std::int64_t Frames = 231;
+    const auto frames = readFile(testAudioPath("mp3-64-mono.mp3"));
+    std::vector<std::uint8_t> bytes;
+    for (int i = 0; i < Times; ++i) {
+        bytes.insert(bytes.end(), frames.begin(), frames.end());
+    }
+    const TemporaryFile file("long.mp3", bytes);
+    const auto length = samplesToTime(Times * Frames * 1152, 44100);
+
+    SongReader song;
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    EXPECT_FALSE(song.proxy.IsFrameIndexDone());
+    EXPECT_NEAR(toMilliseconds(song.proxy.MediaDuration()), toMilliseconds(length), 1000);
+    EXPECT_EQ(song.finishedIndexes, 0);
+
+    // A jump lands in the same place before the frames are counted and after.
+    const auto time = length * 3 / 4;
+    const auto before = song.decodeFrom(time, 44100);
+    song.finishIndex();
+    EXPECT_EQ(song.finishedIndexes, 1);
+    EXPECT_EQ(song.proxy.MediaDuration(), length);
+    const auto after = song.decodeFrom(time, 44100);
+    EXPECT_EQ(before.start, after.start);
+    EXPECT_TRUE(before.samples == after.samples);
+}
+
+TEST(Song, damageCostsNoMoreThanItself) {
+    // In the middle of the file 3000 bytes are wrong; the end is as it was.
+    constexpr std::ptrdiff_t Unharmed = 80000;
+    for (const auto *name : {"flac-5.flac", "alac-16bit.m4a", "alac-16bit.caf", "mp3-128-joint.mp3",
+                             "aac-lc-128.aac", "ape-c1.ape"}) {
+        SCOPED_TRACE(name);
+        auto bytes = readFile(testAudioPath(name));
+        SongReader good;
+        ASSERT_EQ(good.open(testAudioPath(name)), RaKErrNone);
+        std::fill_n(bytes.begin() + std::ssize(bytes) / 2, 3000, std::uint8_t{0x55});
+        const TemporaryFile file(name, bytes);
+        SongReader damaged;
+        ASSERT_EQ(damaged.open(file.path()), RaKErrNone);
+        const auto expected = good.decodeFrom(MediaTime::zero());
+        const auto sound = damaged.decodeFrom(MediaTime::zero());
+        EXPECT_EQ(sound.end, RaKErrEof);
+        EXPECT_TRUE(std::equal(expected.samples.end() - Unharmed, expected.samples.end(),
+                               sound.samples.end() - Unharmed));
+    }
+}
+
+TEST(Song, aFlacFileThatDoesNotKnowItsLengthIsMeasured) {
+    auto bytes = readFile(testAudioPath("flac-8.flac"));
+    constexpr std::size_t TotalSamples = 4 + 4 + 13;
+    bytes[TotalSamples] &= 0xf0;
+    std::fill_n(bytes.begin() + TotalSamples + 1, 4, std::uint8_t{0});
+    const TemporaryFile file("stream.flac", bytes);
+    SongReader song;
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    EXPECT_EQ(toMilliseconds(song.proxy.MediaDuration()), 6000);
 }
