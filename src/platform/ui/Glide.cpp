@@ -45,7 +45,7 @@ Glide Glide::freely(double position, double velocity, double low, double high) {
         return glide;
     }
     glide.turn_ = std::log(speed / RestSpeed) / Friction;
-    double end = glide.at(glide.turn_);
+    double end = glide.runningOut(glide.turn_);
     double rest = 0;
     if (const double limit = std::clamp(end, low, high); limit != end) {
         glide.turn_ = -std::log(1 - (limit - position) * Friction / velocity) / Friction;
@@ -56,11 +56,15 @@ Glide Glide::freely(double position, double velocity, double low, double high) {
     return glide;
 }
 
+double Glide::runningOut(double seconds) const {
+    return position_ + velocity_ / Friction * (1 - std::exp(-Friction * seconds));
+}
+
 double Glide::at(double seconds) const {
     if (seconds >= duration())
         return spring_.target;
-    if (turn_ > 0 && seconds <= turn_)
-        return position_ + velocity_ / Friction * (1 - std::exp(-Friction * seconds));
+    if (seconds < turn_)
+        return runningOut(seconds);
     return spring_.at(seconds - turn_);
 }
 

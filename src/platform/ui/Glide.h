@@ -20,6 +20,8 @@ private:
         [[nodiscard]] double at(double seconds) const;
     };
 
+    [[nodiscard]] double runningOut(double seconds) const;
+
     double position_ = 0;
     double velocity_ = 0;
     double turn_ = 0; // until then friction rules, from then on the spring

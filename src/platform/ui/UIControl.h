@@ -25,6 +25,8 @@ public:
     virtual bool continueTracking(const UITouch &touch);
     virtual void endTracking() {}
     virtual void cancelTracking() {}
+    // It wants the drags that begin on it; the scroll views around it leave them alone.
+    virtual bool followsDrags() const { return false; }
 
     void touchesBegan(const UITouch &touch) override;
     void touchesMoved(const UITouch &touch) override;

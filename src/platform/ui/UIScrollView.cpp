@@ -1,5 +1,7 @@
 #include "platform/ui/UIScrollView.h"
 
+#include "platform/ui/UIControl.h"
+
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
@@ -26,6 +28,15 @@ public:
     explicit DragRules(UIScrollView &view) : view_(view) {}
     bool shouldBegin(UIGestureRecognizer &gesture) override {
         return view_.canScroll(-gesture.translationIn(view_), true);
+    }
+
+    // A slider in a list slides.
+    bool shouldReceiveTouch(UIGestureRecognizer &, const UITouch &touch) override {
+        for (const UIView *view = touch.view; view && view != &view_; view = view->superview())
+            if (const auto *control = dynamic_cast<const UIControl *>(view);
+                control && control->followsDrags())
+                return false;
+        return true;
     }
 
 private:

@@ -62,6 +62,7 @@ public:
 protected:
     void paintOverChildren(QPainter &painter) override;
     virtual void offsetChanged() {}
+    QPointF nearestRest(QPointF offset) const { return range().nearest(offset); }
 
 private:
     class DragRules;

@@ -1,0 +1,465 @@
+#include "platform/ui/UITableView.h"
+
+#include "platform/ui/TableIndexBar.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+constexpr double MoveSeconds = 0.3;
+constexpr double TitleHeight = 28;
+constexpr double GroupGap = 18;
+constexpr QColor TitleBackground(247, 247, 247);
+
+} // namespace
+
+// What a table does without being told
+
+double UITableViewDelegate::heightForRow(UITableView &table, IndexPath) {
+    return table.rowHeight();
+}
+
+double UITableViewDelegate::heightForHeader(UITableView &table, int section) {
+    if (!titleForHeader(table, section).isNull())
+        return TitleHeight;
+    return table.style() == UITableView::Grouped ? GroupGap : 0;
+}
+
+double UITableViewDelegate::heightForFooter(UITableView &table, int) {
+    return table.style() == UITableView::Grouped ? GroupGap : 0;
+}
+
+ViewPtr UITableViewDelegate::viewForHeader(UITableView &table, int section) {
+    const auto title = titleForHeader(table, section);
+    if (title.isNull())
+        return nullptr;
+    auto bar = make<UIView>({0, 0, 100, TitleHeight});
+    if (table.style() == UITableView::Plain)
+        bar->setBackground(TitleBackground);
+    const auto label = make<UILabel>({15, 0, 70, TitleHeight});
+    label->setAutoresizing(Flexible::Width);
+    label->setFont(systemFont(14, true));
+    label->setText(title);
+    bar->addSubview(label);
+    return bar;
+}
+
+UITableView::~UITableView() = default;
+
+void UITableView::init() {
+    UIScrollView::init();
+    setBackground(style_ == Grouped ? QColor(239, 239, 244) : QColor(Qt::white));
+}
+
+void UITableView::setDelegate(std::weak_ptr<UITableViewDelegate> delegate) {
+    UIScrollView::setDelegate(delegate);
+    delegate_ = std::move(delegate);
+    reloadData();
+}
+
+// Counting and measuring
+
+void UITableView::count() {
+    counted_ = true;
+    counting_ = true;
+    rowCounts_.clear();
+    QStringList titles;
+    if (const auto delegate = delegate_.lock()) {
+        const int sections = std::max(0, delegate->numberOfSections(*this));
+        for (int section = 0; section < sections; ++section)
+            rowCounts_.push_back(std::max(0, delegate->numberOfRows(*this, section)));
+        titles = delegate->indexTitles(*this);
+    }
+    counting_ = false;
+    measure();
+    showIndex(titles);
+}
+
+void UITableView::measure() {
+    measuredWidth_ = bounds().width();
+    geometry_.clear();
+    const auto delegate = delegate_.lock();
+    for (int section = 0; delegate && section < std::ssize(rowCounts_); ++section) {
+        std::vector<double> ends(static_cast<std::size_t>(rowCounts_[static_cast<std::size_t>(section)]));
+        double end = 0;
+        for (std::size_t row = 0; row < ends.size(); ++row)
+            ends[row] = end += delegate->heightForRow(*this, {section, static_cast<int>(row)});
+        geometry_.add(delegate->heightForHeader(*this, section), std::move(ends),
+                      delegate->heightForFooter(*this, section));
+    }
+}
+
+double UITableView::rowsTop() const {
+    return header_ ? header_->frame().height() : 0;
+}
+
+void UITableView::reloadData() {
+    if (counting_)
+        return;
+    counted_ = false;
+    selected_.reset();
+    for (const auto &[path, cell] : std::exchange(cells_, {}))
+        recycle(cell);
+    for (const auto &[place, view] : std::exchange(edges_, {}))
+        view->removeFromSuperview();
+    setNeedsLayout();
+}
+
+void UITableView::reloadRows(const std::vector<IndexPath> &paths, RowAnimation animation) {
+    for (const auto &path : paths)
+        if (const auto cell = cells_.extract(path))
+            recycle(cell.mapped());
+    update(paths, animation);
+}
+
+void UITableView::insertRows(const std::vector<IndexPath> &paths, RowAnimation animation) {
+    auto sorted = paths;
+    std::sort(sorted.begin(), sorted.end());
+    const auto moved = [&](IndexPath path) {
+        for (const auto &inserted : sorted)
+            path.row += inserted.section == path.section && inserted.row <= path.row;
+        return path;
+    };
+    for (const auto &[path, cell] : std::exchange(cells_, {}))
+        cells_.emplace(moved(path), cell);
+    if (selected_)
+        selected_ = moved(*selected_);
+    update(sorted, animation);
+}
+
+void UITableView::update(const std::vector<IndexPath> &paths, RowAnimation animation) {
+    counted_ = false;
+    setNeedsLayout();
+    if (animation == None || !window())
+        return;
+    dropUnused();
+    animate(MoveSeconds, [this] { layoutIfNeeded(); });
+    for (const auto &path : paths)
+        if (const auto cell = cells_.find(path); cell != cells_.end())
+            cell->second->addAnimation(
+                "row", animation == Fade
+                           ? LayerAnimation{LayerAnimation::Alpha, {0, 1}, MoveSeconds}
+                           : LayerAnimation{LayerAnimation::MoveX, {-bounds().width(), 0}, MoveSeconds});
+}
+
+// Layout
+
+void UITableView::layoutSubviews() {
+    UIScrollView::layoutSubviews();
+    if (!counted_)
+        count();
+    else if (measuredWidth_ != bounds().width())
+        measure();
+
+    const double width = bounds().width();
+    if (header_)
+        header_->setFrame({0, 0, width, header_->frame().height()});
+    double bottom = rowsTop() + geometry_.bottom();
+    if (footer_) {
+        footer_->setFrame({0, bottom, width, footer_->frame().height()});
+        bottom += footer_->frame().height();
+    }
+    setContentSize({width, bottom});
+    if (back_)
+        back_->setFrame(bounds());
+    showRows();
+    showEdges();
+    dropUnused();
+    if (index_) {
+        const auto inset = contentInset();
+        index_->setFrame({bounds().right() - TableIndexBar::Width, bounds().top() + inset.top(),
+                          TableIndexBar::Width, bounds().height() - inset.top() - inset.bottom()});
+    }
+}
+
+void UITableView::showRows() {
+    // While the picture travels to another offset, both ends of the way need their rows.
+    const auto area = bounds() | shownBounds();
+    const auto wanted = geometry_.rowsBetween(area.top() - rowsTop(), area.bottom() - rowsTop());
+    for (auto cell = cells_.begin(); cell != cells_.end();) {
+        if (std::binary_search(wanted.begin(), wanted.end(), cell->first)) {
+            ++cell;
+            continue;
+        }
+        recycle(cell->second);
+        cell = cells_.erase(cell);
+    }
+    for (const auto &path : wanted) {
+        const auto [top, height] = geometry_.row(path);
+        const QRectF frame(0, rowsTop() + top, bounds().width(), height);
+        if (const auto cell = cells_.find(path); cell == cells_.end())
+            fetch(path, frame);
+        else if (cell->second->frame() != frame)
+            cell->second->setFrame(frame);
+    }
+}
+
+void UITableView::fetch(IndexPath path, const QRectF &frame) {
+    const auto delegate = delegate_.lock();
+    if (!delegate)
+        return;
+    auto cell = delegate->cellForRow(*this, path);
+    if (!cell)
+        cell = make<UITableViewCell>({}, UITableViewCell::Default, QString());
+    cell->table_ = this;
+    cell->setFrame(frame);
+    cell->setSeparator(showsSeparators_ ? separatorColor_ : QColor(Qt::transparent), separatorInset_);
+    if (cell->editing() != editing_)
+        cell->setEditing(editing_);
+    cell->setSelected(selected_ == path);
+    cells_[path] = cell;
+    if (cell->superview() != this)
+        insertSubview(cell, back_ ? 1 : 0);
+    delegate->willDisplay(*this, *cell, path);
+}
+
+CellPtr UITableView::dequeue(const QString &id) {
+    auto &free = free_[id];
+    if (free.empty())
+        return nullptr;
+    const auto cell = free.back();
+    free.pop_back();
+    cell->prepareForReuse();
+    return cell;
+}
+
+void UITableView::recycle(const CellPtr &cell) {
+    if (!cell->reuseId().isEmpty())
+        free_[cell->reuseId()].push_back(cell);
+    // Most cells serve another row at once and needn't leave the table for it; one that takes part in an
+    // animation would travel there.
+    if (Animation::current())
+        cell->removeFromSuperview();
+    else
+        retired_.push_back(cell);
+}
+
+void UITableView::dropUnused() {
+    for (const auto &cell : std::exchange(retired_, {}))
+        if (!pathOf(*cell))
+            cell->removeFromSuperview();
+}
+
+void UITableView::showEdges() {
+    const auto delegate = delegate_.lock();
+    if (!delegate)
+        return;
+    const auto area = bounds();
+    const double sticky = area.top() + contentInset().top();
+    std::set<std::pair<int, Edge>> shown;
+    const auto show = [&](int section, Edge edge, double top, double height) {
+        if (height <= 0 || top >= area.bottom() || top + height <= area.top())
+            return;
+        const std::pair place(section, edge);
+        shown.insert(place);
+        auto &view = edges_[place];
+        if (!view) {
+            view = edge == Edge::Header ? delegate->viewForHeader(*this, section)
+                                        : delegate->viewForFooter(*this, section);
+            if (!view)
+                view = make<UIView>({});
+            addSubview(view);
+            if (index_)
+                bringSubviewToFront(*index_);
+        }
+        view->setFrame({0, top, area.width(), height});
+    };
+    const auto &sections = geometry_.sections();
+    for (int number = 0; number < std::ssize(sections); ++number) {
+        const auto &section = sections[static_cast<std::size_t>(number)];
+        const double top = rowsTop() + section.top;
+        const double lowest = rowsTop() + section.rowsBottom() - section.headerHeight;
+        show(number, Edge::Header, style_ == Plain ? std::clamp(sticky, top, std::max(top, lowest)) : top,
+             section.headerHeight);
+        show(number, Edge::Footer, rowsTop() + section.rowsBottom(), section.footerHeight);
+    }
+    std::erase_if(edges_, [&](const auto &edge) {
+        if (shown.contains(edge.first))
+            return false;
+        edge.second->removeFromSuperview();
+        return true;
+    });
+}
+
+void UITableView::showIndex(const QStringList &titles) {
+    if (titles.isEmpty()) {
+        if (index_)
+            std::exchange(index_, nullptr)->removeFromSuperview();
+        return;
+    }
+    if (!index_) {
+        index_ = make<TableIndexBar>({});
+        index_->setColors(indexColors_[0], indexColors_[1], indexColors_[2]);
+        index_->onTitle([this](int title) {
+            const auto delegate = delegate_.lock();
+            const int section = delegate ? delegate->sectionForIndexTitle(*this, title) : -1;
+            if (section < 0 || section >= std::ssize(geometry_.sections()))
+                return;
+            const double top = rowsTop() + geometry_.sections()[static_cast<std::size_t>(section)].top;
+            setContentOffset(nearestRest({contentOffset().x(), top - contentInset().top()}));
+        });
+        addSubview(index_);
+    }
+    index_->setTitles(titles);
+}
+
+void UITableView::setIndexColors(const QColor &text, const QColor &background, const QColor &tracking) {
+    indexColors_ = {text, background, tracking};
+    if (index_)
+        index_->setColors(text, background, tracking);
+}
+
+// Rows on the screen
+
+std::optional<IndexPath> UITableView::pathOf(const UITableViewCell &cell) const {
+    for (const auto &[path, one] : cells_)
+        if (one.get() == &cell)
+            return path;
+    return std::nullopt;
+}
+
+CellPtr UITableView::cellAt(IndexPath path) {
+    layoutIfNeeded();
+    const auto cell = cells_.find(path);
+    return cell == cells_.end() ? nullptr : cell->second;
+}
+
+QRectF UITableView::rectForRow(IndexPath path) {
+    layoutIfNeeded();
+    if (!geometry_.contains(path))
+        return {};
+    const auto [top, height] = geometry_.row(path);
+    return {0, rowsTop() + top, bounds().width(), height};
+}
+
+std::vector<IndexPath> UITableView::visibleRows() {
+    layoutIfNeeded();
+    return geometry_.rowsBetween(bounds().top() - rowsTop(), bounds().bottom() - rowsTop());
+}
+
+void UITableView::scrollToRow(IndexPath path, ScrollPosition position, bool animated) {
+    const auto row = rectForRow(path);
+    if (row.isNull())
+        return;
+    const auto inset = contentInset();
+    const double header =
+        style_ == Plain ? geometry_.sections()[static_cast<std::size_t>(path.section)].headerHeight : 0;
+    const double toTop = row.top() - inset.top() - header;
+    const double toBottom = row.bottom() + inset.bottom() - bounds().height();
+    double y = contentOffset().y();
+    switch (position) {
+    case ScrollPosition::None:
+        y = std::min(std::max(y, toBottom), toTop);
+        break;
+    case ScrollPosition::Top:
+        y = toTop;
+        break;
+    case ScrollPosition::Middle:
+        y = (toTop + toBottom) / 2;
+        break;
+    case ScrollPosition::Bottom:
+        y = toBottom;
+        break;
+    }
+    setContentOffset(nearestRest({contentOffset().x(), y}), animated);
+}
+
+// Selection
+
+bool UITableView::maySelect(const UITableViewCell &cell) {
+    const auto path = pathOf(cell);
+    const auto delegate = delegate_.lock();
+    return path && delegate && delegate->shouldSelect(*this, *path);
+}
+
+void UITableView::tapped(const UITableViewCell &cell) {
+    const auto path = pathOf(cell);
+    const auto delegate = delegate_.lock();
+    if (!path || !delegate)
+        return;
+    selectRow(*path, false);
+    delegate->didSelect(*this, *path);
+}
+
+void UITableView::selectRow(IndexPath path, bool animated, ScrollPosition position) {
+    if (selected_ && *selected_ != path)
+        deselectRow(*selected_, false);
+    selected_ = path;
+    if (const auto cell = cells_.find(path); cell != cells_.end() && !cell->second->selected())
+        cell->second->setSelected(true);
+    if (position != ScrollPosition::None)
+        scrollToRow(path, position, animated);
+}
+
+void UITableView::deselectRow(IndexPath path, bool animated) {
+    if (selected_ != path)
+        return;
+    selected_.reset();
+    const auto found = cells_.find(path);
+    if (found == cells_.end())
+        return;
+    const auto cell = found->second;
+    if (animated)
+        animate(MoveSeconds, [&] { cell->setSelected(false); });
+    else
+        cell->setSelected(false);
+}
+
+// Looks
+
+void UITableView::setRowHeight(double height) {
+    if (std::exchange(rowHeight_, height) == height)
+        return;
+    measuredWidth_ = -1;
+    setNeedsLayout();
+}
+
+void UITableView::replace(ViewPtr &slot, ViewPtr view, int index) {
+    if (slot != view) {
+        if (slot)
+            slot->removeFromSuperview();
+        slot = std::move(view);
+        if (slot)
+            insertSubview(slot, index);
+    }
+    setNeedsLayout();
+}
+
+void UITableView::setHeaderView(ViewPtr view) {
+    replace(header_, std::move(view), back_ ? 1 : 0);
+}
+
+void UITableView::setFooterView(ViewPtr view) {
+    replace(footer_, std::move(view), back_ ? 1 : 0);
+}
+
+void UITableView::setBackgroundView(ViewPtr view) {
+    replace(back_, std::move(view), 0);
+}
+
+void UITableView::setEditing(bool editing) {
+    editing_ = editing;
+    for (const auto &[path, cell] : cells_)
+        cell->setEditing(editing);
+}
+
+void UITableView::setShowsSeparators(bool shows) {
+    showsSeparators_ = shows;
+    separatorsChanged();
+}
+
+void UITableView::setSeparatorColor(const QColor &color) {
+    separatorColor_ = color;
+    separatorsChanged();
+}
+
+void UITableView::setSeparatorInset(const QMarginsF &inset) {
+    separatorInset_ = inset;
+    separatorsChanged();
+}
+
+void UITableView::separatorsChanged() {
+    for (const auto &[path, cell] : cells_)
+        cell->setSeparator(showsSeparators_ ? separatorColor_ : QColor(Qt::transparent), separatorInset_);
+}

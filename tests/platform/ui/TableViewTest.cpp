@@ -1,0 +1,149 @@
+#include "platform/ui/UITableView.h"
+#include "support/Hand.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+struct Rows : UITableViewDelegate {
+    std::vector<int> counts{100};
+    int made = 0;
+    std::vector<IndexPath> selected;
+    bool selectable = true;
+    QStringList titles;
+
+    int numberOfSections(UITableView &) override { return static_cast<int>(counts.size()); }
+    int numberOfRows(UITableView &, int section) override {
+        return counts[static_cast<std::size_t>(section)];
+    }
+    CellPtr cellForRow(UITableView &table, IndexPath path) override {
+        auto cell = table.dequeue("row");
+        if (!cell) {
+            ++made;
+            cell = make<UITableViewCell>({}, UITableViewCell::Subtitle, "row");
+        }
+        cell->textLabel().setText(QString("%1.%2").arg(path.section).arg(path.row));
+        return cell;
+    }
+    QString titleForHeader(UITableView &, int section) override {
+        return counts.size() > 1 ? QString("Section %1").arg(section) : QString();
+    }
+    QStringList indexTitles(UITableView &) override { return titles; }
+    bool shouldSelect(UITableView &, IndexPath) override { return selectable; }
+    void didSelect(UITableView &, IndexPath path) override { selected.push_back(path); }
+};
+
+class Table : public testing::Test {
+protected:
+    Table() {
+        table->setDelegate(rows);
+        window->addSubview(table);
+        window->makeKeyAndVisible();
+    }
+    QString textAt(IndexPath path) {
+        const auto cell = table->cellAt(path);
+        return cell ? cell->textLabel().text() : QString();
+    }
+
+    std::shared_ptr<Rows> rows = std::make_shared<Rows>();
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 200, 440});
+    std::shared_ptr<UITableView> table = make<UITableView>({0, 0, 200, 440});
+    Hand hand{*window};
+};
+
+} // namespace
+
+TEST_F(Table, AFewCellsServeAllRows) {
+    EXPECT_EQ(table->contentSize(), QSizeF(200, 4400));
+    hand.fling({100, 400}, {100, 40}, 60);
+    hand.wait(5000);
+    EXPECT_GT(table->contentOffset().y(), 1000);
+    EXPECT_LE(rows->made, 13);
+    EXPECT_LE(table->subviews().size(), 12u);
+    for (const auto &path : table->visibleRows())
+        EXPECT_EQ(textAt(path), QString("0.%1").arg(path.row));
+    EXPECT_EQ(table->cellAt({0, 0}), nullptr);
+    EXPECT_EQ(table->cellAt({0, 100}), nullptr);
+}
+
+TEST_F(Table, ATapSelectsAndADragDoesNot) {
+    hand.press({100, 60});
+    EXPECT_TRUE(table->cellAt({0, 1})->highlighted());
+    hand.lift();
+    EXPECT_THAT(rows->selected, ElementsAre(IndexPath{0, 1}));
+    EXPECT_FALSE(table->cellAt({0, 1})->highlighted());
+    EXPECT_TRUE(table->cellAt({0, 1})->selected());
+    hand.drag({100, 200}, {100, 150});
+    EXPECT_EQ(rows->selected.size(), 1u);
+    rows->selectable = false;
+    hand.tap({100, 100});
+    EXPECT_EQ(rows->selected.size(), 1u);
+    table->selectRow({0, 90}, false, ScrollPosition::Middle);
+    EXPECT_EQ(rows->selected.size(), 1u);
+    EXPECT_TRUE(table->cellAt({0, 90})->selected());
+    EXPECT_EQ(table->rectForRow({0, 90}).center().y() - table->contentOffset().y(), 220);
+}
+
+TEST_F(Table, ReloadingKeepsThePlaceAndDropsTheSelection) {
+    table->setContentOffset({0, 1000});
+    table->selectRow({0, 25}, false);
+    table->reloadData();
+    EXPECT_EQ(table->selectedRow(), std::nullopt);
+    EXPECT_FALSE(table->cellAt({0, 25})->selected());
+    EXPECT_EQ(table->contentOffset().y(), 1000);
+    rows->counts = {5};
+    EXPECT_EQ(textAt({0, 25}), "0.25");
+    table->reloadData();
+    EXPECT_THAT(table->visibleRows(), testing::SizeIs(5));
+    EXPECT_EQ(table->contentOffset().y(), 0);
+}
+
+TEST_F(Table, HeadersStickUntilTheNextOneComes) {
+    rows->counts = {10, 0, 20};
+    table->reloadData();
+    const auto header = [&](int section) {
+        for (const auto &view : table->subviews())
+            if (const auto inner = view->subviews(); inner.size() == 1)
+                if (const auto *label = dynamic_cast<UILabel *>(inner[0].get()))
+                    if (label->text() == QString("Section %1").arg(section))
+                        return view->frame().y() - table->contentOffset().y();
+        return -1000.0;
+    };
+    hand.wait(20);
+    EXPECT_EQ(header(0), 0);
+    table->setContentOffset({0, 200});
+    hand.wait(20);
+    EXPECT_EQ(header(0), 0);
+    table->setContentOffset({0, 28 + 430});
+    hand.wait(20);
+    EXPECT_EQ(header(0), -18);
+    EXPECT_EQ(header(1), 10);
+    EXPECT_EQ(table->rectForRow({2, 0}).y(), 28 + 440 + 28 + 28);
+}
+
+TEST_F(Table, InsertedRowsPushTheOthersDown) {
+    table->selectRow({0, 3}, false);
+    rows->counts = {102};
+    table->insertRows({{0, 1}, {0, 2}}, UITableView::Fade);
+    EXPECT_EQ(table->selectedRow(), (IndexPath{0, 5}));
+    EXPECT_EQ(textAt({0, 5}), "0.3");
+    EXPECT_TRUE(table->cellAt({0, 5})->isTravelling());
+    EXPECT_TRUE(table->cellAt({0, 1})->hasAnimation("row"));
+    EXPECT_EQ(table->contentSize().height(), 102 * 44);
+}
+
+TEST_F(Table, TheIndexLeafsThroughSections) {
+    rows->counts = {30, 30, 30};
+    rows->titles = {"A", "B", "C"};
+    table->reloadData();
+    hand.wait(20);
+    hand.press({190, 220});
+    EXPECT_EQ(table->contentOffset().y(), 30 * 44 + 28);
+    hand.moveTo({190, 260});
+    hand.lift();
+    EXPECT_EQ(table->contentOffset().y(), 2 * (30 * 44 + 28));
+    EXPECT_THAT(rows->selected, IsEmpty());
+}
