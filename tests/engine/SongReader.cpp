@@ -85,7 +85,7 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
         unusable = 0;
         input->SetTime(info.start, info.end);
         input->SetFlags(info.flags);
-        for (;;) {
+        while (sound.samples.size() < mostSamples) {
             const auto decoding = plugins.Decode(*input, *output);
             if (decoding == RaDecodeResult::Failed) {
                 sound.end = RaKErrDecodingFailed;

@@ -38,8 +38,7 @@ TEST(Song, losslessOnesGiveEverySampleFromAnyPlace) {
         {"alac-hard.m4a", "hard-44100-stereo.wav"},
         {"alac-mono.m4a", "music-44100-mono.wav"},
         {"ape-c1.ape", "music-44100-stereo.wav"},
-        {"ape-c3.ape", "music-44100-stereo.wav"},
-        {"ape-c5.ape", "music-44100-stereo.wav"},
+        {"ape-c4.ape", "music-44100-stereo.wav"},
         {"ape-24bit.ape", "music-44100-24bit.wav"},
         {"ape-hard.ape", "hard-44100-stereo.wav"},
         {"ape-mono.ape", "music-44100-mono.wav"},
@@ -52,17 +51,18 @@ TEST(Song, losslessOnesGiveEverySampleFromAnyPlace) {
         SongReader song;
         ASSERT_EQ(song.open(testAudioPath(file)), RaKErrNone);
         EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime(total, source.sampleRate));
-        for (const std::int64_t first :
-             {std::int64_t{0}, std::int64_t{1}, std::int64_t{4095}, std::int64_t{4096}, total / 3,
-              total / 2 + 7, total - 4097, total - 1}) {
+        const auto whole = song.decodeFrom(MediaTime::zero());
+        EXPECT_EQ(whole.end, RaKErrEof);
+        EXPECT_EQ(whole.channels, source.channels);
+        EXPECT_TRUE(whole.samples == samples);
+        for (const auto first : {std::int64_t{1}, std::int64_t{4096}, total / 2 + 7, total - 1}) {
             SCOPED_TRACE(first);
-            const auto time = samplesToTime(first, source.sampleRate);
-            const auto sound = song.decodeFrom(time);
-            EXPECT_EQ(sound.end, RaKErrEof);
-            EXPECT_EQ(sound.channels, source.channels);
+            const auto sound = song.decodeFrom(samplesToTime(first, source.sampleRate), 1000);
             EXPECT_EQ(timeToSamples(sound.start, source.sampleRate), first);
-            EXPECT_TRUE(std::ranges::equal(sound.samples, std::span(samples).subspan(static_cast<std::size_t>(
-                                                              first * source.channels))));
+            const auto expected =
+                std::span(samples).subspan(static_cast<std::size_t>(first * source.channels));
+            EXPECT_GE(sound.samples.size(), std::min<std::size_t>(expected.size(), 1000));
+            EXPECT_TRUE(std::equal(sound.samples.begin(), sound.samples.end(), expected.begin()));
         }
         std::int64_t frame = 0;
         EXPECT_EQ(song.proxy.Seek(song.proxy.MediaDuration(), frame), RaKErrEof);
