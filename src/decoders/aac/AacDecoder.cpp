@@ -90,9 +90,9 @@ AacResult AacDecoder::readFrame() {
         BitReader bits;
         if (result = m_units.next(m_format, bits); result != AacResult::Success)
             return result;
-        const auto problem = m_format.objectType == ObjectType::Bsac ? AacResult::Unsupported
-                             : rateIndex(m_format.sampleRate) < 0    ? AacResult::WrongSampleRate
-                                                                     : AacResult::Success;
+        const auto problem = m_format.isErrorResilient()          ? AacResult::Unsupported
+                             : rateIndex(m_format.sampleRate) < 0 ? AacResult::WrongSampleRate
+                                                                  : AacResult::Success;
         auto format = m_format;
         const bool isGood = problem == AacResult::Success && readRawFrame(bits, format, m_frame);
         result = m_units.finish(bits, isGood, m_format);

@@ -46,7 +46,6 @@ AacResult AccessUnitFinder::finish(const BitReader &bits, bool isGood, const Str
             m_canRetry = m_input.dropEarlierBytes();
             return m_canRetry ? AacResult::DamagedFrame : dropAll(AacResult::DamagedFrame);
         }
-        m_blocksLeft = 0;
         m_input.advance((bits.position() + 7) / 8);
         m_hasStarted = true;
         return AacResult::Success;

@@ -38,10 +38,12 @@ AacResult FrameSynthesizer::process(const RawFrame &frame, const StreamFormat &f
     for (int i = 0; i < frame.channelCount; ++i)
         sound.samples[i] = m_channels[i]->core[m_core].data();
 
+    if (options.isOff) {
+        m_replication = Replication::Awaited;
+        return AacResult::Success;
+    }
     const bool hasData = std::any_of(frame.elements.begin(), frame.elements.end(),
                                      [](const auto &element) { return !element.replicationData.empty(); });
-    if (options.isOff)
-        return AacResult::Success;
     if (m_replication == Replication::Awaited && (hasData || format.extensionType != 0))
         m_replication =
             startReplication(frame, m_sampleRate) ? Replication::Running : Replication::Impossible;

@@ -64,29 +64,6 @@ bool dequantize(const ChannelStream &channel, Samples &spectrum) noexcept {
     return isSound;
 }
 
-void separateStereo(const ChannelElement &element, const ChannelStream &left, const ChannelStream &right,
-                    Samples &leftSpectrum, Samples &rightSpectrum) noexcept {
-    if (!element.commonWindow)
-        return;
-    right.forEachBand([&](int index, int first, int count) {
-        const int book = right.books[index];
-        if (isIntensity(book)) {
-            const bool isInverted = (book == InvertedIntensityBook) != element.midSide[index];
-            const float level = quarterPower(-right.scales[index]) * (isInverted ? -1.0f : 1.0f);
-            for (int i = first; i < first + count; ++i)
-                rightSpectrum[i] = leftSpectrum[i] * level;
-        } else if (book != NoiseBook && left.books[index] != NoiseBook &&
-                   (element.allMidSide || element.midSide[index])) {
-            for (int i = first; i < first + count; ++i) {
-                const float middle = leftSpectrum[i];
-                const float side = rightSpectrum[i];
-                leftSpectrum[i] = middle + side;
-                rightSpectrum[i] = middle - side;
-            }
-        }
-    });
-}
-
 void NoiseGenerator::fillBand(float *lines, int count, int energy) noexcept {
     float sum = 0;
     for (int i = 0; i < count; ++i) {
@@ -125,6 +102,29 @@ void NoiseGenerator::fill(const ChannelElement &element, const ChannelStream &le
         if (left.books[index] == NoiseBook && (element.allMidSide || element.midSide[index]))
             m_state = before;
         fillBand(&rightSpectrum[first], count, right.scales[index]);
+    });
+}
+
+void separateStereo(const ChannelElement &element, const ChannelStream &left, const ChannelStream &right,
+                    Samples &leftSpectrum, Samples &rightSpectrum) noexcept {
+    if (!element.commonWindow)
+        return;
+    right.forEachBand([&](int index, int first, int count) {
+        const int book = right.books[index];
+        if (isIntensity(book)) {
+            const bool isInverted = (book == InvertedIntensityBook) != element.midSide[index];
+            const float level = quarterPower(-right.scales[index]) * (isInverted ? -1.0f : 1.0f);
+            for (int i = first; i < first + count; ++i)
+                rightSpectrum[i] = leftSpectrum[i] * level;
+        } else if (book != NoiseBook && left.books[index] != NoiseBook &&
+                   (element.allMidSide || element.midSide[index])) {
+            for (int i = first; i < first + count; ++i) {
+                const float middle = leftSpectrum[i];
+                const float side = rightSpectrum[i];
+                leftSpectrum[i] = middle + side;
+                rightSpectrum[i] = middle - side;
+            }
+        }
     });
 }
 

@@ -10,10 +10,6 @@ namespace decoders::aac {
 // False when a line is larger than any sound: the frame is damaged.
 [[nodiscard]] bool dequantize(const ChannelStream &channel, Samples &spectrum) noexcept;
 
-// Middle and side become left and right, and intensity bands of the right channel a copy of the left ones.
-void separateStereo(const ChannelElement &element, const ChannelStream &left, const ChannelStream &right,
-                    Samples &leftSpectrum, Samples &rightSpectrum) noexcept;
-
 // Bands that are only described by their energy.
 class NoiseGenerator {
 public:
@@ -26,6 +22,11 @@ private:
     void fillBand(float *lines, int count, int energy) noexcept;
     std::uint32_t m_state = 0;
 };
+
+// Middle and side become left and right, and intensity bands of the right channel a copy of the left ones,
+// noise or not.
+void separateStereo(const ChannelElement &element, const ChannelStream &left, const ChannelStream &right,
+                    Samples &leftSpectrum, Samples &rightSpectrum) noexcept;
 
 // Temporal noise shaping: the filter that gives the noise the shape of the sound in time, and its inverse for
 // spectra that are to be compared with those in the stream.

@@ -56,6 +56,10 @@ struct StreamFormat {
             return false;
         }
     }
+    // Such frames have another syntax, which can't be read yet.
+    [[nodiscard]] bool isErrorResilient() const noexcept {
+        return objectType >= ObjectType::ResilientLowComplexity;
+    }
     void setProgram(ProgramConfig config) {
         channels = config.channels();
         program = std::move(config);

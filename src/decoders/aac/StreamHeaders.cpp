@@ -36,7 +36,7 @@ void readGeneralConfig(BitReader &bits, std::size_t start, int channelConfigurat
         return;
     if (format.objectType == ObjectType::Bsac)
         bits.skip(5 + 11); // Sub-frames and layer length.
-    else if (format.objectType >= ObjectType::ResilientLowComplexity)
+    else if (format.isErrorResilient())
         bits.skip(3); // Resilience flags.
     bits.skip(1);
 }
