@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <cstring>
 
 // Four numbers that the processor works on at once. The compiler gives them the operators of one; what is
@@ -13,8 +14,21 @@ inline Float4 loadFloat4(const float *from) noexcept {
     std::memcpy(&value, from, sizeof value);
     return value;
 }
-inline void store(float *to, Float4 value) noexcept {
+template <class Element, class Vector>
+inline void store(Element *to, Vector value) noexcept {
     std::memcpy(to, &value, sizeof value);
+}
+
+// The nearest 16-bit numbers, full scale being 1.
+using Int4 [[gnu::vector_size(16)]] = std::int32_t;
+using Short4 [[gnu::vector_size(8)]] = std::int16_t;
+inline Short4 toShorts(Float4 value) noexcept {
+    // Moved above 0, where cutting the fraction off rounds down.
+    constexpr Float4 Least{}, Most = Least + 65535;
+    value = value * 32768 + 32768.5f;
+    value = value > Least ? value : Least;
+    value = value < Most ? value : Most;
+    return __builtin_convertvector(__builtin_convertvector(value, Int4) - 32768, Short4);
 }
 
 // Rows become columns.

@@ -24,25 +24,28 @@ double slope(double at, double length) {
 
 // Two granules' samples of a subband become the lines of one.
 void transform(const std::array<double, 2 * Slots> &samples, int blockType, double *lines) {
-    const auto sum = [&](std::size_t start, std::size_t length, std::size_t line, auto window) {
-        double result = 0;
+    const auto block = [&](std::size_t start, std::size_t length, double *to, std::size_t step, auto window) {
+        std::array<double, 2 * Slots> shaped;
         for (std::size_t i = 0; i < length; ++i)
-            result += window(static_cast<double>(i)) * samples[start + i] *
-                      std::cos(pi / (2.0 * length) * (2.0 * i + 1 + length / 2.0) * (2.0 * line + 1));
-        return 4 * result / static_cast<double>(length);
+            shaped[i] = window(static_cast<double>(i)) * samples[start + i];
+        for (std::size_t line = 0; line < length / 2; ++line) {
+            double sum = 0;
+            for (std::size_t i = 0; i < length; ++i)
+                sum += shaped[i] * cosineOfSteps((2 * i + 1 + length / 2) * (2 * line + 1), 2 * length);
+            to[step * line] = 4 * sum / static_cast<double>(length);
+        }
     };
     if (blockType == 2) {
-        for (std::size_t line = 0; line < Slots; ++line)
-            lines[line] = sum(6 + 6 * (line % 3), 12, line / 3, [](double at) { return slope(at, 6); });
+        for (std::size_t window = 0; window < 3; ++window)
+            block(6 + 6 * window, 12, lines + window, 3, [](double at) { return slope(at, 6); });
         return;
     }
     const auto rising = [](double at) { return at < 6 ? 0 : at < 12 ? slope(at - 6, 6) : 1; };
-    for (std::size_t line = 0; line < Slots; ++line)
-        lines[line] = sum(0, 36, line, [&](double at) {
-            if (blockType == 3 && at < 18)
-                return rising(at);
-            return blockType == 1 && at >= 18 ? rising(35 - at) : slope(at, 18);
-        });
+    block(0, 36, lines, 1, [&](double at) {
+        if (blockType == 3 && at < 18)
+            return rising(at);
+        return blockType == 1 && at >= 18 ? rising(35 - at) : slope(at, 18);
+    });
 }
 
 void mixNeighbours(Lines &lines, std::size_t boundaries) {
@@ -101,7 +104,7 @@ public:
     // With as little noise as fits into so many bits.
     CodedGranule code(const Lines &lines, std::size_t mostBits) {
         const auto sent = inSendingOrder(lines);
-        for (m_info.globalGain = 100; m_info.globalGain < 256; ++m_info.globalGain) {
+        for (m_info.globalGain = 130; m_info.globalGain < 256; ++m_info.globalGain) {
             BitWriter data;
             writeFactors(data);
             if (writeLines(data, sent) && data.size() <= mostBits) {

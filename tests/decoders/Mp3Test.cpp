@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
@@ -175,4 +176,17 @@ TEST(Mp3, decodesLayer1) {
     EXPECT_EQ(joint.refused, 0);
     EXPECT_GT(signalToNoise(joint, 0, left, 1, Layer1Delay), 70);
     EXPECT_GT(signalToNoise(joint, 1, left, 0.5, Layer1Delay), 70);
+}
+
+TEST(Mp3, cutsOffWhatIsTooLoud) {
+    auto sound = tones({0.01});
+    for (double &sample : sound)
+        sample *= 16;
+    Mp3Session session;
+    session.feed(encodeLayer1({sound, sound}, false));
+    for (double &sample : sound)
+        sample = std::clamp(sample, -1.0, 1.0);
+    EXPECT_GT(signalToNoise(session, 0, sound, 1, Layer1Delay), 60);
+    EXPECT_EQ(std::ranges::max(session.samples), 32767);
+    EXPECT_EQ(std::ranges::min(session.samples), -32768);
 }

@@ -15,7 +15,17 @@ std::array<double, 32> analyseSubbands(const std::vector<double> &samples, std::
     std::array<double, 32> subbands{};
     for (std::size_t band = 0; band < 32; ++band)
         for (std::size_t i = 0; i < sums.size(); ++i)
-            subbands[band] +=
-                sums[i] * std::cos(std::numbers::pi / 64 * (2.0 * band + 1) * (static_cast<double>(i) - 16));
+            subbands[band] += sums[i] * cosineOfSteps((2 * band + 1) * (i + 128 - 16), 64);
     return subbands;
+}
+
+double cosineOfSteps(std::size_t steps, std::size_t halfTurn) {
+    constexpr std::size_t Fine = 576;
+    static const auto cosines = [] {
+        std::array<double, 2 * Fine> result;
+        for (std::size_t i = 0; i < result.size(); ++i)
+            result[i] = std::cos(std::numbers::pi * static_cast<double>(i) / Fine);
+        return result;
+    }();
+    return cosines[steps * (Fine / halfTurn) % cosines.size()];
 }

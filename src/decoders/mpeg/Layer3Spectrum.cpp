@@ -33,11 +33,6 @@ public:
         m_bits <<= count;
         m_count -= count;
     }
-    int read(int count) noexcept {
-        const auto value = static_cast<int>(m_bits >> 1 >> (63 - count));
-        skip(count);
-        return value;
-    }
     [[nodiscard]] std::size_t position() const noexcept {
         return 8 * static_cast<std::size_t>(m_next - m_data) - static_cast<std::size_t>(m_count);
     }
@@ -72,21 +67,22 @@ float withSign(float magnitude, std::uint64_t bits) {
     return std::bit_cast<float>(std::bit_cast<std::uint32_t>(magnitude) ^ sign);
 }
 
-// A code of more than nine bits, or one with extra bits.
-[[gnu::noinline]] BitQueue readLongPair(BitQueue bits, const Layer3PairCode &code, float gain, float *pair) {
-    const auto [symbol, length] = code.match(bits.bits());
-    bits.skip(length);
+// A code of more than nine bits, or one with extra bits. Returns how many bits it takes.
+int readLongPair(std::uint64_t window, const Layer3PairCode &code, float gain, float *pair) {
+    const auto [symbol, length] = code.match(window);
+    window <<= length;
+    int used = length;
     for (int number : {symbol / 16, symbol % 16}) {
-        if (number == 15 && code.extraBits() > 0)
-            number += bits.read(code.extraBits());
-        *pair = 0;
-        if (number != 0) {
-            *pair = withSign(mp3Requantize(number, gain), bits.bits());
-            bits.skip(1);
+        if (number == 15 && code.extraBits() > 0) {
+            number += static_cast<int>(window >> (64 - code.extraBits()));
+            window <<= code.extraBits();
+            used += code.extraBits();
         }
-        ++pair;
+        *pair++ = withSign(mp3Requantize(number, gain), window);
+        window <<= number != 0;
+        used += number != 0;
     }
-    return bits;
+    return used;
 }
 
 BitQueue readPairs(BitQueue bits, const Layer3PairCode &code, float gain, float *line, const float *end) {
@@ -99,7 +95,7 @@ BitQueue readPairs(BitQueue bits, const Layer3PairCode &code, float gain, float 
             line[1] = withSign(mp3Requantize(quick.y, gain), signs << (quick.x != 0));
             bits.skip(quick.length);
         } else {
-            bits = readLongPair(bits, code, gain, line);
+            bits.skip(readLongPair(window, code, gain, line));
         }
         bits.refill();
     }
@@ -120,7 +116,7 @@ std::array<int, 3> regionEnds(const Mp3GranuleInfo &info, const Layer3Bands &ban
 int readLayer3Spectrum(const std::uint8_t *data, std::size_t position, std::size_t end,
                        const Mp3GranuleInfo &info, const Layer3Bands &bands,
                        std::span<const float, Layer3Bands::Most> gains, Layer3Spectrum &spectrum) noexcept {
-    static const Layer3Codes &codes = Layer3Codes::get();
+    const Layer3Codes &codes = Layer3Codes::get();
     if (2 * info.bigValues > Layer3Lines)
         return -1;
     BitQueue bits(data, position);
@@ -143,6 +139,8 @@ int readLayer3Spectrum(const std::uint8_t *data, std::size_t position, std::size
             band += line == bands.end(band);
         }
     }
+    if (bits.position() > end)
+        return -1;
 
     const auto &quads = codes.quads[static_cast<std::size_t>(info.count1Table)];
     while (line < Layer3Lines && bits.position() < end) {
@@ -153,11 +151,15 @@ int readLayer3Spectrum(const std::uint8_t *data, std::size_t position, std::size
             break;
         if (line + 4 > Layer3Lines)
             return -1;
-        for (int bit = 3; bit >= 0; --bit, ++line) {
+        // All bands have an even number of lines.
+        for (int bit = 3; bit > 0; bit -= 2, line += 2) {
             band += line == bands.end(band);
-            const bool set = (quad.values >> bit & 1) != 0;
-            spectrum[static_cast<std::size_t>(line)] = set ? withSign(gainOf(band), signs) : 0;
-            signs <<= set;
+            const float gain = gainOf(band);
+            const int first = quad.values >> bit & 1, second = quad.values >> (bit - 1) & 1;
+            float *const pair = &spectrum[static_cast<std::size_t>(line)];
+            pair[0] = withSign(static_cast<float>(first) * gain, signs);
+            pair[1] = withSign(static_cast<float>(second) * gain, signs << first);
+            signs <<= first + second;
         }
         bits.refill();
     }

@@ -1,7 +1,7 @@
 #include "decoders/mpeg/MpegSynthesis.h"
 
-#include "decoders/mpeg/Dct32.h"
 #include "decoders/Float4.h"
+#include "decoders/mpeg/Dct32.h"
 #include "decoders/mpeg/SynthesisWindow.h"
 
 #include <algorithm>
@@ -76,22 +76,18 @@ void MpegSynthesis::run(SubbandSlot *slots, int count) noexcept {
 }
 
 void writeSamples(const SubbandFrame &sound, int channels, int slots, std::int16_t *samples) noexcept {
-    const auto rounded = [](float sample) {
-        // Moved above 0, where cutting the fraction off rounds down.
-        const float positive = std::clamp(sample * 32768, -32768.0f, 32767.0f) + 32768.5f;
-        return static_cast<std::int16_t>(static_cast<std::int32_t>(positive) - 32768);
-    };
     for (std::size_t slot = 0; slot < static_cast<std::size_t>(slots); ++slot) {
         const auto &left = sound[0][slot].bands, &right = sound[1][slot].bands;
-        if (channels == 1) {
-            for (std::size_t i = 0; i < Subbands; ++i)
-                samples[i] = rounded(left[i]);
-        } else {
-            for (std::size_t i = 0; i < Subbands; ++i) {
-                samples[2 * i] = rounded(left[i]);
-                samples[2 * i + 1] = rounded(right[i]);
+        for (std::size_t i = 0; i < Subbands; i += 4) {
+            const auto first = toShorts(loadFloat4(&left[i]));
+            if (channels == 1) {
+                store(samples, first);
+                samples += 4;
+            } else {
+                const auto second = toShorts(loadFloat4(&right[i]));
+                store(samples, __builtin_shufflevector(first, second, 0, 4, 1, 5, 2, 6, 3, 7));
+                samples += 8;
             }
         }
-        samples += channels * static_cast<int>(Subbands);
     }
 }
