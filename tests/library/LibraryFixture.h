@@ -3,6 +3,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Home.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

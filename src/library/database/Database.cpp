@@ -79,11 +79,12 @@ qint64 Statement::int64(int column) const noexcept {
 
 QString Statement::text(int column) const {
     const QByteArrayView bytes = utf8(column);
-    return bytes.isNull() ? QString() : QString::fromUtf8(bytes);
+    return isNull(column) ? QString() : QString::fromUtf8(bytes.isNull() ? "" : bytes.data(), bytes.size());
 }
 
 QByteArrayView Statement::utf8(int column) const noexcept {
-    const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(statement_.get(), column));
+    // As a blob, a text comes without the copy that would end it with a zero.
+    const auto *text = static_cast<const char *>(sqlite3_column_blob(statement_.get(), column));
     return {text, sqlite3_column_bytes(statement_.get(), column)};
 }
 

@@ -4,56 +4,29 @@
 #include "library/lists/SongQuery.h"
 
 #include <QDateTime>
+#include <array>
 
 using library::Statement;
 
 namespace {
 
-QByteArray columnOf(GroupBy group) {
-    switch (group) {
-    case GroupBy::Title:
-        return "title_spell";
-    case GroupBy::Artist:
-        return "artist_spell";
-    case GroupBy::Album:
-        return "album_spell";
-    case GroupBy::FileName:
-        return "urlspell";
-    case GroupBy::TimeAdded:
-        return "time_added";
-    case GroupBy::TimeInserted:
-        return "insertedTime DESC";
-    case GroupBy::None:
-        break;
-    }
-    return {};
-}
-
-QByteArray columnOf(OrderBy order) {
-    switch (order) {
-    case OrderBy::Title:
-        return "title_spell";
-    case OrderBy::Artist:
-        return "artist_spell";
-    case OrderBy::Album:
-        return "album_spell";
-    case OrderBy::Track:
-        return "track";
-    case OrderBy::FileName:
-        return "urlspell";
-    case OrderBy::TimeAdded:
-        return "time_added";
-    case OrderBy::TimeInserted:
-        return "insertedTime DESC";
-    case OrderBy::None:
-        break;
-    }
-    return {};
-}
+// By the numbers of GroupBy and OrderBy.
+constexpr std::array groupColumns = {
+    "songinfo.spelling", "songinfo.spelling", "artist.spelling",   "album.spelling",
+    "urlspell",          "time_added",        "insertedTime DESC", ""};
+constexpr std::array orderColumns = {"songinfo.spelling",
+                                     "songinfo.spelling",
+                                     "artist.spelling",
+                                     "album.spelling",
+                                     "track",
+                                     "urlspell",
+                                     "time_added",
+                                     "insertedTime DESC",
+                                     ""};
 
 QByteArray orderClause(GroupBy group, OrderBy order) {
-    const QByteArray first = columnOf(group);
-    const QByteArray second = columnOf(order);
+    const QByteArray first = groupColumns[size_t(group)];
+    const QByteArray second = orderColumns[size_t(order)];
     if (first.isEmpty() && second.isEmpty())
         return {};
     return " ORDER BY " + first + (first.isEmpty() || second.isEmpty() ? "" : ", ") + second;
@@ -72,17 +45,24 @@ public:
 
     // The songs, each in the section of its value in the section column; numbers go to the last section.
     ListDataPtr read(const library::Database &database, const QByteArray &sectionColumn,
-                     const QByteArray &order, const char *source = "v_songinfo") {
+                     const QByteArray &order) {
+        constexpr int section = library::SongReader::columnCount;
         filter();
-        Statement rows(database, "SELECT " + library::songColumns + ", " + sectionColumn + " FROM " + source +
-                                     " WHERE 1" + conditions_ + order);
+        QByteArray source = " FROM songinfo";
+        if (conditions_.contains("listid"))
+            source += " JOIN songinlist ON songid = songinfo.id";
+        for (const QByteArray table : {"artist", "album"})
+            if (order.contains(table + '.'))
+                source += " JOIN " + table + " ON " + table + "_id = " + table + ".id";
+        Statement rows(database, QByteArrayLiteral("SELECT ") + library::SongReader::columns + ", " +
+                                     sectionColumn + source + " WHERE 1" + conditions_ + order);
+        library::SongReader reader(database);
         const auto data = std::make_shared<ListData>();
         for (rows.bindList(values_); rows.step();) {
-            const QByteArrayView section = rows.isText(library::songColumnCount)
-                                               ? rows.utf8(library::songColumnCount)
-                                               : QByteArrayView();
-            const QChar first = section.isEmpty() ? QChar() : QChar::fromLatin1(section.front());
-            data->addObject({library::songOfRow(rows), nullptr}, QStringView(&first, 1));
+            const QByteArrayView text = rows.isText(section) ? rows.utf8(section) : QByteArrayView();
+            const QChar first = text.isEmpty() ? QChar() : QChar::fromLatin1(text.front());
+            if (MediaItemPtr song = reader.songOf(rows))
+                data->addObject({std::move(song), nullptr}, QStringView(&first, 1));
         }
         return data;
     }
@@ -99,7 +79,10 @@ private:
         for (const QChar special : {u'\\', u'%', u'_'})
             text.replace(special, QString(u'\\') + special);
         const QString pattern = u'%' + text + u'%';
-        where("(title_spell LIKE ? ESCAPE '\\' OR artist_spell LIKE ? ESCAPE '\\')", {pattern, pattern});
+        where("songinfo.id IN (SELECT id FROM songinfo WHERE spelling LIKE ? ESCAPE '\\' UNION ALL"
+              " SELECT songinfo.id FROM songinfo JOIN artist ON artist_id = artist.id"
+              " WHERE artist.spelling LIKE ? ESCAPE '\\')",
+              {pattern, pattern});
     }
 
     const ListTypeNormal &list_;
@@ -130,15 +113,14 @@ QVariantList recently() {
 
 ListDataPtr contentsOf(const library::Database &database, const ListTypeNormal &list, GroupBy group,
                        OrderBy order) {
-    const QByteArray section = group == GroupBy::None ? "id" : columnOf(group);
+    const QByteArray section = group == GroupBy::None ? "0" : groupColumns[size_t(group)];
     const QByteArray sorted = orderClause(group, order);
     SongList songs(list);
     switch (list.kind) {
     case ListKind::Normal:
     case ListKind::UserCollected:
     case ListKind::Favorite:
-        return songs.where("listid = ?", {list.listid})
-            .read(database, "listid", sorted, "songinlist JOIN v_songinfo ON songid = v_songinfo.id");
+        return songs.where("listid = ?", {list.listid}).read(database, "listid", sorted);
     case ListKind::Album:
         return songs.where("album_id = ?", {list.listid}).read(database, "track", " ORDER BY track");
     case ListKind::Folder:
@@ -150,7 +132,7 @@ ListDataPtr contentsOf(const library::Database &database, const ListTypeNormal &
             .read(database, "'kkk'", " ORDER BY time_added DESC"); // all in one section
     case ListKind::RecentAdd:
         return songs.where("time_added BETWEEN ? AND ?", recently())
-            .read(database, "time_added", " ORDER BY time_added DESC, v_songinfo.id DESC");
+            .read(database, "time_added", " ORDER BY time_added DESC, songinfo.id DESC");
     case ListKind::RecentPlay:
         return songs.where("time_lastplay BETWEEN ? AND ?", recently())
             .read(database, "time_added", " ORDER BY time_lastplay DESC");
@@ -180,7 +162,7 @@ ListDataPtr contentsOf(const library::Database &database, const ListTypeNormal &
     case ListKind::AllSong:
         return songs.read(database, section, sorted);
     case ListKind::Artist:
-        return songs.where("artist_id = ?", {list.listid}).read(database, section, sorted);
+        return songs.where("songinfo.artist_id = ?", {list.listid}).read(database, section, sorted);
     case ListKind::Genre:
         return songs.where("genre_id = ?", {list.listid}).read(database, section, sorted);
     default:

@@ -28,7 +28,7 @@ MediaItemPtr firstOf(const QList<MediaItemPtr> &songs) {
 
 MediaItemPtr ListManager::mediaItemWithSongId(int songId) const {
     return database_->use(
-        [=](ListDbOperator &database) { return firstOf(songsWhere(database, "v_songinfo.id = ?", songId)); });
+        [=](ListDbOperator &database) { return firstOf(songsWhere(database, "id = ?", songId)); });
 }
 
 QList<MediaItemPtr> ListManager::mediaItemsWithPersistentId(qint64 persistentId) const {
@@ -115,7 +115,7 @@ QList<qint64> ListManager::persistentIdsWithFileNonExistInList(const ListTypeNor
     const char *const condition =
         list.kind == ListKind::WebMusic
             ? "persistent_id > 0 AND folderid = ?"
-            : "persistent_id > 0 AND v_songinfo.id IN (SELECT songid FROM songinlist WHERE listid = ?)";
+            : "persistent_id > 0 AND id IN (SELECT songid FROM songinlist WHERE listid = ?)";
     const QList<MediaItemPtr> songs = database_->use(
         [&](ListDbOperator &database) { return songsWhere(database, condition, list.listid); });
     QList<qint64> missing;

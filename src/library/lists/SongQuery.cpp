@@ -24,30 +24,53 @@ const QString &ownBundleIdentifier() {
 
 } // namespace
 
-MediaItemPtr songOfRow(const Statement &row) {
+SongReader::SongReader(const Database &database)
+    : artists_(database, "SELECT artist FROM artist WHERE id = ?"),
+      albums_(database, "SELECT album FROM album WHERE id = ?"),
+      folders_(database, "SELECT folder FROM folder WHERE id = ?") {}
+
+const QString &SongReader::Names::operator[](qint64 id) {
+    if (const auto known = known_.constFind(id); known != known_.cend())
+        return *known;
+    const QString text = text_.bind(id).step() ? text_.text(0) : QString();
+    text_.reset();
+    return *known_.insert(id, text);
+}
+
+MediaItemPtr SongReader::songOf(const Statement &row) {
+    const QString &artist = artists_[row.int64(3)];
+    const QString &album = albums_[row.int64(4)];
+    const int folder = row.integer(7);
+    if (artist.isNull() || album.isNull() || folders_[folder].isNull())
+        return nullptr;
+
     const auto song = std::make_shared<MediaItem>();
-    song->setItemWithId(row.integer(0), LocationType(row.integer(1)), row.text(2), row.text(3), row.text(4));
+    song->setItemWithId(row.integer(0), LocationType(row.integer(1)), row.text(2), artist, album);
     song->setPersistentID(row.int64(5));
-    if (song->isLocalFile())
-        song->setFilePath(row.text(6));
+    const QString url = row.text(6);
+    if (folder)
+        song->setFilePath(folders_[folder] + u'/' + url);
     else
-        song->setUrl(QUrl(row.text(6)));
-    song->setDuration(row.integer(7));
-    song->setBeginPos(row.integer(8));
-    song->setSize(row.int64(9));
-    song->setEmbededPicExist(row.integer(10));
-    song->setBitrate(row.integer(11));
-    song->setRating(row.integer(12));
-    song->setRealBitrate(row.integer(13));
-    song->setTrack(row.integer(14));
-    if (!row.isNull(15))
-        song->setDownloadingURLLists(OnlineMusicUrlInfoModel::urlInfosWithJSONString(row.text(15)));
-    if (!row.isNull(16)) {
-        song->setMVURLLists(OnlineMusicUrlInfoModel::urlInfosWithJSONString(row.text(16)));
+        song->setUrl(QUrl(url));
+    song->setDuration(row.integer(8));
+    song->setBeginPos(row.integer(9));
+    song->setSize(row.int64(10));
+    song->setEmbededPicExist(row.integer(11));
+    song->setBitrate(row.integer(12));
+    song->setRating(row.integer(13));
+    song->setRealBitrate(row.integer(14));
+    song->setTrack(row.integer(15));
+    const auto urls = [&](int column) {
+        return OnlineMusicUrlInfoModel::urlInfosWithJSONString(row.text(column));
+    };
+    if (!row.isNull(16))
+        song->setDownloadingURLLists(urls(16));
+    if (!row.isNull(17)) {
+        song->setMVURLLists(urls(17));
         song->setHasMV(true);
     }
-    if (!row.isNull(17))
-        song->setAuditionURLLists(OnlineMusicUrlInfoModel::urlInfosWithJSONString(row.text(17)));
+    if (!row.isNull(18))
+        song->setAuditionURLLists(urls(18));
     if (song->isUUIdFolderLocated())
         song->setBundleID(ownBundleIdentifier());
     return song;
@@ -56,7 +79,7 @@ MediaItemPtr songOfRow(const Statement &row) {
 QList<MediaItemPtr> songsOfFile(const Database &database, const QString &path) {
     const auto [folder, name] = split(path);
     return songsWhere(database,
-                      "v_songinfo.id IN (SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
+                      "id IN (SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
                       " WHERE songinfo.url = ? AND folder.folder = ? AND type <> 2)",
                       name, folder);
 }

@@ -1,33 +1,65 @@
 #pragma once
 
-#include "library/database/ListDbOperator.h"
+#include "library/database/Database.h"
 #include "library/records/MediaItem.h"
 
-// Reading songs: every query of songs selects these columns of v_songinfo and reads each row the same way.
+#include <QHash>
+#include <QList>
+
+// Reading songs out of the database.
 namespace library {
 
-inline const QByteArray songColumns =
-    "v_songinfo.id, type, title, artist, album, persistent_id, url, duration,"
-    " beginpos, size, embedpic, bitrate, rating, realBitrate, track,"
-    " downloadURLList, MVURLList, auditionURLList";
-constexpr int songColumnCount = 18; // a query's own columns come after these
+// Makes records of the rows of one query of songinfo. What many songs share, the names of artists and albums
+// and the paths of folders, is read once for all of them in place of being joined to each.
+class SongReader {
+public:
+    explicit SongReader(const Database &database);
 
-[[nodiscard]] MediaItemPtr songOfRow(const Statement &row);
+    // What the query selects; its own columns may follow.
+    static constexpr char columns[] =
+        "songinfo.id, type, title, songinfo.artist_id, album_id, songinfo.persistent_id, url, folderid,"
+        " duration, beginpos, size, embedpic, bitrate, rating, realBitrate, track, downloadURLList, "
+        "MVURLList,"
+        " auditionURLList";
+    static constexpr int columnCount = 19;
 
-// The songs for which the condition on v_songinfo holds.
+    // Null when the song belongs to a row that has gone.
+    MediaItemPtr songOf(const Statement &row);
+
+private:
+    // The texts of one table by their row.
+    class Names {
+    public:
+        Names(const Database &database, const char *query) : text_(database, query) {}
+        const QString &operator[](qint64 id); // null without a row
+
+    private:
+        Statement text_;
+        QHash<qint64, QString> known_;
+    };
+
+    Names artists_;
+    Names albums_;
+    Names folders_;
+};
+
+// The songs for which the condition on songinfo holds.
 template <class... Values>
 QList<MediaItemPtr> songsWhere(const Database &database, const char *condition, const Values &...values) {
-    Statement rows(database, "SELECT " + songColumns + " FROM v_songinfo WHERE " + condition);
+    Statement rows(database,
+                   QByteArrayLiteral("SELECT ") + SongReader::columns + " FROM songinfo WHERE " + condition);
+    SongReader reader(database);
     QList<MediaItemPtr> songs;
     for (rows.bind(values...); rows.step();)
-        songs.append(songOfRow(rows));
+        if (const MediaItemPtr song = reader.songOf(rows))
+            songs.append(song);
     return songs;
 }
 
 // The songs of a file, by its stored path.
 [[nodiscard]] QList<MediaItemPtr> songsOfFile(const Database &database, const QString &path);
 
-// The row of a song that may not come from this library: by its online id, or by its own id or its place.
+// The row of a song that may not come from this library: by its online id, its place or its own id.
 [[nodiscard]] std::optional<int> findSong(Database &database, const MediaItem &song);
 
 } // namespace library

@@ -1,0 +1,210 @@
+#include "LibraryFixture.h"
+#include "library/lists/ListNotification.h"
+#include "platform/core/NotificationCenter.h"
+#include "platform/core/RunLoop.h"
+
+namespace {
+
+const QString path = QStringLiteral("/Documents/a.mp3");
+
+class Songs : public LibraryFixture {
+protected:
+    int favorite(const MediaItemPtr &song) {
+        const int id = manager.addNewMediaItem(song, nullptr, permanent(PermanentList::Favorite));
+        EXPECT_GT(id, 0);
+        return id;
+    }
+    QStringList favorites() const { return titlesIn(*permanent(PermanentList::Favorite)); }
+};
+
+TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
+    const auto song = file(path, QStringLiteral("Old"));
+    const int id = favorite(song);
+
+    song->setTitle(QStringLiteral("New"));
+    EXPECT_EQ(manager.addNewMediaItem(song), id); // its time says that it hasn't changed
+    EXPECT_EQ(favorites(), QStringList(QStringLiteral("Old")));
+
+    song->setTimeModified(song->timeModified().addSecs(1));
+    song->setTrack(7);
+    EXPECT_EQ(manager.addNewMediaItem(song), id);
+    EXPECT_EQ(favorites(), QStringList(QStringLiteral("New")));
+
+    ASSERT_TRUE(manager.moveSongFile(path, QStringLiteral("/Documents/It's 100%/b.mp3")));
+    EXPECT_EQ(manager.mediaItemWithSongId(id)->contentOfURL(), QStringLiteral("/Documents/It's 100%/b.mp3"));
+    EXPECT_FALSE(manager.moveSongFile(path, QStringLiteral("/Documents/c.mp3")));
+}
+
+TEST_F(Songs, KeepTheirListsWhenTheyAreDownloadedAndDeleted) {
+    const int id = favorite(online(77, QStringLiteral("Song")));
+    const auto download =
+        file(create(QStringLiteral("/Documents/Download/77_Song.mp3")), QStringLiteral("Song"));
+    download->setPersistentID(77);
+    EXPECT_EQ(manager.addNewMediaItem(download), id);
+    EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 1);
+    EXPECT_EQ(manager.addNewMediaItem(online(77, QStringLiteral("Song"))), id); // leaves the file alone
+    EXPECT_TRUE(manager.updateAuditionURL(QStringLiteral("http://x/y"), 77));
+    EXPECT_EQ(manager.filePathOfMediaItemPersistentId(77), download->contentOfURL());
+
+    ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList{manager.mediaItemWithSongId(id)}));
+    EXPECT_FALSE(exists(download->contentOfURL()));
+    EXPECT_EQ(favorites(), QStringList(QStringLiteral("Song")));
+    EXPECT_TRUE(manager.mediaItemWithSongId(id)->isMusicFromNetwork());
+    EXPECT_TRUE(allTitles().isEmpty());
+    EXPECT_EQ(manager.addNewMediaItem(download), id); // downloaded again, with the same time
+    EXPECT_FALSE(manager.mediaItemWithSongId(id)->isMusicFromNetwork());
+}
+
+TEST_F(Songs, ShareTheirFileUntilTheLastOneGoes) {
+    QList<MediaItemPtr> tracks;
+    for (const int number : {1, 2, 3}) {
+        const auto track = file(create(path), QString::number(number));
+        track->setTrack(number);
+        track->setBeginPos(100 * (number - 1));
+        track->setPersistentID(5);
+        tracks.append(track);
+    }
+    ASSERT_TRUE(manager.addNewMediaItems(tracks));
+    EXPECT_EQ(manager.amountOfMediaItemWithTheSamePath(path), 3);
+    ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList{tracks[0], tracks[1]}));
+    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("3")));
+    EXPECT_TRUE(exists(path));
+    ASSERT_TRUE(
+        manager.deleteSongFileByMediaItemOrPath(QStringList{path, QStringLiteral("/Documents/none")}));
+    EXPECT_FALSE(exists(path));
+}
+
+TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
+    QTemporaryDir elsewhere;
+    QFile outside(elsewhere.filePath(QStringLiteral("a.mp3")));
+    ASSERT_TRUE(outside.open(QIODevice::WriteOnly));
+    const QString leadingOut = QStringLiteral("/Documents/../../../") + outside.fileName();
+    const auto song = file(leadingOut, QStringLiteral("x"));
+    ASSERT_TRUE(manager.addNewMediaItem(song));
+    ASSERT_TRUE(exists(leadingOut));
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{song}));
+    EXPECT_TRUE(outside.exists());
+    EXPECT_TRUE(allTitles().isEmpty());
+}
+
+TEST_F(Songs, LeaveTheLibraryOnlyWhenTheirFileIsReallyGone) {
+    ASSERT_TRUE(manager.addNewMediaItems({file(create(path), QStringLiteral("there")),
+                                          file(QStringLiteral("/Documents/b.mp3"), QStringLiteral("gone"))}));
+    ASSERT_TRUE(manager.removeSongsOfMissingFiles({path, QStringLiteral("/Documents/b.mp3")}));
+    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("there")));
+
+    ASSERT_TRUE(QDir(Home::documents()).removeRecursively());
+    EXPECT_FALSE(manager.removeSongsOfMissingFiles({path}));
+    EXPECT_EQ(allTitles().size(), 1);
+}
+
+TEST_F(Songs, AreSynchronizedByWhereTheyComeFrom) {
+    const auto of = [](LocationType type, int id, const char *address) {
+        const auto song = file(QString::fromLatin1(address), QString::fromLatin1(address));
+        song->setLocationType(type);
+        song->setPersistentID(id);
+        if (type == LocationType::MediaLibrary)
+            song->setUrl(QUrl(QString::fromLatin1(address)));
+        return song;
+    };
+    const auto device = of(LocationType::MediaLibrary, 1, "ipod://1");
+    const auto absolute = of(LocationType::AbsolutePath, 0, "/mnt/b.mp3");
+    const auto own = of(LocationType::HomeRelative, 0, "/Documents/c.mp3");
+    const auto cached = of(LocationType::CachedRelative, 1, "/Library/ORVAN/User/WebCache/1");
+    ASSERT_TRUE(manager.addNewMediaItems({device, absolute, own, cached}));
+    ASSERT_EQ(allTitles().size(), 4); // the device's id 1 is not the online song 1
+
+    using Synchronize = ListManager::Synchronize;
+    EXPECT_FALSE(manager.synchronizeSongs({}, {}, Synchronize::Nothing, false));
+    ASSERT_TRUE(manager.synchronizeSongs({}, {}, Synchronize::MediaLibrary, false));
+    EXPECT_FALSE(allTitles().contains(device->title()));
+    ASSERT_TRUE(manager.synchronizeSongs({}, {}, Synchronize::AbsoluteFolders, false));
+    EXPECT_EQ(allTitles(), QStringList({own->title(), cached->title()}));
+
+    const APPIdentifierItem identity = manager.dicAppIdentifier().first();
+    ASSERT_TRUE(manager.synchronizeSongs({own}, {QStringLiteral("/Documents/New")}, identity, false));
+    EXPECT_EQ(allTitles().size(), 2);
+    EXPECT_EQ(permanent(PermanentList::UserCreatedFolder)->itemCount, 1);
+    ASSERT_TRUE(manager.synchronizeSongs({}, {QStringLiteral("/Documents")}, identity, false));
+    EXPECT_EQ(allTitles(), QStringList(cached->title()));
+}
+
+TEST_F(Songs, StayInTheirListsWhenTheCacheIsCleared) {
+    const QString cache = QStringLiteral("/Library/ORVAN/User/WebCache/");
+    for (const int id : {1, 2, 3}) {
+        const auto song = file(create(cache + QString::number(id)), QString::number(id));
+        song->setLocationType(LocationType::CachedRelative);
+        song->setPersistentID(id);
+        ASSERT_TRUE(
+            manager.addNewMediaItem(song, nullptr, id == 1 ? permanent(PermanentList::Favorite) : nullptr));
+    }
+    const ListPtr offline = manager.addOnlineList({}, 12, 3);
+    ASSERT_TRUE(offline && manager.addOnlineMediaItems({1, 2}, *offline));
+    EXPECT_EQ(manager.addOnlineList(QStringLiteral("Other"), 12, 3)->listName, QStringLiteral("Unknown"));
+    ASSERT_TRUE(manager.removeOnlineMediaItemsInList(*offline));
+    EXPECT_FALSE(exists(cache + u'1') || exists(cache + u'2'));
+    EXPECT_TRUE(exists(cache + u'3'));
+    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("3")));
+    EXPECT_EQ(favorites(), QStringList(QStringLiteral("1")));
+    EXPECT_TRUE(manager.clearUserCache());
+    EXPECT_TRUE(allTitles().isEmpty());
+}
+
+TEST_F(Songs, KeepWhatHangsOnThem) {
+    const auto first = file(path, QStringLiteral("First"));
+    const auto second = file(QStringLiteral("/Documents/b.mp3"), QStringLiteral("Second"));
+    for (const auto &song : {first, second})
+        song->setSongId(manager.addNewMediaItem(song));
+    const QList<MediaItemPtr> both = {first, second};
+
+    ASSERT_TRUE(manager.setPictureInfo(
+        {{QStringLiteral("a'"), QStringLiteral("1")}, {QStringLiteral("b"), {}}}, both));
+    EXPECT_EQ(manager.pictureInfoWithMediaItem(*first)[QStringLiteral("artist")], QStringLiteral("a'"));
+    EXPECT_EQ(manager.pictureInfoWithMediaItem(*second)[QStringLiteral("artist")], QStringLiteral("b"));
+    EXPECT_FALSE(manager.setPictureInfo({}, both));
+    ASSERT_TRUE(manager.displayEmbedPictureWithMediaItems(both));
+    EXPECT_EQ(manager.pictureInfoWithMediaItem(*first),
+              QVariantMap({{QStringLiteral("display"), 1}, {QStringLiteral("displayEmbed"), 1}}));
+
+    for (const char *effect : {"{'eq':1}", "{'eq':2}"})
+        ASSERT_TRUE(manager.bindSong(first->songId(), QString::fromLatin1(effect)));
+    ASSERT_TRUE(manager.bindSong(-99, QStringLiteral("x")));
+    const auto effects = manager.allBindedData();
+    ASSERT_EQ(effects.size(), 2);
+    EXPECT_EQ(effects[0].songId, -99);
+    EXPECT_FALSE(effects[0].title);
+    EXPECT_EQ(effects[1].effectData, QStringLiteral("{'eq':2}"));
+    EXPECT_EQ(effects[1].title, QStringLiteral("First"));
+    EXPECT_EQ(manager.mediaItemWithAudioEffectSongId(-99)->onlineSongId(), 99);
+    EXPECT_TRUE(manager.unbindSongEffect(-99));
+    EXPECT_TRUE(manager.effectDataForSong(-99).isNull());
+
+    ASSERT_TRUE(manager.addArtist(QStringLiteral("Anna"), QStringLiteral("A'")));
+    EXPECT_EQ(manager.artistByAlias(QStringLiteral("A'")), QStringLiteral("Anna"));
+    EXPECT_EQ(manager.identifierByArtist(QStringLiteral("Anna")),
+              QStringList({first->identifier(), second->identifier()}));
+}
+
+TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
+    QList<QVariantMap> announced;
+    const auto observation = NotificationCenter::defaultCenter().observe(
+        KNotificationListNotify, [&](const Notification &notice) { announced.append(notice.userInfo); });
+    const auto song = file(path, QStringLiteral("Song"));
+    ASSERT_TRUE(manager.addNewMediaItem(song));
+    RunLoop::runPending();
+    EXPECT_TRUE(announced.isEmpty());
+
+    manager.setNeedNotify(true);
+    const ListPtr list = manager.addMediaList(QStringLiteral("Mine"));
+    EXPECT_FALSE(manager.addMediaList(QStringLiteral("Mine")));
+    ASSERT_TRUE(manager.addMediaItem({song, online(5, QStringLiteral("New"))}, list));
+    EXPECT_TRUE(announced.isEmpty()); // it comes once the main thread is idle
+    RunLoop::runPending();
+    ASSERT_EQ(announced.size(), 3);
+    EXPECT_EQ(announced[0][KListUserInfoKeyMayBeChangeSubtype], int(ListChangeSubtype::Created));
+    EXPECT_EQ(announced[1][KListUserInfoKeyMayBeChange], KListMayBeChangeLists | KListMayBeChangeSongsAdded);
+    EXPECT_EQ(announced[1][KListUserInfoKeyWhatMayBeChangeRelateObject].value<ListPtr>(), list);
+    EXPECT_EQ(announced[2][KListUserInfoKeyMayBeChange], unsigned(KListMayBeChangeSongs));
+}
+
+} // namespace
