@@ -17,12 +17,12 @@ public:
     }
 
     ListManager manager;
+    QList<MediaItemPtr> songs; // as files give them
 
 private:
     Library() {
         Home::setPath(home_.path());
         manager.ensureDBExecutable();
-        QList<MediaItemPtr> songs;
         for (int artist = 0; artist < 2500; ++artist) {
             const QString artistName = name(2);
             const QString albums[] = {name(3), name(3)};
@@ -83,13 +83,32 @@ void oneFixedList(benchmark::State &state) {
             Library::shared().manager.permanentListByPermanentListType(PermanentList::Favorite));
 }
 
-void synchronizationWithoutChanges(benchmark::State &state) {
+// What the first look after a change costs.
+void allSongsAnew(benchmark::State &state) {
     ListManager &manager = Library::shared().manager;
-    const QList<MediaItemPtr> all =
-        manager.listDataOfMediaList(*manager.permanentListByPermanentListType(PermanentList::AllSong))
-            ->mediaCollection();
+    const ListPtr list = manager.permanentListByPermanentListType(PermanentList::AllSong);
+    for (auto _ : state) {
+        state.PauseTiming();
+        manager.updateSongInfo(1, false);
+        state.ResumeTiming();
+        benchmark::DoNotOptimize(manager.listDataOfMediaList(*list));
+    }
+}
+
+void songsWithoutChanges(benchmark::State &state) {
+    Library &library = Library::shared();
     for (auto _ : state)
-        manager.addNewMediaItems(all);
+        library.manager.addNewMediaItems(library.songs);
+}
+
+void songsWithChanges(benchmark::State &state) {
+    Library &library = Library::shared();
+    for (auto _ : state) {
+        for (const MediaItemPtr &song : library.songs)
+            static_cast<ConcreteMediaItem &>(*song).setTimeModified(
+                static_cast<ConcreteMediaItem &>(*song).timeModified().addSecs(1));
+        library.manager.addNewMediaItems(library.songs);
+    }
 }
 
 BENCHMARK_CAPTURE(contents, all_songs, PermanentList::AllSong)->Unit(benchmark::kMillisecond);
@@ -101,6 +120,8 @@ BENCHMARK_CAPTURE(contents, search_word, PermanentList::AllSong, "love")->Unit(b
 BENCHMARK_CAPTURE(contents, search_chinese, PermanentList::AllSong, "月亮")->Unit(benchmark::kMillisecond);
 BENCHMARK(listScreen)->Unit(benchmark::kMillisecond);
 BENCHMARK(oneFixedList)->Unit(benchmark::kMicrosecond);
-BENCHMARK(synchronizationWithoutChanges)->Unit(benchmark::kMillisecond);
+BENCHMARK(allSongsAnew)->Unit(benchmark::kMillisecond);
+BENCHMARK(songsWithoutChanges)->Unit(benchmark::kMillisecond);
+BENCHMARK(songsWithChanges)->Unit(benchmark::kMillisecond);
 
 } // namespace

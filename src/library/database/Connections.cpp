@@ -55,6 +55,7 @@ bool Connections::ensureDatabase() {
 void Connections::closeIdle() {
     const std::lock_guard guard(lock_);
     idle_.clear();
+    ++changes_;
 }
 
 QString Connections::path() const {

@@ -2,6 +2,7 @@
 
 #include "library/database/ListDbOperator.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <type_traits>
@@ -37,11 +38,16 @@ public:
         return use([&](ListDbOperator &database) {
             Transaction transaction(database);
             auto answer = work(database);
-            if (answer)
+            if (answer) {
                 transaction.commit();
+                ++changes_;
+            }
             return answer;
         });
     }
+
+    // Another number after each change: what was read at this one is as good as new.
+    [[nodiscard]] quint64 changes() const noexcept { return changes_; }
 
     void closeIdle();
 
@@ -65,6 +71,7 @@ private:
     static void report(const DatabaseError &error);
 
     const QString databaseName_;
+    std::atomic<quint64> changes_ = 0;
     std::mutex lock_; // guards idle_
     std::vector<std::unique_ptr<ListDbOperator>> idle_;
 };

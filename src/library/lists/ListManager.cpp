@@ -1,6 +1,6 @@
 #include "library/lists/ListManager.h"
 
-#include "library/database/Connections.h"
+#include "library/lists/SongLists.h"
 #include "platform/core/NotificationCenter.h"
 
 using library::Connections;
@@ -17,7 +17,8 @@ ListManager &ListManager::sharedListManager() {
 }
 
 ListManager::ListManager(const QString &databaseName)
-    : database_(std::make_unique<Connections>(databaseName)) {}
+    : database_(std::make_unique<Connections>(databaseName)),
+      songLists_(std::make_unique<library::SongLists>(*database_)) {}
 
 ListManager::~ListManager() = default;
 

@@ -16,7 +16,8 @@
 class ListDbOperator;
 namespace library {
 class Connections;
-}
+class SongLists;
+} // namespace library
 
 // The system's own lists, by the number that callers know them by.
 enum class PermanentList {
@@ -254,6 +255,7 @@ private:
     bool updateUrls(const char *update, const UrlInfos &urls, qint64 persistentId);
 
     const std::unique_ptr<library::Connections> database_;
+    const std::unique_ptr<library::SongLists> songLists_;
     std::atomic<bool> needNotify_ = false;
 };
 

@@ -29,7 +29,7 @@ SongReader::SongReader(const Database &database)
       albums_(database, "SELECT album FROM album WHERE id = ?"),
       folders_(database, "SELECT folder FROM folder WHERE id = ?") {}
 
-const QString &SongReader::Names::operator[](qint64 id) {
+const QString &Names::operator[](qint64 id) {
     if (const auto known = known_.constFind(id); known != known_.cend())
         return *known;
     const QString text = text_.bind(id).step() ? text_.text(0) : QString();

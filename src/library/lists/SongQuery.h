@@ -9,6 +9,17 @@
 // Reading songs out of the database.
 namespace library {
 
+// The texts of a small table by their row: each is read once.
+class Names {
+public:
+    Names(const Database &database, const char *query) : text_(database, query) {}
+    const QString &operator[](qint64 id); // null without a row
+
+private:
+    Statement text_;
+    QHash<qint64, QString> known_;
+};
+
 // Makes records of the rows of one query of songinfo. What many songs share, the names of artists and albums
 // and the paths of folders, is read once for all of them in place of being joined to each.
 class SongReader {
@@ -27,17 +38,6 @@ public:
     MediaItemPtr songOf(const Statement &row);
 
 private:
-    // The texts of one table by their row.
-    class Names {
-    public:
-        Names(const Database &database, const char *query) : text_(database, query) {}
-        const QString &operator[](qint64 id); // null without a row
-
-    private:
-        Statement text_;
-        QHash<qint64, QString> known_;
-    };
-
     Names artists_;
     Names albums_;
     Names folders_;

@@ -27,6 +27,7 @@ enum class LocationType {
 class MediaItem {
 public:
     MediaItem() = default;
+    explicit MediaItem(const MediaItem &) = default; // everything; compare copy()
     virtual ~MediaItem() = default;
 
     // -1 is the start-up sound, 0 a record that is not stored.
@@ -135,7 +136,6 @@ public:
                                                       const QString &newIdentifier);
 
 protected:
-    MediaItem(const MediaItem &) = default;
     MediaItem &operator=(const MediaItem &) = default;
 
 private:

@@ -1,0 +1,148 @@
+#include "library/lists/SongLists.h"
+
+#include "library/lists/SongQuery.h"
+
+#include <QDateTime>
+#include <array>
+
+namespace library {
+
+namespace {
+
+// By the numbers of GroupBy and OrderBy.
+constexpr std::array groupColumns = {
+    "songinfo.spelling", "songinfo.spelling", "artist.spelling",   "album.spelling",
+    "urlspell",          "time_added",        "insertedTime DESC", ""};
+constexpr std::array orderColumns = {"songinfo.spelling",
+                                     "songinfo.spelling",
+                                     "artist.spelling",
+                                     "album.spelling",
+                                     "track",
+                                     "urlspell",
+                                     "time_added",
+                                     "insertedTime DESC",
+                                     ""};
+
+QByteArray orderedBy(GroupBy group, OrderBy order) {
+    const QByteArray first = groupColumns[size_t(group)];
+    const QByteArray second = orderColumns[size_t(order)];
+    return first + (first.isEmpty() || second.isEmpty() ? "" : ", ") + second;
+}
+
+// Which songs are in a list, what puts each into its section, and their order.
+struct Selection {
+    QByteArray condition;
+    QVariantList values;
+    QByteArray section;
+    QByteArray order;
+};
+
+std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
+    constexpr qint64 days30 = 2592000;
+    const qint64 now = databaseTime(QDateTime::currentDateTime());
+    const QByteArray section = groupColumns[size_t(group)];
+    const QByteArray sorted = orderedBy(group, order);
+    switch (list.kind) {
+    case ListKind::Normal:
+    case ListKind::UserCollected:
+    case ListKind::Favorite:
+        return Selection{"listid = ?", {list.listid}, "listid", sorted};
+    case ListKind::AllSong:
+        return Selection{"1", {}, section, sorted};
+    case ListKind::Artist:
+        return Selection{"songinfo.artist_id = ?", {list.listid}, section, sorted};
+    case ListKind::Genre:
+        return Selection{"genre_id = ?", {list.listid}, section, sorted};
+    case ListKind::Album:
+        return Selection{"album_id = ?", {list.listid}, "track", "track"};
+    case ListKind::Folder:
+    case ListKind::DocumentsFolder:
+        return Selection{"folderid = ?", {list.listid}, "urlspell", "urlspell"};
+    case ListKind::WebMusic: // all in one section
+        return Selection{
+            "folderid = ? AND songinfo.persistent_id <> 0", {list.listid}, "'kkk'", "time_added DESC"};
+    case ListKind::RecentAdd:
+        return Selection{"time_added BETWEEN ? AND ?",
+                         {now - days30, now},
+                         "time_added",
+                         "time_added DESC, songinfo.id DESC"};
+    case ListKind::RecentPlay:
+        return Selection{
+            "time_lastplay BETWEEN ? AND ?", {now - days30, now}, "time_added", "time_lastplay DESC"};
+    default:
+        return std::nullopt;
+    }
+}
+
+} // namespace
+
+std::optional<SongLists::Query> SongLists::queryOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
+    auto selection = selectionOf(list, group, order);
+    if (!selection)
+        return std::nullopt;
+    const bool isFolder = list.kind == ListKind::Folder || list.kind == ListKind::DocumentsFolder ||
+                          list.kind == ListKind::WebMusic;
+    if (list.hasOnlyLocal && !isFolder)
+        selection->condition += " AND type <> 2";
+
+    QByteArray source = " FROM songinfo";
+    if (selection->condition.startsWith("listid"))
+        source += " JOIN songinlist ON songid = songinfo.id";
+    else if (selection->order.contains("insertedTime")) // which only a list's own songs have
+        return std::nullopt;
+    for (const QByteArray table : {"artist", "album"})
+        if (selection->order.contains(table + '.'))
+            source += " JOIN " + table + " ON songinfo." + table + "_id = " + table + ".id";
+    return Query{QByteArrayLiteral("SELECT ") + SongReader::columns + ", songinfo.spelling, " +
+                     (selection->section.isEmpty() ? "0" : selection->section) + source + " WHERE " +
+                     selection->condition + (selection->order.isEmpty() ? "" : " ORDER BY ") +
+                     selection->order,
+                 selection->values};
+}
+
+std::shared_ptr<const SongLists::Songs> SongLists::read(const Query &query) {
+    const quint64 change = connections_.changes();
+    return connections_.use([&](ListDbOperator &database) -> std::shared_ptr<const Songs> {
+        {
+            const std::lock_guard guard(lock_);
+            if (last_ && last_->change == change && last_->query == query &&
+                last_->file == database.dbFilePath)
+                return last_;
+        }
+        constexpr int titleKey = SongReader::columnCount;
+        constexpr int section = titleKey + 1;
+        const auto songs = std::make_shared<Songs>(Songs{query, database.dbFilePath, change, {}});
+        SongReader reader(database);
+        Names artistKeys(database, "SELECT spelling FROM artist WHERE id = ?");
+        QHash<qint64, QString> smallArtistKeys; // which the songs of an artist share
+        Statement row(database, query.sql);
+        for (row.bindList(query.values); row.step();) {
+            QString &artistKey = smallArtistKeys[row.int64(3)];
+            if (artistKey.isNull())
+                artistKey = artistKeys[row.int64(3)].toLower();
+            const QByteArrayView text = row.isText(section) ? row.utf8(section) : QByteArrayView();
+            if (MediaItemPtr song = reader.songOf(row))
+                songs->rows.push_back({std::move(song), row.text(titleKey).toLower(), artistKey,
+                                       text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
+        }
+        const std::lock_guard guard(lock_);
+        last_ = songs;
+        return songs;
+    });
+}
+
+ListDataPtr SongLists::contentsOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
+    const auto query = queryOf(list, group, order);
+    const auto songs = query ? read(*query) : nullptr;
+    if (!songs)
+        return nullptr;
+    // The keys of titles and artists hold their initials, their Latin reading and themselves.
+    const QString text = list.searchText.toLower();
+    const auto data = std::make_shared<ListData>();
+    for (const Row &row : songs->rows)
+        if (text.isEmpty() || row.titleKey.contains(text) || row.artistKey.contains(text))
+            data->addObject({std::make_shared<MediaItem>(*row.song), nullptr}, QStringView(&row.section, 1));
+    return data;
+}
+
+} // namespace library
