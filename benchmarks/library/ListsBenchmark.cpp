@@ -87,9 +87,10 @@ void oneFixedList(benchmark::State &state) {
 void allSongsAnew(benchmark::State &state) {
     ListManager &manager = Library::shared().manager;
     const ListPtr list = manager.permanentListByPermanentListType(PermanentList::AllSong);
+    bool isChanged = false;
     for (auto _ : state) {
         state.PauseTiming();
-        manager.updateSongInfo(1, false);
+        manager.updateSongInfo(1, isChanged = !isChanged);
         state.ResumeTiming();
         benchmark::DoNotOptimize(manager.listDataOfMediaList(*list));
     }

@@ -55,7 +55,16 @@ bool Connections::ensureDatabase() {
 void Connections::closeIdle() {
     const std::lock_guard guard(lock_);
     idle_.clear();
-    ++changes_;
+    watch_.reset();
+}
+
+quint64 Connections::version() {
+    const std::lock_guard guard(lock_);
+    if (!watch_ || watch_->dbFilePath != path()) {
+        watch_ = std::make_unique<ListDbOperator>(path());
+        ++watches_; // each counts from the beginning
+    }
+    return watches_ << 32 | quint64(watch_->integer("PRAGMA data_version").value_or(0));
 }
 
 QString Connections::path() const {

@@ -2,7 +2,6 @@
 
 #include "library/database/ListDbOperator.h"
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 #include <type_traits>
@@ -38,16 +37,14 @@ public:
         return use([&](ListDbOperator &database) {
             Transaction transaction(database);
             auto answer = work(database);
-            if (answer) {
+            if (answer)
                 transaction.commit();
-                ++changes_;
-            }
             return answer;
         });
     }
 
-    // Another number after each change: what was read at this one is as good as new.
-    [[nodiscard]] quint64 changes() const noexcept { return changes_; }
+    // Another number after each change, by other processes too: what was read at this one is as good as new.
+    quint64 version();
 
     void closeIdle();
 
@@ -71,9 +68,10 @@ private:
     static void report(const DatabaseError &error);
 
     const QString databaseName_;
-    std::atomic<quint64> changes_ = 0;
-    std::mutex lock_; // guards idle_
+    std::mutex lock_; // guards everything below
     std::vector<std::unique_ptr<ListDbOperator>> idle_;
+    std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others
+    quint64 watches_ = 0;
 };
 
 } // namespace library

@@ -3,6 +3,7 @@
 #include "library/lists/SongQuery.h"
 
 #include <QDateTime>
+#include <algorithm>
 #include <array>
 
 namespace library {
@@ -26,7 +27,9 @@ constexpr std::array orderColumns = {"songinfo.spelling",
 QByteArray orderedBy(GroupBy group, OrderBy order) {
     const QByteArray first = groupColumns[size_t(group)];
     const QByteArray second = orderColumns[size_t(order)];
-    return first + (first.isEmpty() || second.isEmpty() ? "" : ", ") + second;
+    if (first == second || second.isEmpty()) // the same one twice would cost a sort of its own
+        return first;
+    return first.isEmpty() ? second : first + ", " + second;
 }
 
 // Which songs are in a list, what puts each into its section, and their order.
@@ -100,30 +103,46 @@ std::optional<SongLists::Query> SongLists::queryOf(const ListTypeNormal &list, G
                  selection->values};
 }
 
+SongLists::Key SongLists::Songs::addKey(QByteArrayView key) {
+    const Key place = {keys.size(), key.size()};
+    keys.append(key);
+    std::transform(keys.begin() + place.start, keys.end(), keys.begin() + place.start,
+                   [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
+    return place;
+}
+
+bool SongLists::Songs::contains(Key key, const QByteArray &text) const {
+    return QByteArrayView(keys).sliced(key.start, key.size).contains(text);
+}
+
 std::shared_ptr<const SongLists::Songs> SongLists::read(const Query &query) {
-    const quint64 change = connections_.changes();
     return connections_.use([&](ListDbOperator &database) -> std::shared_ptr<const Songs> {
+        const quint64 version = connections_.version();
         {
             const std::lock_guard guard(lock_);
-            if (last_ && last_->change == change && last_->query == query &&
-                last_->file == database.dbFilePath)
+            if (last_ && last_->version == version && last_->query == query)
                 return last_;
         }
         constexpr int titleKey = SongReader::columnCount;
         constexpr int section = titleKey + 1;
-        const auto songs = std::make_shared<Songs>(Songs{query, database.dbFilePath, change, {}});
+        const auto songs = std::make_shared<Songs>(Songs{query, version});
         SongReader reader(database);
-        Names artistKeys(database, "SELECT spelling FROM artist WHERE id = ?");
-        QHash<qint64, QString> smallArtistKeys; // which the songs of an artist share
+        Statement artistKey(database, "SELECT spelling FROM artist WHERE id = ?");
+        QHash<qint64, Key> artists;
         Statement row(database, query.sql);
         for (row.bindList(query.values); row.step();) {
-            QString &artistKey = smallArtistKeys[row.int64(3)];
-            if (artistKey.isNull())
-                artistKey = artistKeys[row.int64(3)].toLower();
+            MediaItemPtr song = reader.songOf(row);
+            if (!song)
+                continue;
+            const qint64 artistId = row.int64(3);
+            auto artist = artists.constFind(artistId);
+            if (artist == artists.cend()) {
+                artistKey.bind(artistId).step();
+                artist = artists.insert(artistId, songs->addKey(artistKey.utf8(0)));
+            }
             const QByteArrayView text = row.isText(section) ? row.utf8(section) : QByteArrayView();
-            if (MediaItemPtr song = reader.songOf(row))
-                songs->rows.push_back({std::move(song), row.text(titleKey).toLower(), artistKey,
-                                       text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
+            songs->rows.push_back({std::move(song), songs->addKey(row.utf8(titleKey)), *artist,
+                                   text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
         }
         const std::lock_guard guard(lock_);
         last_ = songs;
@@ -137,10 +156,10 @@ ListDataPtr SongLists::contentsOf(const ListTypeNormal &list, GroupBy group, Ord
     if (!songs)
         return nullptr;
     // The keys of titles and artists hold their initials, their Latin reading and themselves.
-    const QString text = list.searchText.toLower();
+    const QByteArray text = list.searchText.toUtf8().toLower();
     const auto data = std::make_shared<ListData>();
     for (const Row &row : songs->rows)
-        if (text.isEmpty() || row.titleKey.contains(text) || row.artistKey.contains(text))
+        if (text.isEmpty() || songs->contains(row.title, text) || songs->contains(row.artist, text))
             data->addObject({std::make_shared<MediaItem>(*row.song), nullptr}, QStringView(&row.section, 1));
     return data;
 }

@@ -15,10 +15,15 @@ public:
     ListDataPtr contentsOf(const ListTypeNormal &list, GroupBy group, OrderBy order);
 
 private:
+    // Sort keys in small letters, one after another in one text: they are only searched.
+    struct Key {
+        qsizetype start = 0;
+        qsizetype size = 0;
+    };
     struct Row {
         MediaItemPtr song; // never handed out: whoever reads the list gets records of his own
-        QString titleKey;  // both in small letters
-        QString artistKey;
+        Key title;
+        Key artist;
         QChar section;
     };
     // Its text holds fixed parts only; everything else is bound.
@@ -29,9 +34,12 @@ private:
     };
     struct Songs {
         Query query;
-        QString file;
-        quint64 change;
-        std::vector<Row> rows;
+        quint64 version; // of the database
+        std::vector<Row> rows = {};
+        QByteArray keys = {};
+
+        Key addKey(QByteArrayView key);
+        [[nodiscard]] bool contains(Key key, const QByteArray &text) const;
     };
 
     static std::optional<Query> queryOf(const ListTypeNormal &list, GroupBy group, OrderBy order);
