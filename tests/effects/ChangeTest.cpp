@@ -39,7 +39,7 @@ TEST_F(Change, NoTurnOfAKnobClicks) {
         {"treble off", [] { effect(AudioEffectType::TrebleBoost)->Disable(); }},
         {"virtualizer off at last", [] { effect(AudioEffectType::Virtualizer)->Disable(); }},
     };
-    const Pcm sound = tone(100, 44100, 3000, 0.5 * (static_cast<double>(turns.size()) + 1));
+    const Pcm sound = tone(100.3, 44100, 3000, 0.5 * (static_cast<double>(turns.size()) + 1));
     const std::size_t part = 2 * 22050;
     Pcm played(sound.begin(), sound.begin() + part);
     play(played);

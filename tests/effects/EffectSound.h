@@ -79,7 +79,7 @@ protected:
     // What the effects make of a tone, in dB.
     static double gainAt(double frequency, int sampleRate = 44100) {
         constexpr double amplitude = 2000;
-        Pcm sound = tone(frequency, sampleRate, amplitude, 1);
+        Pcm sound = tone(frequency, sampleRate, amplitude, 0.6);
         play(sound);
         return 20 * std::log10(amplitudeOf(frequency, sampleRate, sound) / amplitude);
     }

@@ -14,8 +14,9 @@ protected:
         std::mt19937 random(1);
         for (int i = 0; i < frames; ++i)
             for (int channel = 0; channel < 2; ++channel)
-                sound.push_back(i % 4000 < 2000 ? static_cast<std::int16_t>(random() & 0xFFFF)
-                                                : static_cast<std::int16_t>(i / 50 % 2 == 0 ? 32767 : -32768));
+                sound.push_back(i % 4000 < 2000
+                                    ? static_cast<std::int16_t>(random() & 0xFFFF)
+                                    : static_cast<std::int16_t>(i / 50 % 2 == 0 ? 32767 : -32768));
         return sound;
     }
 
@@ -31,8 +32,9 @@ protected:
 
 TEST_F(Level, SwitchedOffEverySamplePassesUnchanged) {
     const Pcm sound = loudSound(50000);
-    for (const auto type : {AudioEffectType::Virtualizer, AudioEffectType::BassBoost, AudioEffectType::TrebleBoost,
-                            AudioEffectType::Equalizer, AudioEffectType::Volume, AudioEffectType::Reverb})
+    for (const auto type :
+         {AudioEffectType::Virtualizer, AudioEffectType::BassBoost, AudioEffectType::TrebleBoost,
+          AudioEffectType::Equalizer, AudioEffectType::Volume, AudioEffectType::Reverb})
         ASSERT_TRUE(effect(type));
     setLimiter(true);
     Pcm played = sound;
@@ -45,8 +47,8 @@ TEST_F(Level, SwitchedOffEverySamplePassesUnchanged) {
     setEqualizerPreset(5);
     setReverb(4);
     play(played);
-    for (const auto type : {AudioEffectType::Virtualizer, AudioEffectType::BassBoost, AudioEffectType::Equalizer,
-                            AudioEffectType::Reverb})
+    for (const auto type : {AudioEffectType::Virtualizer, AudioEffectType::BassBoost,
+                            AudioEffectType::Equalizer, AudioEffectType::Reverb})
         effect(type)->Disable();
     play(played);
     played = sound;
@@ -85,8 +87,8 @@ TEST_F(Level, EveryPresetAndStrengthIsStableAtEverySampleRate) {
         AudioEffectSetFormat(2, rate);
         const auto check = [&](const std::string &setting) {
             Pcm sound = loudSound(2000);
-            play(sound);
             std::feclearexcept(FE_ALL_EXCEPT);
+            play(sound);
             silence.assign(static_cast<std::size_t>(4 * rate), 0);
             play(silence);
             EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_OVERFLOW | FE_UNDERFLOW | FE_DIVBYZERO), 0)

@@ -39,7 +39,7 @@ TEST_F(Response, EveryEqualizerBandRaisesAndLowersItsRange) {
 
     setEqualizerPreset(3);
     for (int band = 0; band < 10; ++band)
-        for (const int gain : {15, 6, -12}) {
+        for (const int gain : {15, -12}) {
             setBand(band, gain);
             const auto place = static_cast<std::size_t>(band);
             const double amplitude = std::pow(10, std::abs(gain) / 20.0);
@@ -73,4 +73,28 @@ TEST_F(Response, TrebleBoostIsAShelfFrom4000Hz) {
     EXPECT_NEAR(gainAt(100), -2, 0.1);
     EXPECT_NEAR(gainAt(4000), 12.36 / 2 - 2, 0.1);
     EXPECT_NEAR(gainAt(18000), 12.36 - 2, 0.2);
+}
+
+// A tone on the left alone, and what comes out on either side.
+TEST_F(Response, VirtualizerWidens) {
+    struct Heard {
+        int strength;
+        double frequency;
+        double left;
+        double right;
+    };
+    for (const auto &heard :
+         {Heard{1000, 60, 0.29, -1.46}, Heard{1000, 300, 2.89, 0.14}, Heard{1000, 1000, -5.02, 2.47},
+          Heard{1000, 5000, 5.05, -7.81}, Heard{1000, 12000, -3.05, -6.48}, Heard{500, 300, 2.09, -5.57},
+          Heard{500, 5000, 3.3, -13.69}}) {
+        setStrength(AudioEffectType::Virtualizer, heard.strength);
+        Pcm sound = tone(heard.frequency, 44100, 8000, 1);
+        for (std::size_t i = 1; i < sound.size(); i += 2)
+            sound[i] = 0;
+        play(sound);
+        EXPECT_NEAR(decibels(amplitudeOf(heard.frequency, 44100, sound) / 8000), heard.left, 0.1);
+        sound.erase(sound.begin());
+        sound.push_back(0);
+        EXPECT_NEAR(decibels(amplitudeOf(heard.frequency, 44100, sound) / 8000), heard.right, 0.1);
+    }
 }

@@ -38,17 +38,25 @@ public:
         }
         Block dry;
         std::ranges::copy(frames, dry.begin());
+        const std::size_t unheard = std::min(m_warmUp, frames.size());
+        for (std::size_t i = 0; i < unheard; ++i)
+            frames[i] *= eased(1 - static_cast<double>(m_warmUp - i) / blockFrames);
+        m_warmUp -= unheard;
+
         stage.Process(frames);
-        for (std::size_t i = 0; i < frames.size(); ++i) {
-            const double way = m_warmUp > 0 ? (--m_warmUp, m_share.value()) : m_share.next();
-            const double share = way * way * (3 - 2 * way); // starts and ends without a bend
-            frames[i] = dry[i] + (frames[i] - dry[i]) * share;
-        }
+        std::copy_n(dry.begin(), unheard, frames.begin());
+        for (std::size_t i = unheard; i < frames.size(); ++i)
+            frames[i] = dry[i] + (frames[i] - dry[i]) * eased(m_share.next());
     }
 
 private:
+    // From 0 to 1 without a bend at either end.
+    static double eased(double way) { return way * way * (3 - 2 * way); }
+
     bool m_on = false;
-    std::size_t m_warmUp = 0; // frames for which the stage runs unheard, until its look-ahead is filled
+    // Frames for which the stage still runs unheard. Its sound begins softly there, for a sudden start would
+    // ring in filters and rooms.
+    std::size_t m_warmUp = 0;
     Glide<double> m_share;
 };
 

@@ -1,0 +1,14 @@
+#pragma once
+
+// Counts how often memory is asked for on a thread that mustn't.
+class AllocationWatch {
+public:
+    // From here to the end of the watch, on the thread that made it.
+    AllocationWatch();
+    ~AllocationWatch();
+    AllocationWatch(const AllocationWatch &) = delete;
+    AllocationWatch &operator=(const AllocationWatch &) = delete;
+
+    // In all watches so far.
+    static int allocations();
+};
