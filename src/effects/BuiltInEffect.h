@@ -37,7 +37,8 @@ private:
     std::span<const std::byte> m_bytes;
 };
 
-// Where the value of a parameter that was asked for goes. What doesn't fit is refused.
+// Where the value of a parameter that was asked for goes. What doesn't fit is refused, and so is a number
+// whose room has another size, as it would read back as another number.
 class AskedValue {
 public:
     explicit AskedValue(std::span<std::byte> room) : m_room(room) {}
@@ -45,11 +46,9 @@ public:
     template <typename Value>
     int give(const Value &value) {
         static_assert(std::is_trivially_copyable_v<Value>);
-        return m_room.size() < sizeof value ? invalidArgument : put(&value, sizeof value);
-    }
-    template <typename Value>
-    int giveExactly(const Value &value) {
-        return m_room.size() == sizeof value ? give(value) : invalidArgument;
+        const bool fits =
+            std::is_integral_v<Value> ? m_room.size() == sizeof value : m_room.size() >= sizeof value;
+        return fits ? put(&value, sizeof value) : invalidArgument;
     }
     // Cut to the room there is, and always ended by a zero.
     int giveText(std::string_view text);
@@ -80,6 +79,7 @@ protected:
     virtual int setParameter(effects::Parameter parameter, effects::SentValue value) = 0;
     virtual int getParameter(effects::Parameter parameter, effects::AskedValue &value) const = 0;
     virtual void setDevice(std::uint32_t /*device*/) {}
+    // As factors, with 2^24 for unity.
     virtual int setVolume(std::uint32_t /*left*/, std::uint32_t /*right*/) { return effects::ok; }
 
     // On the audio thread. Input and output may be the same.

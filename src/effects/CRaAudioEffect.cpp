@@ -66,11 +66,10 @@ int CRaAudioEffect::setParameter(std::span<const std::int32_t> parameter, std::s
 bool CRaAudioEffect::getParameter(std::span<const std::int32_t> parameter, std::span<std::byte> value) {
     if (!m_effect)
         return false;
-    const auto question = paramBlock(parameter, 0);
     auto answer = paramBlock(parameter, value.size());
-    auto asked = question;
-    std::memcpy(asked.data(), answer.data(), sizeof(EffectParamBlock));
-    if (m_effect->command(EffectCommand::GetParam, asked, answer) != effects::ok)
+    const auto question =
+        std::vector(answer.begin(), answer.end() - static_cast<std::ptrdiff_t>(value.size()));
+    if (m_effect->command(EffectCommand::GetParam, question, answer) != effects::ok)
         return false;
     EffectParamBlock header;
     std::memcpy(&header, answer.data(), sizeof header);

@@ -31,6 +31,7 @@ TEST_F(Change, NoTurnOfAKnobClicks) {
         {"virtualizer down", [] { setStrength(AudioEffectType::Virtualizer, 300); }},
         {"reverb on", [] { setReverb(4); }},
         {"other room", [] { setReverb(2); }},
+        {"smaller room", [] { switchOn(AudioEffectType::Reverb, {12}, std::int16_t{300}); }},
         {"reverb off", [] { effect(AudioEffectType::Reverb)->Disable(); }},
         {"virtualizer off", [] { effect(AudioEffectType::Virtualizer)->Disable(); }},
         {"virtualizer on again", [] { effect(AudioEffectType::Virtualizer)->Enable(); }},

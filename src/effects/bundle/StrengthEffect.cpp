@@ -24,9 +24,9 @@ int StrengthEffect::setParameter(effects::Parameter parameter, effects::SentValu
 int StrengthEffect::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
     switch (parameter.code) {
     case StrengthSupported:
-        return value.giveExactly(std::int32_t{1});
+        return value.give(std::int32_t{1});
     case Strength:
-        return value.giveExactly(static_cast<std::int16_t>(state().strength));
+        return value.give(static_cast<std::int16_t>(state().strength));
     default:
         return effects::invalidArgument;
     }

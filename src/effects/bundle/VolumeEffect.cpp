@@ -66,15 +66,15 @@ int VolumeEffect::setParameter(effects::Parameter parameter, effects::SentValue 
 int VolumeEffect::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
     switch (parameter.code) {
     case Level:
-        return value.giveExactly(static_cast<std::int16_t>(100 * (m_muted ? silence : m_level)));
+        return value.give(static_cast<std::int16_t>(100 * (m_muted ? silence : m_level)));
     case HighestLevel:
-        return value.giveExactly(std::int16_t{0});
+        return value.give(std::int16_t{0});
     case Mute:
         return value.give(std::int32_t{m_muted});
     case PositionCounts:
         return value.give(std::int32_t{m_positioned});
     case Position:
-        return value.giveExactly(static_cast<std::int16_t>(m_position));
+        return value.give(static_cast<std::int16_t>(m_position));
     default:
         return invalidArgument;
     }
