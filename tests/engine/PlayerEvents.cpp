@@ -17,21 +17,17 @@ RaPlayerEvent PlayerEvents::waitFor(RaPlayerEventCode code) {
     }
 }
 
-void PlayerEvents::forget() {
-    const std::lock_guard guard(lock);
-    events.clear();
-    seen = 0;
-}
-
 std::vector<RaPlayerEvent> PlayerEvents::all() const {
     const std::lock_guard guard(lock);
     return events;
 }
 
-std::vector<RaPlayerEventCode> PlayerEvents::codes() const {
+std::vector<RaPlayerEventCode> PlayerEvents::codesOf(std::uint32_t source) const {
     std::vector<RaPlayerEventCode> codes;
     for (const RaPlayerEvent &event : all()) {
-        codes.push_back(event.code);
+        if (event.source == source) {
+            codes.push_back(event.code);
+        }
     }
     return codes;
 }

@@ -11,9 +11,8 @@ class PlayerEvents final : public IRaMediaPlayerObserver {
 public:
     // The first event of this code since the last one waited for.
     RaPlayerEvent waitFor(RaPlayerEventCode code);
-    void forget();
     std::vector<RaPlayerEvent> all() const;
-    std::vector<RaPlayerEventCode> codes() const;
+    std::vector<RaPlayerEventCode> codesOf(std::uint32_t source) const;
 
 private:
     void PlayerNotifdEdaru(const RaPlayerEvent &event) override;

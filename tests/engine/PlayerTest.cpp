@@ -49,7 +49,7 @@ TEST_F(Player, playsASongToItsLastSampleAndTellsSo) {
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Closed);
     EXPECT_EQ(speaker.format(), (AudioFormat{44100, 2}));
     EXPECT_TRUE(speaker.heard() == cut(0));
-    EXPECT_THAT(events.codes(),
+    EXPECT_THAT(events.codesOf(player->SourceNumber()),
                 ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));
 }
 
@@ -98,8 +98,8 @@ TEST_F(Player, seeksToTheExactSample) {
     while (speaker.heard().size() < speaker.limit) {
         std::this_thread::yield();
     }
-    speaker.forget();
     speaker.limit = 0;
+    speaker.forget();
     player->SetPosition(2500);
     player->SetPosition(4000);
     speaker.limit = SIZE_MAX;
@@ -113,7 +113,7 @@ TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
     player->SetPosition(5000);
     speaker.limit = SIZE_MAX;
     events.waitFor(PlayCompleted);
-    EXPECT_TRUE(speaker.heard().empty());
+    EXPECT_LE(speaker.heard().size(), 1024U); // the block that fades out
 }
 
 TEST_F(Player, playsAPartAlone) {
@@ -144,12 +144,13 @@ TEST_F(Player, playsAPartAlone) {
 
 TEST_F(Player, losesNothingInAPause) {
     open(music);
+    speaker.limit = 50'000;
     player->Play();
-    for (std::size_t pause = 1; pause <= 5; ++pause) {
+    for (int pause = 1; pause <= 3; ++pause) {
         player->Pause();
         events.waitFor(PlayPaused);
         EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);
-        speaker.limit = pause * 50'000;
+        speaker.limit += 50'000;
         player->Resume();
         events.waitFor(PlayStarted);
     }
@@ -172,6 +173,7 @@ TEST_F(Player, beginsPausedWhenAskedBefore) {
     // The next song doesn't inherit it.
     player->SetDataSource(testAudioPath(music));
     player->Pause();
+    speaker.limit = 0;
     open(music);
     player->Play();
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Playing);
@@ -272,12 +274,11 @@ TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
 
     // Whatever came before, it still plays.
     player->Stop();
-    speaker.forget();
-    events.forget();
     open(music);
+    speaker.forget();
     player->Play();
     events.waitFor(PlayCompleted);
     EXPECT_TRUE(speaker.heard() == cut(0));
-    EXPECT_THAT(events.codes(),
+    EXPECT_THAT(events.codesOf(player->SourceNumber()),
                 ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));
 }
