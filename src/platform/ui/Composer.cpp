@@ -232,6 +232,8 @@ void Composer::makeFrame() {
     again_ = false;
     update(root_, {}, root_.bounds(), false);
     making_ = false;
+    if (auto *window = root_.window())
+        window->frameMade();
     if (!damage_.isEmpty())
         repaint_(std::exchange(damage_, {}));
     if (again_)

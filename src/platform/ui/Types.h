@@ -3,6 +3,7 @@
 #include <QFlags>
 #include <QPointF>
 #include <compare>
+#include <initializer_list>
 #include <memory>
 
 // The small words that all views share. Their numbers are stored in skins and layouts.
@@ -40,6 +41,28 @@ Q_DECLARE_FLAGS(ControlStates, ControlState)
 Q_DECLARE_OPERATORS_FOR_FLAGS(ControlStates)
 
 enum class Orientation { Portrait = 1, UpsideDown = 2, LandscapeRight = 3, LandscapeLeft = 4 };
+
+// A set of them, in the numbers that screens answer with.
+class Orientations {
+public:
+    constexpr Orientations(std::initializer_list<Orientation> list) {
+        for (const auto one : list)
+            mask_ |= bit(one);
+    }
+    static constexpr Orientations all() {
+        return {Orientation::Portrait, Orientation::UpsideDown, Orientation::LandscapeRight,
+                Orientation::LandscapeLeft};
+    }
+    [[nodiscard]] constexpr bool contains(Orientation one) const { return mask_ & bit(one); }
+
+private:
+    static constexpr unsigned bit(Orientation one) { return 1u << static_cast<unsigned>(one); }
+    unsigned mask_ = 0;
+};
+
+constexpr bool isLandscape(Orientation one) {
+    return one == Orientation::LandscapeLeft || one == Orientation::LandscapeRight;
+}
 
 enum class ContentMode { Stretch = 0, Fit = 1, Fill = 2, Top = 5, Bottom = 6, Left };
 enum class Alignment { Left = 0, Center = 1, Right = 2 };

@@ -202,10 +202,11 @@ requires std::derived_from<T, UIView> std::shared_ptr<T> make(const QRectF &fram
     UIView &base = *view;
     // Only a class with a drawRect of its own gets a bitmap.
     base.drawsItself_ = !std::same_as<decltype(&T::drawRect), decltype(&UIView::drawRect)>;
-    if (!frame.isNull())
+    const bool framed = frame != QRectF();
+    if (framed)
         base.UIView::setFrame(frame);
     view->init();
-    view->setFrame(frame.isNull() ? view->frame() : frame);
+    view->setFrame(framed ? frame : view->frame());
     return view;
 }
 

@@ -1,30 +1,50 @@
 #include "platform/ui/UIWindow.h"
 
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/NotificationCenter.h"
+#include "platform/ui/StatusBar.h"
+#include "platform/ui/TextEditing.h"
 #include "platform/ui/UIScrollView.h"
 #include "platform/ui/UIViewController.h"
 
+#include <QGuiApplication>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QWidget>
 
 namespace {
+
 UIWindow *key = nullptr;
 
 constexpr double PointsPerNotch = 80;
 constexpr double AnglePerNotch = 120;
+constexpr QSize Smallest(320, 320);
 
+// The innermost view that still has a way to go.
 std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
     for (auto *view = hit; view; view = view->superview())
         if (auto *scroll = dynamic_cast<UIScrollView *>(view); scroll && scroll->canScroll(distance, pulling))
             return std::static_pointer_cast<UIScrollView>(scroll->shared_from_this());
     return nullptr;
 }
+
+void post(const QString &name) {
+    NotificationCenter::defaultCenter().post({name});
+}
+
 } // namespace
 
 class UIWindow::Surface : public QWidget {
 public:
-    explicit Surface(UIWindow &window) : window_(window) { setAttribute(Qt::WA_OpaquePaintEvent); }
+    explicit Surface(UIWindow &window) : window_(window) {
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        setMinimumSize(Smallest);
+        connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
+            post(state == Qt::ApplicationActive ? ApplicationNotices::didBecomeActive
+                                                : ApplicationNotices::willResignActive);
+        });
+    }
 
 protected:
     void paintEvent(QPaintEvent *event) override {
@@ -38,6 +58,7 @@ protected:
         if (event->button() == Qt::LeftButton)
             window_.touches().began(event->position());
     }
+    void mouseDoubleClickEvent(QMouseEvent *event) override { mousePressEvent(event); }
     void mouseMoveEvent(QMouseEvent *event) override { window_.touches().moved(event->position()); }
     void mouseReleaseEvent(QMouseEvent *event) override {
         if (event->button() == Qt::LeftButton)
@@ -51,9 +72,17 @@ protected:
     }
 
     void resizeEvent(QResizeEvent *) override { window_.setFrame(QRectF(rect())); }
+    void changeEvent(QEvent *event) override {
+        if (event->type() == QEvent::WindowStateChange &&
+            std::exchange(minimized_, isMinimized()) != isMinimized())
+            post(isMinimized() ? ApplicationNotices::didEnterBackground
+                               : ApplicationNotices::willEnterForeground);
+        QWidget::changeEvent(event);
+    }
 
 private:
     UIWindow &window_;
+    bool minimized_ = false;
 };
 
 UIWindow::UIWindow()
@@ -70,6 +99,13 @@ UIWindow::~UIWindow() {
         key = nullptr;
 }
 
+void UIWindow::init() {
+    UIView::init();
+    statusBar_ = make<StatusBar>({0, 0, bounds().width(), StatusBar::Height});
+    statusBar_->setAutoresizing(Flexible::Width);
+    addSubview(statusBar_);
+}
+
 UIWindow *UIWindow::keyWindow() {
     return key;
 }
@@ -82,17 +118,113 @@ double UIWindow::scale() const {
     return surface_->devicePixelRatioF();
 }
 
+void UIWindow::makeKeyAndVisible() {
+    key = this;
+    if (!std::exchange(visible_, true) && root_) {
+        root_->viewWillAppear(false);
+        root_->viewDidAppear(false);
+    }
+    surface_->resize(bounds().size().toSize());
+    surface_->show();
+    composer_.makeFrame();
+}
+
+// Screens
+
 void UIWindow::setRootViewController(ControllerPtr controller) {
-    if (root_ && root_->isViewLoaded())
-        root_->view()->removeFromSuperview();
-    root_ = std::move(controller);
+    const auto old = std::exchange(root_, std::move(controller));
+    if (old) {
+        if (visible_)
+            old->viewWillDisappear(false);
+        if (old->isViewLoaded())
+            old->view()->removeFromSuperview();
+        if (visible_)
+            old->viewDidDisappear(false);
+        keepForThisTurn(old);
+    }
     if (!root_)
         return;
     const auto view = root_->view();
     view->setAutoresizing(Flexible::Width | Flexible::Height);
     view->setFrame(bounds());
+    if (visible_)
+        root_->viewWillAppear(false);
     insertSubview(view, 0);
+    if (visible_)
+        root_->viewDidAppear(false);
+    followOrientations();
 }
+
+void UIWindow::show(UIViewController &presented) {
+    const auto view = presented.view();
+    view->setAutoresizing(Flexible::Width | Flexible::Height);
+    view->setFrame(bounds());
+    insertSubviewBelow(view, *statusBar_);
+    followOrientations();
+}
+
+UIViewController *UIWindow::front() const {
+    auto *controller = root_.get();
+    while (controller && controller->presentedViewController())
+        controller = controller->presentedViewController().get();
+    return controller;
+}
+
+// Turning
+
+Orientation UIWindow::orientation() const {
+    const auto size = bounds().size();
+    return size.width() > size.height() ? Orientation::LandscapeRight : Orientation::Portrait;
+}
+
+void UIWindow::setFrame(const QRectF &frame) {
+    const bool turns = (frame.width() > frame.height()) != (bounds().width() > bounds().height());
+    if (turns && root_) {
+        const auto to = frame.width() > frame.height() ? Orientation::LandscapeRight : Orientation::Portrait;
+        for (auto controller = root_; controller;) {
+            const auto over = controller->presentedViewController();
+            controller->willRotate(to, 0);
+            controller = over == controller ? nullptr : over;
+        }
+    }
+    UIView::setFrame(frame);
+}
+
+void UIWindow::turnTo(Orientation orientation) {
+    auto *controller = front();
+    if (isLandscape(orientation) == isLandscape(this->orientation()) ||
+        (controller && !controller->supportedOrientations().contains(orientation)))
+        return;
+    const auto size = bounds().size().transposed();
+    if (visible_)
+        surface_->resize(size.toSize());
+    setFrame({QPointF(), size});
+}
+
+void UIWindow::followOrientations() {
+    const auto *controller = front();
+    if (!controller)
+        return;
+    const auto supported = controller->supportedOrientations();
+    const auto now = orientation();
+    const auto fits = [&](bool landscape) {
+        return landscape
+                   ? supported.contains(Orientation::LandscapeLeft) ||
+                         supported.contains(Orientation::LandscapeRight)
+                   : supported.contains(Orientation::Portrait) || supported.contains(Orientation::UpsideDown);
+    };
+    if (!fits(isLandscape(now)) && fits(!isLandscape(now))) {
+        turnedFrom_ = now;
+        for (const auto to : {Orientation::Portrait, Orientation::UpsideDown, Orientation::LandscapeRight,
+                              Orientation::LandscapeLeft})
+            if (supported.contains(to))
+                return turnTo(to);
+    } else if (turnedFrom_ && fits(isLandscape(*turnedFrom_))) {
+        turnTo(*std::exchange(turnedFrom_, std::nullopt));
+    }
+}
+
+// Input
 
 void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
     auto scroll = wheeled_.lock();
@@ -112,9 +244,7 @@ void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
         scroll->scrollByWheel(wheelSideways_ ? distance.transposed() : distance, smooth);
 }
 
-void UIWindow::makeKeyAndVisible() {
-    key = this;
-    surface_->resize(bounds().size().toSize());
-    surface_->show();
-    composer_.makeFrame();
+void UIWindow::frameMade() {
+    if (editing_)
+        editing_->follow();
 }

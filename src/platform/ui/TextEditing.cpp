@@ -1,0 +1,99 @@
+#include "platform/ui/TextEditing.h"
+
+#include "platform/ui/UITextField.h"
+#include "platform/ui/UITextView.h"
+#include "platform/ui/UIWindow.h"
+
+#include <QKeyEvent>
+#include <algorithm>
+
+namespace {
+
+TextEditing *active = nullptr;
+
+// Tab leads to the next field instead of the next widget.
+class TabFilter : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key != Qt::Key_Tab && key != Qt::Key_Backtab)
+            return false;
+        TextEditing::moveOn(key == Qt::Key_Backtab);
+        return true;
+    }
+};
+
+bool isCovered(const UIView &view, UIWindow &window) {
+    const auto center = view.convertPoint(view.bounds().center(), nullptr);
+    const auto *hit = window.hitTest(center);
+    return !hit || (!hit->isDescendantOf(view) && !view.isDescendantOf(*hit));
+}
+
+void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields) {
+    if (view.hidden())
+        return;
+    const auto *field = dynamic_cast<UITextField *>(&view);
+    const auto *text = dynamic_cast<UITextView *>(&view);
+    if (((field && field->enabled()) || (text && text->editable())) && !isCovered(view, window))
+        fields.push_back(&view);
+    for (const auto &child : view.subviews())
+        collectFields(*child, window, fields);
+}
+
+} // namespace
+
+TextEditing::TextEditing(UIView &view, QWidget *editor)
+    : view_(view), window_(*view.window()), editor_(editor) {
+    editor_->setParent(&window_.surface());
+    editor_->installEventFilter(new TabFilter(editor_));
+    active = this;
+    window_.setTextEditing(this);
+    follow();
+}
+
+TextEditing::~TextEditing() {
+    if (active == this)
+        active = nullptr;
+    window_.setTextEditing(active);
+    editor_->hide();
+    editor_->deleteLater(); // it may be the one that is calling
+}
+
+UIView *TextEditing::current() {
+    return active ? &active->view_ : nullptr;
+}
+
+bool TextEditing::isFree() const {
+    for (const UIView *one = &view_; one; one = one->superview())
+        if (one->isTravelling() || one->hidden() || one->alpha() < 0.01)
+            return false;
+    return !isCovered(view_, window_);
+}
+
+void TextEditing::follow() {
+    const auto place = view_.convertRect(view_.bounds(), nullptr).toAlignedRect();
+    if (editor_->geometry() != place)
+        editor_->setGeometry(place);
+    const bool free = isFree();
+    if (free == isShown())
+        return;
+    editor_->setVisible(free);
+    if (free)
+        editor_->setFocus();
+    view_.setNeedsLayout();
+}
+
+void TextEditing::moveOn(bool backwards) {
+    if (!active)
+        return;
+    std::vector<UIView *> fields;
+    collectFields(active->window_, active->window_, fields);
+    const auto here = std::find(fields.begin(), fields.end(), &active->view_) - fields.begin();
+    const auto count = std::ssize(fields);
+    if (count > 1)
+        fields[static_cast<std::size_t>((here + (backwards ? count - 1 : 1)) % count)]
+            ->becomeFirstResponder();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/ui/UIControl.h"
+
+// On or off. Its size is its own, whatever the frame says.
+class UISwitch : public UIControl {
+public:
+    void init() override;
+    void setFrame(const QRectF &frame) override;
+
+    bool on() const { return on_; }
+    void setOn(bool on);
+
+    bool continueTracking(const UITouch &touch) override;
+    bool followsDrags() const override { return true; }
+    void touchesEnded(const UITouch &touch) override;
+
+private:
+    void show(bool animated);
+
+    bool on_ = false;
+    bool dragged_ = false;
+    ViewPtr knob_;
+};

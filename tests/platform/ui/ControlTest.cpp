@@ -1,0 +1,67 @@
+#include "platform/ui/UIActivityIndicatorView.h"
+#include "platform/ui/UIButton.h"
+#include "platform/ui/UISwitch.h"
+#include "support/Hand.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Controls : public testing::Test {
+protected:
+    void show(const ViewPtr &view) {
+        window->addSubview(view);
+        window->makeKeyAndVisible();
+    }
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 320, 480});
+    Hand hand{*window};
+};
+
+} // namespace
+
+TEST_F(Controls, EachStateOfAButtonFallsBackToTheNormalOne) {
+    const auto button = make<UIButton>({0, 40, 100, 40});
+    button->setTitle("play");
+    button->setTitle("pause", ControlState::Selected);
+    show(button);
+    EXPECT_EQ(button->titleLabel().text(), "play");
+    button->setSelected(true);
+    hand.press({50, 60});
+    EXPECT_EQ(button->titleLabel().text(), "pause");
+    hand.lift();
+    button->setSelected(false);
+    button->setEnabled(false);
+    EXPECT_EQ(button->titleLabel().text(), "play");
+}
+
+TEST_F(Controls, ASwitchReportsEveryChangeByHandAndNoneByCode) {
+    const auto control = make<UISwitch>({20, 40, 300, 100});
+    int changes = 0;
+    control->addTarget(
+        weak(window.get()), [&](UIControl &) { ++changes; }, ControlEvent::ValueChanged);
+    show(control);
+    EXPECT_EQ(control->frame(), QRectF(20, 40, 51, 31));
+    control->setOn(true);
+    EXPECT_EQ(changes, 0);
+    hand.wait(300);
+    hand.tap({45, 55});
+    EXPECT_FALSE(control->on());
+    EXPECT_EQ(changes, 1);
+    hand.drag({30, 55}, {68, 55});
+    EXPECT_TRUE(control->on());
+    EXPECT_EQ(changes, 2);
+}
+
+TEST_F(Controls, ASpinnerThatTurnsRepaintsOnlyItself) {
+    const auto spinner = make<UIActivityIndicatorView>({100, 100, 0, 0}, UIActivityIndicatorView::LargeWhite);
+    show(spinner);
+    EXPECT_TRUE(spinner->hidden());
+    spinner->startAnimating();
+    const auto first = hand.picture();
+    hand.wait(250);
+    const auto second = hand.picture();
+    EXPECT_NE(first, second);
+    EXPECT_EQ(first.copy(0, 0, 99, 480), second.copy(0, 0, 99, 480));
+    spinner->stopAnimating();
+    EXPECT_FALSE(spinner->isAnimating());
+}

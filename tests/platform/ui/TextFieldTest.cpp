@@ -1,0 +1,148 @@
+#include "platform/ui/UITextField.h"
+#include "platform/ui/UITextView.h"
+#include "support/Hand.h"
+
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct Log : UITextFieldDelegate {
+    QStringList calls;
+    QString refused;
+    std::function<void(UITextField &)> onBegin;
+    bool shouldChange(UITextField &, int start, int length, const QString &replacement) override {
+        calls << QString("%1+%2 %3").arg(start).arg(length).arg(replacement);
+        return refused.isEmpty() || replacement != refused;
+    }
+    bool shouldReturn(UITextField &) override {
+        calls << "return";
+        return true;
+    }
+    void didBeginEditing(UITextField &field) override {
+        calls << "begin " + field.placeholder();
+        if (onBegin)
+            onBegin(field);
+    }
+    void didEndEditing(UITextField &field) override { calls << "end " + field.placeholder(); }
+};
+
+class TextFields : public testing::Test {
+protected:
+    TextFields() {
+        for (const auto &field : {name, word}) {
+            window->addSubview(field);
+            field->setDelegate(log);
+            field->addTarget(
+                weak(window.get()), [this](UIControl &) { ++changes; }, ControlEvent::EditingChanged);
+        }
+        name->setPlaceholder("name");
+        word->setPlaceholder("word");
+        window->makeKeyAndVisible();
+        QApplication::setActiveWindow(&window->surface());
+    }
+    static void key(int code, const QString &text = {}) {
+        QKeyEvent press(QEvent::KeyPress, code, Qt::NoModifier, text);
+        QApplication::sendEvent(QApplication::focusWidget(), &press);
+    }
+    static void type(const QString &text) {
+        for (const auto letter : text)
+            key(0, letter);
+    }
+    static void compose(const QString &unfinished, const QString &finished = {}) {
+        QInputMethodEvent event(unfinished, {});
+        event.setCommitString(finished);
+        QApplication::sendEvent(QApplication::focusWidget(), &event);
+    }
+
+    int changes = 0;
+    std::shared_ptr<Log> log = std::make_shared<Log>();
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 400, 600});
+    std::shared_ptr<UITextField> name = make<UITextField>({20, 40, 300, 30});
+    std::shared_ptr<UITextField> word = make<UITextField>({20, 80, 300, 30});
+    Hand hand{*window};
+};
+
+} // namespace
+
+TEST_F(TextFields, TypingGoesThroughTheDelegate) {
+    hand.tap({100, 50});
+    log->refused = "x";
+    type("axb");
+    key(Qt::Key_Backspace);
+    key(Qt::Key_Return);
+    EXPECT_EQ(name->text(), "a");
+    EXPECT_EQ(changes, 3);
+    EXPECT_THAT(log->calls, ElementsAre("begin name", "0+0 a", "1+0 x", "1+0 b", "1+1 ", "return"));
+    name->setText("by code");
+    EXPECT_EQ(changes, 3);
+}
+
+TEST_F(TextFields, ComposingIsSilentUntilItIsDone) {
+    name->becomeFirstResponder();
+    compose("yin");
+    compose("yin yue");
+    EXPECT_EQ(name->text(), "");
+    EXPECT_EQ(changes, 0);
+    compose("", QStringLiteral("音乐"));
+    EXPECT_EQ(name->text(), QStringLiteral("音乐"));
+    EXPECT_EQ(changes, 1);
+}
+
+TEST_F(TextFields, OneFieldAtATime) {
+    name->becomeFirstResponder();
+    key(Qt::Key_Tab);
+    EXPECT_TRUE(word->isFirstResponder());
+    EXPECT_THAT(log->calls, ElementsAre("begin name", "end name", "begin word"));
+    hand.tap({100, 400});
+    EXPECT_TRUE(word->isFirstResponder());
+    log->onBegin = [](UITextField &field) { field.resignFirstResponder(); };
+    hand.tap({100, 50});
+    EXPECT_FALSE(name->isFirstResponder());
+    EXPECT_FALSE(word->isFirstResponder());
+}
+
+TEST_F(TextFields, TheWishForAFieldOutsideTheWindowIsRemembered) {
+    const auto later = make<UITextField>({20, 120, 300, 30});
+    EXPECT_FALSE(later->becomeFirstResponder());
+    window->addSubview(later);
+    EXPECT_TRUE(later->isFirstResponder());
+    later->removeFromSuperview();
+    EXPECT_FALSE(later->isFirstResponder());
+}
+
+TEST_F(TextFields, TheEditorHidesUnderWhatCoversTheField) {
+    name->becomeFirstResponder();
+    type("abc");
+    auto *editor = QApplication::focusWidget();
+    const auto panel = make<UIView>({0, 0, 400, 300});
+    window->addSubview(panel);
+    hand.wait(50);
+    EXPECT_FALSE(editor->isVisible());
+    panel->removeFromSuperview();
+    hand.wait(50);
+    EXPECT_TRUE(editor->isVisible());
+    type("d");
+    EXPECT_EQ(name->text(), "abcd");
+}
+
+TEST_F(TextFields, SeveralLines) {
+    const auto text = make<UITextView>({20, 120, 300, 60});
+    window->addSubview(text);
+    text->onChange(weak(window.get()), [this] { ++changes; });
+    hand.tap({100, 150});
+    type("one");
+    key(Qt::Key_Return, "\n");
+    type("two");
+    EXPECT_EQ(text->text(), "one\ntwo");
+    EXPECT_EQ(changes, 7);
+    text->setEditable(false);
+    EXPECT_FALSE(text->isFirstResponder());
+    text->setText(QString("line\n").repeated(30));
+    hand.drag({100, 170}, {100, 130});
+    EXPECT_GT(text->contentOffset().y(), 20);
+}
