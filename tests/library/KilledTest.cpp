@@ -5,10 +5,11 @@
 
 namespace {
 
-// The other process of the test below: it writes songs into its home and a list, and names each one that the
+constexpr char writerMark[] = "ORVAN_TEST_WRITES_UNTIL_KILLED";
+
+// What the other process does: it writes songs into the library and a list, and names each one that the
 // library has taken.
-TEST(DISABLED_Writer, WritesUntilItIsKilled) {
-    ListManager manager;
+void writeUntilKilled(ListManager &manager) {
     const ListPtr favorites = manager.permanentListByPermanentListType(PermanentList::Favorite);
     ASSERT_TRUE(favorites);
     for (int number = favorites->itemCount;; ++number) {
@@ -24,14 +25,17 @@ TEST(DISABLED_Writer, WritesUntilItIsKilled) {
 class Killed : public LibraryFixture {};
 
 TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
+    if (qEnvironmentVariableIsSet(writerMark)) {
+        Home::setPath(qEnvironmentVariable(writerMark));
+        return writeUntilKilled(manager);
+    }
     QStringList taken;
     for (const int untilKilled : {1, 13, 2, 40, 7}) {
         QProcess writer;
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(QStringLiteral("ORVAN_HOME"), home.path());
+        environment.insert(QLatin1String(writerMark), home.path());
         writer.setProcessEnvironment(environment);
-        writer.start(QStringLiteral("/proc/self/exe"), {QStringLiteral("--gtest_also_run_disabled_tests"),
-                                                        QStringLiteral("--gtest_filter=DISABLED_Writer.*")});
+        writer.start(QStringLiteral("/proc/self/exe"), {QStringLiteral("--gtest_filter=Killed.*")});
         for (int count = 0; count < untilKilled;) {
             ASSERT_TRUE(writer.canReadLine() || writer.waitForReadyRead());
             while (writer.canReadLine())

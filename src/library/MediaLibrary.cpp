@@ -1,0 +1,46 @@
+#include "library/MediaLibrary.h"
+
+#include "library/LibraryServices.h"
+#include "library/lists/ListManager.h"
+
+namespace {
+
+const QString localFavoriteItemsKey = QStringLiteral("localFavoriteItems");
+
+int itemCount(PermanentList type) {
+    const ListPtr list = ListManager::sharedListManager().permanentListByPermanentListType(type);
+    return list ? list->itemCount : 0;
+}
+
+} // namespace
+
+MediaLibrary &MediaLibrary::sharedMediaLibrary() {
+    static MediaLibrary library;
+    return library;
+}
+
+int MediaLibrary::localItemCount() const {
+    return ListManager::sharedListManager().localSongsCount();
+}
+
+int MediaLibrary::localFavoriteItemCount() const {
+    return itemCount(PermanentList::Favorite);
+}
+
+int MediaLibrary::downloadedCount() const {
+    return itemCount(PermanentList::WebMusic);
+}
+
+int MediaLibrary::favoriteSongList() const {
+    return libraryServices().collectedListCount();
+}
+
+void MediaItemsUICache::setLocalFavoriteItems(const QList<MediaItemPtr> &items) {
+    const QVariant before = QVariant::fromValue(items_);
+    items_ = items;
+    keyDidChange({localFavoriteItemsKey, before, QVariant::fromValue(items_)});
+}
+
+QVariant MediaItemsUICache::valueForKey(const QString &key) const {
+    return key == localFavoriteItemsKey ? QVariant::fromValue(items_) : KeyObservable::valueForKey(key);
+}

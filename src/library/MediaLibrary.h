@@ -1,0 +1,33 @@
+#pragma once
+
+#include "library/records/MediaItem.h"
+#include "platform/core/KeyObservable.h"
+
+#include <QList>
+
+// The counts on the home screen. Each is asked of the library when it is needed.
+class MediaLibrary {
+public:
+    static MediaLibrary &sharedMediaLibrary();
+
+    [[nodiscard]] int localItemCount() const;
+    [[nodiscard]] int localFavoriteItemCount() const;
+    [[nodiscard]] int downloadedCount() const;
+    [[nodiscard]] int favoriteSongList() const; // the online song lists that the user has collected
+
+private:
+    MediaLibrary() = default;
+};
+
+// The favourite songs as their screen last loaded them, for other lists of songs to show. Its key
+// "localFavoriteItems" tells when they are replaced. Main thread only.
+class MediaItemsUICache : public KeyObservable {
+public:
+    [[nodiscard]] const QList<MediaItemPtr> &localFavoriteItems() const noexcept { return items_; }
+    void setLocalFavoriteItems(const QList<MediaItemPtr> &items);
+
+    [[nodiscard]] QVariant valueForKey(const QString &key) const override;
+
+private:
+    QList<MediaItemPtr> items_;
+};
