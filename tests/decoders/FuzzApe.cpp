@@ -1,0 +1,30 @@
+#include "decoders/ape/ApeDecoder.h"
+#include "support/Fuzz.h"
+#include "support/LosslessFiles.h"
+
+#include <algorithm>
+
+const char *const fuzzSamples = "ape";
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
+    constexpr std::uint32_t MostBlocks = 600; // The highest level takes its time.
+    const ApeFile file({data, size});
+    ApeDecoder decoder(file.stream);
+    std::vector<std::int32_t> left(256), right(left.size());
+    for (const auto &frame : file.frames) {
+        auto bytes = frame.data;
+        int byteIndex = frame.byteIndex;
+        std::size_t consumed = 0;
+        if (apeDecoderStartFrame(decoder, bytes, byteIndex, consumed) != 0)
+            break;
+        decoder.frameBlocks = std::min(frame.blocks, MostBlocks);
+        while (decoder.blocksDone < decoder.frameBlocks && consumed < bytes.size()) {
+            bytes = bytes.subspan(consumed);
+            const auto count = std::min<std::size_t>(left.size(), decoder.frameBlocks - decoder.blocksDone);
+            if (apeDecoderDecodeBlocks(decoder, bytes, byteIndex, consumed, left.data(), right.data(),
+                                       static_cast<int>(count)) != 0)
+                break;
+        }
+    }
+    return 0;
+}
