@@ -6,48 +6,71 @@
 
 namespace {
 
-// The bytes that a frame's check word runs over.
-std::uint32_t updateCrc(std::uint32_t crc, std::int32_t sample, int bits) {
-    const auto value = static_cast<std::uint32_t>(bits == 8 ? sample + 128 : sample);
-    const std::uint8_t bytes[] = {static_cast<std::uint8_t>(value), static_cast<std::uint8_t>(value >> 8),
-                                  static_cast<std::uint8_t>(value >> 16)};
-    return apeCrcUpdate(bytes, static_cast<std::size_t>(bits) / 8, crc);
-}
+using Bytes = std::span<const std::uint8_t>;
 
-struct Sound {
-    std::vector<std::int32_t> samples;
-    int badFrames = 0;
-};
+// Decodes frames one after another, `step` blocks at a time. No call sees more than `window` bytes.
+class Session {
+public:
+    explicit Session(const ApeStreamInfo &stream, int step = 1024, std::size_t window = 16384)
+        : m_decoder(stream),
+          m_window(window),
+          m_left(static_cast<std::size_t>(step)),
+          m_right(m_left.size()) {}
 
-// Decodes frame by frame, `step` blocks at a time. Each call sees no more than `window` bytes.
-Sound decode(const ApeFile &file, int step = 1024, std::size_t window = 1 << 20) {
-    Sound sound;
-    ApeDecoder decoder(file.stream);
-    std::vector<std::int32_t> left(static_cast<std::size_t>(step)), right(left.size());
-    for (const auto &frame : file.frames) {
-        auto data = frame.data;
-        int byteIndex = frame.byteIndex;
-        const auto next = [&] { return data.first(std::min(window, data.size())); };
+    // Whether the frame is sound and its check word right.
+    bool decode(const ApeFile::Frame &frame) {
+        samples.clear();
+        rest = frame.data;
+        byteIndex = frame.byteIndex;
         std::size_t consumed = 0;
-        int error = apeDecoderStartFrame(decoder, next(), byteIndex, consumed);
-        decoder.frameBlocks = frame.blocks;
+        if (apeDecoderStartFrame(m_decoder, next(), byteIndex, consumed) != 0)
+            return false;
+        rest = rest.subspan(consumed);
+        m_decoder.frameBlocks = frame.blocks;
         auto crc = apeCrcInit();
-        while (error == 0 && decoder.blocksDone < frame.blocks) {
-            data = data.subspan(std::min(consumed, data.size()));
-            const auto count = std::min(static_cast<std::uint32_t>(step), frame.blocks - decoder.blocksDone);
-            error = apeDecoderDecodeBlocks(decoder, next(), byteIndex, consumed, left.data(), right.data(),
-                                           static_cast<int>(count));
+        while (m_decoder.blocksDone < frame.blocks) {
+            const auto count = std::min<std::size_t>(m_left.size(), frame.blocks - m_decoder.blocksDone);
+            if (apeDecoderDecodeBlocks(m_decoder, next(), byteIndex, consumed, m_left.data(), m_right.data(),
+                                       static_cast<int>(count)) != 0 ||
+                consumed > rest.size())
+                return false;
+            rest = rest.subspan(consumed);
             for (std::size_t i = 0; i < count; ++i)
-                for (int channel = 0; channel < file.stream.channels; ++channel) {
-                    sound.samples.push_back(channel == 0 ? left[i] : right[i]);
-                    crc = updateCrc(crc, sound.samples.back(), file.stream.bitsPerSample);
+                for (int channel = 0; channel < m_decoder.stream.channels; ++channel) {
+                    samples.push_back(channel == 0 ? m_left[i] : m_right[i]);
+                    crc = update(crc, samples.back());
                 }
         }
-        if (error != 0 || apeCrcFinish(crc) != decoder.frameCrc)
-            ++sound.badFrames;
+        return apeCrcFinish(crc) == m_decoder.frameCrc;
     }
-    return sound;
+
+    std::vector<std::int32_t> samples;
+    // Where the frame ended.
+    Bytes rest;
+    int byteIndex = 3;
+
+private:
+    [[nodiscard]] Bytes next() const { return rest.first(std::min(m_window, rest.size())); }
+
+    [[nodiscard]] std::uint32_t update(std::uint32_t crc, std::int32_t sample) const {
+        const int bits = m_decoder.stream.bitsPerSample;
+        const auto value = static_cast<std::uint32_t>(bits == 8 ? sample + 128 : sample);
+        const std::uint8_t bytes[] = {static_cast<std::uint8_t>(value), static_cast<std::uint8_t>(value >> 8),
+                                      static_cast<std::uint8_t>(value >> 16)};
+        return apeCrcUpdate(bytes, static_cast<std::size_t>(bits) / 8, crc);
+    }
+
+    ApeDecoder m_decoder;
+    std::size_t m_window;
+    std::vector<std::int32_t> m_left, m_right;
+};
+
+void append(std::vector<std::uint8_t> &bytes, std::uint32_t word) {
+    for (int i = 0; i < 4; ++i)
+        bytes.push_back(static_cast<std::uint8_t>(word >> 8 * i));
 }
+
+constexpr std::uint32_t HasFlags = 1u << 31;
 
 } // namespace
 
@@ -63,8 +86,80 @@ TEST(Ape, givesEverySampleOfTheSource) {
     for (const auto &[name, source] : cases) {
         SCOPED_TRACE(name);
         const auto bytes = readFile(testAudioPath(name));
-        const auto sound = decode(ApeFile(bytes));
-        EXPECT_EQ(sound.badFrames, 0);
-        EXPECT_TRUE(sound.samples == readWav(testAudioPath(source)).samples);
+        const ApeFile file(bytes);
+        Session session(file.stream);
+        std::vector<std::int32_t> samples;
+        for (const auto &frame : file.frames) {
+            EXPECT_TRUE(session.decode(frame));
+            samples.insert(samples.end(), session.samples.begin(), session.samples.end());
+            // The next frame begins in the middle of a word, right behind this one.
+            if (&frame != &file.frames.back()) {
+                EXPECT_EQ(session.rest.data(), (&frame)[1].data.data());
+                EXPECT_EQ(session.byteIndex, (&frame)[1].byteIndex);
+            }
+        }
+        EXPECT_TRUE(samples == readWav(testAudioPath(source)).samples);
     }
+}
+
+TEST(Ape, decodesFramesInAnyOrderAndInAnySteps) {
+    const auto bytes = readFile(testAudioPath("ape-hard.ape"));
+    const ApeFile file(bytes);
+    Session wide(file.stream, 1 << 18, bytes.size()), narrow(file.stream, 7, 256);
+    for (std::size_t i = file.frames.size(); i-- > 0;) {
+        EXPECT_TRUE(wide.decode(file.frames[i]));
+        EXPECT_TRUE(narrow.decode(file.frames[i]));
+        EXPECT_TRUE(wide.samples == narrow.samples) << "frame " << i;
+    }
+}
+
+TEST(Ape, noticesDamage) {
+    const auto bytes = readFile(testAudioPath("ape-c2.ape"));
+    const ApeFile file(bytes);
+    const auto &frame = file.frames.front();
+    Session session(file.stream);
+    for (const std::size_t at : {0, 9, 5000, 90'000}) {
+        std::vector<std::uint8_t> damaged(frame.data.begin(), frame.data.end());
+        damaged[at] ^= 1;
+        EXPECT_FALSE(session.decode({damaged, frame.byteIndex, frame.blocks})) << at;
+    }
+    EXPECT_FALSE(session.decode({frame.data.first(50'000), frame.byteIndex, frame.blocks}));
+    EXPECT_TRUE(session.decode(frame));
+}
+
+TEST(Ape, givesSilenceWithoutReadingIt) {
+    constexpr std::uint32_t BothSilent = 3, Blocks = 3000;
+    std::uint32_t crc = apeCrcInit();
+    for (std::uint32_t i = 0; i < 4 * Blocks; ++i)
+        crc = apeCrcUpdate(std::array<std::uint8_t, 1>{}.data(), 1, crc);
+    std::vector<std::uint8_t> bytes;
+    append(bytes, apeCrcFinish(crc) | HasFlags);
+    append(bytes, BothSilent);
+    append(bytes, 0);
+    append(bytes, 0);
+    Session session({.version = 3990, .compressionLevel = 2000, .bitsPerSample = 16, .channels = 2});
+    EXPECT_TRUE(session.decode({bytes, 3, Blocks}));
+    EXPECT_TRUE(session.samples == std::vector<std::int32_t>(2 * Blocks));
+}
+
+TEST(Ape, givesBothChannelsTheSameSoundWhenTheFrameHasOne) {
+    constexpr std::uint32_t PseudoStereo = 4;
+    const auto file = readFile(testAudioPath("ape-mono.ape"));
+    const ApeFile mono(file);
+    const auto &frame = mono.frames.front();
+    ASSERT_EQ(frame.byteIndex, 3);
+    std::vector<std::uint8_t> bytes(frame.data.begin(), frame.data.begin() + 4);
+    bytes.back() |= HasFlags >> 24;
+    append(bytes, PseudoStereo);
+    bytes.insert(bytes.end(), frame.data.begin() + 4, frame.data.end());
+
+    Session expected(mono.stream);
+    EXPECT_TRUE(expected.decode(frame));
+    auto stream = mono.stream;
+    stream.channels = 2;
+    Session session(stream);
+    session.decode({bytes, 3, frame.blocks}); // The check word is that of one channel.
+    ASSERT_EQ(session.samples.size(), 2 * expected.samples.size());
+    for (std::size_t i = 0; i < session.samples.size(); ++i)
+        ASSERT_EQ(session.samples[i], expected.samples[i / 2]) << i;
 }

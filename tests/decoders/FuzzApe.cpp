@@ -7,8 +7,11 @@
 const char *const fuzzSamples = "ape";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
-    constexpr std::uint32_t MostBlocks = 600; // The highest level takes its time.
-    const ApeFile file({data, size});
+    // The highest level takes its time.
+    constexpr std::size_t MostFrames = 4;
+    constexpr std::uint32_t MostBlocks = 600;
+    ApeFile file({data, size});
+    file.frames.resize(std::min(file.frames.size(), MostFrames));
     ApeDecoder decoder(file.stream);
     std::vector<std::int32_t> left(256), right(left.size());
     for (const auto &frame : file.frames) {

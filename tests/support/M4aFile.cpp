@@ -41,7 +41,8 @@ M4aFile::M4aFile(Bytes file) {
 
     // Packets stand one after another in chunks; the "stsc" rows say from which chunk on how many.
     const auto sizes = findBox(table, "stsz"), chunks = findBox(table, "stco"), rows = findBox(table, "stsc");
-    const auto packetCount = bigEndian(sizes, 8, 4), rowCount = bigEndian(rows, 4, 4);
+    const auto packetCount = bigEndian(sizes, 8, 4);
+    const auto rowCount = std::min<std::uint64_t>(bigEndian(rows, 4, 4), rows.size() / 12);
     std::uint64_t packet = 0, row = 0;
     for (std::uint64_t chunk = 0; packet < packetCount && 8 + 4 * chunk < chunks.size(); ++chunk) {
         while (row + 1 < rowCount && bigEndian(rows, 8 + 12 * (row + 1), 4) <= chunk + 1)

@@ -210,7 +210,7 @@ int alacDecoderInit(AlacDecoder &decoder, const std::uint8_t *cookie, std::size_
     const bool knownDepth =
         config.bitDepth == 16 || config.bitDepth == 20 || config.bitDepth == 24 || config.bitDepth == 32;
     if (bits.overrun() > 0 || config.compatibleVersion != 0 || !knownDepth || config.kb < 1 ||
-        config.kb > 31 || config.frameLength > MostFrameLength)
+        config.kb > 31 || config.frameLength == 0 || config.frameLength > MostFrameLength)
         return AlacBadData;
     try {
         decoder.mixU.assign(config.frameLength, 0);
@@ -227,7 +227,7 @@ int alacDecoderDecode(AlacDecoder &decoder, AlacBitBuffer &bits, std::span<std::
     decodedSamples = 0;
     decoder.elementTags = 0;
     const auto packetSize = std::uint64_t{numSamples} * numChannels * decoder.config.bytesPerSample();
-    if (numChannels == 0 || numSamples > decoder.config.frameLength || output.size() < packetSize)
+    if (packetSize == 0 || numSamples > decoder.config.frameLength || output.size() < packetSize)
         return AlacBadData;
     Packet packet{decoder, bits, output, numSamples, numChannels};
     const int error = decodePacket(packet);
