@@ -26,7 +26,8 @@ endfunction()
 # orvan_tests(folder USES libraries... [APPLICATION] [OUTSIDE_INPUT] [THREADS]): tests/<folder>/*.cpp as one
 # program. APPLICATION: inside a Qt application, which the network and the desktop want.
 # OUTSIDE_INPUT: runs under the address and undefined-behaviour sanitizers too; THREADS: under the thread
-# sanitizer. Each Fuzz*.cpp becomes a program of its own, which ./test runs briefly.
+# sanitizer. Each Fuzz*.cpp becomes a program of its own, which ./test runs briefly over the folder's samples or
+# over tests/audio.
 function(orvan_tests folder)
     cmake_parse_arguments(ARG "APPLICATION;OUTSIDE_INPUT;THREADS" "" "USES" ${ARGN})
     if(ORVAN_SANITIZE MATCHES "address" AND NOT ARG_OUTSIDE_INPUT)
@@ -40,8 +41,11 @@ function(orvan_tests folder)
     list(FILTER sources EXCLUDE REGEX "/Fuzz[^/]*$")
     list(FILTER fuzzers INCLUDE REGEX "/Fuzz[^/]*$")
 
+    set(samples ${CMAKE_SOURCE_DIR}/tests/${folder}/samples)
+
     if(sources)
         add_executable(${name}_tests ${sources})
+        target_compile_definitions(${name}_tests PRIVATE SAMPLES="${samples}")
         target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support)
         if(ARG_APPLICATION)
             target_sources(${name}_tests PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/ApplicationMain.cpp)
@@ -56,6 +60,9 @@ function(orvan_tests folder)
     if(ORVAN_SANITIZE MATCHES "thread")
         return()
     endif()
+    if(NOT EXISTS ${samples})
+        set(samples ${CMAKE_SOURCE_DIR}/tests/audio)
+    endif()
     foreach(source ${fuzzers})
         get_filename_component(fuzzer ${source} NAME_WE)
         set(fuzzer ${name}_${fuzzer})
@@ -65,7 +72,7 @@ function(orvan_tests folder)
             target_link_options(${fuzzer} PRIVATE -fsanitize=fuzzer)
         else()
             target_sources(${fuzzer} PRIVATE ${CMAKE_SOURCE_DIR}/tests/support/FuzzMain.cpp)
-            add_test(NAME ${fuzzer} COMMAND ${fuzzer} ${CMAKE_SOURCE_DIR}/tests/audio)
+            add_test(NAME ${fuzzer} COMMAND ${fuzzer} ${samples})
             set_tests_properties(${fuzzer} PROPERTIES TIMEOUT 300)
         endif()
     endforeach()

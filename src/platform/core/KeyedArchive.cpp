@@ -56,6 +56,8 @@ public:
         for (const auto &type : types_) {
             if (type->held != value.metaType())
                 continue;
+            if (type->isNull(value))
+                return QVariantMap{{nullKey, true}};
             if (const auto fields = type->toFields(value)) {
                 const auto encoded = encodeFields(*fields, depth);
                 return encoded ? std::optional<QVariant>(

@@ -24,6 +24,7 @@ bool write(const QString &path, const QVariant &value); // in one step
 struct RecordType {
     QString name;
     QMetaType held;
+    std::function<bool(const QVariant &)> isNull;
     std::function<std::optional<QVariantMap>(const QVariant &)> toFields; // nothing: not of this type
     std::function<QVariant(const QVariantMap &)> fromFields;              // invalid: damaged
 };
@@ -37,9 +38,10 @@ template <typename Record, typename Held = Record>
 bool addRecord(const QString &name) {
     using Pointer = std::shared_ptr<Held>;
     return addRecordType({name, QMetaType::fromType<Pointer>(),
+                          [](const QVariant &value) { return value.value<Pointer>() == nullptr; },
                           [](const QVariant &value) -> std::optional<QVariantMap> {
                               const auto record = value.value<Pointer>();
-                              if (!record || typeid(*record) != typeid(Record))
+                              if (typeid(*record) != typeid(Record))
                                   return std::nullopt;
                               return static_cast<const Record &>(*record).archiveFields();
                           },

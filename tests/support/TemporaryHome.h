@@ -1,0 +1,16 @@
+#pragma once
+
+#include "platform/core/Home.h"
+
+#include <QTemporaryDir>
+
+// An empty application home for as long as it lives; members of a fixture that use the home come after it.
+class TemporaryHome {
+public:
+    TemporaryHome() { Home::setPath(folder_.path()); }
+
+    QString path(const QString &name) const { return folder_.filePath(name); }
+
+private:
+    QTemporaryDir folder_;
+};
