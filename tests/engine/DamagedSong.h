@@ -78,6 +78,7 @@ private:
 
     void decode(IRaMediaParser &parser, RaAudioInfo format, std::int64_t frame) {
         constexpr int Frames = 12;
+        constexpr int MostOutputs = 20; // some frames play for many seconds
         CRaPluginManager plugins;
         const bool canDecode = plugins.Create(format) == RaKErrNone;
         CRaMediaBufferAlloc compressed(65536, true);
@@ -100,13 +101,14 @@ private:
             (void)reader->Read(input->Data(), info.position);
             input->SetTime(info.start, info.end);
             input->SetFlags(info.flags);
-            while (plugins.Decode(*input, *output) == RaDecodeResult::OutputFull) {
+            int outputs = 0;
+            while (plugins.Decode(*input, *output) == RaDecodeResult::OutputFull && ++outputs < MostOutputs) {
                 output->SetPosition(0);
             }
         }
-        while (plugins.Drain(*output) == RaDecodeResult::OutputFull) {
+        do {
             output->SetPosition(0);
-        }
+        } while (plugins.Drain(*output) == RaDecodeResult::OutputFull);
         plugins.Uninit();
     }
 
