@@ -61,7 +61,7 @@ bool describeAac(Bytes config, RaAudioInfo &stream) {
         return false;
     }
     stream.iSampleRate = format.sampleRate;
-    stream.iChannels = format.channels;
+    stream.iChannels = AacChannels;
     if (format.extensionType != 0 || isDoubled(format.sampleRate)) {
         stream.iOutputSampleRate = 2 * format.sampleRate;
     }

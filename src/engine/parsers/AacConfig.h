@@ -11,13 +11,16 @@ constexpr bool isDoubled(int codedRate) {
     return codedRate <= 24000;
 }
 
+// However few are coded: parametric stereo makes two of one, at any time.
+inline constexpr int AacChannels = 2;
+
 // A frame sounds right when the decoder knows those before it.
 inline constexpr std::int64_t AacWarmUpFrames = 3;
 
 // The AudioSpecificConfig among the descriptors of an MP4 file; empty when there is none.
 Bytes findAacConfig(Bytes descriptors);
 
-// Fills in rates and channels; false when they can't be known.
+// Fills in rates and channels; false when the decoder doesn't know this kind.
 bool describeAac(Bytes config, RaAudioInfo &stream);
 
 } // namespace engine

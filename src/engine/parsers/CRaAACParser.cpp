@@ -4,9 +4,9 @@ RaResult CRaAACParser::Parse(RaMediaInfo &info) {
     if (const auto result = findFirstFrame(); result != RaKErrNone) {
         return result == RaKErrBuffering ? result : RaKErrNotSupported;
     }
-    // The decoder corrects the channel count.
-    info.streams.push_back(
-        {.iSampleRate = firstHeader().sampleRate, .iChannels = 2, .iFourCC = RaFormatId::Aac});
+    info.streams.push_back({.iSampleRate = firstHeader().sampleRate,
+                            .iChannels = engine::AacChannels,
+                            .iFourCC = RaFormatId::Aac});
     return RaKErrNone;
 }
 

@@ -101,7 +101,8 @@ void CRaBasePlugin::settleFormat(int channels, int sampleRate) {
         return;
     }
     settled = true;
-    outputChannels = std::min(channels, 2);
+    // Sound that begins with one channel may go on with the two that were announced.
+    outputChannels = std::clamp(channels, reported->iChannels, 2);
     outputRate = std::min<int>(sampleRate, HighestOutputSampleRate);
     if (reported->iChannels != outputChannels || reported->iSampleRate != outputRate) {
         reported->iChannels = outputChannels;

@@ -1,5 +1,7 @@
 #include "engine/plugins/CRaCodecPlugin.h"
 
+#include <utility>
+
 namespace {
 constexpr std::size_t MostFrameSamples = 2048 * 8;
 constexpr int MostDamagedFrames = 16; // in one input buffer
@@ -11,8 +13,19 @@ CRaCodecPlugin::CRaCodecPlugin(GetApi getApi, CodecResult inputWanted, Resampler
 }
 
 RaResult CRaCodecPlugin::open(const RaAudioInfo &format) {
-    UninitDecoder();
     stream = format;
+    return start();
+}
+
+// A new decoder has no history that could get into the sound.
+void CRaCodecPlugin::reset() {
+    if (decoder) {
+        (void)start();
+    }
+}
+
+RaResult CRaCodecPlugin::start() {
+    UninitDecoder();
     if (api.Init(&decoder) != 0) {
         decoder = nullptr;
         return RaKErrNotReady;
@@ -25,11 +38,6 @@ void CRaCodecPlugin::UninitDecoder() {
         api.Uninit(decoder);
         decoder = nullptr;
     }
-}
-
-// A new decoder has no history that could get into the sound.
-void CRaCodecPlugin::reset() {
-    (void)open(RaAudioInfo(stream));
 }
 
 bool CRaCodecPlugin::setParam(std::uint32_t id, const void *value) {

@@ -21,6 +21,7 @@ protected:
 private:
     [[nodiscard]] RaResult open(const RaAudioInfo &format) final;
     void reset() final;
+    [[nodiscard]] RaResult start();
     [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) final;
 
     AudioCodecApi api{};

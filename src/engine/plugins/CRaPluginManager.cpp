@@ -21,12 +21,9 @@ constexpr struct {
     RaFormatId format;
     std::unique_ptr<IRaPlugin> (*make)();
 } Plugins[] = {
-    {RaFormatId::Aac, make<CRaAACPlugin>},
-    {RaFormatId::Mp3, make<CRaMP3Plugin>},
-    {RaFormatId::Alac, make<CRaALACPlugin>},
-    {RaFormatId::Ape, make<CRaAPEPlugin>},
-    {RaFormatId::Flac, make<CRaFLACPlugin>},
-    {RaFormatId::Wav, make<CRaWAVPlugin>},
+    {RaFormatId::Aac, make<CRaAACPlugin>},   {RaFormatId::Mp3, make<CRaMP3Plugin>},
+    {RaFormatId::Alac, make<CRaALACPlugin>}, {RaFormatId::Ape, make<CRaAPEPlugin>},
+    {RaFormatId::Flac, make<CRaFLACPlugin>}, {RaFormatId::Wav, make<CRaWAVPlugin>},
 };
 
 const auto *find(RaFormatId format) {
