@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+// Deciphers the replies that the online service sends in RC4, as hexadecimal text, with the key of the
+// service configuration.
+class RC4 {
+public:
+    // Null for a null text, without a key, and when the result is no UTF-8 text.
+    [[nodiscard]] static QString decrypt(const QString &text);
+
+    // The digit's value; 48 for what comes before "0".
+    [[nodiscard]] static int convertHexChar(char16_t character);
+};
