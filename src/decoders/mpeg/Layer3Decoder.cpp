@@ -3,37 +3,36 @@
 #include "decoders/mpeg/Layer3Stereo.h"
 
 #include <algorithm>
-#include <cstring>
 
 using decoders::BitReader;
 
-Layer3Decoder::Result Layer3Decoder::decode(const MpegFrame &frame, SubbandFrame &subbands) noexcept {
-    m_header = frame.header;
-    const auto sideInfo = static_cast<std::size_t>(m_header.headerLength);
-    const auto mainData = sideInfo + static_cast<std::size_t>(layer3SideInfoLength(m_header));
+namespace {
 
-    const auto kept = frame.follows ? std::min(m_size, MostEarlierBytes) : 0;
-    std::memmove(m_data.data(), m_data.data() + m_size - kept, kept);
-    m_size = kept;
-    if (frame.bytes.size() < mainData)
-        return Result::Damaged;
-    std::copy(frame.bytes.begin() + static_cast<std::ptrdiff_t>(mainData), frame.bytes.end(),
-              m_data.begin() + static_cast<std::ptrdiff_t>(kept));
-    m_size += frame.bytes.size() - mainData;
+// One frame whose data is all there.
+class FrameDecoder {
+public:
+    FrameDecoder(const MpegFrameHeader &header, const Layer3SideInfo &side, Layer3State &state,
+                 std::size_t start)
+        : m_header(header), m_side(side), m_state(state), m_position(8 * start) {}
 
-    BitReader bits(frame.bytes.data() + sideInfo, mainData - sideInfo);
-    m_side = readLayer3SideInfo(bits, m_header);
-    const auto earlier = static_cast<std::size_t>(m_side.mainDataBegin);
-    if (earlier > kept)
-        return Result::NeedsEarlierData;
-    m_position = 8 * (kept - earlier);
-    for (std::size_t granule = 0; granule < static_cast<std::size_t>(layer3Granules(m_header)); ++granule)
-        if (!decodeGranule(granule, subbands))
-            return Result::Damaged;
-    return Result::Decoded;
-}
+    [[nodiscard]] bool decodeGranule(std::size_t granule, SubbandFrame &subbands) noexcept;
 
-bool Layer3Decoder::decodeGranule(std::size_t granule, SubbandFrame &subbands) noexcept {
+private:
+    struct Channel {
+        Layer3ScaleFactors factors;
+        Layer3Spectrum spectrum;
+        int lines = 0; // From here on the spectrum is 0.
+    };
+    [[nodiscard]] bool readChannel(std::size_t granule, std::size_t channel) noexcept;
+
+    const MpegFrameHeader &m_header;
+    Layer3SideInfo m_side;
+    Layer3State &m_state;
+    std::size_t m_position; // In bits.
+    std::array<Channel, 2> m_channels;
+};
+
+bool FrameDecoder::decodeGranule(std::size_t granule, SubbandFrame &subbands) noexcept {
     const auto channels = static_cast<std::size_t>(m_header.channels);
     for (std::size_t channel = 0; channel < channels; ++channel)
         if (!readChannel(granule, channel))
@@ -51,18 +50,18 @@ bool Layer3Decoder::decodeGranule(std::size_t granule, SubbandFrame &subbands) n
     }
     for (std::size_t channel = 0; channel < channels; ++channel) {
         auto &[factors, spectrum, lines] = m_channels[channel];
-        m_hybrids[channel].run(spectrum, lines, infos[channel],
-                               layer3Bands(m_header.sampleRateIndex, infos[channel]),
-                               &subbands[channel][granule * Layer3Hybrid::Slots]);
+        m_state.hybrids[channel].run(spectrum, lines, infos[channel],
+                                     layer3Bands(m_header.sampleRateIndex, infos[channel]),
+                                     &subbands[channel][granule * Layer3Hybrid::Slots]);
     }
     return true;
 }
 
-bool Layer3Decoder::readChannel(std::size_t granule, std::size_t channel) noexcept {
+bool FrameDecoder::readChannel(std::size_t granule, std::size_t channel) noexcept {
     auto &info = m_side.granules[granule][channel];
     auto &[factors, spectrum, lines] = m_channels[channel];
     const auto end = m_position + static_cast<std::size_t>(info.part23Length);
-    if (end > 8 * m_size)
+    if (end > 8 * m_state.size)
         return false;
     if (info.silent) {
         spectrum.fill(0);
@@ -71,7 +70,7 @@ bool Layer3Decoder::readChannel(std::size_t granule, std::size_t channel) noexce
         return true;
     }
 
-    BitReader bits(m_data.data(), m_size);
+    BitReader bits(m_state.data.data(), m_state.size);
     bits.setPosition(m_position);
     if (m_header.lowSampleRate()) {
         const bool intensity = m_header.jointStereo() && (m_header.modeExtension & 1) != 0;
@@ -84,8 +83,42 @@ bool Layer3Decoder::readChannel(std::size_t granule, std::size_t channel) noexce
         return false;
 
     const auto &bands = layer3Bands(m_header.sampleRateIndex, info);
-    lines = readLayer3Spectrum(m_data.data(), bits.position(), end, info, bands,
+    lines = readLayer3Spectrum(m_state.data.data(), bits.position(), end, info, bands,
                                layer3Gains(info, bands, factors), spectrum);
     m_position = end;
     return lines >= 0;
+}
+
+// Puts the frame's data behind the end of what earlier ones had. Returns how much that is.
+std::size_t append(std::span<const std::uint8_t> mainData, bool follows, Layer3State &state) {
+    const auto kept = follows ? std::min(state.size, Layer3State::MostEarlierBytes) : 0;
+    const auto end = state.data.begin() + static_cast<std::ptrdiff_t>(state.size);
+    const auto behind = std::copy(end - static_cast<std::ptrdiff_t>(kept), end, state.data.begin());
+    std::copy(mainData.begin(), mainData.end(), behind);
+    state.size = kept + mainData.size();
+    return kept;
+}
+
+} // namespace
+
+Layer3Result mp3DecodeLayer3(const MpegFrame &frame, Layer3State &state, SubbandFrame &subbands) noexcept {
+    const auto &header = frame.header;
+    const auto sideStart = static_cast<std::size_t>(header.headerLength);
+    const auto sideLength = static_cast<std::size_t>(layer3SideInfoLength(header));
+    if (frame.bytes.size() < sideStart + sideLength) {
+        state.size = 0;
+        return Layer3Result::Damaged;
+    }
+    const auto kept = append(frame.bytes.subspan(sideStart + sideLength), frame.follows, state);
+
+    BitReader bits(frame.bytes.data() + sideStart, sideLength);
+    const auto side = readLayer3SideInfo(bits, header);
+    const auto earlier = static_cast<std::size_t>(side.mainDataBegin);
+    if (earlier > kept)
+        return Layer3Result::NeedsEarlierData;
+    FrameDecoder decoder(header, side, state, kept - earlier);
+    for (std::size_t granule = 0; granule < static_cast<std::size_t>(layer3Granules(header)); ++granule)
+        if (!decoder.decodeGranule(granule, subbands))
+            return Layer3Result::Damaged;
+    return Layer3Result::Decoded;
 }

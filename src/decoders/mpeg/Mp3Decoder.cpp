@@ -4,9 +4,8 @@
 #include "decoders/mpeg/Layer3Codes.h"
 #include "decoders/mpeg/Layer3Decoder.h"
 #include "decoders/mpeg/Mp3InputBuffer.h"
-#include "decoders/mpeg/MpegSynthesis.h"
+#include "decoders/mpeg/Mp3Synthesis.h"
 
-#include <memory>
 #include <new>
 
 namespace {
@@ -14,8 +13,8 @@ namespace {
 // Everything that a frame leaves behind for the next one.
 struct FrameState {
     MpegFrameHeader header;
-    Layer3Decoder layer3;
-    std::array<MpegSynthesis, 2> synthesis{};
+    Layer3State layer3;
+    std::array<Mp3SynthState, 2> synthesis{};
 };
 
 struct Mp3Decoder {
@@ -30,12 +29,11 @@ int slotsOf(const MpegFrameHeader &header) {
     return header.layer == 3 && header.lowSampleRate() ? 18 : 36;
 }
 
-Layer3Decoder::Result decodeFrame(Mp3Decoder &decoder, const MpegFrame &frame) {
-    using Result = Layer3Decoder::Result;
+Layer3Result decodeFrame(Mp3Decoder &decoder, const MpegFrame &frame) {
     if (frame.header.layer == 3)
-        return decoder.frame.layer3.decode(frame, decoder.subbands);
+        return mp3DecodeLayer3(frame, decoder.frame.layer3, decoder.subbands);
     const auto decode = frame.header.layer == 1 ? mp3DecodeLayer1 : mp3DecodeLayer2;
-    return decode(frame, decoder.subbands) ? Result::Decoded : Result::Damaged;
+    return decode(frame, decoder.subbands) ? Layer3Result::Decoded : Layer3Result::Damaged;
 }
 
 CodecResult init(CodecHandle *handle) {
@@ -72,8 +70,8 @@ CodecResult getOutputData(CodecHandle handle, CodecBuffer *output, CodecOutputIn
             info->inputPosition = decoder.input.position();
     };
 
-    auto result = Layer3Decoder::Result::NeedsEarlierData;
-    while (result == Layer3Decoder::Result::NeedsEarlierData) {
+    auto result = Layer3Result::NeedsEarlierData;
+    while (result == Layer3Result::NeedsEarlierData) {
         const auto frame = decoder.input.nextFrame();
         if (!frame) {
             tellPosition();
@@ -82,7 +80,7 @@ CodecResult getOutputData(CodecHandle handle, CodecBuffer *output, CodecOutputIn
         decoder.frame.header = frame->header;
         result = decodeFrame(decoder, *frame);
     }
-    if (result == Layer3Decoder::Result::Damaged)
+    if (result == Layer3Result::Damaged)
         return Mp3Result::DamagedFrame;
 
     const auto &header = decoder.frame.header;
@@ -91,9 +89,8 @@ CodecResult getOutputData(CodecHandle handle, CodecBuffer *output, CodecOutputIn
     tellPosition();
     if (capacity < size)
         return Mp3Result::NoOutputRoom;
-    for (std::size_t channel = 0; channel < static_cast<std::size_t>(header.channels); ++channel)
-        decoder.frame.synthesis[channel].run(decoder.subbands[channel].data(), slots);
-    writeSamples(decoder.subbands, header.channels, slots, static_cast<std::int16_t *>(output->data));
+    mp3Synthesize(decoder.subbands, decoder.frame.synthesis, header.channels, slots,
+                  static_cast<std::int16_t *>(output->data));
     output->length = size;
     if (info != nullptr) {
         info->sampleRate = header.sampleRate;
