@@ -1,32 +1,18 @@
-// How many seconds of sound one core decodes in a second.
+#include "SoundPerSecond.h"
 #include "decoders/alac/AlacDecoder.h"
 #include "decoders/ape/ApeDecoder.h"
 #include "decoders/flac/FlacFrameDecoder.h"
 #include "support/LosslessFiles.h"
 #include "support/TestAudio.h"
 
-#include <benchmark/benchmark.h>
-
 namespace {
-
-// The samples are short, so each is decoded often enough to make a minute.
-constexpr double LeastSeconds = 60;
-
-template <typename DecodeOnce>
-void measure(benchmark::State &state, DecodeOnce decodeOnce) {
-    double seconds = 0;
-    for (auto _ : state)
-        for (const double end = seconds + LeastSeconds; seconds < end;)
-            seconds += decodeOnce();
-    state.counters["sound/s"] = benchmark::Counter(seconds, benchmark::Counter::kIsRate);
-}
 
 void flac(benchmark::State &state, const char *name) {
     const auto bytes = readFile(testAudioPath(name));
     const FlacFile file(bytes);
     FlacFrameDecoder decoder;
     decoder.stream = file.stream;
-    measure(state, [&] {
+    measureSoundPerSecond(state, [&] {
         std::int64_t samples = 0;
         for (auto rest = file.frames; !rest.empty(); samples += decoder.frame.blockSize) {
             const int used = flacDecodeFrame(decoder, rest.data(), rest.size());
@@ -45,7 +31,7 @@ void alac(benchmark::State &state, const char *name) {
     alacDecoderInit(decoder, file.cookie.data(), file.cookie.size());
     const auto &config = decoder.config;
     std::vector<std::uint8_t> output(config.frameLength * config.numChannels * config.bytesPerSample());
-    measure(state, [&] {
+    measureSoundPerSecond(state, [&] {
         std::uint64_t samples = 0;
         for (const auto packet : file.packets) {
             AlacBitBuffer bits(packet.data(), packet.size());
@@ -62,7 +48,7 @@ void ape(benchmark::State &state, const char *name) {
     const ApeFile file(bytes);
     ApeDecoder decoder(file.stream);
     std::vector<std::int32_t> left(1024), right(left.size());
-    measure(state, [&] {
+    measureSoundPerSecond(state, [&] {
         std::uint64_t samples = 0;
         for (const auto &frame : file.frames) {
             auto data = frame.data;
