@@ -1,5 +1,6 @@
 #include "platform/core/StoredDictionary.h"
 
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
 
@@ -52,4 +53,13 @@ void StoredDictionary::change(const std::function<void(QVariantMap &)> &edit) {
 bool StoredDictionary::save() const {
     const std::lock_guard writing(file_);
     return PropertyList::write(path_, all());
+}
+
+void StoredDictionary::saveSoon() const {
+    static const auto writer = DispatchQueue::serial(QStringLiteral("stored dictionaries"));
+    if (!willSave_.exchange(true))
+        writer.async([self = shared_from_this()] {
+            self->willSave_ = false;
+            self->save();
+        });
 }

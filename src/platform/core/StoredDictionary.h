@@ -1,12 +1,14 @@
 #pragma once
 
 #include <QVariantMap>
+#include <atomic>
 #include <functional>
+#include <memory>
 #include <mutex>
 
 // A dictionary that lives in one property-list file: one lock, and a file that is always written whole. Any
 // thread may use it.
-class StoredDictionary {
+class StoredDictionary : public std::enable_shared_from_this<StoredDictionary> {
 public:
     // Reads the file. Without a readable dictionary there it begins with the given one, and nothing is
     // written.
@@ -23,6 +25,8 @@ public:
 
     // False when the file could not be written: the values stay and reach it with a later save.
     bool save() const;
+    // Without waiting for the disk; many at once become one. A dictionary held as a shared pointer alone.
+    void saveSoon() const;
 
     const QString &path() const { return path_; }
 
@@ -31,4 +35,5 @@ private:
     mutable std::mutex lock_; // guards values_
     mutable std::mutex file_; // held while saving, so that the newest values are written last
     QVariantMap values_;
+    mutable std::atomic<bool> willSave_ = false;
 };

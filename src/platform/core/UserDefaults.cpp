@@ -1,13 +1,11 @@
 #include "platform/core/UserDefaults.h"
 
-#include "platform/core/DispatchQueue.h"
 #include "platform/core/Home.h"
 #include "platform/core/StoredDictionary.h"
 #include "platform/core/Values.h"
 
 #include <QDir>
 #include <QLocale>
-#include <atomic>
 #include <memory>
 
 namespace {
@@ -55,14 +53,9 @@ QVariant UserDefaults::value(const QString &key) {
 }
 
 void UserDefaults::setValue(const QString &key, const QVariant &value) {
-    static const auto writer = DispatchQueue::serial(QStringLiteral("user defaults"));
-    static std::atomic<bool> waiting = false;
-    store()->setValue(key, value);
-    if (!waiting.exchange(true))
-        writer.async([] {
-            waiting = false;
-            synchronize();
-        });
+    const auto present = store();
+    present->setValue(key, value);
+    present->saveSoon();
 }
 
 void UserDefaults::remove(const QString &key) {

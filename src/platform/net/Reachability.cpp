@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QHostAddress>
 #include <QNetworkInformation>
+#include <QNetworkInterface>
 
 namespace {
 
@@ -68,6 +69,18 @@ bool Reachability::reaches(const QUrl &url) {
     if (present != NetworkStatus::NotReachable)
         return true;
     return !pretended && (url.host() == u"localhost" || QHostAddress(url.host()).isLoopback());
+}
+
+QString Reachability::localAddress() {
+    for (const auto &card : QNetworkInterface::allInterfaces()) {
+        if (!card.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) ||
+            card.flags().testAnyFlags(QNetworkInterface::IsLoopBack | QNetworkInterface::IsPointToPoint))
+            continue;
+        for (const auto &entry : card.addressEntries())
+            if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol)
+                return entry.ip().toString();
+    }
+    return {};
 }
 
 void Reachability::pretend(NetworkStatus status) {

@@ -17,6 +17,9 @@ NetworkStatus status();
 // Whether a request to there has any chance: this machine itself is always within reach.
 bool reaches(const QUrl &url);
 
+// The address by which other machines of the local network reach this one; null without one.
+QString localAddress();
+
 // Another status than the machine's, for everything that asks, until the next call; for tests.
 void pretend(NetworkStatus status);
 

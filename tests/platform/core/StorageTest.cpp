@@ -1,5 +1,6 @@
 #include "platform/core/AtomicFile.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/FileNames.h"
 #include "platform/core/Keychain.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/RunLoop.h"
@@ -55,6 +56,14 @@ TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
     EXPECT_TRUE(second.save());
     EXPECT_TRUE(contents(path + ".damaged").contains("RepeatMode"));
 
+    const auto shared = std::make_shared<StoredDictionary>(path);
+    for (int i = 0; i < 100; ++i) {
+        shared->setValue("n", i);
+        shared->saveSoon();
+    }
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_EQ(StoredDictionary(path).value("n"), 99);
+
     const StoredDictionary nowhere(home.path("missing/Settings.plist"));
     EXPECT_FALSE(nowhere.save());
 }
@@ -104,6 +113,13 @@ TEST_F(Storage, TheKeychainIsForTheUserAlone) {
     ASSERT_TRUE(writeAtomically(path, "?"));
     EXPECT_EQ(Keychain::read("s", "password").status, Keychain::Status::Failed);
     Keychain::useFile({});
+}
+
+TEST(FileNames, FitIntoAFileSystem) {
+    EXPECT_EQ(fileNameThatFits("12_Song - Singer", ".mp3"), "12_Song - Singer.mp3");
+    const auto name = fileNameThatFits(QString(QStringLiteral("周e\u0301")).repeated(50), ".lrc");
+    EXPECT_EQ(name.toUtf8().size(), 6 * 41 + 4);
+    EXPECT_TRUE(name.endsWith(QStringLiteral("e\u0301.lrc")));
 }
 
 TEST(Texts, AreInTheInterfaceLanguage) {

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QString>
+
+// The name and its ending as the name of one file, cut in the name where a file system would refuse it (they
+// take 255 bytes, some 80 Chinese characters). There is room left for the "tmp" of a download. The same name
+// always gives the same file.
+[[nodiscard]] QString fileNameThatFits(const QString &name, const QString &ending = {});
