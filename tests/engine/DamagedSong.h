@@ -1,38 +1,14 @@
 #pragma once
 
+#include "MemoryReader.h"
 #include "engine/parsers/IRaMediaParser.h"
 #include "engine/plugins/CRaPluginManager.h"
-#include "engine/readers/CRaBaseDataReader.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <type_traits>
 
 // What a parser and its plug-in do with bytes that may be anything: they answer in the end, and name only
 // frames that can be read.
-
-class MemoryReader final : public CRaBaseDataReader {
-public:
-    MemoryReader(std::span<const std::uint8_t> source, RaReaderId kind) : bytes(source), readerId(kind) {}
-
-    RaResult Open(const std::string &) override { return RaKErrNone; }
-    void Close() override {}
-    std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset) override {
-        if (offset < 0 || offset >= Size()) {
-            return static_cast<std::int64_t>(RaKErrOverflow);
-        }
-        const auto rest = bytes.subspan(static_cast<std::size_t>(offset));
-        const auto count = std::min(rest.size(), destination.size());
-        std::copy_n(rest.begin(), count, destination.begin());
-        return static_cast<std::int64_t>(count);
-    }
-    std::int64_t Size() const override { return std::ssize(bytes); }
-    RaReaderId ReaderId() const override { return readerId; }
-
-private:
-    std::span<const std::uint8_t> bytes;
-    RaReaderId readerId;
-};
 
 class DamagedSong final : private IRaMediaParserObserver {
 public:

@@ -226,28 +226,27 @@ RaResult CRaScanningParser<Header>::Seek(MediaTime time, std::int64_t &number) {
     return wanted < count || (!done && !fromNetwork) ? RaKErrNone : RaKErrEof;
 }
 
-// Where the frame must lie, by the lengths of the others. The answer is no if it doesn't lie there.
+// Where the frame must lie, by the lengths of the others. The answer is no if it doesn't lie there; of a
+// network source nobody can tell yet.
 template <class Header>
 bool CRaScanningParser<Header>::jumpTo(std::int64_t number) {
     constexpr std::int64_t Padding = 2;
-    const auto position = std::clamp(estimatedPosition(number), iRawDataBegin, iRawDataEnd);
-    if (!fromNetwork) {
-        if (!isConstantRate()) {
-            return false;
-        }
-        const auto from = std::max(position - Padding, iRawDataBegin);
-        const auto bytes = std::span(chunk).first(NetworkChunkBytes);
-        const auto bytesRead = ReadData(bytes, from);
-        const auto found =
-            findFrame(bytes.first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0))), 0, false,
-                      bytesRead < std::ssize(bytes));
-        if (found.length == 0 || found.offset > 2 * Padding) {
-            return false;
-        }
-        current = {number - 1, from + static_cast<std::int64_t>(found.offset), 0};
+    const auto from = std::clamp(estimatedPosition(number) - Padding, iRawDataBegin, iRawDataEnd);
+    if (fromNetwork) {
+        current = {number - 1, from, 0};
         return true;
     }
-    current = {number - 1, position, 0};
+    if (!isConstantRate()) {
+        return false;
+    }
+    const auto bytes = std::span(chunk).first(NetworkChunkBytes);
+    const auto bytesRead = std::max<std::int64_t>(ReadData(bytes, from), 0);
+    const auto found =
+        findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, false, bytesRead < std::ssize(bytes));
+    if (found.length == 0 || found.offset > 2 * Padding) {
+        return false;
+    }
+    current = {number - 1, from + static_cast<std::int64_t>(found.offset), 0};
     return true;
 }
 
