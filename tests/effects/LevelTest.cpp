@@ -81,36 +81,37 @@ TEST_F(Level, LimiterLetsNothingAboveItsThreshold) {
 }
 
 // Numbers that are no longer numbers, too large, or so small that the processor crawls, leave a mark.
-TEST_F(Level, EveryPresetAndStrengthIsStableAtEverySampleRate) {
-    Pcm silence;
+TEST_F(Level, EveryPresetAndStrengthDiesAwayAtEverySampleRate) {
     for (const int rate : {8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000}) {
         AudioEffectSetFormat(2, rate);
-        const auto check = [&](const std::string &setting) {
+        const auto check = [&](const std::string &setting, double seconds, int loudestAtTheEnd = 0) {
             Pcm sound = loudSound(2000);
+            Pcm silence(2 * static_cast<std::size_t>(seconds * rate));
             std::feclearexcept(FE_ALL_EXCEPT);
             play(sound);
-            silence.assign(static_cast<std::size_t>(4 * rate), 0);
             play(silence);
             EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_OVERFLOW | FE_UNDERFLOW | FE_DIVBYZERO), 0)
                 << setting << " at " << rate << " Hz";
+            EXPECT_LE(peakOf(silence, silence.size() / 10 * 9), loudestAtTheEnd)
+                << setting << " at " << rate << " Hz";
         };
-        for (int strength = 0; strength <= 1000; strength += 100)
+        for (int strength = 0; strength <= 1000; strength += 50)
             for (const auto type :
                  {AudioEffectType::Virtualizer, AudioEffectType::BassBoost, AudioEffectType::TrebleBoost}) {
                 setStrength(type, strength);
-                check("strength " + std::to_string(strength));
-                EXPECT_EQ(peakOf(silence, silence.size() / 2), 0);
+                check("strength " + std::to_string(strength), 0.5);
                 effect(type)->Disable();
             }
         for (int preset = 0; preset < 10; ++preset) {
             setEqualizerPreset(preset);
-            check("equalizer preset " + std::to_string(preset));
-            EXPECT_EQ(peakOf(silence, silence.size() / 2), 0);
+            check("equalizer preset " + std::to_string(preset), 1.5);
         }
         effect(AudioEffectType::Equalizer)->Disable();
         for (int preset = 1; preset < 12; ++preset) {
+            // It takes an echo a minute to reach the smallest numbers; one room may stand for all.
+            const bool toTheEnd = preset == 2 && rate == 8000;
             setReverb(preset);
-            check("reverb preset " + std::to_string(preset));
+            check("reverb preset " + std::to_string(preset), toTheEnd ? 60 : 0.8, toTheEnd ? 0 : 15000);
         }
         effect(AudioEffectType::Reverb)->Disable();
     }

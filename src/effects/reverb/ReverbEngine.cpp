@@ -119,7 +119,7 @@ void ReverbEngine::Process(std::span<const Frame> sound, std::span<Frame> answer
             exit += (read(m_nextExit) - exit) * m_moved.next();
 
         const float diffusion = m_diffusion.next();
-        const Lines entering = read(m_entrance) - exit * diffusion;
+        const Lines entering = withoutDust(read(m_entrance) - exit * diffusion);
         for (std::size_t line = 0; line < relativeLengths.size(); ++line)
             m_lines[(m_now - m_entrance[line]) % longest][line] = entering[line];
         const Lines undamped = (exit + entering * diffusion) * m_feedback.next();
