@@ -2,6 +2,30 @@
 
 #include "platform/core/Home.h"
 
+#include <QDir>
+#include <QFile>
+#include <sys/xattr.h>
+
+QString documentsDirectoryPath() {
+    return Home::documents();
+}
+
 QString dataFolderPath() {
     return Home::library() + QStringLiteral("/ORVAN");
+}
+
+bool ensureDirectoryExists(const QString &path) {
+    return QDir().mkpath(path);
+}
+
+bool excludeFromBackup(const QString &path) {
+    constexpr char mark = 1;
+    return !QFile::exists(path) || setxattr(QFile::encodeName(path).constData(),
+                                            "user.com.apple.MobileBackup", &mark, sizeof mark, 0) == 0;
+}
+
+void setupStorageDirectories() {
+    ensureDirectoryExists(dataFolderPath());
+    excludeFromBackup(dataFolderPath());
+    excludeFromBackup(documentsDirectoryPath());
 }

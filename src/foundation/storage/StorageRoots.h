@@ -2,5 +2,16 @@
 
 #include <QString>
 
-// The folder of the application's own files. Whoever puts a folder into it makes that folder first.
+// The user's audio files, and the folder of the application's own. Whoever puts a folder into the latter
+// makes that folder first.
+[[nodiscard]] QString documentsDirectoryPath();
 [[nodiscard]] QString dataFolderPath();
+
+// With all folders above it. True when it is there then; a file in its place makes it false.
+bool ensureDirectoryExists(const QString &path);
+
+// Marks it for backup programs that heed the mark. True when there is nothing to mark.
+bool excludeFromBackup(const QString &path);
+
+// Makes the data folder and keeps both roots out of backups.
+void setupStorageDirectories();

@@ -5,7 +5,21 @@
 #include "platform/core/Values.h"
 
 #include <QDebug>
+#include <QDir>
 #include <QFileInfo>
+#include <QHash>
+
+std::shared_ptr<StoredDictionary> StoredDictionary::shared(const QString &path, const QVariantMap &initial) {
+    static std::mutex lock;                                                   // guards all
+    static auto *all = new QHash<QString, std::shared_ptr<StoredDictionary>>; // in use until the process ends
+    const std::lock_guard guard(lock);
+    auto &dictionary = (*all)[path];
+    if (!dictionary) {
+        QDir().mkpath(QFileInfo(path).path());
+        dictionary = std::make_shared<StoredDictionary>(path, initial);
+    }
+    return dictionary;
+}
 
 StoredDictionary::StoredDictionary(const QString &path, const QVariantMap &initial)
     : path_(path), values_(initial) {

@@ -10,6 +10,9 @@
 // thread may use it.
 class StoredDictionary : public std::enable_shared_from_this<StoredDictionary> {
 public:
+    // The one dictionary of this file, for all who use it; its folder is made when it's missing.
+    static std::shared_ptr<StoredDictionary> shared(const QString &path, const QVariantMap &initial = {});
+
     // Reads the file. Without a readable dictionary there it begins with the given one, and nothing is
     // written.
     explicit StoredDictionary(const QString &path, const QVariantMap &initial = {});

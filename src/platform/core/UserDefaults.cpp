@@ -2,26 +2,13 @@
 
 #include "platform/core/Home.h"
 #include "platform/core/StoredDictionary.h"
-#include "platform/core/Values.h"
 
-#include <QDir>
 #include <QLocale>
-#include <memory>
 
 namespace {
 
-// The file of the present home.
 std::shared_ptr<StoredDictionary> store() {
-    static std::mutex lock; // guards present
-    static std::shared_ptr<StoredDictionary> present;
-    const auto folder = Home::library() + QStringLiteral("/Preferences");
-    const auto path = folder + QStringLiteral("/com.orvan.player.plist");
-    const std::lock_guard guard(lock);
-    if (!present || present->path() != path) {
-        QDir().mkpath(folder);
-        present = std::make_shared<StoredDictionary>(path);
-    }
-    return present;
+    return StoredDictionary::shared(Home::library() + QStringLiteral("/Preferences/com.orvan.player.plist"));
 }
 
 // "zh-Hans" or "zh-Hant" for the kinds of Chinese, else the language alone.

@@ -1,0 +1,6 @@
+#include "foundation/FoundationServices.h"
+
+FoundationServices &foundationServices() {
+    static FoundationServices services;
+    return services;
+}
