@@ -36,6 +36,11 @@ template <std::integral T>
     return static_cast<T>(value >> count);
 }
 
+// -1, 0 or 1.
+[[nodiscard]] constexpr std::int32_t signOf(std::int32_t value) noexcept {
+    return (value > 0) - (value < 0);
+}
+
 // 0, 1, 2, 3, 4 ... stand for 0, -1, 1, -2, 2 ...: so coders write signed numbers that are mostly small.
 [[nodiscard]] constexpr std::int32_t unfold(std::uint32_t folded) noexcept {
     return static_cast<std::int32_t>(folded >> 1 ^ (0 - (folded & 1)));

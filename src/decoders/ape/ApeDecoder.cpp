@@ -60,22 +60,12 @@ void report(const ApeRangeDecoder &range, int &byteIndex, std::size_t &consumed)
 } // namespace
 
 struct ApeDecoder::Frame {
-    struct Channel {
-        ApeResidualSize residualSize;
-        std::vector<ApeFilter> filters;
-
-        void filter(std::span<std::int32_t> samples, int version) {
-            for (auto &stage : filters)
-                stage.restore(samples, version);
-        }
-    };
-
-    explicit Frame(int compressionLevel)
-        : left{{}, filtersOf(compressionLevel)}, right{{}, filtersOf(compressionLevel)} {}
+    explicit Frame(int compressionLevel) : filters(filtersOf(compressionLevel)) {}
 
     ApeRangeDecoder::State range{};
-    Channel left;
-    Channel right;
+    ApeResidualSize leftSize;
+    ApeResidualSize rightSize;
+    std::vector<ApeFilter> filters;
     ApePredictor predictor;
 };
 
@@ -121,12 +111,12 @@ int apeDecoderDecodeBlocks(ApeDecoder &decoder, std::span<const std::uint8_t> da
         std::fill(first.begin(), first.end(), 0);
         std::fill(second.begin(), second.end(), 0);
     } else {
-        if (!apeReadResiduals(range, version, first, frame.left.residualSize,
-                              stereo ? second : std::span<std::int32_t>(), frame.right.residualSize))
+        const auto other = stereo ? second : std::span<std::int32_t>();
+        if (!apeReadResiduals(range, version, first, frame.leftSize, other, frame.rightSize))
             return -1;
-        frame.left.filter(first, version);
+        for (auto &filter : frame.filters)
+            filter.restore(first, other, version);
         if (stereo) {
-            frame.right.filter(second, version);
             frame.predictor.restore(first, second);
             makeLeftAndRight(first, second);
         } else {

@@ -5,81 +5,87 @@
 #include <algorithm>
 #include <cstdlib>
 
+using decoders::signOf;
+
 namespace {
 
 // The histories move to the front only once for so many samples.
 constexpr std::size_t Room = 512;
 
-constexpr int signOf(std::int32_t value) {
-    return (value > 0) - (value < 0);
-}
-
 } // namespace
+
+ApeFilter::Channel::Channel(std::size_t taps)
+    : coefficients(taps), samples(taps + Room), steps(taps + Room) {}
 
 ApeFilter::ApeFilter(int taps, int shift)
     : m_taps(taps),
       m_shift(shift),
-      m_coefficients(static_cast<std::size_t>(taps)),
-      m_samples(m_coefficients.size() + Room),
-      m_steps(m_samples.size()),
-      m_next(m_coefficients.size()) {}
+      m_channels{Channel(static_cast<std::size_t>(taps)), Channel(static_cast<std::size_t>(taps))},
+      m_next(static_cast<std::size_t>(taps)) {}
 
-void ApeFilter::restore(std::span<std::int32_t> values, int version) {
+void ApeFilter::restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version) {
     switch (m_taps) {
     case 16:
-        return restore<16>(values, version);
+        return restore<16>(left, right, version);
     case 32:
-        return restore<32>(values, version);
+        return restore<32>(left, right, version);
     case 64:
-        return restore<64>(values, version);
+        return restore<64>(left, right, version);
     case 256:
-        return restore<256>(values, version);
+        return restore<256>(left, right, version);
     default:
-        return restore<1280>(values, version);
+        return restore<1280>(left, right, version);
+    }
+}
+
+// Both channels side by side, since each sample has to wait for the one before it.
+template <int Taps>
+void ApeFilter::restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version) {
+    for (std::size_t i = 0; i < left.size(); ++i, ++m_next) {
+        if (m_next == Taps + Room) {
+            for (auto &channel : m_channels)
+                for (auto *history : {&channel.samples, &channel.steps})
+                    std::copy_n(history->end() - Taps, Taps, history->begin());
+            m_next = Taps;
+        }
+        left[i] = m_channels[0].restore<Taps>(left[i], m_next, m_shift, version);
+        if (!right.empty())
+            right[i] = m_channels[1].restore<Taps>(right[i], m_next, m_shift, version);
     }
 }
 
 template <int Taps>
-void ApeFilter::restore(std::span<std::int32_t> values, int version) {
-    auto *const coefficients = m_coefficients.data();
-    for (auto &value : values) {
-        if (m_next == m_samples.size()) {
-            std::copy_n(m_samples.end() - Taps, Taps, m_samples.begin());
-            std::copy_n(m_steps.end() - Taps, Taps, m_steps.begin());
-            m_next = Taps;
-        }
-        const auto *samples = &m_samples[m_next - Taps];
-        auto *steps = &m_steps[m_next - Taps];
-
-        // Sums of 16-bit products that wrap: the compiler makes vector code of these two lines.
-        const int direction = -signOf(value);
-        std::uint32_t sum = 1u << (m_shift - 1);
-        for (int i = 0; i < Taps; ++i) {
-            sum += static_cast<std::uint32_t>(coefficients[i] * samples[i]);
-            coefficients[i] = static_cast<std::int16_t>(coefficients[i] + steps[i] * direction);
-        }
-        value = decoders::wrappingAdd(value, static_cast<std::int32_t>(sum) >> m_shift);
-
-        m_samples[m_next] = decoders::saturate<std::int16_t>(value);
-        if (version >= 3980) {
-            steps[Taps] = adaptation(value);
-            steps[Taps - 1] >>= 1;
-            steps[Taps - 2] >>= 1;
-            steps[Taps - 8] >>= 1;
-        } else {
-            steps[Taps] = static_cast<std::int16_t>(-4 * signOf(value));
-            steps[Taps - 4] >>= 1;
-            steps[Taps - 8] >>= 1;
-        }
-        ++m_next;
+std::int32_t ApeFilter::Channel::restore(std::int32_t residual, std::size_t next, int shift, int version) {
+    auto *const taps = coefficients.data();
+    const auto *const past = &samples[next - Taps];
+    auto *const moves = &steps[next - Taps];
+    // Sums of 16-bit products that wrap: the compiler makes vector code of these two lines.
+    const int direction = -signOf(residual);
+    std::uint32_t sum = 1u << (shift - 1);
+    for (int i = 0; i < Taps; ++i) {
+        sum += static_cast<std::uint32_t>(taps[i] * past[i]);
+        taps[i] = static_cast<std::int16_t>(taps[i] + moves[i] * direction);
     }
+    const auto sample = decoders::wrappingAdd(residual, static_cast<std::int32_t>(sum) >> shift);
+
+    samples[next] = decoders::saturate<std::int16_t>(sample);
+    if (version >= 3980) {
+        moves[Taps] = step(sample);
+        moves[Taps - 1] >>= 1;
+        moves[Taps - 2] >>= 1;
+        moves[Taps - 8] >>= 1;
+    } else {
+        moves[Taps] = static_cast<std::int16_t>(-4 * signOf(sample));
+        moves[Taps - 4] >>= 1;
+        moves[Taps - 8] >>= 1;
+    }
+    return sample;
 }
 
 // Samples that are loud for their surroundings tell more.
-std::int16_t ApeFilter::adaptation(std::int32_t output) {
-    const auto size = std::abs(std::int64_t{output});
-    const std::int64_t mean = m_mean;
-    const int weight = size > 3 * mean ? 32 : 3 * size > 4 * mean ? 16 : 8;
-    m_mean = static_cast<std::int32_t>(mean + (size - mean) / 16);
-    return static_cast<std::int16_t>(-weight * signOf(output));
+std::int16_t ApeFilter::Channel::step(std::int32_t sample) {
+    const auto size = std::abs(std::int64_t{sample});
+    const int weight = size > 3 * std::int64_t{mean} ? 32 : 3 * size > 4 * std::int64_t{mean} ? 16 : 8;
+    mean += static_cast<std::int32_t>((size - mean) / 16);
+    return static_cast<std::int16_t>(-weight * signOf(sample));
 }

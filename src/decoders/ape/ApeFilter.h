@@ -1,31 +1,40 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
 
-// Predicts a channel from its last samples, 16 to 1280 of them, with coefficients that follow the sign of
+// Predicts each channel from its last samples, 16 to 1280 of them, with coefficients that follow the sign of
 // every residual.
 class ApeFilter {
 public:
     // The prediction is the sum divided by 2^shift.
     ApeFilter(int taps, int shift);
 
-    // Turns residuals into samples. File versions before 3980 adapted more simply.
-    void restore(std::span<std::int32_t> values, int version);
+    // Turns residuals into samples; `right` is empty for one channel. File versions before 3980 adapted more
+    // simply.
+    void restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version);
 
 private:
+    struct Channel {
+        std::vector<std::int16_t> coefficients;
+        // For each past sample, the oldest first: the sample as far as it fits, and how much its coefficient
+        // moves.
+        std::vector<std::int16_t> samples;
+        std::vector<std::int16_t> steps;
+        std::int32_t mean = 0;
+
+        explicit Channel(std::size_t taps);
+        template <int Taps>
+        std::int32_t restore(std::int32_t residual, std::size_t next, int shift, int version);
+        std::int16_t step(std::int32_t sample);
+    };
     template <int Taps>
-    void restore(std::span<std::int32_t> values, int version);
-    std::int16_t adaptation(std::int32_t output);
+    void restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version);
 
     int m_taps;
     int m_shift;
-    std::vector<std::int16_t> m_coefficients;
-    // For each past sample, the oldest first: the sample as far as it fits, and how much its coefficient
-    // moves.
-    std::vector<std::int16_t> m_samples;
-    std::vector<std::int16_t> m_steps;
-    std::size_t m_next; // Where the next one goes.
-    std::int32_t m_mean = 0;
+    std::array<Channel, 2> m_channels;
+    std::size_t m_next; // Where the next sample goes in the histories.
 };

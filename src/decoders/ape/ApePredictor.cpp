@@ -4,13 +4,10 @@
 
 namespace {
 
+using decoders::signOf;
 using decoders::wrappingAdd;
 using decoders::wrappingMultiply;
 using decoders::wrappingSubtract;
-
-constexpr std::int32_t signOf(std::int32_t value) {
-    return (value > 0) - (value < 0);
-}
 
 template <std::size_t Count>
 std::int32_t predict(const std::array<std::int32_t, Count> &coefficients,
