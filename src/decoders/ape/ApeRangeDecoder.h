@@ -50,11 +50,12 @@ public:
         return take(m_state.range >> bits);
     }
 
-    // A value below 65536 that isn't taken yet: keep() says which ones would have meant the same.
-    std::uint32_t peek16() noexcept {
+    // Makes 65536 parts of the range, each as large as the new range. The caller finds the one where `low`
+    // lies, and keeps all that mean the same.
+    State split() noexcept {
         grow();
         m_state.range >>= 16;
-        return m_state.low / m_state.range;
+        return m_state;
     }
     void keep(std::uint32_t first, std::uint32_t count) noexcept {
         m_state.low -= m_state.range * first;

@@ -9,58 +9,58 @@
 namespace {
 
 constexpr std::uint32_t Symbols = 64;
-constexpr std::uint32_t Total = 65536; // What the frequencies of all symbols add up to.
+constexpr std::uint32_t Parts = 65536; // Of the range.
 
-// The symbols of a number's upper part. All from some symbol on are equally rare.
-struct SymbolTable {
-    std::array<std::uint32_t, Symbols + 1> cumulative{};
-    std::array<std::uint8_t, Total / 256> firstOf{}; // By the upper byte of a value.
+// The upper part of a number is one of 64 symbols. Entry i is the first part of the range that means symbol
+// i; from some symbol on each has just one.
+using SymbolTable = std::array<std::uint32_t, Symbols + 1>;
 
-    template <std::size_t Count>
-    constexpr explicit SymbolTable(const std::uint32_t (&start)[Count]) {
-        std::copy_n(start, Count, cumulative.begin());
-        for (std::size_t i = Count; i <= Symbols; ++i)
-            cumulative[i] = cumulative[i - 1] + 1;
-        std::uint8_t symbol = 0;
-        for (std::uint32_t i = 0; i < firstOf.size(); ++i) {
-            while (cumulative[symbol + 1u] <= 256 * i)
-                ++symbol;
-            firstOf[i] = symbol;
-        }
-    }
-};
+template <std::size_t Count>
+constexpr SymbolTable makeTable(const std::uint32_t (&start)[Count]) {
+    SymbolTable table{};
+    std::copy_n(start, Count, table.begin());
+    for (std::size_t i = Count; i <= Symbols; ++i)
+        table[i] = table[i - 1] + 1;
+    return table;
+}
 
-constexpr SymbolTable Table({0,     19578, 36160, 48417, 56323, 60899, 63265, 64435, 64971, 65232,
-                             65351, 65416, 65447, 65466, 65476, 65482, 65485, 65488, 65490, 65491});
-constexpr SymbolTable OlderTable({0,     14824, 28224, 39348, 47855, 53994, 58171, 60926,
-                                  62682, 63786, 64463, 64878, 65126, 65276, 65365, 65419,
-                                  65450, 65469, 65480, 65487, 65491, 65493});
-static_assert(Table.cumulative.back() == Total && OlderTable.cumulative.back() == Total);
+constexpr SymbolTable Table =
+    makeTable({0,     19578, 36160, 48417, 56323, 60899, 63265, 64435, 64971, 65232,
+               65351, 65416, 65447, 65466, 65476, 65482, 65485, 65488, 65490, 65491});
+constexpr SymbolTable OlderTable =
+    makeTable({0,     14824, 28224, 39348, 47855, 53994, 58171, 60926, 62682, 63786, 64463,
+               64878, 65126, 65276, 65365, 65419, 65450, 65469, 65480, 65487, 65491, 65493});
+static_assert(Table.back() == Parts && OlderTable.back() == Parts);
 
 // The last symbol announces an upper part that stands by itself.
 constexpr std::uint32_t Escape = Symbols - 1;
 
-std::uint32_t readSymbol(ApeRangeDecoder &range, const SymbolTable &table, bool &possible) {
-    auto value = range.peek16();
-    possible &= value < Total;
-    value = std::min(value, Total - 1);
-    std::uint32_t symbol = table.firstOf[value / 256];
-    while (table.cumulative[symbol + 1] <= value)
-        ++symbol;
-    const auto first = table.cumulative[symbol];
-    range.keep(first, table.cumulative[symbol + 1] - first);
+template <const SymbolTable &table>
+std::uint32_t readSymbol(ApeRangeDecoder &range, bool &possible) {
+    // Comparing with all of the frequent ones is faster than a division or a branch.
+    constexpr std::uint32_t Frequent = 7;
+    const auto [low, part] = range.split();
+    std::uint32_t symbol = 0;
+    for (std::uint32_t i = 1; i <= Frequent; ++i)
+        symbol += low >= part * table[i];
+    if (symbol == Frequent) [[unlikely]] {
+        while (symbol < Escape && low >= part * table[symbol + 1])
+            ++symbol;
+        possible &= low < part * Parts;
+    }
+    range.keep(table[symbol], table[symbol + 1] - table[symbol]);
     return symbol;
 }
 
 std::uint32_t readValue(ApeRangeDecoder &range, const ApeResidualSize &size, bool &possible) {
     const auto unit = std::max(size.sum / 32, 1u);
-    auto units = readSymbol(range, Table, possible);
+    auto units = readSymbol<Table>(range, possible);
     if (units == Escape) [[unlikely]] {
         units = range.readBits(16) << 16;
         units |= range.readBits(16);
     }
     std::uint32_t rest;
-    if (unit < Total) [[likely]] {
+    if (unit < Parts) [[likely]] {
         rest = range.read(unit);
     } else {
         const int lowBits = static_cast<int>(std::bit_width(unit)) - 16;
@@ -72,7 +72,7 @@ std::uint32_t readValue(ApeRangeDecoder &range, const ApeResidualSize &size, boo
 
 std::uint32_t readOlderValue(ApeRangeDecoder &range, const ApeResidualSize &size, bool &possible) {
     auto lowBits = std::max(size.width - 1, 0);
-    auto upper = readSymbol(range, OlderTable, possible);
+    auto upper = readSymbol<OlderTable>(range, possible);
     if (upper == Escape) [[unlikely]] {
         lowBits = static_cast<int>(range.readBits(5) & 31);
         upper = 0;
