@@ -28,7 +28,10 @@ RaResult CRaFLACParser::Parse(RaMediaInfo &info) {
         static_cast<std::int64_t>(stream.maxBlockSize) * stream.channels * (stream.bitsPerSample + 1) / 8 +
         1024;
 
-    const auto first = findFrame(iRawDataBegin, iRawDataEnd);
+    auto first = findHeader(iRawDataBegin, iRawDataBegin + mostFrameBytes, 0);
+    if (!first) { // the beginning is lost
+        first = findFrame(iRawDataBegin, iRawDataEnd);
+    }
     if (!first) {
         return RaKErrNoFrame;
     }
