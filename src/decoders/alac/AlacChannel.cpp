@@ -169,6 +169,7 @@ void AlacPredictor::read(BitReader &bits) {
         coefficient = static_cast<std::int16_t>(bits.readSigned(16));
 }
 
+// With all calls inlined, the state of the residuals stays in registers.
 [[gnu::flatten]] bool alacDecodeChannel(BitReader &bits, std::span<std::int32_t> samples,
                                         const AlacConfig &config, const AlacPredictor &predictor, int width) {
     const int unusedBits = 32 - width;

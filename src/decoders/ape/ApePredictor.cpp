@@ -35,6 +35,7 @@ std::int32_t ApePredictor::Channel::enter(std::int32_t sample) {
     return output = wrappingAdd(sample, wrappingMultiply(output, 31) >> 5);
 }
 
+// With all calls inlined, the few numbers stay in registers: through memory it takes three times as long.
 [[gnu::flatten]] void ApePredictor::restore(std::span<std::int32_t> samples) {
     auto channel = m_channels[0];
     for (auto &sample : samples) {
