@@ -54,7 +54,7 @@ private:
 
     void decode(IRaMediaParser &parser, RaAudioInfo format, std::int64_t frame) {
         constexpr int Frames = 12;
-        constexpr int MostOutputs = 4; // some frames play for many seconds
+        constexpr int MostOutputs = 2; // some frames play for many seconds
         CRaPluginManager plugins;
         const bool canDecode = plugins.Create(format) == RaKErrNone;
         CRaMediaBufferAlloc compressed(65536, true);

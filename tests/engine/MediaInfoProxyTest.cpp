@@ -58,6 +58,13 @@ TEST(MediaInfoProxy, knowsAFormatByItsContentAndOnlyThenByItsName) {
     }
 }
 
+TEST(MediaInfoProxy, anAddressOfTheNetworkIsNeverAFile) {
+    EXPECT_EQ(ReaderFor("http://host/song.mp3"), RaReaderId::Http);
+    EXPECT_EQ(ReaderFor("HTTPS://host/song.mp3"), RaReaderId::Http);
+    EXPECT_EQ(ReaderFor(testAudioPath("flac-8.flac")), RaReaderId::File);
+    EXPECT_EQ(ReaderFor("http:/"), RaReaderId::None);
+}
+
 TEST(MediaInfoProxy, whatIsNoFileCannotBeOpened) {
     SongReader song;
     EXPECT_EQ(song.open("/nowhere/song.mp3"), RaKErrAccessFailed);

@@ -8,20 +8,11 @@
 #include "engine/parsers/CRaMP3Parser.h"
 #include "engine/parsers/CRaMP4Parser.h"
 #include "engine/parsers/CRaWAVParser.h"
-#include "engine/parsers/SniffFormat.h"
-#include "engine/readers/CRaFileReader.h"
+#include "engine/parsers/SourceFormat.h"
 
 using namespace engine;
 
 namespace {
-
-RaReaderId readerFor(const std::string &source) {
-    const auto scheme = upperCase(source.substr(0, source.find("://")));
-    if (scheme.size() < source.size() && (scheme == "HTTP" || scheme == "HTTPS")) {
-        return RaReaderId::Http;
-    }
-    return CRaFileReader::FileExists(source) ? RaReaderId::File : RaReaderId::None;
-}
 
 std::unique_ptr<IRaMediaParser> parserFor(SourceFormat format, IRaDataReader &reader,
                                           IRaMediaParserObserver &observer) {
@@ -56,7 +47,7 @@ CRaMediaInfoProxy::~CRaMediaInfoProxy() {
 
 RaResult CRaMediaInfoProxy::Open(const std::string &source, IRaHttpConnectionObserver *connection) {
     Close();
-    const auto wanted = readerFor(source);
+    const auto wanted = ReaderFor(source);
     if (ReaderId() != wanted) {
         auto fitting = CreateDataReader(wanted, events);
         const std::lock_guard guard(readerLock);

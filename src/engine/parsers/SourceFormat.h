@@ -15,6 +15,4 @@ enum class SourceFormat { Unknown, Aac, Alac, Amr, Ape, Flac, Mp4, Midi, Mp3, Og
 // Can be played while the rest is still being downloaded.
 [[nodiscard]] bool canBeStreamed(SourceFormat format);
 
-[[nodiscard]] std::string upperCase(std::string text); // ASCII letters
-
 } // namespace engine

@@ -1,4 +1,4 @@
-#include "engine/parsers/SniffFormat.h"
+#include "engine/parsers/SourceFormat.h"
 
 #include "engine/parsers/AdtsHeader.h"
 #include "engine/parsers/Bytes.h"
@@ -54,6 +54,13 @@ SourceFormat sniff(IRaDataReader &reader) {
                                        : SourceFormat::Unknown;
 }
 
+std::string upperCase(std::string text) {
+    std::ranges::transform(text, text.begin(), [](char letter) {
+        return letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
+    });
+    return text;
+}
+
 std::string extensionOf(const std::string &source) {
     const auto at = source.find_last_of("./\\");
     if (at == std::string::npos || source[at] != '.') {
@@ -77,13 +84,6 @@ SourceFormat FormatOf(IRaDataReader &reader, const std::string &source) {
 
 bool canBeStreamed(SourceFormat format) {
     return format == SourceFormat::Mp3 || format == SourceFormat::Mp4 || format == SourceFormat::Aac;
-}
-
-std::string upperCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](char letter) {
-        return letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
-    });
-    return text;
 }
 
 } // namespace engine
