@@ -1,0 +1,51 @@
+#include "foundation/device/DeviceDescription.h"
+
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/device/DeviceIdentifier.h"
+#include "platform/core/Home.h"
+
+#include <QStorageInfo>
+
+namespace {
+
+CharacterSize characterSize(double fontSize) {
+    const auto width = [&](const QString &text) {
+        return static_cast<float>(deviceFacts().textWidth(text, fontSize));
+    };
+    CharacterSize size;
+    int number = 1;
+    for (auto &digits : size.digitsWidth) {
+        digits = width(QString::number(number + 4));
+        number *= 10;
+    }
+    size.doubleBlankWidth = width(QStringLiteral("  "));
+    return size;
+}
+
+} // namespace
+
+DeviceDescription &DeviceDescription::sharedDeviceDescription() {
+    static auto *description = new DeviceDescription; // asked while the program ends, too
+    return *description;
+}
+
+DeviceDescription::DeviceDescription()
+    : mainSystemVersion_(deviceFacts().systemVersion.section(u'.', 0, 0).toInt()),
+      isPad_(deviceFacts().isPad),
+      isIPhone5Screen_(deviceFacts().screenPixels == QSize(640, 1136)),
+      isRetainScreen_(deviceFacts().screenScale == 2),
+      characterSizeForFont16_(characterSize(16)),
+      characterSizeForFont14_(characterSize(14)) {}
+
+QString DeviceDescription::UUID() {
+    // Only when somebody asks: the keychain may want the user's password first.
+    std::call_once(uuidMade_, [this] {
+        uuid_ =
+            keptIdentifier(QStringLiteral("$ORVAN_SERVICE$"), QStringLiteral("$ORVAN_UUID$"), newUuidText);
+    });
+    return uuid_;
+}
+
+qint64 DeviceDescription::freeDiskSpaceInBytes() {
+    return QStorageInfo(Home::path()).bytesAvailable();
+}

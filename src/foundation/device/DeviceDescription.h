@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QString>
+#include <array>
+#include <atomic>
+#include <mutex>
+
+// What the caches take up, as the settings screens have counted it.
+struct AppCacheUsage {
+    qint64 lyricUsageBytes = 0;
+    qint64 pictureUsageBytes = 0;
+    qint64 auditionUsageBytes = 0;
+    qint64 onlineSongsUsageBytes = 0;
+    qint64 musicCircleUsageBytes = 0;
+    qint64 autoDownloadUsageBytes = 0;
+};
+
+// Text widths for laying out numbers: of one to eight digits, and of two blanks.
+struct CharacterSize {
+    std::array<float, 8> digitsWidth{};
+    float doubleBlankWidth = 0;
+};
+
+// The device that the program runs on, for screens and services.
+class DeviceDescription {
+public:
+    static DeviceDescription &sharedDeviceDescription();
+
+    int mainSystemVersion() const { return mainSystemVersion_; }
+    bool isPad() const { return isPad_; }
+    bool isIPhone5Screen() const { return isIPhone5Screen_; }
+    bool isRetainScreen() const { return isRetainScreen_; }
+    const CharacterSize &characterSizeForFont16() const { return characterSizeForFont16_; }
+    const CharacterSize &characterSizeForFont14() const { return characterSizeForFont14_; }
+
+    // The program's own name for this device; it outlives a new installation.
+    QString UUID();
+
+    static qint64 freeDiskSpaceInBytes(); // where the application's data lies; -1 when it can't be told
+
+    AppCacheUsage appCacheUsage; // main thread
+
+private:
+    DeviceDescription();
+
+    int mainSystemVersion_;
+    bool isPad_;
+    bool isIPhone5Screen_;
+    bool isRetainScreen_;
+    CharacterSize characterSizeForFont16_;
+    CharacterSize characterSizeForFont14_;
+    std::once_flag uuidMade_;
+    QString uuid_;
+};

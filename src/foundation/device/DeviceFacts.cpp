@@ -1,0 +1,6 @@
+#include "foundation/device/DeviceFacts.h"
+
+DeviceFacts &deviceFacts() {
+    static DeviceFacts facts;
+    return facts;
+}

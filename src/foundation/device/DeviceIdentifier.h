@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+// The identifier that the keychain has under these names. Without one, a new one is made and kept there.
+[[nodiscard]] QString keptIdentifier(const QString &service, const QString &account,
+                                     const std::function<QString()> &make);
+
+// A new random UUID as text, in upper case.
+[[nodiscard]] QString newUuidText();

@@ -1,0 +1,107 @@
+#include "foundation/network/GeneralParameter.h"
+
+#include "foundation/FoundationServices.h"
+#include "foundation/base/NilSafeCollections.h"
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/network/DeviceModelName.h"
+#include "foundation/network/RaUDIDTools.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "foundation/text/Text.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/NotificationCenter.h"
+#include "platform/core/PropertyList.h"
+
+namespace {
+
+const QString appName = QStringLiteral("zeriziv");
+
+QString channel() {
+    const auto path = Bundle::pathForResource(QStringLiteral("ReleaseConfig"), QStringLiteral("plist"));
+    return PropertyList::readDictionary(path).value(QStringLiteral("ChannelNumber")).toString();
+}
+
+QString firstRunFlag() {
+    const auto key = QStringLiteral("Activated");
+    const bool ranBefore = sharedSettingsDictionary()->contains(key);
+    if (!ranBefore)
+        changeSetting(key, QStringLiteral("1"));
+    return ranBefore ? QStringLiteral("1") : QStringLiteral("0");
+}
+
+} // namespace
+
+GeneralParameter &GeneralParameter::sharedParameter() {
+    static auto *parameter = new GeneralParameter; // requests still ask for it while the program ends
+    return *parameter;
+}
+
+GeneralParameter::GeneralParameter()
+    : orvanBuildNumber_(Bundle::information().value(QStringLiteral("CFBundleVersion")).toString()),
+      deviceId_(deviceModelName(deviceFacts().model)),
+      channelNumber_(channel()),
+      platformNumber_(deviceFacts().isPad ? QStringLiteral("s500") : QStringLiteral("s310")),
+      splus_(deviceFacts().systemVersion),
+      active_(firstRunFlag()),
+      idfa_(deviceFacts().advertisingIdentifier),
+      reachability_(Reachability::observe([this](NetworkStatus status) { networkIs(status); })) {
+    networkIs(Reachability::status());
+}
+
+void GeneralParameter::networkIs(NetworkStatus status) {
+    const int type = status == NetworkStatus::NotReachable       ? -1
+                     : status == NetworkStatus::ReachableViaWWAN ? 0
+                                                                 : 2;
+    const int old = netServiceType_.exchange(type);
+    if (type != old)
+        NotificationCenter::defaultCenter().post(
+            {QStringLiteral("NetChanged"),
+             {},
+             {{QStringLiteral("OldNet"), old}, {QStringLiteral("NewNet"), type}}});
+}
+
+// Only when a request is really made: the keychain may want the user's password first.
+const GeneralParameter::Identifiers &GeneralParameter::identifiers() const {
+    std::call_once(identifiersMade_, [this] {
+        identifiers_ = {RaUDIDTools::openUDIDString(), RaUDIDTools::UUIDString()};
+    });
+    return identifiers_;
+}
+
+QString GeneralParameter::openUDID() const {
+    return identifiers().openUdid;
+}
+
+QString GeneralParameter::uuid() const {
+    return identifiers().uuid;
+}
+
+QString GeneralParameter::generalParameter() const {
+    return QStringLiteral(
+               "app=%1&v=v%2&uid=&mid=%3&f=%4&s=%5&imsi=&hid=&splus=%6&active=%7&net=%8&openudid=%9")
+               .arg(appName, orvanBuildNumber_, stringWithUrlFormat(deviceId_), channelNumber_,
+                    platformNumber_, splus_, active_, QString::number(netServiceType_), openUDID()) +
+           QStringLiteral("&uuid=%1&idfa=%2").arg(uuid(), idfa_);
+}
+
+QVariantMap GeneralParameter::dictionaryValue() const {
+    const auto none = QStringLiteral("");
+    const auto user = foundationServices().loggedInUser();
+    QVariantMap values{
+        {QStringLiteral("uid"), none},
+        {QStringLiteral("hid"), none},
+        {QStringLiteral("imsi"), none},
+        {QStringLiteral("app"), appName},
+        {QStringLiteral("v"), QString(u'v' + orvanBuildNumber_)},
+        {QStringLiteral("s"), platformNumber_},
+        {QStringLiteral("net"), netServiceType_.load()},
+        {QStringLiteral("mid"), deviceId_},
+        {QStringLiteral("splus"), splus_},
+        {QStringLiteral("active"), active_},
+        {QStringLiteral("rid"), user != 0 ? QVariant(user) : none},
+        {QStringLiteral("openid"), openUDID()},
+        {QStringLiteral("uuid"), uuid()},
+        {QStringLiteral("idfa"), idfa_},
+    };
+    setObject(values, QStringLiteral("f"), channelNumber_);
+    return values;
+}

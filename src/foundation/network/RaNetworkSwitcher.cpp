@@ -1,0 +1,53 @@
+#include "foundation/network/RaNetworkSwitcher.h"
+
+#include "foundation/FoundationServices.h"
+#include "foundation/network/GeneralParameter.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/KeyedArchive.h"
+#include "platform/core/NotificationCenter.h"
+#include "platform/core/UserDefaults.h"
+
+namespace {
+
+const QString stateKey = QStringLiteral("RaNetworkSwitcherState");
+
+} // namespace
+
+RaNetworkSwitcher::RaNetworkSwitcher()
+    : onlyWifiMode_(KeyedArchive::fromBytes(UserDefaults::value(stateKey).toByteArray()).toBool()),
+      netChanged_(NotificationCenter::defaultCenter().observe(
+          QStringLiteral("NetChanged"), [this](const Notification &notice) {
+              if (onlyWifiMode_ && notice.userInfo.value(QStringLiteral("NewNet")) == 0)
+                  NotificationCenter::defaultCenter().post({QStringLiteral("NetLimited")});
+          })) {}
+
+void RaNetworkSwitcher::setOnlyWifiMode(bool on) {
+    if (on != onlyWifiMode_)
+        didTapSwitch();
+}
+
+void RaNetworkSwitcher::didTapSwitch() {
+    const bool on = !onlyWifiMode_;
+    onlyWifiMode_ = on;
+    UserDefaults::setValue(stateKey, KeyedArchive::toBytes(on));
+    if (on)
+        warned = 0;
+    foundationServices().showToast(
+        Bundle::text(on ? QStringLiteral("Only connect in Wi-Fi") : QStringLiteral("Cellar connect")));
+    if (const auto delegate = delegate_.lock())
+        on ? delegate->trunOnNetworkSwitcher(*this) : delegate->trunOffNetworkSwitcher(*this);
+}
+
+bool RaNetworkSwitcher::warnning() const {
+    return onlyWifiMode_ && networkState() == NetworkState::Cellular;
+}
+
+bool RaNetworkSwitcher::allowsPictures() const {
+    const auto state = networkState();
+    return state == NetworkState::WiFi || (state == NetworkState::Cellular && !onlyWifiMode_);
+}
+
+RaNetworkSwitcher::NetworkState RaNetworkSwitcher::networkState() {
+    const int type = GeneralParameter::sharedParameter().netServiceType();
+    return type == -1 ? NetworkState::None : type == 0 ? NetworkState::Cellular : NetworkState::WiFi;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/base/RaBaseSingleton.h"
+
+class RaNetworkSwitcher;
+
+// Told when the user turns the only-Wi-Fi mode on or off.
+class RaNetWorkSwitcherDelegate {
+public:
+    virtual ~RaNetWorkSwitcherDelegate() = default;
+    virtual void trunOnNetworkSwitcher(RaNetworkSwitcher &) {}
+    virtual void trunOffNetworkSwitcher(RaNetworkSwitcher &) {}
+};
+
+// The only-Wi-Fi mode: while it is on, the cellular network is not used for online content without asking. It
+// outlives the process. Posts "NetLimited" when the network turns cellular in this mode. Changed on the main
+// thread.
+class RaNetworkSwitcher : public RaBaseSingleton<RaNetworkSwitcher> {
+    friend RaBaseSingleton;
+
+public:
+    bool onlyWifiMode() const { return onlyWifiMode_; }
+    void setOnlyWifiMode(bool on);
+    void didTapSwitch(); // what the switch button does: turns the mode over and says so
+
+    // Whether a use of the network has to be refused or confirmed now. Any thread.
+    bool warnning() const;
+    // Whether pictures may be loaded from the network now.
+    bool allowsPictures() const;
+    enum class NetworkState { None = 0, Cellular = 1, WiFi = 2 };
+    static NetworkState networkState();
+
+    // For whoever warns: whether the user has been told since the mode was turned on.
+    std::atomic<int> warned = 0;
+    void setDelegate(const std::weak_ptr<RaNetWorkSwitcherDelegate> &delegate) { delegate_ = delegate; }
+
+private:
+    RaNetworkSwitcher();
+
+    std::atomic<bool> onlyWifiMode_;
+    std::weak_ptr<RaNetWorkSwitcherDelegate> delegate_;
+    Observation netChanged_;
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QString>
+#include <atomic>
+
+// When a song that is being listened to is downloaded as well; stored as "Off", "On" and "WiFi".
+enum class DownloadMode { Off = 0, On = 1, WiFi = 2 };
+
+// The user's main preferences, typed. They live in the settings dictionary, whose keys others change too.
+// Changes are made on the main thread.
+class RaSetting {
+public:
+    static RaSetting &currentSettings();
+
+    // Stores the default of every preference that is missing.
+    void loadSettings();
+
+    int repeatMode() const; // of the play queue, 0 to 3
+    void setRepeatMode(int mode);
+
+    // The quality of online songs when listening, by its code at the service, 0 to 5. The settings screen
+    // offers rows for some of them; the row is what is stored.
+    int auditionQualityInCell() const { return auditionQuality_; }
+    void setAuditionQualityInCell(int quality);
+    int rowOfAuditionQuality() const;
+    static int auditionQualityOfRow(int row);
+    static QString auditionQualityTitleOfRow(int row);
+    static QString auditionQualitydetailTitleOfRow(int row);
+    // The one to ask the service for: on Wi-Fi a good one, whatever was chosen.
+    static int getAuditionType();
+
+    bool isListenAndSave() const;
+    void setIsListenAndSave(bool on);
+    bool isLyricLightAlwaysOn() const;
+    void setIsLyricLightAlwaysOn(bool on);
+    bool isRemberRecentPlayedProgress() const;
+    void setIsRemberRecentPlayedProgress(bool on);
+    bool isLandscapeEnabled() const;
+    void setIsLandscapeEnabled(bool on);
+    bool isShakeSwitchEnabled() const;
+    void setIsShakeSwitchEnabled(bool on);
+
+    // Posts "SettingChangeToDownloadSongAlways" or "SettingChangeToStopDownloadSong" when the downloads have
+    // to start or to stop because of it.
+    DownloadMode downLoadSong() const;
+    void setDownLoadSong(DownloadMode mode);
+
+    // For the sleep timer's screens, until the program ends.
+    int sleepTimePresetIndex = 0;
+    double customSleepDuration = 0; // seconds
+
+private:
+    RaSetting() { loadSettings(); }
+
+    std::atomic<int> auditionQuality_ = 1;
+};
