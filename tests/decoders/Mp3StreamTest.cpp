@@ -1,4 +1,5 @@
 // What holds for a stream whatever sound is in it: cuts, jumps, damage and the results that tell of them.
+#include "Layer3Encoder.h"
 #include "support/Mp3Session.h"
 #include "support/TestAudio.h"
 
@@ -123,6 +124,20 @@ TEST(Mp3Stream, refusesAFrameWithAWrongCheckWord) {
     };
     Mp3Session session;
     EXPECT_EQ(session.feed(join({checked(0), checked(1), checked(0)})), 2);
+    EXPECT_EQ(session.refused, 1);
+}
+
+TEST(Mp3Stream, goesOnAfterAFrameWithAForbiddenCode) {
+    std::vector<double> sound(4 * 1152);
+    for (std::size_t i = 0; i < sound.size(); ++i)
+        sound[i] = i % 50 < 25 ? 0.1 : -0.1;
+    auto stream = encodeLayer3({sound, sound}, {});
+    // The first table of the second frame becomes number 4, which doesn't exist.
+    std::uint8_t *const frame = stream.data() + stream.size() / 4;
+    frame[10] &= 0xfc;
+    frame[11] = static_cast<std::uint8_t>((frame[11] & 0x1f) | 0x80);
+    Mp3Session session;
+    EXPECT_EQ(session.feed(stream), 3);
     EXPECT_EQ(session.refused, 1);
 }
 

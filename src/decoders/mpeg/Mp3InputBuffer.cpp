@@ -18,11 +18,17 @@ std::size_t findSync(std::span<const std::uint8_t> bytes, std::size_t from) {
 }
 
 // Whether another frame seems to start within this one. That may be chance, or this one has lost its end.
-bool holdsAnother(std::span<const std::uint8_t> frame, const MpegFrameHeader &header) {
-    MpegFrameHeader other;
-    for (auto at = findSync(frame, 1); at + ShortestRest < frame.size(); at = findSync(frame, at + 1))
-        if (mp3ParseHeader(frame.subspan(at), other) > 0 && other.sameStream(header))
+bool holdsAnother(std::span<const std::uint8_t> frame) {
+    // All frames of a stream have these bits of their headers in common: version, layer and check word,
+    // sample rate, copyright and emphasis.
+    constexpr std::array<std::uint8_t, 4> Common = {0xff, 0xff, 0x0c, 0x0f};
+    for (auto at = findSync(frame, 1); at + ShortestRest < frame.size(); at = findSync(frame, at + 1)) {
+        std::size_t same = 0;
+        while (same < Common.size() && ((frame[at + same] ^ frame[same]) & Common[same]) == 0)
+            ++same;
+        if (same == Common.size())
             return true;
+    }
     return false;
 }
 
@@ -90,7 +96,7 @@ Mp3InputBuffer::Verdict Mp3InputBuffer::judge(std::span<const std::uint8_t> rest
     const auto length = static_cast<std::size_t>(header.frameLength);
     if (rest.size() < length)
         return Verdict::NeedsInput;
-    if (expected && !holdsAnother(rest.first(length), header))
+    if (expected && !holdsAnother(rest.first(length)))
         return Verdict::Frame;
 
     if (rest.size() < length + MpegHeaderReach)
