@@ -50,6 +50,8 @@ void expectStreamed(const char *name, std::int64_t mostOff) {
     local.openAs<Parser>(name, RaReaderId::File);
     streamed.openAs<Parser>(name, RaReaderId::Http);
     streamed.reader->available = 20'000;
+    const auto length = engine::toMilliseconds(local.parser->MediaDuration());
+    EXPECT_NEAR(engine::toMilliseconds(streamed.parser->MediaDuration()), length, length / 20);
     expectSameFrames(streamed, local, 0);
 
     // A jump is a guess, but a good one, and it names a frame that exists.

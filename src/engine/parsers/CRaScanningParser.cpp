@@ -84,9 +84,7 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
             learntUpTo = iRawDataBegin;
             inStep = true;
             current = {-1, iRawDataBegin, 0};
-            if (!fromNetwork) {
-                learnUntil(1); // for a first estimate; small files are through with this
-            }
+            learnFrom(ReadData(chunk, learntUpTo)); // for a first estimate; small files are through with this
             return RaKErrNone;
         }
         if (atEnd) {
@@ -140,6 +138,9 @@ void CRaScanningParser<Header>::learnUntil(std::int64_t number) {
 template <class Header>
 void CRaScanningParser<Header>::learnFrom(std::int64_t bytesRead) {
     const auto bytes = std::span(chunk).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0)));
+    if (bytes.empty() && fromNetwork) {
+        return; // not there yet
+    }
     const bool atEnd = bytes.size() < chunk.size();
     std::size_t at = 0;
     for (;;) {
@@ -190,14 +191,14 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
         return RaKErrArgument;
     }
     const bool nextToCurrent = number == current.number || number == current.number + 1;
-    if (!isKnown(number) && !fromNetwork && (!nextToCurrent || current.number < 0)) {
+    if (!isKnown(number) && !fromNetwork && !nextToCurrent) {
         learnUntil(number);
     }
     auto result = RaKErrNone;
     if (isKnown(number)) {
         const auto &frame = frames[static_cast<std::size_t>(number)];
-        info.position = static_cast<std::int64_t>(frame.position);
-        info.size = frame.length;
+        current = {number, static_cast<std::int64_t>(frame.position),
+                   static_cast<std::int64_t>(frame.length)};
         result = done && number + 1 == std::ssize(frames) ? RaKErrEof : RaKErrNone;
     } else if (done) {
         return RaKErrEof;
@@ -206,9 +207,9 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
         if (result != RaKErrNone && result != RaKErrEof) {
             return result;
         }
-        info.position = current.position;
-        info.size = current.length;
     }
+    info.position = current.position;
+    info.size = current.length;
     info.start = timeOf(number);
     info.end = timeOf(number + 1);
     return result;
