@@ -5,6 +5,8 @@
 #include "platform/core/NotificationCenter.h"
 
 #include <QDir>
+#include <csignal>
+#include <sys/resource.h>
 
 using library::Database;
 
@@ -144,6 +146,39 @@ TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
     EXPECT_EQ(database.integer("PRAGMA user_version"), 18);
     EXPECT_TRUE(database.exists("SELECT 1 FROM listname WHERE list = 'Mine'"));
     EXPECT_TRUE(files().filter(QStringLiteral("damaged")).isEmpty());
+}
+
+TEST_F(SongDatabase, IsShownOnAFullDisk) {
+    ASSERT_TRUE(ListManager().addMediaList(QStringLiteral("Mine")));
+
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual = {};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit nothing = {0, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &nothing);
+    const bool isShown = manager.listExist(QStringLiteral("Mine"));
+    const qsizetype listCount = manager.mediaLists().size();
+    const ListPtr added = manager.addMediaList(QStringLiteral("More"));
+    setrlimit(RLIMIT_FSIZE, &usual);
+
+    EXPECT_TRUE(isShown);
+    EXPECT_EQ(listCount, 8);
+    EXPECT_FALSE(added);
+    EXPECT_TRUE(manager.addMediaList(QStringLiteral("More")));
+}
+
+TEST_F(SongDatabase, IsReadWhileALongChangeIsWritten) {
+    ASSERT_TRUE(manager.addNewMediaItem(file(QStringLiteral("/Documents/a.mp3"), QStringLiteral("a"))));
+    ListDbOperator writer(path);
+    library::Transaction change(writer);
+    writer.execute("PRAGMA cache_size = 5; DELETE FROM songinfo;"
+                   "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 2000)"
+                   "INSERT INTO listname(list) SELECT 'List ' || n FROM number");
+    EXPECT_EQ(allTitles().size(), 1);
+    EXPECT_TRUE(manager.customLists().isEmpty());
+    change.commit();
+    EXPECT_TRUE(allTitles().isEmpty());
+    EXPECT_EQ(manager.customLists().size(), 2000);
 }
 
 } // namespace

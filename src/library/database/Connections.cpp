@@ -5,6 +5,7 @@
 #include "foundation/text/Dates.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <algorithm>
 
 namespace library {
@@ -22,6 +23,8 @@ bool isDamaged(const QString &path) {
     }
 }
 
+const QString walSuffix = QStringLiteral("-wal");
+
 // The file keeps its journals, which may hold what a rescue needs.
 bool setAside(const QString &path) {
     const QString base = path + QStringLiteral(".damaged-") + secondString(QDateTime::currentDateTime());
@@ -30,11 +33,22 @@ bool setAside(const QString &path) {
         newPath = base + u'-' + QString::number(number);
     if (!QFile::rename(path, newPath))
         return false;
-    for (const char *journal : {"-wal", "-journal"})
-        QFile::rename(path + QLatin1String(journal), newPath + QLatin1String(journal));
+    for (const QString &journal : {walSuffix, QStringLiteral("-journal")})
+        QFile::rename(path + journal, newPath + journal);
     QFile::remove(path + QStringLiteral("-shm"));
     qWarning("The song database is damaged; it has been set aside as %s", qUtf8Printable(newPath));
     return true;
+}
+
+std::unique_ptr<ListDbOperator> open(const QString &path) {
+    try {
+        return std::make_unique<ListDbOperator>(path);
+    } catch (const DatabaseError &error) {
+        // On a full disk, the library can still be shown if nothing of it is left in the log beside the file.
+        if (!error.meansNoWriting() || !QFile::exists(path) || QFileInfo(path + walSuffix).size() > 0)
+            throw;
+        return std::make_unique<ListDbOperator>(path, Database::Access::ReadOnly);
+    }
 }
 
 } // namespace
@@ -60,8 +74,8 @@ void Connections::closeIdle() {
 
 quint64 Connections::version() {
     const std::lock_guard guard(lock_);
-    if (!watch_ || watch_->dbFilePath != path()) {
-        watch_ = std::make_unique<ListDbOperator>(path());
+    if (!watch_ || watch_->dbFilePath != path() || watch_->isReadOnly) {
+        watch_ = open(path());
         ++watches_; // each counts from the beginning
     }
     return watches_ << 32 | quint64(watch_->integer("PRAGMA data_version").value_or(0));
@@ -83,10 +97,12 @@ std::unique_ptr<ListDbOperator> Connections::take() {
         }
     }
     createDirectory(dataFolderPath());
-    return std::make_unique<ListDbOperator>(file);
+    return open(file);
 }
 
 void Connections::giveBack(std::unique_ptr<ListDbOperator> database) {
+    if (database->isReadOnly)
+        return; // the disk may have room again
     const std::lock_guard guard(lock_);
     idle_.push_back(std::move(database));
 }

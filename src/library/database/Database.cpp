@@ -1,6 +1,7 @@
 #include "library/database/Database.h"
 
 #include <QFile>
+#include <QUrl>
 #include <sqlite3.h>
 
 namespace library {
@@ -32,6 +33,11 @@ void afterLastCharStr(sqlite3_context *context, int, sqlite3_value **values) {
 
 bool DatabaseError::meansDamage() const noexcept {
     return (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
+}
+
+bool DatabaseError::meansNoWriting() const noexcept {
+    const int kind = code & 0xff;
+    return kind == SQLITE_FULL || kind == SQLITE_IOERR || kind == SQLITE_CANTOPEN || kind == SQLITE_READONLY;
 }
 
 Statement::Statement(const Database &database, const char *sql) {
@@ -118,11 +124,14 @@ void Statement::Finalizer::operator()(sqlite3_stmt *statement) const noexcept {
     sqlite3_finalize(statement);
 }
 
-Database::Database(const QString &path) {
+Database::Database(const QString &path, Access access) {
     sqlite3 *connection = nullptr;
-    const int result =
-        sqlite3_open_v2(QFile::encodeName(path).constData(), &connection,
-                        SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr);
+    const bool isReadOnly = access == Access::ReadOnly;
+    const QByteArray name =
+        isReadOnly ? QUrl::fromLocalFile(path).toEncoded() + "?immutable=1" : QFile::encodeName(path);
+    const int flags =
+        isReadOnly ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    const int result = sqlite3_open_v2(name.constData(), &connection, flags | SQLITE_OPEN_NOMUTEX, nullptr);
     connection_.reset(connection);
     if (result != SQLITE_OK)
         fail(connection, result);

@@ -20,6 +20,8 @@ public:
     DatabaseError(int errorCode, const char *message) : std::runtime_error(message), code(errorCode) {}
     // The file itself is broken, as against busy, full or missing.
     [[nodiscard]] bool meansDamage() const noexcept;
+    // The disk takes nothing more, or nothing at all.
+    [[nodiscard]] bool meansNoWriting() const noexcept;
 
     const int code; // SQLite's
 };
@@ -75,8 +77,12 @@ private:
 // A connection to an SQLite file, for one thread at a time.
 class Database {
 public:
-    // Makes the file when it is missing. A statement waits up to 2 seconds for other connections.
-    explicit Database(const QString &path);
+    enum class Access { Full, ReadOnly };
+
+    // Full access makes the file when it is missing, and keeps others beside it; a statement waits up to 2
+    // seconds for other connections. Reading alone needs nothing but the file, which nobody may write
+    // meanwhile.
+    explicit Database(const QString &path, Access access = Access::Full);
 
     // Fixed statements, in order; nothing from outside is ever part of their text.
     void execute(const char *statements);

@@ -33,12 +33,14 @@ int rowOf(library::Database &database, const NameTable &table, const QString &na
 
 } // namespace
 
-ListDbOperator::ListDbOperator(const QString &path) : Database(path), dbFilePath(path) {
+ListDbOperator::ListDbOperator(const QString &path, Access access)
+    : Database(path, access), dbFilePath(path), isReadOnly(access == Access::ReadOnly) {
     // With the write-ahead log, readers don't wait for a long write, nor it for them.
-    execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
-            "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
-            "PRAGMA mmap_size = 268435456;"
-            "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
+    if (!isReadOnly)
+        execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
+                "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
+                "PRAGMA mmap_size = 268435456;"
+                "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
     library::upgradeSchema(*this);
     execute("PRAGMA synchronous = FULL");
 }

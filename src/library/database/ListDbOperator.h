@@ -10,9 +10,10 @@
 class ListDbOperator : public library::Database {
 public:
     // Makes the file when it is missing and brings it to the newest schema.
-    explicit ListDbOperator(const QString &path);
+    explicit ListDbOperator(const QString &path, Access access = Access::Full);
 
     const QString dbFilePath;
+    const bool isReadOnly;
 
     // The folders of an application belong to its identity: 1 is this one, whose folders are given below its
     // home; 0 stands for folders given by their whole path.
