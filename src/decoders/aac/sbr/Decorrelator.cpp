@@ -1,0 +1,115 @@
+#include "decoders/aac/sbr/Decorrelator.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace decoders::aac {
+
+namespace {
+
+constexpr int LongDelayBegin = 30, ShortDelayBegin = 42; // Bands above have a plain delay.
+constexpr int Delays[] = {3, 4, 5};
+
+// How each link of the chain of echoes feeds back and turns the phase.
+struct EchoFilters {
+    using Row = std::array<float, 32>;
+    struct Link {
+        Row feedback{}, real{}, imaginary{};
+    };
+
+    EchoFilters() {
+        constexpr double Centres[SplitParts] = {-0.375, -0.125, 0.125, 0.375, 0.625,
+                                                0.875,  1.25,   1.75,  2.25,  2.75};
+        constexpr double Feedbacks[] = {0.65143906, 0.56471812, 0.48954166};
+        constexpr double Turns[] = {0.43, 0.75, 0.347};
+        for (int band = 0; band < LongDelayBegin; ++band) {
+            const int filterBand = band - SplitParts + SplitBands;
+            const double centre = band < SplitParts ? Centres[band] : filterBand + 0.5;
+            const double decay = band < SplitParts ? 1 : std::min(1.0, 1 - 0.05 * (filterBand - SplitBands));
+            const auto turn = [&](double angle, float &cosine, float &sine) {
+                cosine = static_cast<float>(std::cos(-std::numbers::pi * angle * centre));
+                sine = static_cast<float>(std::sin(-std::numbers::pi * angle * centre));
+            };
+            turn(0.39, real[band], imaginary[band]);
+            for (std::size_t i = 0; i < links.size(); ++i) {
+                links[i].feedback[band] = static_cast<float>(Feedbacks[i] * decay);
+                turn(Turns[i], links[i].real[band], links[i].imaginary[band]);
+            }
+        }
+    }
+    Row real{}, imaginary{}; // Before the first link.
+    std::array<Link, 3> links;
+};
+
+} // namespace
+
+void Decorrelator::run(const HybridSlot *mono, HybridSlot &result) noexcept {
+    const auto loudness = findLoudness(*mono);
+    const auto echoes = echo(mono[-2]);
+    std::array<float, HybridBands> gain;
+    for (int band = 0; band < HybridBands; ++band)
+        gain[band] = loudness[StereoBandOf[band]];
+    const auto scale = [&](const float *from, int first, int last, auto &to) {
+        for (int band = first; band < last; ++band)
+            to[band] = gain[band] * from[band];
+    };
+    scale(echoes.real.data(), 0, LongDelayBegin, result.real);
+    scale(echoes.imaginary.data(), 0, LongDelayBegin, result.imaginary);
+    scale(mono[-Earlier].real.data(), LongDelayBegin, ShortDelayBegin, result.real);
+    scale(mono[-Earlier].imaginary.data(), LongDelayBegin, ShortDelayBegin, result.imaginary);
+    scale(mono[-1].real.data(), ShortDelayBegin, HybridBands, result.real);
+    scale(mono[-1].imaginary.data(), ShortDelayBegin, HybridBands, result.imaginary);
+}
+
+// After a sudden loud sound its echoes are taken back, or it would smear.
+Decorrelator::Row Decorrelator::findLoudness(const HybridSlot &mono) noexcept {
+    constexpr float Decay = 0.76592833836465f, Smoothing = 0.25f, Tolerance = 1.5f;
+    Row power;
+    power.fill(1e-12f); // Silence.
+    for (int band = 0; band < HybridBands; ++band)
+        power[StereoBandOf[band]] +=
+            mono.real[band] * mono.real[band] + mono.imaginary[band] * mono.imaginary[band];
+    Row gain;
+    for (int i = 0; i < StereoBands; ++i) {
+        m_peak[i] = std::max(Decay * m_peak[i], power[i]);
+        m_excess[i] += Smoothing * (m_peak[i] - power[i] - m_excess[i]);
+        m_power[i] += Smoothing * (power[i] - m_power[i]);
+        gain[i] = m_power[i] / std::max(Tolerance * m_excess[i], m_power[i]);
+    }
+    return gain;
+}
+
+// A chain of all-pass filters.
+Decorrelator::Echo Decorrelator::echo(const HybridSlot &mono) noexcept {
+    static const EchoFilters filters;
+    // Echoes that fade out altogether would leave numbers that the processor is slow with.
+    constexpr float Floor = 1e-15f;
+    Echo sound;
+    for (int band = 0; band < EchoBands; ++band) {
+        sound.real[band] =
+            mono.real[band] * filters.real[band] - mono.imaginary[band] * filters.imaginary[band] + Floor;
+        sound.imaginary[band] =
+            mono.real[band] * filters.imaginary[band] + mono.imaginary[band] * filters.real[band] + Floor;
+    }
+    for (int i = 0; i < Links; ++i) {
+        const auto &link = filters.links[i];
+        auto &delayed = m_echoes[i][m_positions[i]];
+        m_positions[i] = (m_positions[i] + 1) % Delays[i];
+        for (int band = 0; band < EchoBands; ++band) {
+            const float feedback = link.feedback[band];
+            const float real = delayed.real[band] * link.real[band] -
+                               delayed.imaginary[band] * link.imaginary[band] - feedback * sound.real[band];
+            const float imaginary = delayed.real[band] * link.imaginary[band] +
+                                    delayed.imaginary[band] * link.real[band] -
+                                    feedback * sound.imaginary[band];
+            delayed.real[band] = sound.real[band] + feedback * real;
+            delayed.imaginary[band] = sound.imaginary[band] + feedback * imaginary;
+            sound.real[band] = real;
+            sound.imaginary[band] = imaginary;
+        }
+    }
+    return sound;
+}
+
+} // namespace decoders::aac

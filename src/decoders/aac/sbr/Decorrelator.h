@@ -1,0 +1,47 @@
+#pragma once
+
+#include "decoders/aac/sbr/HybridFilterBank.h"
+#include "decoders/aac/sbr/StereoData.h"
+
+#include <cstdint>
+
+namespace decoders::aac {
+
+// The parameter band that each band belongs to.
+constexpr auto StereoBandOf = [] {
+    std::array<std::uint8_t, HybridBands> bands{1, 0, 0, 1, 2, 3, 4, 5, 6, 7};
+    constexpr int Ends[] = {4, 5, 6, 7, 8, 9, 11, 14, 18, 23, 35, 64}; // In bands of the filters.
+    int band = SplitParts, parameter = 8;
+    for (const int end : Ends) {
+        while (band < end - SplitBands + SplitParts)
+            bands[band++] = static_cast<std::uint8_t>(parameter);
+        ++parameter;
+    }
+    return bands;
+}();
+
+// Makes a second sound of the first, as loud and like a room's echo of it, for the width of the stereo image.
+class Decorrelator {
+public:
+    static constexpr int Earlier = 14;
+
+    // `mono` is looked at from `Earlier` slots before.
+    void run(const HybridSlot *mono, HybridSlot &result) noexcept;
+
+private:
+    static constexpr int EchoBands = 32; // Of which 30 are used.
+    static constexpr int Links = 3, LongestDelay = 5;
+    struct Echo {
+        std::array<float, EchoBands> real{}, imaginary{};
+    };
+    using Row = std::array<float, StereoBands>;
+
+    [[nodiscard]] Row findLoudness(const HybridSlot &mono) noexcept;
+    Echo echo(const HybridSlot &mono) noexcept;
+
+    std::array<std::array<Echo, LongestDelay>, Links> m_echoes{};
+    std::array<int, Links> m_positions{};
+    Row m_peak{}, m_power{}, m_excess{}; // All energies, the last two smoothed.
+};
+
+} // namespace decoders::aac

@@ -1,0 +1,137 @@
+#include "decoders/aac/sbr/HighBandGenerator.h"
+
+#include <algorithm>
+#include <complex>
+
+namespace decoders::aac {
+
+namespace {
+
+using Complex = std::complex<double>;
+
+// Predicts a band of the core from its last two slots.
+struct Predictor {
+    Complex first, second;
+};
+
+class PredictorFinder {
+public:
+    // `core` begins two slots before the frame and goes on for six more behind it.
+    explicit PredictorFinder(const QmfSlot *core) noexcept : m_core(core) {
+        for (int slot = 0; slot < Length; ++slot) {
+            const auto &now = core[slot], &next = core[slot + 1], &afterNext = core[slot + 2];
+            for (int band = 0; band < CoreBands; ++band) {
+                const double real = now.real[band], imaginary = now.imaginary[band];
+                m_energy[band] += real * real + imaginary * imaginary;
+                m_real1[band] += next.real[band] * real + next.imaginary[band] * imaginary;
+                m_imaginary1[band] += next.imaginary[band] * real - next.real[band] * imaginary;
+                m_real2[band] += afterNext.real[band] * real + afterNext.imaginary[band] * imaginary;
+                m_imaginary2[band] += afterNext.imaginary[band] * real - afterNext.real[band] * imaginary;
+            }
+        }
+    }
+
+    [[nodiscard]] Predictor find(int band) const noexcept {
+        const auto at = [&](int slot) {
+            return Complex(m_core[slot].real[band], m_core[slot].imaginary[band]);
+        };
+        // The same sums again, but from the second slot on.
+        const double earlier = m_energy[band], energy = earlier - std::norm(at(0)) + std::norm(at(Length));
+        const Complex earlierByOne(m_real1[band], m_imaginary1[band]),
+            byTwo(m_real2[band], m_imaginary2[band]);
+        const Complex byOne =
+            earlierByOne - at(1) * std::conj(at(0)) + at(Length + 1) * std::conj(at(Length));
+
+        constexpr double Relaxation = 1 / (1 + 1e-6);
+        constexpr double Largest = 16;
+        const double determinant = earlier * energy - std::norm(earlierByOne) * Relaxation;
+        Predictor result;
+        if (determinant > 0)
+            result.second = (byOne * earlierByOne - byTwo * energy) / determinant;
+        if (energy > 0)
+            result.first = -(byOne + result.second * std::conj(earlierByOne)) / energy;
+        if (std::norm(result.first) >= Largest || std::norm(result.second) >= Largest)
+            return {};
+        return result;
+    }
+
+private:
+    static constexpr int Length = FrameSlots + 6;
+    using Row = std::array<double, CoreBands>;
+
+    const QmfSlot *m_core;
+    // Of each band with itself, and with itself one and two slots later.
+    Row m_energy{}, m_real1{}, m_imaginary1{}, m_real2{}, m_imaginary2{};
+};
+
+} // namespace
+
+void HighBandGenerator::run(const QmfSlot *core, const FrequencyBands &bands, const SbrChannelData &data,
+                            QmfSlot *spectrum) noexcept {
+    updateStrengths(data);
+    const PredictorFinder predictors(core - 2);
+
+    // What each band takes from one and from two slots before.
+    using Row = std::array<float, QmfBands>;
+    Row real1{}, imaginary1{}, real2{}, imaginary2{};
+    int band = bands.first;
+    for (int i = 0, noiseBand = 0; i < bands.patchCount; ++i) {
+        const auto &patch = bands.patches[i];
+        for (int source = patch.source; source < patch.source + patch.count; ++source, ++band) {
+            while (noiseBand + 1 < bands.noise.count && bands.noise.start[noiseBand + 1] <= band)
+                ++noiseBand;
+            const double strength = m_strengths[noiseBand];
+            if (strength == 0)
+                continue;
+            auto [first, second] = predictors.find(source);
+            first *= strength;
+            second *= strength * strength;
+            real1[band] = static_cast<float>(first.real());
+            imaginary1[band] = static_cast<float>(first.imag());
+            real2[band] = static_cast<float>(second.real());
+            imaginary2[band] = static_cast<float>(second.imag());
+        }
+    }
+
+    for (int slot = data.grid.first(); slot < data.grid.last(); ++slot) {
+        auto &to = spectrum[slot];
+        const auto &now = core[slot], &before = core[slot - 1], &beforeThat = core[slot - 2];
+        band = bands.first;
+        for (int i = 0; i < bands.patchCount; ++i) {
+            const auto &patch = bands.patches[i];
+            for (int j = 0; j < patch.count; ++j) {
+                const int source = patch.source + j, target = band + j;
+                to.real[target] = now.real[source] + before.real[source] * real1[target] -
+                                  before.imaginary[source] * imaginary1[target] +
+                                  beforeThat.real[source] * real2[target] -
+                                  beforeThat.imaginary[source] * imaginary2[target];
+                to.imaginary[target] = now.imaginary[source] + before.imaginary[source] * real1[target] +
+                                       before.real[source] * imaginary1[target] +
+                                       beforeThat.imaginary[source] * real2[target] +
+                                       beforeThat.real[source] * imaginary2[target];
+            }
+            band += patch.count;
+        }
+        const int end = bands.first + bands.count;
+        std::fill(to.real.begin() + band, to.real.begin() + end, 0.0f);
+        std::fill(to.imaginary.begin() + band, to.imaginary.begin() + end, 0.0f);
+    }
+}
+
+void HighBandGenerator::updateStrengths(const SbrChannelData &data) noexcept {
+    // By the last frame's filtering and this one's.
+    constexpr float Targets[4][4] = {
+        {0, 0.6f, 0.9f, 0.98f}, {0.6f, 0.75f, 0.9f, 0.98f}, {0, 0.75f, 0.9f, 0.98f}, {0, 0.75f, 0.9f, 0.98f}};
+    constexpr float Least = 0.015625f, Most = 0.99609375f;
+    for (int i = 0; i < MostNoiseBands; ++i) {
+        const float target = Targets[m_filtering[i]][data.inverseFiltering[i]];
+        float &strength = m_strengths[i];
+        const float inertia = target < strength ? 0.25f : 0.09375f;
+        strength = std::min(target + inertia * (strength - target), Most);
+        if (strength < Least)
+            strength = 0;
+    }
+    m_filtering = data.inverseFiltering;
+}
+
+} // namespace decoders::aac

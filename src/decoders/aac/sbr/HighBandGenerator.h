@@ -1,0 +1,23 @@
+#pragma once
+
+#include "decoders/aac/sbr/QmfFilterBank.h"
+#include "decoders/aac/sbr/SbrFrameData.h"
+
+namespace decoders::aac {
+
+// Copies bands of one channel's core upwards. On the way a filter takes out tones that would stand out there.
+class HighBandGenerator {
+public:
+    // Fills the replicated range of the grid's slots. `core` and `spectrum` have the same slots; the two
+    // before the first one are looked at too.
+    void run(const QmfSlot *core, const FrequencyBands &bands, const SbrChannelData &data,
+             QmfSlot *spectrum) noexcept;
+
+private:
+    void updateStrengths(const SbrChannelData &data) noexcept;
+
+    std::array<std::uint8_t, MostNoiseBands> m_filtering{}; // The last frame's.
+    std::array<float, MostNoiseBands> m_strengths{};        // From 0, no filtering, to 1.
+};
+
+} // namespace decoders::aac

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "decoders/aac/sbr/Decorrelator.h"
+#include "decoders/aac/sbr/HybridFilterBank.h"
+#include "decoders/aac/sbr/StereoData.h"
+
+namespace decoders::aac {
+
+// Makes both sides of one channel, by what the stream tells about the stereo image.
+class ParametricStereo {
+public:
+    using Side = std::array<QmfSlot, FrameSlots>;
+
+    ParametricStereo();
+    // FrameSlots slots, left and right. `core` is looked at from six slots before to six behind.
+    const std::array<Side, 2> &run(const QmfSlot *core, const QmfSlot *spectrum,
+                                   const StereoData &data) noexcept;
+
+private:
+    // What left and right get of the mono sound, then of the decorrelated one, by band.
+    using Matrix = std::array<std::array<float, HybridBands + 1>, 4>;
+
+    void mix(int slot) noexcept;
+
+    std::array<HybridSlot, Decorrelator::Earlier + FrameSlots> m_mono{};
+    Decorrelator m_decorrelator;
+    Matrix m_matrix{};
+    std::array<Side, 2> m_sides;
+};
+
+} // namespace decoders::aac

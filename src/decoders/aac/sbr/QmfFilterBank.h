@@ -1,0 +1,46 @@
+#pragma once
+
+#include "decoders/aac/Dct4.h"
+#include "decoders/aac/StreamFormat.h"
+
+#include <array>
+
+namespace decoders::aac {
+
+constexpr int CoreBands = 32; // What the core's sound fills,
+constexpr int QmfBands = 64;  // and all of them, up to half the doubled rate.
+constexpr int FrameSlots = FrameLength / CoreBands;
+
+// A moment of sound, cut into complex bands of equal width.
+struct QmfSlot {
+    alignas(16) std::array<float, QmfBands> real{};
+    alignas(16) std::array<float, QmfBands> imaginary{};
+};
+
+// Cuts the core's sound into bands, 32 samples a slot.
+class QmfAnalysis {
+public:
+    // A frame of samples becomes FrameSlots slots. Their upper half isn't touched.
+    void run(const float *samples, QmfSlot *slots) noexcept;
+
+private:
+    static constexpr int WindowLength = 320;
+    static constexpr int Earlier = WindowLength - CoreBands;
+
+    std::array<float, Earlier + FrameLength> m_samples{};
+    Dct4 m_transform{CoreBands};
+};
+
+// Puts the bands together again, 64 samples a slot.
+class QmfSynthesis {
+public:
+    void run(const QmfSlot *slots, float *samples) noexcept;
+
+private:
+    static constexpr int Earlier = 9; // Slots that still sound.
+
+    std::array<std::array<float, 2 * QmfBands>, Earlier + FrameSlots> m_history{};
+    Dct4 m_transform{QmfBands, 1.0f / QmfBands};
+};
+
+} // namespace decoders::aac

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "decoders/aac/sbr/DifferenceCode.h"
+
+namespace decoders::aac {
+
+// The codes of spectral band replication. Each value is told by how far it lies from its neighbour in
+// frequency or in time.
+struct SbrCodes {
+    struct Pair {
+        DifferenceCode frequency, time;
+    };
+    struct Steps {
+        Pair level, balance; // Balance is what the second channel of a coupled pair has in place of levels.
+    };
+    Steps fine;   // 1.5 dB
+    Steps coarse; // 3 dB
+    Steps noise;  // 3 dB
+
+    static const SbrCodes &standard();
+};
+
+} // namespace decoders::aac

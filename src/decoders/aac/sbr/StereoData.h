@@ -1,0 +1,54 @@
+#pragma once
+
+#include "decoders/BitReader.h"
+
+#include <array>
+#include <cstdint>
+
+namespace decoders::aac {
+
+constexpr int StereoBands = 20;
+
+// The stereo image of a frame, as codes for each band.
+class StereoData {
+public:
+    // For every frame: unless data follow, the image stays as it was at the end of the last one.
+    void hold() noexcept;
+    // Data that can't be understood change nothing.
+    void read(BitReader &bits);
+
+    struct Envelope {
+        int end; // In slots of the filters. It begins where the one before ends.
+        std::array<std::int8_t, StereoBands> levels; // Of left over right.
+        std::array<std::int8_t, StereoBands> coherences;
+    };
+    // Whether there has been an image at all.
+    [[nodiscard]] bool isPresent() const noexcept { return m_isPresent; }
+    [[nodiscard]] int envelopeCount() const noexcept { return m_envelopeCount; }
+    [[nodiscard]] const Envelope &envelope(int index) const noexcept { return m_envelopes[index]; }
+    [[nodiscard]] bool hasFineLevels() const noexcept { return m_levels.mode >= FirstFineMode; }
+    // The second of the standard's two ways to mix.
+    [[nodiscard]] bool mixesByRotation() const noexcept { return m_coherences.mode >= FirstFineMode; }
+
+private:
+    static constexpr int FirstFineMode = 3;
+    static constexpr int MostEnvelopes = 5;
+    static constexpr int MostBands = 34;
+
+    struct Parameter {
+        bool isUsed = false;
+        int mode = 0;                                // Modulo 3 it stands for 10, 20 or 34 bands.
+        std::array<std::int8_t, MostBands> values{}; // Of the latest envelope.
+    };
+    bool readHeader(BitReader &bits);
+    void finishEnvelopes(int count) noexcept;
+
+    bool m_isPresent = false;
+    bool m_isUnderstood = false; // The last header was.
+    bool m_hasExtension = false;
+    Parameter m_levels, m_coherences;
+    int m_envelopeCount = 0;
+    std::array<Envelope, MostEnvelopes> m_envelopes;
+};
+
+} // namespace decoders::aac
