@@ -124,6 +124,27 @@ void UIScrollView::setContentOffset(QPointF offset, bool animated) {
     travel({RunLoop::now(), MoveSeconds, place, {}, range(), false});
 }
 
+void UIScrollView::scrollTo(double top, double bottom, ScrollPosition position, bool animated) {
+    const double toTop = top - inset_.top();
+    const double toBottom = bottom + inset_.bottom() - bounds().height();
+    double y = contentOffset().y();
+    switch (position) {
+    case ScrollPosition::None:
+        y = std::min(std::max(y, toBottom), toTop);
+        break;
+    case ScrollPosition::Top:
+        y = toTop;
+        break;
+    case ScrollPosition::Middle:
+        y = (toTop + toBottom) / 2;
+        break;
+    case ScrollPosition::Bottom:
+        y = toBottom;
+        break;
+    }
+    setContentOffset(nearestRest({contentOffset().x(), y}), animated);
+}
+
 void UIScrollView::moveTo(QPointF offset) {
     if (offset == contentOffset())
         return;

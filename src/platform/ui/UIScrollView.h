@@ -62,6 +62,7 @@ public:
 protected:
     void paintOverChildren(QPainter &painter) override;
     virtual void offsetChanged() {}
+    void scrollTo(double top, double bottom, ScrollPosition position, bool animated);
     QPointF nearestRest(QPointF offset) const { return range().nearest(offset); }
 
 private:

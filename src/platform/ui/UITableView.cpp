@@ -100,7 +100,7 @@ void UITableView::reloadData() {
     counted_ = false;
     selected_.reset();
     for (const auto &[path, cell] : std::exchange(cells_, {}))
-        recycle(cell);
+        pool_.put(cell->reuseId(), cell);
     for (const auto &[place, view] : std::exchange(edges_, {}))
         view->removeFromSuperview();
     setNeedsLayout();
@@ -109,7 +109,7 @@ void UITableView::reloadData() {
 void UITableView::reloadRows(const std::vector<IndexPath> &paths, RowAnimation animation) {
     for (const auto &path : paths)
         if (const auto cell = cells_.extract(path))
-            recycle(cell.mapped());
+            pool_.put(cell.mapped()->reuseId(), cell.mapped());
     update(paths, animation);
 }
 
@@ -182,7 +182,7 @@ void UITableView::showRows() {
             ++cell;
             continue;
         }
-        recycle(cell->second);
+        pool_.put(cell->second->reuseId(), cell->second);
         cell = cells_.erase(cell);
     }
     for (const auto &path : wanted) {
@@ -215,30 +215,14 @@ void UITableView::fetch(IndexPath path, const QRectF &frame) {
 }
 
 CellPtr UITableView::dequeue(const QString &id) {
-    auto &free = free_[id];
-    if (free.empty())
-        return nullptr;
-    const auto cell = free.back();
-    free.pop_back();
-    cell->prepareForReuse();
+    const auto cell = pool_.take(id);
+    if (cell)
+        cell->prepareForReuse();
     return cell;
 }
 
-void UITableView::recycle(const CellPtr &cell) {
-    if (!cell->reuseId().isEmpty())
-        free_[cell->reuseId()].push_back(cell);
-    // Most cells serve another row at once and needn't leave the table for it; one that takes part in an
-    // animation would travel there.
-    if (Animation::current())
-        cell->removeFromSuperview();
-    else
-        retired_.push_back(cell);
-}
-
 void UITableView::dropUnused() {
-    for (const auto &cell : std::exchange(retired_, {}))
-        if (!pathOf(*cell))
-            cell->removeFromSuperview();
+    pool_.clear([this](const UITableViewCell &cell) { return pathOf(cell).has_value(); });
 }
 
 void UITableView::showEdges() {
@@ -342,27 +326,10 @@ void UITableView::scrollToRow(IndexPath path, ScrollPosition position, bool anim
     const auto row = rectForRow(path);
     if (row.isNull())
         return;
-    const auto inset = contentInset();
-    const double header =
-        style_ == Plain ? geometry_.sections()[static_cast<std::size_t>(path.section)].headerHeight : 0;
-    const double toTop = row.top() - inset.top() - header;
-    const double toBottom = row.bottom() + inset.bottom() - bounds().height();
-    double y = contentOffset().y();
-    switch (position) {
-    case ScrollPosition::None:
-        y = std::min(std::max(y, toBottom), toTop);
-        break;
-    case ScrollPosition::Top:
-        y = toTop;
-        break;
-    case ScrollPosition::Middle:
-        y = (toTop + toBottom) / 2;
-        break;
-    case ScrollPosition::Bottom:
-        y = toBottom;
-        break;
-    }
-    setContentOffset(nearestRest({contentOffset().x(), y}), animated);
+    // A header that sticks covers the top.
+    const auto &section = geometry_.sections()[static_cast<std::size_t>(path.section)];
+    const double header = style_ == Plain ? section.headerHeight : 0;
+    scrollTo(row.top() - header, row.bottom(), position, animated);
 }
 
 // Selection

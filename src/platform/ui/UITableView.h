@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ui/CellPool.h"
 #include "platform/ui/TableGeometry.h"
 #include "platform/ui/UIScrollView.h"
 #include "platform/ui/UITableViewCell.h"
@@ -96,7 +97,6 @@ private:
     void showEdges();
     void showIndex(const QStringList &titles);
     void fetch(IndexPath path, const QRectF &frame);
-    void recycle(const CellPtr &cell);
     void dropUnused();
     void update(const std::vector<IndexPath> &paths, RowAnimation animation);
     void replace(ViewPtr &slot, ViewPtr view, int index);
@@ -111,8 +111,7 @@ private:
     double measuredWidth_ = -1;
 
     std::map<IndexPath, CellPtr> cells_;
-    std::map<QString, std::vector<CellPtr>> free_;
-    std::vector<CellPtr> retired_; // free since the last layout, maybe in use again
+    CellPool<UITableViewCell> pool_;
     std::map<std::pair<int, Edge>, ViewPtr> edges_;
     std::optional<IndexPath> selected_;
     std::shared_ptr<TableIndexBar> index_;

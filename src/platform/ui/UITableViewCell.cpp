@@ -16,16 +16,6 @@ constexpr QColor DetailColor(142, 142, 147);
 constexpr QColor ChevronColor(199, 199, 204);
 constexpr QColor CheckColor(0, 122, 255);
 
-// Labels and pictures show their highlighted side with the row; controls have a state of their own.
-void highlightInside(UIView &view, bool highlighted) {
-    for (const auto &child : view.subviews()) {
-        if (dynamic_cast<UIControl *>(child.get()))
-            continue;
-        child->setHighlighted(highlighted);
-        highlightInside(*child, highlighted);
-    }
-}
-
 } // namespace
 
 void UITableViewCell::init() {

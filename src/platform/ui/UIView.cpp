@@ -1,6 +1,7 @@
 #include "platform/ui/UIView.h"
 
 #include "platform/ui/Composer.h"
+#include "platform/ui/UIControl.h"
 #include "platform/ui/UIGestureRecognizer.h"
 #include "platform/ui/UIViewController.h"
 #include "platform/ui/UIWindow.h"
@@ -244,6 +245,15 @@ void UIView::removeGestureRecognizer(UIGestureRecognizer &gesture) {
     keepForThisTurn(*at);
     gesture.leaveView();
     gestures_.erase(at);
+}
+
+void highlightInside(UIView &view, bool highlighted) {
+    for (const auto &child : view.subviews()) {
+        if (dynamic_cast<UIControl *>(child.get()))
+            continue;
+        child->setHighlighted(highlighted);
+        highlightInside(*child, highlighted);
+    }
 }
 
 // Movement

@@ -195,6 +195,9 @@ private:
     std::map<std::type_index, std::shared_ptr<void>> attached_;
 };
 
+// Labels and pictures in a row show their highlighted side with it; controls have a state of their own.
+void highlightInside(UIView &view, bool highlighted);
+
 // A view: its frame ({}: none), then the arguments of its constructor.
 template <class T, class... Arguments>
 requires std::derived_from<T, UIView> std::shared_ptr<T> make(const QRectF &frame, Arguments &&...arguments) {
