@@ -105,6 +105,8 @@ TEST(Wav, findsItsWayThroughTheChunks) {
         {"no sound", wave(mono), RaKErrNotSupported},
         {"no channels", wave(chunk("fmt ", format(1, 0, 16)) + data), RaKErrNotSupported},
         {"no rate", wave(chunk("fmt ", format(1, 1, 16, 0)) + data), RaKErrNotSupported},
+        {"a rate beyond reason", wave(chunk("fmt ", format(1, 1, 16, 1'000'000'000)) + data),
+         RaKErrNotSupported},
         {"another coding", wave(chunk("fmt ", format(2, 1, 4)) + data), RaKErrNotSupported},
     };
     for (const auto &[name, bytes, result] : cases) {

@@ -12,6 +12,8 @@ public:
     explicit CRaMediaParser(IRaDataReader &dataReader) : reader(dataReader) {}
 
 protected:
+    static constexpr std::int64_t MostSampleRate = 768'000; // a higher one is a mistake
+
     // Reads sound only: nothing beyond the end of the data.
     [[nodiscard]] std::int64_t ReadData(std::span<std::uint8_t> destination, std::int64_t position) {
         if (position >= iRawDataEnd) {

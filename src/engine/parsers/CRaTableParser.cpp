@@ -5,7 +5,8 @@ using namespace engine;
 RaResult CRaTableParser::settle(std::uint64_t statedSamples) {
     constexpr std::int64_t MostSeconds = 1'000'000'000;
     constexpr std::int64_t MostSamplesPerFrame = 1 << 24;
-    if (frames.empty() || sampleRate < 1 || samplesPerFrame < 1 || samplesPerFrame > MostSamplesPerFrame ||
+    if (frames.empty() || sampleRate < 1 || sampleRate > MostSampleRate || samplesPerFrame < 1 ||
+        samplesPerFrame > MostSamplesPerFrame ||
         std::ssize(frames) * samplesPerFrame / sampleRate > MostSeconds) {
         return RaKErrBadContainer;
     }

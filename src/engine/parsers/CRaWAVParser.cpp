@@ -71,8 +71,8 @@ RaResult CRaWAVParser::parseFormat(std::int64_t position, std::int64_t size, RaM
     config->bytesPerSample = (littleEndian16(&format[14]) + 7) / 8;
     const bool widthKnown = config->isFloat ? config->bytesPerSample == 4 || config->bytesPerSample == 8
                                             : config->bytesPerSample >= 1 && config->bytesPerSample <= 4;
-    if ((tag != Pcm && tag != Float) || !widthKnown || config->sampleRate < 1 || config->channels < 1 ||
-        config->channels > MostChannels) {
+    if ((tag != Pcm && tag != Float) || !widthKnown || config->sampleRate < 1 ||
+        config->sampleRate > MostSampleRate || config->channels < 1 || config->channels > MostChannels) {
         return RaKErrNotSupported;
     }
     sampleRate = config->sampleRate;
