@@ -3,6 +3,7 @@
 #include "foundation/files/Directories.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Dates.h"
+#include "platform/core/RunLoop.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -27,7 +28,7 @@ const QString walSuffix = QStringLiteral("-wal");
 
 // The file keeps its journals, which may hold what a rescue needs.
 bool setAside(const QString &path) {
-    const QString base = path + QStringLiteral(".damaged-") + secondString(QDateTime::currentDateTime());
+    const QString base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
     QString newPath = base;
     for (int number = 2; QFile::exists(newPath); ++number)
         newPath = base + u'-' + QString::number(number);

@@ -68,6 +68,7 @@ private:
     static void report(const DatabaseError &error);
 
     const QString databaseName_;
+    std::mutex turn_; // held for a change: who waits for the file instead gives up after a while
     std::mutex lock_; // guards everything below
     std::vector<std::unique_ptr<ListDbOperator>> idle_;
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others

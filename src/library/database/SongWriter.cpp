@@ -18,9 +18,14 @@ QByteArray songWhere(const char *condition) {
            condition;
 }
 
-qint64 modificationTime(const MediaItem &song) {
+// Nothing when the record doesn't know it.
+std::optional<qint64> knownTime(const QDateTime &time) {
+    return time.isValid() ? std::optional(databaseTime(time)) : std::nullopt;
+}
+
+std::optional<qint64> modificationTime(const MediaItem &song) {
     const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song);
-    return file ? databaseTime(file->timeModified()) : 0;
+    return file ? knownTime(file->timeModified()) : std::nullopt;
 }
 
 std::optional<QString> unlessEmpty(const QString &text) {
@@ -54,7 +59,7 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " year = ifnull(?, year), channels = ifnull(?, channels),"
                         " sample_rate = ifnull(?, sample_rate), comment = ifnull(?, comment),"
                         " mimetype = ifnull(?, mimetype), time_added = ifnull(?, time_added),"
-                        " time_modified = ? WHERE id = ?") {}
+                        " time_modified = ifnull(?, time_modified) WHERE id = ?") {}
 
 int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     const Place place = placeOf(song);
@@ -89,7 +94,7 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
         const auto storedType = LocationType(statement.integer(1));
         const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
                                statement.text(4) == place.url;
-        const bool isUnchanged = statement.int64(2) == modificationTime(song);
+        const bool isUnchanged = statement.int64(2) == modificationTime(song).value_or(statement.int64(2));
         statement.reset();
         // A streamed song never takes the place of its own file.
         if (song.isMusicFromNetwork())
@@ -138,8 +143,7 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
         sampleRate = file->sample_rate();
         comment = unlessEmpty(file->comment());
         mimeType = file->mimeType();
-        if (file->timeAdded().isValid())
-            added = databaseTime(file->timeAdded());
+        added = knownTime(file->timeAdded());
     }
     update_
         .bind(int(song.locationType()), place.folder, place.url,

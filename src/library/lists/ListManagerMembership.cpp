@@ -2,12 +2,13 @@
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
+#include "platform/core/RunLoop.h"
 
 namespace {
 
 void join(ListDbOperator &database, int listId, int songId, const QDateTime &time = {}) {
     database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", songId,
-                 listId, databaseTime(time.isValid() ? time : QDateTime::currentDateTime()));
+                 listId, databaseTime(time.isValid() ? time : RunLoop::date()));
 }
 
 void leave(ListDbOperator &database, int listId, int songId) {
@@ -134,7 +135,7 @@ bool ListManager::copyMediaItemsFromList(const ListTypeNormal &source, const Lis
             return true;
         database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime)"
                      " SELECT songid, ?, ? FROM songinlist WHERE listid = ? ORDER BY id",
-                     target.listid, databaseTime(QDateTime::currentDateTime()), source.listid);
+                     target.listid, databaseTime(RunLoop::date()), source.listid);
         return database.changedRows() > 0;
     });
 }

@@ -4,6 +4,7 @@
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
 #include "platform/core/Home.h"
+#include "platform/core/RunLoop.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -94,8 +95,8 @@ bool ListManager::updateMediaItem(const MediaItemPtr &song) {
     const bool updated = song && database_->change([&](ListDbOperator &database) {
         database.run("UPDATE songinfo SET time_lastplay = ?, playcount = playcount + 1, beginpos = ?,"
                      " duration = ?, identifier = ? WHERE id = ?",
-                     databaseTime(QDateTime::currentDateTime()), song->beginPos(), song->duration(),
-                     song->identifier(), song->songId());
+                     databaseTime(RunLoop::date()), song->beginPos(), song->duration(), song->identifier(),
+                     song->songId());
         return true;
     });
     if (updated)

@@ -1,6 +1,7 @@
 #include "library/lists/SongLists.h"
 
 #include "library/lists/SongQuery.h"
+#include "platform/core/RunLoop.h"
 
 #include <QDateTime>
 #include <algorithm>
@@ -42,7 +43,7 @@ struct Selection {
 
 std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
     constexpr qint64 days30 = 2592000;
-    const qint64 now = databaseTime(QDateTime::currentDateTime());
+    const qint64 now = databaseTime(RunLoop::date());
     const QByteArray section = groupColumns[size_t(group)];
     const QByteArray sorted = orderedBy(group, order);
     switch (list.kind) {
