@@ -1,6 +1,7 @@
 #include "SongReader.h"
 #include "TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
+#include "support/SoundComparison.h"
 #include "support/TestAudio.h"
 
 #include <gtest/gtest.h>
@@ -97,6 +98,31 @@ TEST(Song, othersAreMeasuredExactlyAndGoOnAnywhereAsIfNothingHappened) {
             EXPECT_TRUE(std::ranges::equal(
                 sound.samples,
                 std::span(whole.samples).subspan(static_cast<std::size_t>(first * whole.channels))));
+        }
+    }
+}
+
+TEST(Song, rebuiltTrebleIsThereAtOnceAfterAJump) {
+    // The noise in it is never the same twice, but the rest is.
+    for (const auto *file : {"aac-he-48.aac", "aac-hev2-32.aac", "m4a-he-64.m4a", "m4a-hev2-40.m4a"}) {
+        SCOPED_TRACE(file);
+        SongReader song;
+        ASSERT_EQ(song.open(testAudioPath(file)), RaKErrNone);
+        const auto whole = song.decodeFrom(MediaTime::zero());
+        EXPECT_EQ(whole.sampleRate, 44100);
+        EXPECT_EQ(whole.channels, 2);
+        EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime(std::ssize(whole.samples) / 2, 44100));
+        for (const std::size_t first : {50'000, 90'000, 130'000, 170'000}) {
+            SCOPED_TRACE(first);
+            constexpr std::size_t Length = 6000;
+            const auto sound =
+                song.decodeFrom(samplesToTime(static_cast<std::int64_t>(first), 44100), Length);
+            for (const int channel : {0, 1}) {
+                const auto expected =
+                    channelOf(std::span(whole.samples).subspan(2 * first, Length), 2, channel);
+                const auto actual = channelOf(std::span(sound.samples).first(Length), 2, channel);
+                EXPECT_GT(compare(expected, actual, 0).signalToNoise, 15);
+            }
         }
     }
 }

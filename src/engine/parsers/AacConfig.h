@@ -14,8 +14,8 @@ constexpr bool isDoubled(int codedRate) {
 // However few are coded: parametric stereo makes two of one, at any time.
 inline constexpr int AacChannels = 2;
 
-// A frame sounds right when the decoder knows those before it.
-inline constexpr std::int64_t AacWarmUpFrames = 3;
+// Only some frames carry what replication and parametric stereo have to know before they can begin.
+inline constexpr std::int64_t AacWarmUpFrames = 12;
 
 // The AudioSpecificConfig among the descriptors of an MP4 file; empty when there is none.
 Bytes findAacConfig(Bytes descriptors);
