@@ -181,9 +181,8 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
         filled += samples;
         if (!oldSound) {
             const auto played = static_cast<std::int64_t>(buffer.Position() / sizeof(std::int16_t));
-            position =
-                (buffer.StartTime() + engine::samplesToTime(played / format.channels, format.sampleRate))
-                    .count();
+            const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format.sampleRate);
+            position = engine::samplesToTime(start + played / format.channels, format.sampleRate).count();
         }
         if (buffer.Remaining().size() < sizeof(std::int16_t)) {
             ++current;

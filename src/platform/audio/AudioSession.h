@@ -1,0 +1,72 @@
+#pragma once
+
+#include "platform/core/ObserverTable.h"
+
+#include <functional>
+#include <mutex>
+
+enum class RouteChangeReason {
+    NewDeviceAvailable = 1,
+    OldDeviceUnavailable = 2,
+    CategoryChange = 3,
+    Override = 4
+};
+
+enum class OutputKind {
+    LineOut = 0,
+    Headphones = 1,
+    BluetoothHandsFree = 2,
+    BluetoothA2DP = 3,
+    BuiltInReceiver = 4,
+    BuiltInSpeaker = 5,
+    UsbAudio = 6,
+    Hdmi = 7,
+    AirPlay = 8,
+};
+
+// Where the sound goes. The name has "Headphone" or "Headset" in it when it goes to the ears alone.
+struct AudioRoute {
+    QString name;
+    OutputKind kind = OutputKind::BuiltInSpeaker;
+    bool operator==(const AudioRoute &) const = default;
+};
+
+// Something more important sounds now, a call perhaps; or it is over, and the player should go on by itself.
+struct AudioInterruption {
+    bool begins = false;
+    bool shouldResume = false;
+};
+
+// The machine's sound as all programs share it: its volume, where it goes, who may be heard. Any thread may
+// ask; observers are told on the main thread.
+class AudioSession {
+public:
+    // Follows the sound server if there is one.
+    static AudioSession &sharedInstance();
+
+    float outputVolume() const; // 0 to 1
+    void setOutputVolume(float volume);
+    AudioRoute currentRoute() const;
+
+    // Not told of setOutputVolume.
+    [[nodiscard]] Observation observeVolume(std::function<void(float)> changed);
+    [[nodiscard]] Observation observeRoute(std::function<void(RouteChangeReason)> changed);
+    [[nodiscard]] Observation observeInterruptions(std::function<void(AudioInterruption)> changed);
+
+    // What happens is reported here, on the main thread: by the sound server's watcher, or by a test in its
+    // place. They give what sets the machine's volume too.
+    void setVolumeControl(std::function<void(float)> control);
+    void reportVolume(float volume);
+    void reportRoute(const AudioRoute &route, RouteChangeReason reason);
+    void reportInterruption(AudioInterruption interruption);
+
+private:
+    mutable std::mutex lock_; // guards what follows, up to the observers
+    float volume_ = 1;
+    AudioRoute route_ = {QStringLiteral("Speaker"), OutputKind::BuiltInSpeaker};
+    std::function<void(float)> volumeControl_;
+
+    ObserverTable<float> volumeObservers_;
+    ObserverTable<RouteChangeReason> routeObservers_;
+    ObserverTable<AudioInterruption> interruptionObservers_;
+};

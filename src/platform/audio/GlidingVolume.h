@@ -1,0 +1,25 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <span>
+
+// Volume and balance of a sound that is handed on block by block. A change takes the length of one block, so
+// that it makes no noise; at full volume every sample stays as it is.
+class GlidingVolume {
+public:
+    // Any thread:
+    void set(float volume) { volume_ = volume; }
+    void setPan(float pan) { pan_ = pan; }
+
+    // The thread that hands the sound on:
+    void beginSilent() { reached_ = {}; }
+    // Two channels come out, whether one or two go in.
+    void apply(std::span<const std::int16_t> block, int channels, std::int16_t *stereo);
+
+private:
+    std::atomic<float> volume_ = 0;
+    std::atomic<float> pan_ = 0;
+    std::array<float, 2> reached_{};
+};

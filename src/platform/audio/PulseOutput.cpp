@@ -1,0 +1,144 @@
+#include "platform/audio/PulseOutput.h"
+
+#include "platform/audio/AudioSession.h"
+#include "platform/core/RunLoop.h"
+
+#include <algorithm>
+#include <mutex>
+#include <string_view>
+
+using namespace std::chrono_literals;
+
+namespace {
+constexpr std::size_t largestBlock = 4096; // frames
+constexpr std::size_t frameSize = 2 * sizeof(std::int16_t);
+// What the server keeps ahead. The player's position, its fades and the lyrics count what was handed over, so
+// this is how far they are ahead of the ear.
+constexpr auto bufferedAhead = 60ms;
+
+// The server asks music to make way for a call, and to come back after it.
+void tellInterruption(std::string_view event) {
+    const bool begins = event == PA_STREAM_EVENT_REQUEST_CORK;
+    if (begins || event == PA_STREAM_EVENT_REQUEST_UNCORK)
+        RunLoop::onMain([begins] {
+            AudioSession::sharedInstance().reportInterruption({.begins = begins, .shouldResume = !begins});
+        });
+}
+} // namespace
+
+PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
+    : server_(std::move(server)), block_(largestBlock * 2), latency_(bufferedAhead) {
+    const std::lock_guard guard(*server_);
+    server_->whenReconnected(this, [this] { connectStream(); });
+}
+
+PulseOutput::~PulseOutput() {
+    const std::lock_guard guard(*server_);
+    server_->forget(this);
+    closeStream();
+}
+
+RaResult PulseOutput::open(AudioFormat format, RenderCallback render) {
+    std::unique_lock guard(*server_);
+    running_ = false;
+    format_ = format;
+    render_ = std::move(render);
+    connectStream();
+    while (stream_ != nullptr && pa_stream_get_state(stream_) == PA_STREAM_CREATING)
+        server_->wait();
+    return stream_ != nullptr ? RaKErrNone : RaKErrAccessFailed;
+}
+
+RaResult PulseOutput::start() {
+    const std::lock_guard guard(*server_);
+    if (stream_ == nullptr)
+        return RaKErrAccessFailed;
+    running_ = true;
+    volume_.beginSilent();
+    write(pa_stream_writable_size(stream_));
+    PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    return RaKErrNone;
+}
+
+void PulseOutput::stop() {
+    const std::lock_guard guard(*server_);
+    if (!std::exchange(running_, false) || stream_ == nullptr)
+        return;
+    PulseServer::order(pa_stream_cork(stream_, 1, nullptr, nullptr));
+    PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr));
+}
+
+void PulseOutput::connectStream() {
+    closeStream();
+    if (!server_->isConnected() || format_.channels == 0)
+        return;
+    const pa_sample_spec spec{PA_SAMPLE_S16NE, static_cast<std::uint32_t>(format_.sampleRate), 2};
+    pa_proplist *const properties = pa_proplist_new();
+    pa_proplist_sets(properties, PA_PROP_MEDIA_ROLE, "music");
+    stream_ = pa_stream_new_with_proplist(server_->context(), "Music", &spec, nullptr, properties);
+    pa_proplist_free(properties);
+    if (stream_ == nullptr)
+        return;
+    pa_stream_set_state_callback(
+        stream_, [](pa_stream *, void *self) { static_cast<PulseOutput *>(self)->streamChanged(); }, this);
+    pa_stream_set_write_callback(
+        stream_,
+        [](pa_stream *, std::size_t bytes, void *self) { static_cast<PulseOutput *>(self)->write(bytes); },
+        this);
+
+    pa_stream_set_event_callback(
+        stream_, [](pa_stream *, const char *name, pa_proplist *, void *) { tellInterruption(name); },
+        nullptr);
+
+    const auto ahead =
+        static_cast<std::uint32_t>(pa_usec_to_bytes(std::chrono::microseconds(bufferedAhead).count(), &spec));
+    const auto byDefault = static_cast<std::uint32_t>(-1);
+    const pa_buffer_attr sizes{byDefault, ahead, 0, ahead / 4, byDefault};
+    const auto flags =
+        static_cast<pa_stream_flags_t>(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY |
+                                       PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_INTERPOLATE_TIMING);
+    if (pa_stream_connect_playback(stream_, nullptr, &sizes, flags, nullptr, nullptr) < 0)
+        closeStream();
+}
+
+void PulseOutput::closeStream() {
+    if (stream_ == nullptr)
+        return;
+    pa_stream_set_state_callback(stream_, nullptr, nullptr);
+    pa_stream_set_write_callback(stream_, nullptr, nullptr);
+    pa_stream_disconnect(stream_);
+    pa_stream_unref(stream_);
+    stream_ = nullptr;
+}
+
+void PulseOutput::streamChanged() {
+    const auto state = pa_stream_get_state(stream_);
+    if (state == PA_STREAM_FAILED || state == PA_STREAM_TERMINATED)
+        closeStream();
+    else if (state == PA_STREAM_READY && running_)
+        PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    server_->signal();
+}
+
+void PulseOutput::write(std::size_t bytes) {
+    while (running_ && bytes >= frameSize) {
+        void *place = nullptr;
+        std::size_t room = bytes;
+        if (pa_stream_begin_write(stream_, &place, &room) < 0 || room < frameSize)
+            return;
+        const std::size_t frames = std::min(room / frameSize, largestBlock);
+        const auto block = std::span(block_).first(frames * static_cast<std::size_t>(format_.channels));
+        render_(block);
+        volume_.apply(block, format_.channels, static_cast<std::int16_t *>(place));
+        pa_stream_write(stream_, place, frames * frameSize, nullptr, 0, PA_SEEK_RELATIVE);
+        bytes -= frames * frameSize;
+    }
+    measureLatency();
+}
+
+void PulseOutput::measureLatency() {
+    pa_usec_t time = 0;
+    int negative = 0;
+    if (pa_stream_get_latency(stream_, &time, &negative) == 0 && negative == 0)
+        latency_ = std::chrono::ceil<std::chrono::milliseconds>(std::chrono::microseconds(time));
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/AudioOutput.h"
+#include "platform/audio/GlidingVolume.h"
+#include "platform/audio/PulseServer.h"
+
+#include <vector>
+
+// Plays through the machine's sound server.
+class PulseOutput final : public AudioOutput {
+public:
+    explicit PulseOutput(std::shared_ptr<PulseServer> server);
+    ~PulseOutput() override;
+
+    RaResult open(AudioFormat format, RenderCallback render) override;
+    RaResult start() override;
+    void stop() override;
+    void setVolume(float volume) override { volume_.set(volume); }
+    void setPan(float pan) override { volume_.setPan(pan); }
+    std::chrono::milliseconds latency() const override { return latency_.load(); }
+
+private:
+    // With the server locked:
+    void connectStream();
+    void closeStream();
+    void streamChanged();
+    void write(std::size_t bytes);
+    void measureLatency();
+
+    const std::shared_ptr<PulseServer> server_;
+    AudioFormat format_;
+    RenderCallback render_;
+    pa_stream *stream_ = nullptr;
+    bool running_ = false;
+    std::vector<std::int16_t> block_;
+    GlidingVolume volume_;
+    std::atomic<std::chrono::milliseconds> latency_;
+};

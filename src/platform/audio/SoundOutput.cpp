@@ -1,0 +1,23 @@
+#include "platform/audio/SoundOutput.h"
+
+#include "platform/audio/PulseOutput.h"
+#include "platform/audio/SilentOutput.h"
+#include "platform/audio/WavOutput.h"
+
+#include <QDebug>
+#include <string>
+#include <string_view>
+
+std::unique_ptr<AudioOutput> CreateSoundOutput() {
+    const std::string choice = qEnvironmentVariable("ORVAN_AUDIO").toStdString();
+    constexpr std::string_view wav = "wav:";
+    if (choice.starts_with(wav) && choice.size() > wav.size())
+        return std::make_unique<WavOutput>(choice.substr(wav.size()));
+    if (auto server = PulseServer::reach())
+        return std::make_unique<PulseOutput>(std::move(server));
+    if (choice.empty() || choice == "pulse")
+        qWarning("No sound server answers: songs play silently.");
+    else if (choice != "silent")
+        qWarning("ORVAN_AUDIO is pulse, silent or wav:FILE, not \"%s\".", choice.c_str());
+    return std::make_unique<SilentOutput>();
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "engine/AudioOutput.h"
+
+// The sound output of this machine, for the player: its sound server's, or a silent one if there is none. The
+// environment variable ORVAN_AUDIO chooses another: pulse, silent or wav:FILE.
+[[nodiscard]] std::unique_ptr<AudioOutput> CreateSoundOutput();

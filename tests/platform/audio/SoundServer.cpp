@@ -1,0 +1,126 @@
+#include "SoundServer.h"
+
+#include <QFile>
+#include <mutex>
+#include <stdexcept>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+const char *const speaker = R"(
+context.objects = [ { factory = adapter args = {
+    factory.name = support.null-audio-sink
+    node.name = speaker
+    media.class = Audio/Sink
+    audio.position = [ FL FR ]
+} } ]
+context.properties = { default.clock.rate = 44100 default.clock.allowed-rates = [ 44100 ] }
+)";
+
+void waitUntil(const std::function<bool()> &itStands) {
+    for (int attempt = 0; !itStands(); ++attempt) {
+        if (attempt == 500)
+            throw std::runtime_error("the sound server doesn't start");
+        std::this_thread::sleep_for(20ms);
+    }
+}
+} // namespace
+
+SoundServer::SoundServer() {
+    const QString configuration = folder_.filePath("pipewire/pipewire.conf.d");
+    QDir().mkpath(configuration);
+    QFile file(configuration + "/speaker.conf");
+    if (!file.open(QIODevice::WriteOnly) || file.write(speaker) < 0)
+        throw std::runtime_error("no place for the sound server's configuration");
+    file.close();
+    for (const char *variable : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
+        qputenv(variable, folder_.path().toUtf8());
+    qunsetenv("ORVAN_AUDIO");
+
+    run("dbus-daemon", {"--session", "--nofork", "--print-address"});
+    programs_.back().waitForReadyRead();
+    qputenv("DBUS_SESSION_BUS_ADDRESS", programs_.back().readLine().trimmed());
+    run("pipewire");
+    waitUntil([&] { return QFile::exists(folder_.filePath("pipewire-0")); });
+    run("wireplumber");
+    run("pipewire-pulse");
+    waitUntil([&] { return (connection = PulseServer::reach()) != nullptr; });
+}
+
+SoundServer::~SoundServer() {
+    if (recorder_ != nullptr) {
+        const std::lock_guard guard(*connection);
+        pa_stream_disconnect(recorder_);
+        pa_stream_unref(recorder_);
+    }
+    for (QProcess &program : programs_)
+        program.terminate();
+    for (QProcess &program : programs_)
+        program.waitForFinished();
+}
+
+void SoundServer::run(const QString &program, const QStringList &arguments) {
+    programs_.emplace_back().start(program, arguments);
+    if (!programs_.back().waitForStarted())
+        throw std::runtime_error("missing program: " + program.toStdString());
+}
+
+std::uint32_t SoundServer::plugIn(const std::string &name, const std::string &properties) {
+    struct Answer {
+        PulseServer &server;
+        std::uint32_t number = PA_INVALID_INDEX;
+        bool chosen = false;
+    } answer{*connection};
+    const std::string arguments = "sink_name=" + name + " sink_properties=" + properties;
+    std::unique_lock guard(*connection);
+    PulseServer::order(pa_context_load_module(
+        connection->context(), "module-null-sink", arguments.c_str(),
+        [](pa_context *, std::uint32_t number, void *waiting) {
+            static_cast<Answer *>(waiting)->number = number;
+            static_cast<Answer *>(waiting)->server.signal();
+        },
+        &answer));
+    while (answer.number == PA_INVALID_INDEX)
+        connection->wait();
+    PulseServer::order(pa_context_set_default_sink(connection->context(), name.c_str(), nullptr, nullptr));
+    return answer.number;
+}
+
+void SoundServer::unplug(std::uint32_t number) {
+    const std::lock_guard guard(*connection);
+    PulseServer::order(pa_context_unload_module(connection->context(), number, nullptr, nullptr));
+}
+
+void SoundServer::record() {
+    std::unique_lock guard(*connection);
+    const pa_sample_spec format{PA_SAMPLE_S16NE, 44100, 2};
+    recorder_ = pa_stream_new(connection->context(), "Recorder", &format, nullptr);
+    pa_stream_set_read_callback(
+        recorder_,
+        [](pa_stream *stream, std::size_t, void *self) {
+            const void *sound = nullptr;
+            std::size_t bytes = 0;
+            while (pa_stream_readable_size(stream) > 0 && pa_stream_peek(stream, &sound, &bytes) == 0) {
+                auto &samples = static_cast<SoundServer *>(self)->recorded_;
+                const auto *const first = static_cast<const std::int16_t *>(sound);
+                if (first != nullptr)
+                    samples.insert(samples.end(), first, first + bytes / sizeof(std::int16_t));
+                pa_stream_drop(stream);
+            }
+        },
+        this);
+    pa_stream_set_state_callback(
+        recorder_, [](pa_stream *, void *self) { static_cast<SoundServer *>(self)->connection->signal(); },
+        this);
+    constexpr auto byDefault = static_cast<std::uint32_t>(-1);
+    const pa_buffer_attr soon{byDefault, byDefault, byDefault, byDefault, 8192};
+    pa_stream_connect_record(recorder_, "speaker.monitor", &soon, PA_STREAM_ADJUST_LATENCY);
+    while (pa_stream_get_state(recorder_) == PA_STREAM_CREATING)
+        connection->wait();
+}
+
+std::vector<std::int16_t> SoundServer::recorded() const {
+    const std::lock_guard guard(*connection);
+    return recorded_;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/audio/PulseServer.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <cstdint>
+#include <list>
+#include <string>
+#include <vector>
+
+// A sound server of the tests' own, with a speaker that nobody hears. The program's connection leads to it
+// from then on.
+class SoundServer {
+public:
+    SoundServer();
+    ~SoundServer();
+
+    // Adds another speaker and plays there; the number takes it away again.
+    std::uint32_t plugIn(const std::string &name, const std::string &properties);
+    void unplug(std::uint32_t number);
+
+    void record(); // from now on, what the speaker plays
+    std::vector<std::int16_t> recorded() const;
+
+    std::shared_ptr<PulseServer> connection;
+
+private:
+    void run(const QString &program, const QStringList &arguments = {});
+
+    QTemporaryDir folder_;
+    std::list<QProcess> programs_;
+    pa_stream *recorder_ = nullptr;
+    std::vector<std::int16_t> recorded_; // guarded by the connection
+};

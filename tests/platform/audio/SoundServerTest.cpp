@@ -1,0 +1,86 @@
+#include "SoundServer.h"
+#include "engine/control/IRaMediaPlayer.h"
+#include "platform/audio/AudioSession.h"
+#include "platform/audio/SoundOutput.h"
+#include "platform/core/RunLoop.h"
+#include "support/TestAudio.h"
+
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class SoundServerTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { server = new SoundServer; }
+    static void TearDownTestSuite() { delete server; }
+
+    static bool comesTrue(const std::function<bool()> &condition) {
+        for (int i = 0; i < 1000 && !condition(); ++i) {
+            std::this_thread::sleep_for(10ms);
+            RunLoop::runPending();
+        }
+        return condition();
+    }
+    static inline SoundServer *server;
+};
+
+struct Listener final : IRaMediaPlayerObserver {
+    void PlayerNotifdEdaru(const RaPlayerEvent &event) override { last = event.code; }
+    std::atomic<RaPlayerEventCode> last{};
+};
+
+} // namespace
+
+TEST_F(SoundServerTest, playsSongsUnchanged) {
+    server->record();
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
+    player->SetPosition(3000);
+    player->Play();
+    ASSERT_TRUE(comesTrue([&] { return listener.last == RaPlayerEventCode::PlayCompleted; }));
+
+    // A busy machine may drop some of it; what comes is as it was.
+    const WavSound song = readWav(testAudioPath("music-44100-stereo.wav"));
+    const std::vector<std::int16_t> heard = server->recorded();
+    constexpr std::ptrdiff_t piece = 2000;
+    constexpr std::ptrdiff_t softStart = 20000;
+    int found = 0;
+    auto from = heard.begin();
+    for (auto at = song.samples.begin() + 3 * 88200 + softStart; song.samples.end() - at >= piece;
+         at += 20000) {
+        const auto place = std::search(from, heard.end(), at, at + piece);
+        found += place != heard.end();
+        from = place != heard.end() ? place : from;
+    }
+    EXPECT_GE(found, 6); // of 13
+}
+
+TEST_F(SoundServerTest, knowsTheVolumeAndWhereTheSoundGoes) {
+    AudioSession &session = AudioSession::sharedInstance();
+    std::vector<float> volumes;
+    std::vector<RouteChangeReason> reasons;
+    const auto volumeChanges = session.observeVolume([&](float volume) { volumes.push_back(volume); });
+    const auto routeChanges = session.observeRoute([&](auto reason) { reasons.push_back(reason); });
+    EXPECT_EQ(session.currentRoute().kind, OutputKind::BuiltInSpeaker);
+
+    session.setOutputVolume(0.25F);
+    EXPECT_EQ(session.outputVolume(), 0.25F);
+
+    const auto headphones = server->plugIn("ears", "device.form_factor=headphone");
+    ASSERT_TRUE(comesTrue([&] { return reasons.size() == 1; }));
+    EXPECT_TRUE(session.currentRoute().name.contains("Headphone"));
+    EXPECT_EQ(session.currentRoute().kind, OutputKind::Headphones);
+    EXPECT_THAT(volumes, testing::ElementsAre(1.0F)); // theirs; our own change isn't told
+
+    server->unplug(headphones);
+    ASSERT_TRUE(comesTrue([&] { return reasons.size() == 2; }));
+    EXPECT_EQ(session.currentRoute().kind, OutputKind::BuiltInSpeaker);
+    EXPECT_TRUE(comesTrue([&] { return session.outputVolume() == 0.25F; }));
+    EXPECT_THAT(reasons, testing::ElementsAre(RouteChangeReason::NewDeviceAvailable,
+                                              RouteChangeReason::OldDeviceUnavailable));
+}
