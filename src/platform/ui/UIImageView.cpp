@@ -1,6 +1,9 @@
 #include "platform/ui/UIImageView.h"
 
+#include "platform/ui/ImageLoad.h"
+
 #include <QPainter>
+#include <QUrl>
 #include <algorithm>
 #include <cmath>
 
@@ -102,6 +105,16 @@ void UIImageView::showNextFrame() {
     contentChanged();
 }
 
-void UIImageView::cancelImageLoad() {
-    load_.reset();
+void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder, std::function<void(bool)> done) {
+    setImage(placeholder);
+    if (url.isEmpty())
+        return;
+    load_ = ImageLoad::start(url, [this, done = std::move(done)](const UIImage &image) {
+        const auto self = shared_from_this();
+        const auto finished = std::exchange(load_, nullptr);
+        if (!image.isNull())
+            setImage(image);
+        if (done)
+            done(!image.isNull());
+    });
 }

@@ -2,6 +2,9 @@
 
 #include "platform/ui/UIView.h"
 
+class ImageLoad;
+class QUrl;
+
 // A picture; without a frame as large as that. Lets touches through. A new picture never changes the frame.
 class UIImageView : public UIView {
 public:
@@ -16,7 +19,11 @@ public:
     void setContentMode(ContentMode mode);
     void setHighlighted(bool highlighted) override;
 
-    void cancelImageLoad();
+    // The placeholder shows at once. Another load or picture and the view's end drop the running one; an
+    // empty address shows the placeholder and reports nothing.
+    void setImageUrl(const QUrl &url, const UIImage &placeholder = {},
+                     std::function<void(bool ok)> done = {});
+    void cancelImageLoad() { load_.reset(); }
 
     void setFrames(const std::vector<UIImage> &frames, double seconds, int repeat = 0); // 0: endless
     void startAnimating();
@@ -38,5 +45,5 @@ private:
     int repeat_ = 0;
     std::size_t framesShown_ = 0;
     Timer nextFrame_;
-    std::shared_ptr<void> load_;
+    std::shared_ptr<ImageLoad> load_;
 };

@@ -237,11 +237,8 @@ void UIScrollView::endDrag(QPointF velocity) {
     if (!dragged_.testFlag(Qt::Vertical) || std::abs(velocity.y()) < SlowestFling)
         velocity.setY(0);
     const auto offset = contentOffset();
-    const auto [low, high] = range();
-    const bool rests =
-        velocity.isNull() && range().nearest(offset) == offset &&
-        (!paging_ || (pageNear(offset.x(), 0, bounds().width(), low.x(), high.x()) == offset.x() &&
-                      pageNear(offset.y(), 0, bounds().height(), low.y(), high.y()) == offset.y()));
+    const auto goal = nearestRest(paging_ ? pageNear(offset, velocity) : offset);
+    const bool rests = velocity.isNull() && goal == offset;
     if (const auto delegate = scrollDelegate_.lock())
         delegate->didEndDragging(*this, !rests);
     if (!rests && !isMoving())
@@ -250,27 +247,28 @@ void UIScrollView::endDrag(QPointF velocity) {
 
 // Moving by itself
 
-double UIScrollView::pageNear(double offset, double velocity, double length, double low, double high) const {
-    if (length <= 0 || high <= low)
-        return low;
-    const double page = offset / length;
-    const double next = velocity > PageSpeed    ? std::floor(page) + 1
-                        : velocity < -PageSpeed ? std::ceil(page) - 1
-                                                : std::round(page);
-    return std::clamp(next * length, low, high);
+QPointF UIScrollView::pageNear(QPointF offset, QPointF velocity) const {
+    const auto page = [](double from, double speed, double length) {
+        if (length <= 0)
+            return from;
+        const double number = from / length;
+        return length * (speed > PageSpeed    ? std::floor(number) + 1
+                         : speed < -PageSpeed ? std::ceil(number) - 1
+                                              : std::round(number));
+    };
+    return {page(offset.x(), velocity.x(), bounds().width()),
+            page(offset.y(), velocity.y(), bounds().height())};
 }
 
 void UIScrollView::glide(QPointF velocity, bool byHand) {
     const auto offset = contentOffset();
     const auto limits = range();
     const auto [low, high] = limits;
-    const auto size = bounds().size();
-    const auto direction = [&](double from, double speed, double length, double start, double end) {
-        return paging_ ? Glide::springTo(pageNear(from, speed, length, start, end), from, speed)
-                       : Glide::freely(from, speed, start, end);
-    };
-    const auto x = direction(offset.x(), velocity.x(), size.width(), low.x(), high.x());
-    const auto y = direction(offset.y(), velocity.y(), size.height(), low.y(), high.y());
+    const auto page = limits.nearest(paging_ ? pageNear(offset, velocity) : offset);
+    const auto x = paging_ ? Glide::springTo(page.x(), offset.x(), velocity.x())
+                           : Glide::freely(offset.x(), velocity.x(), low.x(), high.x());
+    const auto y = paging_ ? Glide::springTo(page.y(), offset.y(), velocity.y())
+                           : Glide::freely(offset.y(), velocity.y(), low.y(), high.y());
     const auto place = [x, y, limits, stops = !bounces_](double seconds) {
         const QPointF at(x.at(seconds), y.at(seconds));
         return stops ? limits.nearest(at) : at;

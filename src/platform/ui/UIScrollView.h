@@ -62,6 +62,8 @@ public:
 protected:
     void paintOverChildren(QPainter &painter) override;
     virtual void offsetChanged() {}
+    // With paging on: where content that was let go here comes to rest.
+    virtual QPointF pageNear(QPointF offset, QPointF velocity) const;
     void scrollTo(double top, double bottom, ScrollPosition position, bool animated);
     QPointF nearestRest(QPointF offset) const { return range().nearest(offset); }
 
@@ -87,7 +89,6 @@ private:
     void startDrag();
     void endDrag(QPointF velocity);
     void glide(QPointF velocity, bool byHand);
-    double pageNear(double offset, double velocity, double length, double low, double high) const;
     void travel(Travel travel);
     void nextStep();
     void moveTo(QPointF offset);

@@ -1,5 +1,7 @@
 #include "platform/ui/UIActivityIndicatorView.h"
 #include "platform/ui/UIButton.h"
+#include "platform/ui/UIDatePicker.h"
+#include "platform/ui/UIPageControl.h"
 #include "platform/ui/UISwitch.h"
 #include "support/Hand.h"
 
@@ -64,4 +66,45 @@ TEST_F(Controls, ASpinnerThatTurnsRepaintsOnlyItself) {
     EXPECT_EQ(first.copy(0, 0, 99, 480), second.copy(0, 0, 99, 480));
     spinner->stopAnimating();
     EXPECT_FALSE(spinner->isAnimating());
+}
+
+TEST_F(Controls, APageControlStepsOnePageATap) {
+    const auto pages = make<UIPageControl>({0, 40, 200, 30});
+    pages->setPageCount(3);
+    int changes = 0;
+    pages->addTarget(
+        weak(window.get()), [&](UIControl &) { ++changes; }, ControlEvent::ValueChanged);
+    show(pages);
+    for (const double x : {150, 150, 150, 20})
+        hand.tap({x, 55});
+    EXPECT_EQ(pages->currentPage(), 1);
+    EXPECT_EQ(changes, 3);
+}
+
+TEST_F(Controls, ADatePickerTurnsBackWhatCannotBeChosen) {
+    const auto day = [](int year, int month, int date) {
+        return QDateTime(QDate(year, month, date), QTime(0, 0), Qt::UTC);
+    };
+    const auto picker = make<UIDatePicker>({0, 40, 300, 200});
+    int changes = 0;
+    picker->addTarget(
+        weak(window.get()), [&](UIControl &) { ++changes; }, ControlEvent::ValueChanged);
+    show(picker);
+    picker->setRange({}, day(2015, 6, 10));
+    picker->setDate(day(2015, 1, 31));
+    hand.wait(20);
+    hand.drag({150, 140}, {150, 90}); // a month further
+    hand.wait(1000);
+    EXPECT_EQ(picker->date(), day(2015, 2, 28));
+    EXPECT_EQ(changes, 1);
+    hand.fling({150, 200}, {150, 60}, 60);
+    hand.wait(3000);
+    EXPECT_EQ(picker->date(), day(2015, 6, 10));
+
+    const auto timer = make<UIDatePicker>({0, 250, 300, 200}, UIDatePicker::CountDown);
+    show(timer);
+    timer->setCountDown(5);
+    EXPECT_EQ(timer->countDown(), 60);
+    timer->setCountDown(90 * 60);
+    EXPECT_EQ(timer->countDown(), 90 * 60);
 }

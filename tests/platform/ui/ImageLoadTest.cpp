@@ -1,0 +1,66 @@
+#include "platform/ui/UIImageView.h"
+#include "support/LocalServer.h"
+
+#include <QBuffer>
+#include <QUrl>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+std::string pictureFile(QColor color) {
+    QImage image(8, 6, QImage::Format_RGB32);
+    image.fill(color);
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    image.save(&buffer, "PNG");
+    return bytes.toStdString();
+}
+
+QUrl address(const LocalServer &server, const std::string &path) {
+    return QUrl(QString::fromStdString(server.url(path)));
+}
+
+} // namespace
+
+TEST(ImageLoad, ThePlaceholderStaysUntilThePictureIsThere) {
+    LocalServer server;
+    server.answer("/red.png", {.body = pictureFile(Qt::red)});
+    server.answer("/bad.png", {.body = "no picture"});
+    const UIImage placeholder(QImage(4, 4, QImage::Format_RGB32));
+    const auto view = make<UIImageView>({0, 0, 40, 40});
+    std::vector<bool> results;
+    const auto note = [&](bool ok) { results.push_back(ok); };
+
+    view->setImageUrl(address(server, "/red.png"), placeholder, note);
+    EXPECT_EQ(view->image(), placeholder);
+    ASSERT_TRUE(server.waitForRequests(1));
+    while (results.empty())
+        RunLoop::settle();
+    EXPECT_EQ(view->image().size(), QSizeF(8, 6));
+
+    view->setImageUrl(address(server, "/red.png"), placeholder, note); // known by now
+    RunLoop::settle();
+    EXPECT_EQ(server.requests().size(), 1u);
+    view->setImageUrl(address(server, "/bad.png"), placeholder, note);
+    while (results.size() < 3)
+        RunLoop::settle();
+    EXPECT_EQ(view->image(), placeholder);
+    EXPECT_THAT(results, ElementsAre(true, true, false));
+}
+
+TEST(ImageLoad, AnotherPictureCallsItOff) {
+    LocalServer server;
+    server.answer("/slow.png", {.body = pictureFile(Qt::blue), .silent = true});
+    auto view = make<UIImageView>({0, 0, 40, 40});
+    int ended = 0;
+    view->setImageUrl(address(server, "/slow.png"), {}, [&](bool) { ++ended; });
+    ASSERT_TRUE(server.waitForRequests(1));
+    view->setImage({});
+    view->setImageUrl(address(server, "/slow.png"), {}, [&](bool) { ++ended; });
+    view.reset();
+    server.release();
+    RunLoop::settle();
+    EXPECT_EQ(ended, 0);
+}

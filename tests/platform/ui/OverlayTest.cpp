@@ -1,0 +1,109 @@
+#include "platform/ui/ProgressOverlay.h"
+#include "platform/ui/UIAlertView.h"
+#include "platform/ui/UIPopoverController.h"
+#include "support/Hand.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class Overlays : public testing::Test {
+protected:
+    Overlays() { window->makeKeyAndVisible(); }
+    Owner owner() { return weak(window.get()); }
+
+    std::vector<int> pressed;
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 600, 800});
+    Hand hand{*window};
+};
+
+} // namespace
+
+TEST_F(Overlays, AnAlertClosesThenReportsAndMayAskAgain) {
+    auto first = make<UIAlertView>({}, "Delete?", "It can't be undone.", "Cancel", QStringList("Delete"));
+    auto second = make<UIAlertView>({}, QString(), "Really?", "No", QStringList{"Yes", "Maybe"});
+    first->onButton(owner(), [&](int button) {
+        pressed.push_back(button);
+        second->show();
+    });
+    second->onButton(owner(), [&](int button) { pressed.push_back(10 + button); });
+    first->show();
+    const std::weak_ptr<UIAlertView> shown = first;
+    first.reset();
+    hand.wait(300);
+    hand.tap({10, 400}); // beside it
+    EXPECT_THAT(pressed, ElementsAre());
+    hand.tap({370, 435}); // the right one of two
+    EXPECT_THAT(pressed, ElementsAre(1));
+    hand.wait(500);
+    EXPECT_TRUE(shown.expired());
+    second->setMessage("One line\nand another");
+    second->dismiss(2);
+    second->dismiss(2);
+    EXPECT_THAT(pressed, ElementsAre(1, 12));
+}
+
+TEST_F(Overlays, TextFieldsOfAnAlert) {
+    const auto alert = make<UIAlertView>({}, "Name", QString(), "Cancel", QStringList("Save"));
+    auto &field = alert->addTextField();
+    EXPECT_EQ(alert->textField(1), nullptr);
+    field.becomeFirstResponder();
+    alert->show();
+    hand.wait(300);
+    EXPECT_TRUE(field.isFirstResponder());
+    field.setText("Party");
+    alert->dismiss(1);
+    EXPECT_FALSE(field.isFirstResponder());
+    EXPECT_EQ(alert->textField(0)->text(), "Party");
+}
+
+TEST_F(Overlays, APopoverPointsAtItsAnchorAndReportsItsEndOnce) {
+    const auto content = make<UIViewController>();
+    const auto popover = make<UIPopoverController>(content);
+    popover->setContentSize({200, 300});
+    int dismissals = 0;
+    popover->onDismiss(owner(), [&] { ++dismissals; });
+    struct Case {
+        QRectF anchor;
+        Arrows arrows;
+        QRectF box;
+    };
+    const Case cases[] = {
+        {{280, 100, 40, 40}, Arrow::Up | Arrow::Down, {200, 152, 200, 300}},
+        {{280, 700, 40, 40}, Arrow::Up | Arrow::Down, {200, 388, 200, 300}},
+        {{590, 400, 0, 40}, Arrow::Right, {378, 270, 200, 300}},
+        {{0, 0, 40, 40}, Arrow::Up, {10, 52, 200, 300}},
+    };
+    for (const auto &one : cases) {
+        popover->present(one.anchor, *window, one.arrows, false);
+        EXPECT_EQ(content->view()->frame(), one.box);
+    }
+    hand.tap({100, 100}); // on the bubble, which nobody there wants
+    EXPECT_EQ(dismissals, 0);
+    hand.tap({500, 700});
+    popover->dismiss(true);
+    hand.wait(300);
+    EXPECT_EQ(dismissals, 1);
+    EXPECT_EQ(content->view()->window(), nullptr);
+    popover->present({0, 0, 40, 40}, *window, Arrow::Up, true);
+    EXPECT_TRUE(popover->isVisible());
+}
+
+TEST_F(Overlays, ProgressStaysUntilTheLastHide) {
+    const auto progress = make<ProgressOverlay>({});
+    progress->setText(QStringLiteral("正在扫描"));
+    progress->show(*window);
+    hand.wait(300);
+    progress->hide(1);
+    progress->hide(1);
+    hand.wait(900);
+    EXPECT_TRUE(progress->window());
+    progress->show(*window);
+    hand.wait(3000);
+    EXPECT_TRUE(progress->window());
+    progress->hide();
+    hand.wait(300);
+    EXPECT_FALSE(progress->window());
+}
