@@ -5,6 +5,7 @@
 #include <charconv>
 #include <chrono>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <stdexcept>
 #include <string_view>
 #include <sys/socket.h>
@@ -20,11 +21,14 @@ std::string lowerCase(std::string text) {
     return text;
 }
 
-// A socket at a free port of this machine.
-std::pair<int, int> boundSocket() {
+// A socket at this port of this machine, or at a free one, and its port.
+std::pair<int, int> boundSocket(int port = 0) {
     const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const int on = 1;
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in address{};
     address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<std::uint16_t>(port));
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     auto size = static_cast<socklen_t>(sizeof address);
     auto *plain = reinterpret_cast<sockaddr *>(&address);
@@ -67,12 +71,25 @@ std::optional<Part> requestedPart(const std::string &range, std::size_t size) {
 } // namespace
 
 LocalServer::LocalServer() {
-    std::tie(listener_, port_) = boundSocket();
-    listen(listener_, 64);
-    accepting_ = std::thread([this] { accept(); });
+    start();
 }
 
 LocalServer::~LocalServer() {
+    stop();
+}
+
+void LocalServer::start() {
+    if (accepting_.joinable())
+        return;
+    std::tie(listener_, port_) = boundSocket(port_);
+    listen(listener_, 64);
+    ended_ = false;
+    accepting_ = std::thread([this] { accept(); });
+}
+
+void LocalServer::stop() {
+    if (!accepting_.joinable())
+        return;
     {
         const std::lock_guard guard(lock_);
         ended_ = true;
@@ -84,6 +101,7 @@ LocalServer::~LocalServer() {
     accepting_.join();
     for (auto &connection : connections_)
         connection.join();
+    connections_.clear();
     close(listener_);
 }
 
@@ -138,6 +156,8 @@ void LocalServer::accept() {
                 return;
             continue;
         }
+        const int on = 1; // small answers would wait for the client's acknowledgement
+        setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
         sockets_.insert(socket);
         connections_.emplace_back([this, socket] { serve(socket); });
     }
@@ -202,7 +222,7 @@ std::optional<LocalServer::Request> LocalServer::read(int socket, std::string &b
 
 // False when the connection ends with it.
 bool LocalServer::send(int socket, const Request &request, const Answer &answer) {
-    if (answer.silent && !waitForRelease())
+    if ((answer.silent && !waitForRelease()) || answer.status == 0)
         return false;
 
     int status = answer.status;

@@ -25,7 +25,7 @@ public:
         std::string body = {};
     };
     struct Answer {
-        int status = 200;
+        int status = 200; // 0: no answer, the connection ends
         std::string body = {};
         std::vector<std::pair<std::string, std::string>> headers = {};
         bool ranges = true;     // "Range" gets the part, else the whole
@@ -51,6 +51,10 @@ public:
     void answer(const std::string &path, Handler handler); // on a thread of the server
 
     void release(); // all that is held, and what will be
+
+    // Ends all connections and refuses new ones, until it comes back at the same port.
+    void stop();
+    void start();
 
     std::vector<Request> requests() const;
     // Waits until there were so many. False when that took too long.

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int mostRedirects = 10;
+constexpr qint64 mostBuffered = 1 << 20; // of what has come and isn't read yet
 
 // By value: a callback may put another in its place while it runs.
 void call(const HttpRequest::Callback callback, HttpRequest &request) {
@@ -89,6 +90,7 @@ void HttpTransfer::send() {
              : method.isEmpty() || method == "GET" ? manager_.get(question)
              : method == "HEAD"                    ? manager_.head(question)
                                 : manager_.sendCustomRequest(question, method, request_->body);
+    reply_->setReadBufferSize(mostBuffered);
     connect(reply_, &QNetworkReply::uploadProgress, this, [this] { state_.lastByte = RunLoop::now(); });
     connect(reply_, &QNetworkReply::readyRead, this, &HttpTransfer::readBytes);
     connect(reply_, &QNetworkReply::finished, this, &HttpTransfer::readEnd);

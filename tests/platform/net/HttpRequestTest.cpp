@@ -93,15 +93,16 @@ TEST_F(Http, EveryRequestEndsOnce) {
     server.answer("/cut", {.body = "0123456789", .cutAfter = 4});
     server.answer("/moved", {.status = 302, .headers = {{"Location", "/here"}}});
     server.answer("/here", {.body = "here"});
+    server.answer("/mute", {.status = 0});
     server.answer("/round", {.status = 302, .headers = {{"Location", "/round"}}});
     for (const auto &url :
-         {server.url("/moved"), server.url("/cut"), server.url("/round"), LocalServer::refusingUrl(),
-          std::string("file:///etc/hostname"), std::string("nonsense")})
+         {server.url("/moved"), server.url("/cut"), server.url("/round"), server.url("/mute"),
+          LocalServer::refusingUrl(), std::string("file:///etc/hostname"), std::string("nonsense")})
         EXPECT_TRUE(request(url)->start());
-    EXPECT_THAT(endsAfter(6), testing::UnorderedElementsAre("finished here", "failed 1", "failed 1",
-                                                            "failed 1", "failed 4", "failed 4"));
+    EXPECT_THAT(endsAfter(7), testing::UnorderedElementsAre("finished here", "failed 1", "failed 1",
+                                                            "failed 1", "failed 1", "failed 4", "failed 4"));
     EXPECT_TRUE(RunLoop::settle());
-    EXPECT_EQ(ends.size(), 6);
+    EXPECT_EQ(ends.size(), 7);
 }
 
 TEST_F(Http, TimesOutAndTriesAgain) {
@@ -208,6 +209,21 @@ TEST_F(Http, AQueueKeepsItsOrderAndItsLimit) {
     EXPECT_THAT(heard, testing::UnorderedElementsAre("a", "c", "d", "empty"));
     EXPECT_EQ(heard[2], "d");
     EXPECT_EQ(server.requests().size(), 4);
+}
+
+TEST_F(Http, AServerMayGoAndComeBack) {
+    server.answer("/held", {.body = "0123456789", .holdAfter = 5});
+    auto first = request(server.url("/held"));
+    first->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return first->answer().bytesRead == 5; }));
+    server.stop();
+    endsAfter(1);
+    request(server.url("/held"))->start();
+    endsAfter(2);
+    server.start();
+    server.release();
+    request(server.url("/held"))->start();
+    EXPECT_THAT(endsAfter(3), ElementsAre("failed 1", "failed 1", "finished 0123456789"));
 }
 
 class Download : public Http {
