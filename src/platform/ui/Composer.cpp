@@ -181,8 +181,12 @@ private:
         painter.restore();
 
         ViewPainter children(painter);
-        for (const auto &child : view.subviews_)
-            children.paint(*child);
+        const auto visible = painter.hasClipping() ? painter.clipBoundingRect() : bounds;
+        auto first = view.subviews_.end();
+        while (first != view.subviews_.begin() && !hides(**--first, visible)) {
+        }
+        for (; first != view.subviews_.end(); ++first)
+            children.paint(**first);
         const_cast<UIView &>(view).paintOverChildren(painter);
 
         if (view.borderWidth_ > 0) {
@@ -193,6 +197,17 @@ private:
             painter.setBrush(Qt::NoBrush);
             painter.drawRoundedRect(bounds.adjusted(half, half, -half, -half), radius, radius);
         }
+    }
+
+    // Nothing of that area shines through the view: what lies behind needn't be painted.
+    static bool hides(const UIView &view, const QRectF &area) {
+        const Shown shown(view);
+        if (shown.alpha < 1 || view.hidden() || view.cornerRadius_ > 0 || !view.mask_.isNull() ||
+            shown.toSuperview.type() > QTransform::TxTranslate)
+            return false;
+        const auto background = view.background_.shown();
+        return background.style() == Qt::SolidPattern && background.color().alpha() == 255 &&
+               shown.toSuperview.mapRect(shown.bounds).contains(area);
     }
 
     static void paintShadow(const UIView &view, const QRectF &bounds, QPainter &painter) {

@@ -145,7 +145,9 @@ void UIAlertView::layoutSubviews() {
         y += FieldHeight;
     }
     y = placeButtons(y + Margin);
-    panel_->setFrame({(bounds().width() - Width) / 2, std::max(0.0, (bounds().height() - y) / 2), Width, y});
+    // Not its frame: it may still be growing.
+    panel_->setBounds({0, 0, Width, y});
+    panel_->setCenter(bounds().center());
 }
 
 double UIAlertView::placeButtons(double top) {
