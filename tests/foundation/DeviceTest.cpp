@@ -2,6 +2,7 @@
 #include "foundation/device/DeviceDescription.h"
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/device/DeviceState.h"
+#include "foundation/device/RaDeviceModel.h"
 #include "foundation/network/DeviceModelName.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
@@ -80,6 +81,27 @@ TEST_F(Device, KeepsItsIdentifier) {
     EXPECT_EQ(device.mainSystemVersion(), 8);
     EXPECT_GT(DeviceDescription::freeDiskSpaceInBytes(), 0);
     EXPECT_EQ(deviceModelName("iPad2,3"), "iPad2,3");
+}
+
+TEST(DeviceModel, IsReadFromTheMachinesName) {
+    struct Case {
+        const char *machine;
+        int generation;
+        int smallGeneration;
+        const char *name;
+    };
+    const Case cases[] = {
+        {"iPhone1,2", 2, 1, "iPhone 3G"}, {"iPhone4,1", 4, 2, "iPhone 4"},
+        {"iPhone5,2", 5, 1, "iPhone 5"},  {"iPhone6,1", 5, 3, "iPhone 5"},
+        {"iPad2,5", 2, 2, "iPad Mini1"},  {"iPad3,4", 4, 1, "iPad 3"},
+        {"iPod5,1", 5, 1, "iPod 5"},      {"x86_64", 0, 1, ""},
+    };
+    for (const auto &[machine, generation, smallGeneration, name] : cases) {
+        const auto model = RaDeviceModel::parseDeviceModelString(machine);
+        EXPECT_EQ(model.deviceGeneration, generation) << machine;
+        EXPECT_EQ(model.deviceSmallGeneration, smallGeneration) << machine;
+        EXPECT_EQ(model.deviceOfficalName, name) << machine;
+    }
 }
 
 TEST_F(Device, WatchesItsScreen) {
