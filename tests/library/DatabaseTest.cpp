@@ -133,6 +133,35 @@ TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
     EXPECT_EQ(file.readAll(), noise);
 }
 
+TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
+    constexpr int count = 1000;
+    {
+        ListManager before;
+        QList<MediaItemPtr> songs;
+        for (int number = 0; number < count; ++number)
+            songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
+        ASSERT_TRUE(before.addNewMediaItems(songs));
+        const ListPtr mine = before.addMediaList(QStringLiteral("Mine"));
+        ASSERT_TRUE(before.addMediaItem(songs, mine));
+    }
+    {
+        ListDbOperator database(path);
+        const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = 'songinfo' AND pagetype ="
+                                           " 'leaf' ORDER BY pageno LIMIT 1 OFFSET 20");
+        QFile whole(path);
+        ASSERT_TRUE(page && whole.open(QIODevice::ReadWrite) && whole.seek((*page - 1) * 4096));
+        whole.write(QByteArray(4096, 'x'));
+    }
+    ASSERT_TRUE(manager.ensureDBExecutable());
+    EXPECT_TRUE(allTitles().isEmpty()); // which tells the next start
+
+    ASSERT_TRUE(manager.ensureDBExecutable());
+    EXPECT_GT(allTitles().size(), count - 50);
+    EXPECT_EQ(manager.userdefinedListByListName(QStringLiteral("Mine"))->itemCount, allTitles().size());
+    EXPECT_EQ(files().filter(QStringLiteral("damaged")).size(), 1);
+    EXPECT_TRUE(files().filter(QStringLiteral("suspect")).isEmpty());
+}
+
 TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
     {
         Database database(path);

@@ -1,8 +1,10 @@
 #include "library/database/Connections.h"
 
 #include "foundation/files/Directories.h"
+#include "foundation/files/RaFileManager.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Dates.h"
+#include "library/database/Rescue.h"
 #include "platform/core/RunLoop.h"
 
 #include <QFile>
@@ -25,20 +27,23 @@ bool isDamaged(const QString &path) {
 }
 
 const QString walSuffix = QStringLiteral("-wal");
+// An empty file beside the database: something in it could not be read, so the next start looks closer.
+const QString suspicionSuffix = QStringLiteral(".suspect");
 
-// The file keeps its journals, which may hold what a rescue needs.
-bool setAside(const QString &path) {
+// Answers the new name; null when the file stays. It keeps its journals, which may hold what is missing in
+// it.
+QString setAside(const QString &path) {
     const QString base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
     QString newPath = base;
     for (int number = 2; QFile::exists(newPath); ++number)
         newPath = base + u'-' + QString::number(number);
     if (!QFile::rename(path, newPath))
-        return false;
+        return {};
     for (const QString &journal : {walSuffix, QStringLiteral("-journal")})
         QFile::rename(path + journal, newPath + journal);
     QFile::remove(path + QStringLiteral("-shm"));
     qWarning("The song database is damaged; it has been set aside as %s", qUtf8Printable(newPath));
-    return true;
+    return newPath;
 }
 
 std::unique_ptr<ListDbOperator> open(const QString &path) {
@@ -55,16 +60,27 @@ std::unique_ptr<ListDbOperator> open(const QString &path) {
 } // namespace
 
 bool Connections::ensureDatabase() {
-    try {
-        const Loan database(*this);
-        return true;
-    } catch (const DatabaseError &error) {
-        report(error);
-        if (!error.meansDamage())
-            return false;
+    const QString file = path();
+    if (!QFile::exists(file + suspicionSuffix)) {
+        try {
+            const Loan database(*this);
+            return true;
+        } catch (const DatabaseError &error) {
+            report(error);
+            if (!error.meansDamage())
+                return false;
+        }
     }
     closeIdle();
-    return isDamaged(path()) && setAside(path()) && use([](ListDbOperator &) { return true; });
+    const bool damaged = isDamaged(file);
+    const QString oldFile = damaged ? setAside(file) : QString();
+    if (damaged && oldFile.isNull())
+        return false;
+    if (damaged)
+        qWarning("Song database: %d rows were rescued",
+                 use([&](ListDbOperator &database) { return rescueRows(database, oldFile); }));
+    QFile::remove(file + suspicionSuffix);
+    return use([](ListDbOperator &) { return true; });
 }
 
 void Connections::closeIdle() {
@@ -108,8 +124,10 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database) {
     idle_.push_back(std::move(database));
 }
 
-void Connections::report(const DatabaseError &error) {
+void Connections::report(const DatabaseError &error) const {
     qWarning("Song database: %s", error.what());
+    if (error.meansDamage())
+        RaFileManager::createFileAtFilepath(path() + suspicionSuffix);
 }
 
 } // namespace library

@@ -15,8 +15,8 @@ class Connections {
 public:
     explicit Connections(const QString &databaseName) : databaseName_(databaseName) {}
 
-    // Opens the database once. A file that is proven to be damaged is set aside under another name and a new
-    // one begun; whatever else fails leaves it as it is.
+    // Opens the database once. A file that is proven to be damaged is set aside under another name, and what
+    // can still be read of it begins a new one; whatever else fails leaves it as it is.
     bool ensureDatabase();
 
     // What the work answers; an empty answer when the database fails.
@@ -65,7 +65,7 @@ private:
     [[nodiscard]] QString path() const;
     std::unique_ptr<ListDbOperator> take();
     void giveBack(std::unique_ptr<ListDbOperator> database);
-    static void report(const DatabaseError &error);
+    void report(const DatabaseError &error) const;
 
     const QString databaseName_;
     std::mutex turn_; // held for a change: who waits for the file instead gives up after a while

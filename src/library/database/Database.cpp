@@ -60,6 +60,14 @@ Statement &Statement::bindList(const QVariantList &values) {
     return *this;
 }
 
+Statement &Statement::bindRow(const Statement &row) {
+    reset();
+    for (int column = 0; column < row.columnCount(); ++column)
+        check(sqlite3_bind_value(statement_.get(), column + 1,
+                                 sqlite3_column_value(row.statement_.get(), column)));
+    return *this;
+}
+
 bool Statement::step() {
     const int result = sqlite3_step(statement_.get());
     if (result == SQLITE_ROW)
@@ -77,6 +85,10 @@ void Statement::run() {
 
 void Statement::reset() noexcept {
     sqlite3_reset(statement_.get());
+}
+
+int Statement::columnCount() const noexcept {
+    return sqlite3_column_count(statement_.get());
 }
 
 qint64 Statement::int64(int column) const noexcept {

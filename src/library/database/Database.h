@@ -41,6 +41,8 @@ public:
     }
     // The same for a statement that was put together: texts and whole numbers.
     Statement &bindList(const QVariantList &values);
+    // The present row of another statement.
+    Statement &bindRow(const Statement &row);
     // The next row; false after the last one.
     bool step();
     // Runs a statement that has no rows to read.
@@ -48,6 +50,7 @@ public:
     // Ends the reading, which otherwise keeps writers out.
     void reset() noexcept;
 
+    [[nodiscard]] int columnCount() const noexcept;
     // Columns of the present row, from 0. A null reads as 0 or as a null text.
     [[nodiscard]] qint64 int64(int column) const noexcept;
     [[nodiscard]] int integer(int column) const noexcept { return int(int64(column)); }
@@ -94,19 +97,19 @@ public:
     }
     // The first column of the first row; nothing without a row.
     template <class... Values>
-    std::optional<qint64> integer(const char *sql, const Values &...values) {
+    std::optional<qint64> integer(const char *sql, const Values &...values) const {
         Statement statement(*this, sql);
         return statement.bind(values...).step() ? std::optional(statement.int64(0)) : std::nullopt;
     }
     template <class... Values>
-    std::optional<QString> text(const char *sql, const Values &...values) {
+    std::optional<QString> text(const char *sql, const Values &...values) const {
         Statement statement(*this, sql);
         return statement.bind(values...).step() && !statement.isNull(0) ? std::optional(statement.text(0))
                                                                         : std::nullopt;
     }
     // Whether there is a row.
     template <class... Values>
-    bool exists(const char *sql, const Values &...values) {
+    bool exists(const char *sql, const Values &...values) const {
         return Statement(*this, sql).bind(values...).step();
     }
 

@@ -1,0 +1,63 @@
+#include "library/database/Rescue.h"
+
+#include <set>
+
+namespace library {
+
+namespace {
+
+// Songs come after what they belong to, and what hangs on songs after them.
+constexpr const char *tables[] = {"appidentifier", "folder",         "artist",           "album",
+                                  "genre",         "songinfo",       "listname",         "songinlist",
+                                  "songpic",       "song_eq",        "online_list",      "artist_name",
+                                  "artist_alias",  "song_in_ollist", "syslistidentifier"};
+
+// From both ends up to the damage.
+std::set<qint64> rowsOf(const Database &damaged, const QByteArray &table) {
+    std::set<qint64> rows;
+    for (const char *direction : {"ASC", "DESC"}) {
+        try {
+            Statement row(damaged, "SELECT rowid FROM " + table + " ORDER BY rowid " + direction);
+            while (row.step())
+                rows.insert(row.int64(0));
+        } catch (const DatabaseError &) { // as far as it goes
+        }
+    }
+    return rows;
+}
+
+} // namespace
+
+int rescueRows(Database &database, const QString &damagedPath) {
+    const Database damaged(damagedPath);
+    const auto versionOf = [](const Database &file) { return file.integer("PRAGMA user_version"); };
+    if (versionOf(damaged) != versionOf(database))
+        return 0;
+    int rescued = 0;
+    Transaction rescue(database);
+    for (const QByteArray table : tables) {
+        Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
+        const QByteArray places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
+        Statement copy(database, "INSERT OR IGNORE INTO " + table + " VALUES(" + places + ")");
+        for (const qint64 id : rowsOf(damaged, table)) {
+            try {
+                if (row.bind(id).step())
+                    copy.bindRow(row).run();
+                rescued += database.changedRows();
+            } catch (const DatabaseError &error) {
+                if (!error.meansDamage())
+                    throw;
+            }
+        }
+    }
+    // What has lost its other half. A song without its names gets them from its file again.
+    database.execute(
+        "DELETE FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
+        "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"
+        "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
+        "UPDATE songinfo SET album_id = 0, time_modified = 0 WHERE album_id NOT IN (SELECT id FROM album)");
+    rescue.commit();
+    return rescued;
+}
+
+} // namespace library
