@@ -1,6 +1,35 @@
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/network/GeneralParameter.h"
+#include "foundation/settings/RaSetting.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "foundation/storage/StorageRoots.h"
+#include "library/LibraryServices.h"
+#include "platform/core/Values.h"
+#include "platform/desktop/ScreenLock.h"
+
 #include <QCoreApplication>
+
+namespace {
+
+// What the lower floors ask for and only the upper ones know.
+void joinFloors() {
+    deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
+        return watchScreenLock([tell](bool isLocked) { tell(DeviceFacts::ScreenEvent::Locked, isLocked); });
+    };
+    libraryServices().getAuditionType = RaSetting::getAuditionType;
+    libraryServices().sortIdOfListAllSongs = [] {
+        return static_cast<int>(
+            Values::integer(sharedSettingsDictionary()->value(QStringLiteral("SortIdOfListAllSongs"))));
+    };
+}
+
+} // namespace
 
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
+    joinFloors();
+    setupStorageDirectories();
+    GeneralParameter::sharedParameter();
+    RaSetting::currentSettings();
     return 0;
 }
