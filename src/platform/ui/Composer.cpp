@@ -273,11 +273,12 @@ void Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     const bool subtree = changed || view.subtreeChanged_ || shown.moving;
     bool own = subtree || view.lookChanged_;
 
-    if (view.drawsItself_ && !view.dirty_.isEmpty()) {
+    const double scale = root_.window() ? root_.window()->scale() : 1;
+    const bool rescaled = !view.bitmap_.isNull() && view.bitmap_.devicePixelRatio() != scale;
+    if (view.drawsItself_ && (!view.dirty_.isEmpty() || rescaled)) {
         const auto bounds = view.bounds();
-        const double scale = root_.window() ? root_.window()->scale() : 1;
         const QSize pixels = (bounds.size() * scale).toSize().expandedTo({1, 1});
-        if (view.bitmap_.size() != pixels) {
+        if (view.bitmap_.size() != pixels || rescaled) {
             view.bitmap_ = QImage(pixels, QImage::Format_ARGB32_Premultiplied);
             view.bitmap_.fill(Qt::transparent);
             view.bitmap_.setDevicePixelRatio(scale);

@@ -48,6 +48,8 @@ public:
 
 protected:
     void paintEvent(QPaintEvent *event) override {
+        if (std::exchange(scale_, devicePixelRatioF()) != scale_)
+            window_.composer().schedule(); // on another screen: views draw themselves anew
         QPainter painter(this);
         painter.setClipRegion(event->region());
         painter.fillRect(rect(), Qt::black);
@@ -83,6 +85,7 @@ protected:
 private:
     UIWindow &window_;
     bool minimized_ = false;
+    double scale_ = 0;
 };
 
 UIWindow::UIWindow()
