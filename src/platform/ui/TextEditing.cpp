@@ -47,6 +47,8 @@ void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields
 
 TextEditing::TextEditing(UIView &view, QWidget *editor)
     : view_(view), window_(*view.window()), editor_(editor) {
+    if (active)
+        active->view_.resignFirstResponder();
     editor_->setParent(&window_.surface());
     editor_->installEventFilter(new TabFilter(editor_));
     active = this;
@@ -62,8 +64,13 @@ TextEditing::~TextEditing() {
     editor_->deleteLater(); // it may be the one that is calling
 }
 
-UIView *TextEditing::current() {
-    return active ? &active->view_ : nullptr;
+void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color) {
+    auto colors = editor.palette();
+    colors.setColor(QPalette::Base, Qt::transparent);
+    colors.setColor(QPalette::Text, color);
+    colors.setColor(QPalette::PlaceholderText, QColor(170, 170, 175));
+    editor.setPalette(colors);
+    editor.setFont(font);
 }
 
 bool TextEditing::isFree() const {

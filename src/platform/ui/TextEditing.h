@@ -9,7 +9,7 @@ class UIWindow;
 // methods come with it. There is one at a time.
 class TextEditing {
 public:
-    TextEditing(UIView &view, QWidget *editor);
+    TextEditing(UIView &view, QWidget *editor); // the one before gives up first
     ~TextEditing();
     TextEditing(const TextEditing &) = delete;
     TextEditing &operator=(const TextEditing &) = delete;
@@ -18,9 +18,8 @@ public:
     void follow();
     bool isShown() const { return editor_->isVisible(); }
 
-    // The view that is being edited, and the one that Tab leads to from there.
-    static UIView *current();
-    static void moveOn(bool backwards);
+    static void dress(QWidget &editor, const QFont &font, const QColor &color);
+    static void moveOn(bool backwards); // to the field that Tab leads to
 
 private:
     bool isFree() const;

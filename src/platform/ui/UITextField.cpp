@@ -60,9 +60,6 @@ bool UITextField::becomeFirstResponder() {
     if (editing_)
         return true;
     const auto self = shared_from_this();
-    if (auto *other = TextEditing::current())
-        other->resignFirstResponder();
-
     editor_ = new QLineEdit;
     editor_->setFrame(false);
     editor_->setText(text_);
@@ -116,12 +113,7 @@ void UITextField::configure() {
     contentChanged();
     if (!editor_)
         return;
-    auto colors = editor_->palette();
-    colors.setColor(QPalette::Base, Qt::transparent);
-    colors.setColor(QPalette::Text, textColor_);
-    colors.setColor(QPalette::PlaceholderText, PlaceholderColor);
-    editor_->setPalette(colors);
-    editor_->setFont(font_);
+    TextEditing::dress(*editor_, font_, textColor_);
     editor_->setPlaceholderText(placeholder_);
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);

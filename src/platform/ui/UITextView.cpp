@@ -30,8 +30,6 @@ bool UITextView::becomeFirstResponder() {
     }
     if (editing_)
         return true;
-    if (auto *other = TextEditing::current())
-        other->resignFirstResponder();
     editor_ = new QPlainTextEdit;
     editor_->setFrameStyle(QFrame::NoFrame);
     editor_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -86,11 +84,7 @@ void UITextView::configure() {
     contentChanged();
     if (!editor_)
         return;
-    auto colors = editor_->palette();
-    colors.setColor(QPalette::Base, Qt::transparent);
-    colors.setColor(QPalette::Text, textColor_);
-    editor_->setPalette(colors);
-    editor_->setFont(font_);
+    TextEditing::dress(*editor_, font_, textColor_);
 }
 
 void UITextView::setText(const QString &text) {
