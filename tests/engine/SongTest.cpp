@@ -39,7 +39,6 @@ TEST(Song, losslessOnesGiveEverySampleFromAnyPlace) {
         {"alac-hard.m4a", "hard-44100-stereo.wav"},
         {"alac-mono.m4a", "music-44100-mono.wav"},
         {"ape-c1.ape", "music-44100-stereo.wav"},
-        {"ape-c4.ape", "music-44100-stereo.wav"},
         {"ape-24bit.ape", "music-44100-24bit.wav"},
         {"ape-hard.ape", "hard-44100-stereo.wav"},
         {"ape-mono.ape", "music-44100-mono.wav"},

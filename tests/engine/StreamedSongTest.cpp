@@ -11,7 +11,11 @@ class Download final : public IRaMediaParserObserver {
 public:
     template <class Parser>
     void openAs(const char *name, RaReaderId kind) {
-        bytes = readFile(testAudioPath(name));
+        openAs<Parser>(readFile(testAudioPath(name)), kind);
+    }
+    template <class Parser>
+    void openAs(std::vector<std::uint8_t> song, RaReaderId kind) {
+        bytes = std::move(song);
         reader = makeRef<MemoryReader>(bytes, kind);
         parser = std::make_unique<Parser>(*reader, *this);
         RaMediaInfo info;
@@ -65,6 +69,22 @@ void expectStreamed(const char *name, std::int64_t mostOff) {
 }
 
 } // namespace
+
+TEST(StreamedSong, ofVariableBitRateTellsItsLengthInTheFirstFrame) {
+    // There are two ways to write it there.
+    constexpr std::uint8_t Frames = 231;
+    const auto xing = readFile(testAudioPath("mp3-vbr-crc.mp3"));
+    auto vbri = xing;
+    std::fill(vbri.begin() + 4, vbri.begin() + 400, std::uint8_t{0});
+    std::copy_n("VBRI", 4, vbri.begin() + 36);
+    vbri[36 + 17] = Frames;
+    for (const auto &bytes : {xing, vbri}) {
+        Download song;
+        song.openAs<CRaMP3Parser>(bytes, RaReaderId::Http);
+        EXPECT_FALSE(song.parser->IsFrameIndexDone());
+        EXPECT_EQ(song.parser->MediaDuration(), engine::samplesToTime((1 + Frames) * 1152, 44100));
+    }
+}
 
 TEST(StreamedSong, givesEveryFrameAsItArrives) {
     expectStreamed<CRaMP3Parser>("mp3-128-joint.mp3", 0);

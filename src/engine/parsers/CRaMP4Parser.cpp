@@ -97,17 +97,15 @@ RaResult CRaMP4Parser::parseDescription(Bytes box, RaAudioInfo &stream) {
     constexpr std::size_t EntryFields = 28;
     auto entries = skip(box, VersionBytes + 4);
     const auto entry = takeMp4Box(entries);
-    if (!entry || entry->content.size() < EntryFields) {
+    if (!entry) {
         return RaKErrBadContainer;
     }
-    stream.iChannels = bigEndian16(&entry->content[16]);
-    stream.iSampleRate = bigEndian16(&entry->content[24]);
     const auto boxes = skip(entry->content, EntryFields);
     const auto result = entry->is("mp4a")   ? parseAac(boxes, stream)
                         : entry->is("alac") ? parseAlac(boxes, stream)
                                             : RaKErrBadSampleTable;
     sampleRate = stream.iSampleRate;
-    return result == RaKErrNone && sampleRate < 1 ? RaKErrBadContainer : result;
+    return result;
 }
 
 RaResult CRaMP4Parser::parseAac(Bytes boxes, RaAudioInfo &stream) {
@@ -148,6 +146,6 @@ std::uint64_t CRaMP4Parser::statedSamples(Bytes mediaHeader) const {
     }
     const std::uint64_t timeScale = bigEndian32(&mediaHeader[wide ? 20 : 12]);
     const std::uint64_t length = wide ? bigEndian64(&mediaHeader[24]) : bigEndian32(&mediaHeader[16]);
-    const auto rate = static_cast<std::uint64_t>(sampleRate);
+    const auto rate = static_cast<std::uint64_t>(std::max<std::int64_t>(sampleRate, 1));
     return timeScale == 0 || length > UINT64_MAX / rate ? 0 : length * rate / timeScale;
 }
