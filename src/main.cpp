@@ -6,6 +6,7 @@
 #include "library/LibraryServices.h"
 #include "platform/core/Values.h"
 #include "platform/desktop/ScreenLock.h"
+#include "terminal/TerminalPlayer.h"
 
 #include <QCoreApplication>
 
@@ -31,5 +32,10 @@ int main(int argc, char **argv) {
     setupStorageDirectories();
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
-    return 0;
+    const QStringList songs = application.arguments().mid(1);
+    if (songs.isEmpty()) {
+        qWarning("Usage: run song.flac other.mp3");
+        return 2;
+    }
+    return TerminalPlayer().playFiles(songs);
 }

@@ -39,7 +39,7 @@ ListDbOperator::ListDbOperator(const QString &path, Access access)
     if (!isReadOnly)
         execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
                 "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
-                "PRAGMA mmap_size = 268435456; PRAGMA cache_size = -8192;"
+                "PRAGMA mmap_size = 268435456;"
                 "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
     library::upgradeSchema(*this);
     execute("PRAGMA synchronous = FULL");
@@ -130,16 +130,9 @@ void ListDbOperator::renameFolderName(const QString &newPath, const QString &old
 }
 
 void ListDbOperator::deleteFolderByFolderName(const QString &path, int identity) {
-    run("UPDATE folder SET foldervalid = 0 WHERE appid = ?1"
+    run("DELETE FROM folder WHERE appid = ?1"
         " AND (folder = ?2 OR substr(folder, 1, length(?2) + 1) = ?2 || '/')",
         identity, path);
-    removeSongs("folderid IN (SELECT id FROM folder WHERE foldervalid = 0)");
-    deleteInvalidFolders();
-}
-
-void ListDbOperator::deleteInvalidFolders() {
-    execute(QByteArrayLiteral("DELETE FROM folder WHERE foldervalid = 0 AND id NOT IN ") + fixedFolders +
-            "; UPDATE folder SET foldervalid = 1 WHERE foldervalid = 0");
 }
 
 bool ListDbOperator::moveSongs(int oldFolder, const QString &oldName, int newFolder, const QString &newName) {

@@ -49,6 +49,10 @@ Observation AudioSession::observeInterruptions(std::function<void(AudioInterrupt
     return interruptionObservers_.add({}, std::move(changed));
 }
 
+Observation AudioSession::observeCalls(std::function<void(CallState)> changed) {
+    return callObservers_.add({}, std::move(changed));
+}
+
 void AudioSession::setVolumeControl(std::function<void(float)> control) {
     const std::lock_guard guard(lock_);
     volumeControl_ = std::move(control);
@@ -74,4 +78,8 @@ void AudioSession::reportRoute(const AudioRoute &route, RouteChangeReason reason
 
 void AudioSession::reportInterruption(AudioInterruption interruption) {
     interruptionObservers_.tell({}, interruption);
+}
+
+void AudioSession::reportCall(CallState state) {
+    callObservers_.tell({}, state);
 }

@@ -37,6 +37,9 @@ struct AudioInterruption {
     bool shouldResume = false;
 };
 
+// Of a telephone that the machine has, if any.
+enum class CallState { Dialing, Incoming, Connected, Disconnected };
+
 // The machine's sound as all programs share it: its volume, where it goes, who may be heard. Any thread may
 // ask; observers are told on the main thread.
 class AudioSession {
@@ -52,6 +55,7 @@ public:
     [[nodiscard]] Observation observeVolume(std::function<void(float)> changed);
     [[nodiscard]] Observation observeRoute(std::function<void(RouteChangeReason)> changed);
     [[nodiscard]] Observation observeInterruptions(std::function<void(AudioInterruption)> changed);
+    [[nodiscard]] Observation observeCalls(std::function<void(CallState)> changed);
 
     // What happens is reported here, on the main thread: by the sound server's watcher, or by a test in its
     // place. They give what sets the machine's volume too.
@@ -59,6 +63,7 @@ public:
     void reportVolume(float volume);
     void reportRoute(const AudioRoute &route, RouteChangeReason reason);
     void reportInterruption(AudioInterruption interruption);
+    void reportCall(CallState state);
 
 private:
     mutable std::mutex lock_; // guards what follows, up to the observers
@@ -69,4 +74,5 @@ private:
     ObserverTable<float> volumeObservers_;
     ObserverTable<RouteChangeReason> routeObservers_;
     ObserverTable<AudioInterruption> interruptionObservers_;
+    ObserverTable<CallState> callObservers_;
 };

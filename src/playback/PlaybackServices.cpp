@@ -1,0 +1,6 @@
+#include "playback/PlaybackServices.h"
+
+PlaybackServices &playbackServices() {
+    static PlaybackServices services;
+    return services;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+// What the player asks of parts that it doesn't know. Set once, when the application starts.
+struct PlaybackServices {
+    // Before a song begins: the effects start anew.
+    std::function<void()> resetAudioEffects = [] {};
+
+    // The start-up sound is over: on with the list and the song played last.
+    std::function<void()> gotoSongsListPlayedRecently = [] {};
+
+    // Asks the user; the answer comes on the main thread.
+    struct Question {
+        QString title;
+        QString message;
+        QString no;
+        QString yes;
+    };
+    std::function<void(const Question &, std::function<void(bool yes)>)> ask =
+        [](const Question &, const std::function<void(bool)> &answered) { answered(false); };
+
+    // The lyric outside the program's window, and a word on the song that begins while it is in the
+    // background.
+    std::function<void(bool shown)> showLockedScreenLyric = [](bool) {};
+    std::function<void(bool shown)> showControlCenterLyric = [](bool) {};
+    std::function<void(const QString &text)> whenAppInBackgroundShowPlayingMusic = [](const QString &) {};
+
+    // Asks the online service where the song can be heard. The answer is the notification
+    // "OMMessage_GetUrlListBySongId".
+    std::function<void(int onlineSongId)> requestDownloadUrl;
+    // The file of a song that was downloaded to be heard offline; null without one.
+    std::function<QString(int onlineSongId)> offlinePath = [](int) { return QString(); };
+    // Whether the signed-in user's favourites have the song.
+    std::function<bool(int onlineSongId)> isFavoriteOnlineSong = [](int) { return false; };
+    // The list of the signed-in user's favourites has this name.
+    std::function<QString()> userFavoriteListName = [] { return QString(); };
+};
+
+[[nodiscard]] PlaybackServices &playbackServices();

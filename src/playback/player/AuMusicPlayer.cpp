@@ -1,0 +1,151 @@
+#include "playback/player/AuMusicPlayer.h"
+
+#include "foundation/base/PostNotification.h"
+#include "foundation/settings/RaSetting.h"
+#include "library/lists/ListNotification.h"
+#include "platform/audio/SoundOutput.h"
+#include "platform/core/RunLoop.h"
+#include "playback/PlaybackServices.h"
+
+using enum PlaybackStatus;
+using Direction = PlaybackCollection::Direction;
+
+AuMusicPlayer &AuMusicPlayer::sharedMusicPlayer() {
+    static AuMusicPlayer player(
+        [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); });
+    return player;
+}
+
+AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(createEngine) {
+    restoreRepeatMode();
+    auto &center = NotificationCenter::defaultCenter();
+    engineEvents_ = center.observe(::PlayerNotifdEdaru, [this](const Notification &notification) {
+        PlayerNotifdEdaru(notification.object.value<RaMsgObject>());
+    });
+    listChanges_ = center.observe(KNotificationListNotify, [this](const Notification &notification) {
+        listChangedNotify(notification);
+    });
+}
+
+AuMusicPlayer::~AuMusicPlayer() {
+    player_.stop();
+}
+
+void AuMusicPlayer::restoreRepeatMode() {
+    playCollection_.setRepeatMode(RepeatMode(RaSetting::currentSettings().repeatMode()));
+}
+
+void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
+    playList_ = list;
+    playCollection_.setPlayItems(collection);
+}
+
+void AuMusicPlayer::play() {
+    shouldAutoPlay_ = true;
+    switch (status_) {
+    case Idle:
+        playCollection_.setCurMediaItemByDir(Direction::Next, true);
+        if (const MediaItemPtr item = currentMediaItem())
+            playMediaItem(item, false);
+        else
+            playDefaultSong();
+        break;
+    case Prepared:
+        if (player_.getPlayStatus() == RaPlayStatus::Prepared) {
+            playbackServices().resetAudioEffects();
+            player_.start();
+        }
+        break;
+    case Playing:
+    case Opening:
+        pause();
+        break;
+    case Paused:
+        player_.resume();
+        if (player_.getPlayStatus() == RaPlayStatus::Prepared) // it was paused before it began
+            player_.start();
+        break;
+    case Failed:
+        if (const MediaItemPtr item = currentMediaItem(); item && !currentPlayedMediaPath_.isEmpty()) {
+            const Milliseconds progress = playerProgress_;
+            open(item, currentPlayedMediaPath_);
+            playerProgress_ = progress;
+            status_ = Failed; // until the engine has it
+            if (progress.count() > 0)
+                player_.setPosition(progress);
+        }
+        break;
+    case Completed:
+        break;
+    }
+}
+
+void AuMusicPlayer::pause() {
+    shouldAutoPlay_ = true;
+    player_.pause();
+}
+
+void AuMusicPlayer::stop() {
+    close();
+    status_ = Idle;
+    playCollection_.setPlayItems({});
+}
+
+void AuMusicPlayer::playNext() {
+    shouldAutoPlay_ = true;
+    playNextByForce(true);
+}
+
+void AuMusicPlayer::playPrevious() {
+    shouldAutoPlay_ = true;
+    playPreviousByForce(true);
+}
+
+bool AuMusicPlayer::seek(double seconds) {
+    return seekByMillisecond(qint64(seconds) * 1000);
+}
+
+bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
+    if (milliseconds * 100 >= qint64(duration()) * 1000 * currentBufferPercent())
+        return false;
+    playerProgress_ = Milliseconds(milliseconds);
+    player_.setPosition(playerProgress_);
+    return true;
+}
+
+double AuMusicPlayer::currentTime() {
+    // A song that failed goes on from where it was.
+    if (status_ != Failed && status_ != Idle)
+        playerProgress_ = player_.getPosition();
+    return std::chrono::duration<double>(playerProgress_).count();
+}
+
+int AuMusicPlayer::duration() const {
+    const MediaItemPtr &item = playingMediaItem();
+    return item && item->duration() > 0 ? item->duration() : int(player_.duration().count() / 1000);
+}
+
+int AuMusicPlayer::currentBufferPercent() const {
+    return isPlayingLocalMusic_ ? 100 : player_.BufferedPercent();
+}
+
+void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
+    status_ = status;
+    statusNotice_ = RunLoop::after({}, [this] { notifyStatusChanged(); });
+}
+
+void AuMusicPlayer::notifyStatusChanged() {
+    QVariantMap userInfo{{QStringLiteral("Status"), int(status_)}};
+    if (currentMediaItem())
+        userInfo.insert(QStringLiteral("MediaItem"), QVariant::fromValue(currentMediaItem()));
+    PostNotification::PostNotificationAsynchronously(
+        {QStringLiteral("PlayStatusChanged"), QVariant::fromValue(this), userInfo});
+    processSplashAudioStatusChanged();
+}
+
+void AuMusicPlayer::notifyItemChanged(const MediaItemPtr &item) {
+    PostNotification::PostNotificationAsynchronously(
+        {QStringLiteral("PlayItemChanged"),
+         QVariant::fromValue(this),
+         {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}}});
+}

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "library/lists/ListTypeNormal.h"
+#include "platform/core/NotificationCenter.h"
+#include "playback/proxy/RaCompositeMusicPlayer.h"
+#include "playback/queue/PlaybackCollection.h"
+
+#include <QHash>
+#include <deque>
+#include <optional>
+
+enum class PlaybackStatus {
+    Idle = 0,     // nothing to play
+    Prepared = 1, // play() starts it
+    Playing = 2,
+    Paused = 3,
+    Opening = 4,
+    Failed = 5, // play() tries again
+    Completed = 6,
+};
+
+// The one player of the application: every screen that plays, pauses, seeks or shows the song goes through
+// it.
+//
+// It posts, on the main thread, "PlayItemChanged" with the "MediaItem" that begins, "PlayStatusChanged" with
+// the "Status", "DurationUpdated" when a song's true length is known, and "AuditionIsBuffering" and
+// "AuditionBufferCompleted" around the times when a song waits for the network. Main thread.
+class AuMusicPlayer {
+public:
+    static AuMusicPlayer &sharedMusicPlayer();
+    explicit AuMusicPlayer(const EngineFactory &createEngine);
+    ~AuMusicPlayer();
+
+    // The songs to walk through, and the list that they come from, if any: the queue follows its changes.
+    void setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection);
+    // The song with the library's default list: prepared, not playing.
+    void playDefaultSong();
+
+    void playMediaItem(const MediaItemPtr &item);
+    // Opens the song and waits there for play().
+    void preparePlayMediaItem(const MediaItemPtr &item, float seconds);
+    // An online song that is in no list on the screen; it may join the queue.
+    void playMediaItemWithoutPlayingList(const MediaItemPtr &item, bool shouldInsertToPlayList);
+
+    void play(); // the play button: also pauses, resumes and tries again
+    void pause();
+    void stop();
+    void playNext();
+    void playPrevious();
+    // A step that the user didn't ask for: the end of the list and a repeated song hold.
+    void playNextByForce(bool force) { step(PlaybackCollection::Direction::Next, force); }
+    void playPreviousByForce(bool force) { step(PlaybackCollection::Direction::Previous, force); }
+    // False beyond the song's end, or what has arrived of it.
+    bool seek(double seconds); // whole ones
+    bool seekByMillisecond(qint64 milliseconds);
+
+    RepeatMode repeatMode() const { return playCollection_.repeatMode(); }
+    void setRepeatMode(RepeatMode mode) { playCollection_.setRepeatMode(mode); }
+    void restoreRepeatMode(); // from the settings
+    void setBalanceChannel(float balance) { player_.setBalanceChannel(balance); }
+
+    PlaybackStatus playbackStatus() const { return status_; }
+    const MediaItemPtr &currentMediaItem() const { return playCollection_.curMediaItem(); }
+    const MediaItemPtr &playingMediaItem() const { return playCollection_.playingMediaItem(); }
+    double currentTime(); // seconds
+    int duration() const; // seconds; 0 while unknown
+    int currentBufferPercent() const;
+    bool isPlayingLocalMusic() const { return isPlayingLocalMusic_; }
+
+    const PlaybackCollection &playCollection() const { return playCollection_; }
+    const ListPtr &playList() const { return playList_; }
+    const RaCompositeMusicPlayer &player() const { return player_; }
+
+private:
+    // Starting a song
+    void playMediaItem(const MediaItemPtr &item, bool force);
+    void playLocalMediaItem(const MediaItemPtr &item);
+    void playOnlineMediaItem(const MediaItemPtr &item, bool force);
+    void open(const MediaItemPtr &item, const QString &address);
+    void close();
+
+    // Stepping through the queue
+    struct Step {
+        PlaybackCollection::Direction direction;
+        bool force;
+    };
+    void step(PlaybackCollection::Direction direction, bool force);
+    void takeSteps();
+    void take(const Step &step);
+
+    // What the engine reports
+    void PlayerNotifdEdaru(const RaMsgObject &event);
+    void processWhenPrepare(const MediaItemPtr &item);
+    void processWhenPlay();
+    void processWhenPause();
+    void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
+    void processWhenCompleted(const MediaItemPtr &item);
+    void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error);
+    void processWhenDurationUpdated(const MediaItemPtr &item);
+
+    // What the library reports
+    void listChangedNotify(const Notification &notification);
+    void reloadPlaybackCollection(const ListPtr &list);
+
+    void setStatusSoon(PlaybackStatus status);
+    void notifyStatusChanged();
+    void notifyItemChanged(const MediaItemPtr &item);
+    void processSplashAudioStatusChanged();
+
+    PlaybackCollection playCollection_;
+    ListPtr playList_;
+    RaCompositeMusicPlayer player_;
+
+    PlaybackStatus status_ = PlaybackStatus::Idle;
+    unsigned continuousPlayErrorCnt_ = 0;
+    bool isPlayingLocalMusic_ = false;
+    bool shouldAutoPlay_ = false;
+    QString currentPlayedMediaPath_;
+    Milliseconds playerProgress_{}; // where to go on after a failure
+
+    // Events come later than what they tell of: each names its start, and only the newest start counts.
+    quint32 currentSource_ = 0; // 0: none
+    QHash<quint32, MediaItemPtr> startedItems_;
+
+    std::deque<Step> steps_;
+    Timer stepping_;
+    Timer statusNotice_;
+    Observation engineEvents_;
+    Observation listChanges_;
+};

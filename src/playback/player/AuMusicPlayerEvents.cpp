@@ -1,0 +1,148 @@
+#include "foundation/base/PostNotification.h"
+#include "library/lists/ListManager.h"
+#include "playback/PlaybackServices.h"
+#include "playback/player/AuMusicPlayer.h"
+
+#include <cstdlib>
+
+using enum PlaybackStatus;
+using Event = RaPlayerEventCode;
+
+namespace {
+
+// The source may answer another time, or at another address.
+bool isFailedForPlayingOnlineFile(RaResult error) {
+    switch (error) {
+    case RaKErrConnectionClosed:
+    case RaKErrArgument:
+    case RaKErrNotReady:
+    case RaKErrNetwork:
+    case RaKErrReceiveFailed:
+    case RaKErrNoFirstFrame:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool isFailedForPlayingLocalFile(RaResult error) {
+    return error == RaKErrAccessFailed || error == RaKErrWriteFailed;
+}
+
+// A cue sheet's tracks share their file.
+bool isPartOfFile(const MediaItem &item) {
+    return item.isLocalFile() &&
+           ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1;
+}
+
+} // namespace
+
+void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
+    const MediaItemPtr item = startedItems_.value(event.source);
+    startedItems_.removeIf([&](const auto &started) { return started.key() < event.source; });
+    if (event.iMsg == Event::PlayClosed && item)
+        processWhenClose(item, event);
+    if (event.source != currentSource_ || !item)
+        return;
+
+    switch (event.iMsg) {
+    case Event::PrepareFinished:
+        processWhenPrepare(item);
+        break;
+    case Event::PlayStarted:
+        processWhenPlay();
+        break;
+    case Event::PlayCompleted:
+        processWhenCompleted(item);
+        break;
+    case Event::PlayPaused:
+        processWhenPause();
+        break;
+    case Event::PlayException:
+        processWhenExceptionThrown(item, RaResult(event.iError0));
+        break;
+    case Event::DurationChanged:
+        processWhenDurationUpdated(item);
+        break;
+    default:
+        break;
+    }
+}
+
+void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
+    playCollection_.setPlayingMediaItem(item);
+    if (isPartOfFile(*item)) {
+        const std::chrono::seconds begin(item->beginPos());
+        player_.setPlayRange(begin, begin + std::chrono::seconds(item->duration()));
+    }
+    if (item->startPlayWithSeek()) {
+        item->setStartPlayWithSeek(false);
+        seek(double(item->startPlayAtTime().value_or(0)));
+    }
+    continuousPlayErrorCnt_ = 0;
+    if (shouldAutoPlay_) {
+        playbackServices().resetAudioEffects();
+        player_.start();
+    } else {
+        item->setStartPlayAtTime(std::nullopt);
+        status_ = Prepared;
+        notifyStatusChanged();
+    }
+}
+
+void AuMusicPlayer::processWhenPlay() {
+    setStatusSoon(Playing);
+    playbackServices().showControlCenterLyric(true);
+    playbackServices().showLockedScreenLyric(true);
+}
+
+void AuMusicPlayer::processWhenPause() {
+    setStatusSoon(Paused);
+    playbackServices().showControlCenterLyric(false);
+    playbackServices().showLockedScreenLyric(false);
+}
+
+void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
+    setStatusSoon(Completed);
+    constexpr int startUpSound = -1;
+    if (item->songId() != startUpSound)
+        playNextByForce(false);
+}
+
+void AuMusicPlayer::processWhenClose(const MediaItemPtr &, const RaMsgObject &event) {
+    if (event.source == currentSource_)
+        playerProgress_ = Milliseconds(event.iError0);
+}
+
+void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error) {
+    PostNotification::PostNotificationAsynchronously(
+        {QStringLiteral("PlayItemFailed"),
+         QVariant::fromValue(item),
+         {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}, {QStringLiteral("Error"), int(error)}}});
+    playbackServices().showControlCenterLyric(false);
+    constexpr unsigned mostFailures = 3;
+    if (continuousPlayErrorCnt_ >= mostFailures) {
+        continuousPlayErrorCnt_ = 0;
+        setStatusSoon(Idle);
+        return;
+    }
+    if (isFailedForPlayingOnlineFile(error)) {
+        playNextByForce(false);
+    } else if (isFailedForPlayingLocalFile(error)) {
+        playNextByForce(false);
+    }
+    ++continuousPlayErrorCnt_;
+    setStatusSoon(Failed);
+}
+
+void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
+    const auto seconds = int(player_.duration().count() / 1000);
+    if (seconds <= 0 || seconds == item->duration() || isPartOfFile(*item))
+        return;
+    const QString oldIdentifier = item->identifier();
+    item->setDuration(seconds);
+    ListManager::sharedListManager().updateMediaItem(item);
+    MediaItem::updateLyricPictureInfoOfOldIdentifier(oldIdentifier, item->identifier());
+    PostNotification::PostNotificationAsynchronously(
+        {QStringLiteral("DurationUpdated"), {}, {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}}});
+}

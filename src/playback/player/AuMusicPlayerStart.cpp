@@ -1,0 +1,105 @@
+#include "platform/core/Bundle.h"
+#include "platform/core/RunLoop.h"
+#include "playback/PlaybackServices.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
+
+using enum PlaybackStatus;
+using Direction = PlaybackCollection::Direction;
+
+namespace {
+constexpr int startUpSound = -1;
+} // namespace
+
+void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
+    shouldAutoPlay_ = true;
+    steps_.clear(); // the song that has just ended takes the queue no further than this
+    playMediaItem(item, true);
+}
+
+void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds) {
+    if (!item)
+        return;
+    shouldAutoPlay_ = false;
+    steps_.clear();
+    item->setStartPlayWithSeek(true);
+    item->setStartPlayAtTime(seconds);
+    playMediaItem(item, false);
+}
+
+void AuMusicPlayer::playMediaItem(const MediaItemPtr &item, bool force) {
+    if (item->isMusicFromNetwork())
+        playOnlineMediaItem(item, force);
+    else
+        playLocalMediaItem(item);
+}
+
+void AuMusicPlayer::playLocalMediaItem(const MediaItemPtr &item) {
+    isPlayingLocalMusic_ = true;
+    close();
+    playCollection_.setCurMediaItem(item);
+    const QUrl url = item->absoluteUrl();
+    open(item, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));
+    notifyItemChanged(item);
+}
+
+void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
+    currentPlayedMediaPath_ = address;
+    playerProgress_ = {};
+    currentSource_ = player_.playWithUrl(address);
+    startedItems_.insert(currentSource_, item);
+    status_ = Opening;
+}
+
+void AuMusicPlayer::close() {
+    player_.stop();
+    currentSource_ = 0;
+}
+
+void AuMusicPlayer::step(Direction direction, bool force) {
+    // Several reasons to go on by itself make one step; what the user asks for is all carried out.
+    std::erase_if(steps_, [=](const Step &step) { return !step.force && step.direction == direction; });
+    steps_.push_back({direction, force});
+    if (!stepping_.isActive())
+        stepping_ = RunLoop::after({}, [this] { takeSteps(); });
+}
+
+void AuMusicPlayer::takeSteps() {
+    for (const Step &step : std::exchange(steps_, {}))
+        take(step);
+}
+
+void AuMusicPlayer::take(const Step &step) {
+    playCollection_.setCurMediaItemByDir(step.direction, step.force);
+    const MediaItemPtr item = currentMediaItem();
+    if (!item || item->songId() == startUpSound) {
+        status_ = Idle;
+        close();
+        if (item)
+            notifyStatusChanged();
+        return;
+    }
+    playMediaItem(item, step.force);
+    if (step.direction == Direction::Next && !step.force && repeatMode() != RepeatMode::One)
+        playbackServices().whenAppInBackgroundShowPlayingMusic(
+            Bundle::text(QStringLiteral("Change Song To")) +
+            QStringLiteral("《%1 - %2》").arg(item->title(), item->artist()));
+}
+
+void AuMusicPlayer::processSplashAudioStatusChanged() {
+    const auto isStartUpSound = [](const MediaItemPtr &item) {
+        return item && item->songId() == startUpSound;
+    };
+    const bool isOver = isStartUpSound(playingMediaItem())
+                            ? status_ == Idle || status_ == Paused || status_ == Completed
+                            : status_ == Idle && isStartUpSound(playCollection_.mediaItemAtIndex(0));
+    if (!isOver)
+        return;
+    restoreRepeatMode();
+    if (LastPlaybackLocation::sharedLastPlaybackLocation().readFromSettingFile()) {
+        playbackServices().gotoSongsListPlayedRecently();
+    } else {
+        playCollection_.removeObjectWithSongId(startUpSound);
+        playCollection_.setCurMediaItem(nullptr);
+    }
+}

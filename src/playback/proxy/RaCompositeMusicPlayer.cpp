@@ -1,0 +1,57 @@
+#include "playback/proxy/RaCompositeMusicPlayer.h"
+
+RaCompositeMusicPlayer::RaCompositeMusicPlayer(const EngineFactory &createEngine)
+    : queue_(RaMultiTaskQueue::createCustomQueueWithType(MultiTaskQueueType::Serial,
+                                                         QStringLiteral("com.orvan.playerDispatchQueue"))),
+      proxy_(std::make_unique<RaMediaPlayerProxy>(createEngine, queue_)) {}
+
+RaCompositeMusicPlayer::~RaCompositeMusicPlayer() {
+    queue_.addSynOperaionBlock([] {});
+}
+
+quint32 RaCompositeMusicPlayer::playWithUrl(const QString &address) {
+    queue_.addAsynOperationBlock([this, address] { proxy_->playWithUrl(address); });
+    return ++sources_; // the engine counts the same way
+}
+
+void RaCompositeMusicPlayer::start() {
+    queue_.addAsynOperationBlock([this] { proxy_->start(); });
+}
+
+void RaCompositeMusicPlayer::pause() {
+    queue_.addAsynOperationBlock([this] { proxy_->pause(); });
+}
+
+void RaCompositeMusicPlayer::resume() {
+    queue_.addAsynOperationBlock([this] { proxy_->resume(); });
+}
+
+void RaCompositeMusicPlayer::stop() {
+    queue_.addAsynOperationBlock([this] { proxy_->stop(); });
+}
+
+void RaCompositeMusicPlayer::setPosition(Milliseconds position) {
+    queue_.addAsynOperationBlock([this, position] { proxy_->setPosition(position); });
+}
+
+void RaCompositeMusicPlayer::setPlayRange(Milliseconds start, Milliseconds end) {
+    queue_.addAsynOperationBlock([this, start, end] { proxy_->setPlayRange(start, end); });
+}
+
+void RaCompositeMusicPlayer::setBalanceChannel(float balance) {
+    queue_.addAsynOperationBlock([this, balance] { engine().SetBalanceChannel(balance); });
+}
+
+void RaCompositeMusicPlayer::SetCacheFilePath(const QString &path) {
+    queue_.addAsynOperationBlock([this, path] { engine().SetCacheFilePath(path.toStdString()); });
+}
+
+void RaCompositeMusicPlayer::SetActiveNetWorkType(int type) {
+    queue_.addAsynOperationBlock([this, type] { engine().SetActiveNetWorkType(type); });
+}
+
+int RaCompositeMusicPlayer::BufferedPercent() const {
+    int percent = 0;
+    engine().BufferedPercent(percent);
+    return percent;
+}

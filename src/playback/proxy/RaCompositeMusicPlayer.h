@@ -1,0 +1,41 @@
+#pragma once
+
+#include "playback/proxy/RaMediaPlayerProxy.h"
+
+// The engine for the main thread: its commands are carried out one after another on a queue of their own, and
+// nobody waits for them. Questions are answered at once, so they don't see a command that still waits.
+class RaCompositeMusicPlayer {
+public:
+    explicit RaCompositeMusicPlayer(const EngineFactory &createEngine);
+    ~RaCompositeMusicPlayer(); // after the last command
+
+    // Opens a path or an address. Answers the number that its events carry.
+    quint32 playWithUrl(const QString &address);
+    void start(); // once it is open
+    void pause();
+    void resume();
+    void stop();
+    void setPosition(Milliseconds position);
+    void setPlayRange(Milliseconds start, Milliseconds end);
+    void setBalanceChannel(float balance);      // -1 left to 1 right
+    void SetCacheFilePath(const QString &path); // for the next address from the network
+    void SetActiveNetWorkType(int type);
+
+    Milliseconds getPosition() const { return Milliseconds(engine().GetPosition()); }
+    Milliseconds duration() const { return Milliseconds(engine().Duration()); } // 0 while unknown
+    RaPlayStatus getPlayStatus() const { return engine().GetPlayStatus(); }
+    int BufferedPercent() const;
+    qint64 fileSize() const { return engine().Size(); }
+    qint64 bufferedFileSize() const { return engine().BufferedSize(); }
+    // What sounds now, for the eye; see IRaMediaPlayer.
+    RaResult getCurFreqAndWave(std::span<qint16> spectrum, std::span<qint16> wave, int sampleCount) const {
+        return engine().GetCurFreqAndWave(spectrum, wave, sampleCount);
+    }
+
+private:
+    IRaMediaPlayer &engine() const { return proxy_->engine(); }
+
+    const RaMultiTaskQueue queue_;
+    const std::unique_ptr<RaMediaPlayerProxy> proxy_;
+    quint32 sources_ = 0;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/control/IRaMediaPlayer.h"
+
+#include <QString>
+
+// An event of the engine as the application sees it: the object of the notification "PlayerNotifdEdaru".
+struct RaMsgObject {
+    RaPlayerEventCode iMsg;
+    qint64 iError0 = 0; // the engine's first value
+    qint64 iError = 0;  // and its second one
+    QString text = {};
+    // The start that it is about, as RaCompositeMusicPlayer::playWithUrl has numbered it.
+    quint32 source = 0;
+};
+
+inline const QString PlayerNotifdEdaru = QStringLiteral("PlayerNotifdEdaru");

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+// The one line of a terminal that is written anew while something goes on. Where the output is no terminal,
+// only what stays is written.
+class StatusLine {
+public:
+    StatusLine();
+    ~StatusLine() { leave(); }
+    StatusLine(const StatusLine &) = delete;
+    StatusLine &operator=(const StatusLine &) = delete;
+
+    bool isLive() const { return isTerminal_; }
+    void show(const QString &text);          // cut to the width
+    void leave();                            // what it shows stays; the next text begins a new line
+    void message(const QString &text) const; // to the error output, above the line
+
+private:
+    void write(const QString &text) const;
+
+    const bool isTerminal_;
+    QString shown_;
+};
