@@ -6,6 +6,7 @@
 #include "library/LibraryServices.h"
 #include "platform/core/Values.h"
 #include "platform/desktop/ScreenLock.h"
+#include "playback/desktop/DesktopControls.h"
 #include "terminal/TerminalPlayer.h"
 
 #include <QCoreApplication>
@@ -37,5 +38,6 @@ int main(int argc, char **argv) {
         qWarning("Usage: run song.flac other.mp3");
         return 2;
     }
+    const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
     return TerminalPlayer().playFiles(songs);
 }

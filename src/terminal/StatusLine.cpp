@@ -36,17 +36,14 @@ void StatusLine::show(const QString &text) {
     if (line == shown_)
         return;
     shown_ = line;
-    if (isTerminal_)
-        write(shown_);
+    write(shown_);
 }
 
 void StatusLine::leave() {
-    if (shown_.isEmpty())
-        return;
-    if (!isTerminal_)
-        std::fputs(shown_.toUtf8().constData(), stdout);
-    std::fputs("\n", stdout);
-    std::fflush(stdout);
+    if (isTerminal_ && !shown_.isEmpty()) {
+        std::fputs("\n", stdout);
+        std::fflush(stdout);
+    }
     shown_.clear();
 }
 
@@ -61,6 +58,11 @@ void StatusLine::message(const QString &text) const {
 }
 
 void StatusLine::write(const QString &text) const {
+    if (!isTerminal_) {
+        std::fprintf(stdout, "%s\n", text.toUtf8().constData());
+        std::fflush(stdout);
+        return;
+    }
     winsize size{};
     constexpr int usualWidth = 80;
     const int columns =

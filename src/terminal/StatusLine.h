@@ -3,7 +3,7 @@
 #include <QString>
 
 // The one line of a terminal that is written anew while something goes on. Where the output is no terminal,
-// only what stays is written.
+// each text is a line of its own.
 class StatusLine {
 public:
     StatusLine();

@@ -110,6 +110,8 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
         return false;
     playerProgress_ = Milliseconds(milliseconds);
     player_.setPosition(playerProgress_);
+    PostNotification::PostNotificationAsynchronously(
+        {QStringLiteral("PlayPositionJumped"), QVariant::fromValue(this)});
     return true;
 }
 

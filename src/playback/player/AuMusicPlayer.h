@@ -20,11 +20,13 @@ enum class PlaybackStatus {
 };
 
 // The one player of the application: every screen that plays, pauses, seeks or shows the song goes through
-// it.
-//
-// It posts, on the main thread, "PlayItemChanged" with the "MediaItem" that begins, "PlayStatusChanged" with
-// the "Status", "DurationUpdated" when a song's true length is known, and "AuditionIsBuffering" and
-// "AuditionBufferCompleted" around the times when a song waits for the network. Main thread.
+// it. Main thread. It posts:
+//   "PlayItemChanged"          another "MediaItem" begins
+//   "PlayStatusChanged"        with the "Status" and the "MediaItem"
+//   "PlayItemFailed"           the "MediaItem" can't be played, with the engine's "Error"
+//   "PlayPositionJumped"       after a seek
+//   "DurationUpdated"          the "MediaItem" has another length than was thought
+//   "AuditionIsBuffering", "AuditionBufferCompleted"   around the time that a song waits for the network
 class AuMusicPlayer {
 public:
     static AuMusicPlayer &sharedMusicPlayer();

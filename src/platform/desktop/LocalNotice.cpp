@@ -1,0 +1,57 @@
+#include "platform/desktop/LocalNotice.h"
+
+#include "platform/core/Bundle.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QHash>
+
+namespace {
+
+QHash<QString, quint32> shown; // the desktop's number by key; 0 until it has answered
+
+QDBusPendingCall call(const char *method, const QVariantList &arguments) {
+    const QString name = QStringLiteral("org.freedesktop.Notifications");
+    auto message = QDBusMessage::createMethodCall(name, QStringLiteral("/org/freedesktop/Notifications"),
+                                                  name, QString::fromLatin1(method));
+    message.setArguments(arguments);
+    return QDBusConnection::sessionBus().asyncCall(message);
+}
+
+void close(quint32 number) {
+    if (number != 0)
+        call("CloseNotification", {number});
+}
+
+} // namespace
+
+void LocalNotice::show(const QString &text, const QString &key) {
+    constexpr int usualTime = -1;
+    const QString application = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
+    // The text is the summary: what follows it may be taken for markup.
+    auto *answer =
+        new QDBusPendingCallWatcher(call("Notify", {application, shown.value(key), QString(), text, QString(),
+                                                    QStringList(), QVariantMap(), usualTime}));
+    shown.insert(key, shown.value(key));
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, key] {
+        answer->deleteLater();
+        const QDBusPendingReply<quint32> number = *answer;
+        if (!number.isValid())
+            return;
+        if (const auto entry = shown.find(key); entry != shown.end())
+            *entry = number.value();
+        else
+            close(number.value()); // withdrawn meanwhile
+    });
+}
+
+void LocalNotice::withdraw(const QString &key) {
+    close(shown.take(key));
+}
+
+void LocalNotice::withdrawAll() {
+    for (const quint32 number : std::exchange(shown, {}))
+        close(number);
+}

@@ -1,0 +1,221 @@
+#include "platform/desktop/NowPlaying.h"
+
+#include "platform/core/Bundle.h"
+
+#include <QCoreApplication>
+#include <QDBusAbstractAdaptor>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDir>
+#include <QTemporaryFile>
+#include <QUrl>
+
+using Command = NowPlaying::Command;
+
+namespace {
+
+const QString objectPath = QStringLiteral("/org/mpris/MediaPlayer2");
+const QString busName = QStringLiteral("org.mpris.MediaPlayer2.orvan");
+
+qint64 microseconds(Milliseconds time) {
+    return std::chrono::microseconds(time).count();
+}
+Milliseconds fromMicroseconds(qint64 time) {
+    return std::chrono::duration_cast<Milliseconds>(std::chrono::microseconds(time));
+}
+
+// The program itself, as the desktop asks of every player.
+class Application : public QDBusAbstractAdaptor {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2")
+    Q_PROPERTY(bool CanQuit READ no)
+    Q_PROPERTY(bool CanRaise READ no)
+    Q_PROPERTY(bool HasTrackList READ no)
+    Q_PROPERTY(QString Identity READ identity)
+    Q_PROPERTY(QStringList SupportedUriSchemes READ none)
+    Q_PROPERTY(QStringList SupportedMimeTypes READ none)
+
+public:
+    explicit Application(QObject *parent) : QDBusAbstractAdaptor(parent) {}
+    bool no() const { return false; }
+    QString identity() const {
+        return Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
+    }
+    QStringList none() const { return {}; }
+
+public slots:
+    void Raise() {}
+    void Quit() {}
+};
+
+} // namespace
+
+// The player, in the words of the desktop's interface; times there are in microseconds.
+class NowPlaying::Interface : public QDBusAbstractAdaptor {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2.Player")
+    Q_PROPERTY(QString PlaybackStatus READ playbackStatus)
+    Q_PROPERTY(QVariantMap Metadata READ metadata)
+    Q_PROPERTY(qlonglong Position READ position)
+    Q_PROPERTY(double Rate READ one)
+    Q_PROPERTY(double MinimumRate READ one)
+    Q_PROPERTY(double MaximumRate READ one)
+    Q_PROPERTY(double Volume READ one)
+    Q_PROPERTY(bool CanControl READ yes)
+    Q_PROPERTY(bool CanGoNext READ hasSong)
+    Q_PROPERTY(bool CanGoPrevious READ hasSong)
+    Q_PROPERTY(bool CanPlay READ yes)
+    Q_PROPERTY(bool CanPause READ yes)
+    Q_PROPERTY(bool CanSeek READ hasSong)
+
+public:
+    explicit Interface(Player player) : QDBusAbstractAdaptor(new QObject), player_(std::move(player)) {
+        new Application(parent());
+        auto bus = QDBusConnection::sessionBus();
+        bus.registerObject(objectPath, parent());
+        // A second player on the same desktop has a name of its own.
+        name_ = busName;
+        if (!bus.registerService(name_)) {
+            name_ += QStringLiteral(".instance%1").arg(QCoreApplication::applicationPid());
+            bus.registerService(name_);
+        }
+    }
+
+    void leave() {
+        auto bus = QDBusConnection::sessionBus();
+        bus.unregisterService(name_);
+        bus.unregisterObject(objectPath);
+        delete parent(); // with this
+    }
+
+    void setSong(const std::optional<Song> &song) {
+        if (song)
+            ++track_;
+        song_ = song;
+        picture_.reset();
+        announce({"Metadata", "CanGoNext", "CanGoPrevious", "CanSeek"});
+    }
+    void setDuration(Milliseconds duration) {
+        if (!song_ || song_->duration == duration)
+            return;
+        song_->duration = duration;
+        announce({"Metadata"});
+    }
+    void setPicture(const QImage &picture) {
+        picture_.reset();
+        if (song_ && !picture.isNull()) {
+            // A new name for each: desktops remember the picture of a name.
+            picture_ =
+                std::make_unique<QTemporaryFile>(QDir::tempPath() + QStringLiteral("/orvan-XXXXXX.jpg"));
+            if (!picture_->open() || !picture.save(picture_.get(), "JPG") || !picture_->flush())
+                picture_.reset();
+        }
+        announce({"Metadata"});
+    }
+    void setState(State state) {
+        if (std::exchange(state_, state) != state)
+            announce({"PlaybackStatus"});
+    }
+
+    QString playbackStatus() const {
+        return state_ == State::Playing  ? QStringLiteral("Playing")
+               : state_ == State::Paused ? QStringLiteral("Paused")
+                                         : QStringLiteral("Stopped");
+    }
+    QVariantMap metadata() const {
+        QVariantMap data{{QStringLiteral("mpris:trackid"), QVariant::fromValue(trackId())}};
+        if (!song_)
+            return data;
+        const auto add = [&](const char *key, const QVariant &value, bool known) {
+            if (known)
+                data.insert(QString::fromLatin1(key), value);
+        };
+        add("xesam:title", song_->title, !song_->title.isEmpty());
+        add("xesam:artist", QStringList(song_->artist), !song_->artist.isEmpty());
+        add("xesam:album", song_->album, !song_->album.isEmpty());
+        add("mpris:length", microseconds(song_->duration), song_->duration.count() > 0);
+        if (picture_)
+            add("mpris:artUrl", QUrl::fromLocalFile(picture_->fileName()).toString(), true);
+        return data;
+    }
+    qlonglong position() const { return microseconds(player_.position()); }
+    double one() const { return 1; }
+    bool yes() const { return true; }
+    bool hasSong() const { return song_.has_value(); }
+
+signals:
+    void Seeked(qlonglong position);
+
+public slots:
+    void Play() { player_.command(Command::Play); }
+    void Pause() { player_.command(Command::Pause); }
+    void PlayPause() { player_.command(Command::PlayOrPause); }
+    void Stop() { player_.command(Command::Stop); }
+    void Next() { player_.command(Command::Next); }
+    void Previous() { player_.command(Command::Previous); }
+    void Seek(qlonglong offset) {
+        const Milliseconds wanted = player_.position() + fromMicroseconds(offset);
+        if (song_ && song_->duration.count() > 0 && wanted >= song_->duration)
+            Next();
+        else
+            player_.seek(std::max(wanted, Milliseconds()));
+    }
+    void SetPosition(const QDBusObjectPath &track, qlonglong position) {
+        // Meant for this song, and within it.
+        if (track == trackId() && position >= 0 && song_ && fromMicroseconds(position) <= song_->duration)
+            player_.seek(fromMicroseconds(position));
+    }
+    void OpenUri(const QString &) {}
+
+private:
+    QDBusObjectPath trackId() const {
+        return QDBusObjectPath(song_ ? QStringLiteral("/org/orvan/song/%1").arg(track_)
+                                     : QStringLiteral("/org/mpris/MediaPlayer2/TrackList/NoTrack"));
+    }
+    void announce(std::initializer_list<const char *> properties) const {
+        QVariantMap changed;
+        for (const char *name : properties)
+            changed.insert(QString::fromLatin1(name), property(name));
+        auto signal =
+            QDBusMessage::createSignal(objectPath, QStringLiteral("org.freedesktop.DBus.Properties"),
+                                       QStringLiteral("PropertiesChanged"));
+        signal << QStringLiteral("org.mpris.MediaPlayer2.Player") << changed << QStringList();
+        QDBusConnection::sessionBus().send(signal);
+    }
+
+    const Player player_;
+    QString name_;
+    std::optional<Song> song_;
+    State state_ = State::Stopped;
+    int track_ = 0;
+    std::unique_ptr<QTemporaryFile> picture_;
+};
+
+NowPlaying::NowPlaying(Player player) : interface_(new Interface(std::move(player))) {}
+
+NowPlaying::~NowPlaying() {
+    interface_.release()->leave();
+}
+
+void NowPlaying::setSong(const std::optional<Song> &song) {
+    interface_->setSong(song);
+}
+
+void NowPlaying::setDuration(Milliseconds duration) {
+    interface_->setDuration(duration);
+}
+
+void NowPlaying::setPicture(const QImage &picture) {
+    interface_->setPicture(picture);
+}
+
+void NowPlaying::setState(State state) {
+    interface_->setState(state);
+}
+
+void NowPlaying::positionJumped() {
+    emit interface_->Seeked(interface_->position());
+}
+
+#include "NowPlaying.moc"

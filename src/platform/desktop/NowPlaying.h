@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/core/Timer.h"
+
+#include <QImage>
+#include <QString>
+#include <functional>
+#include <memory>
+#include <optional>
+
+// The playing song for the desktop: its panels and lock screen show it, its media keys steer the player.
+// Without a desktop nobody sees it and nobody asks. Main thread.
+class NowPlaying {
+public:
+    enum class Command { Play, Pause, PlayOrPause, Stop, Next, Previous };
+    // What the desktop's user asks of the player.
+    struct Player {
+        std::function<void(Command)> command;
+        std::function<Milliseconds()> position;
+        std::function<void(Milliseconds position)> seek;
+    };
+    explicit NowPlaying(Player player);
+    ~NowPlaying();
+    NowPlaying(const NowPlaying &) = delete;
+    NowPlaying &operator=(const NowPlaying &) = delete;
+
+    struct Song {
+        QString title;
+        QString artist;
+        QString album;
+        Milliseconds duration{}; // 0 while unknown
+        bool operator==(const Song &) const = default;
+    };
+    void setSong(const std::optional<Song> &song); // takes the picture away
+    void setDuration(Milliseconds duration);
+    void setPicture(const QImage &picture);
+
+    enum class State { Stopped, Playing, Paused };
+    void setState(State state);
+    // After a seek: the desktop counts the time by itself.
+    void positionJumped();
+
+private:
+    class Interface;
+    std::unique_ptr<Interface> interface_;
+};

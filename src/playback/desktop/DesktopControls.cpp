@@ -1,0 +1,87 @@
+#include "playback/desktop/DesktopControls.h"
+
+#include "platform/core/RunLoop.h"
+
+using Command = NowPlaying::Command;
+using enum PlaybackStatus;
+
+namespace {
+
+Milliseconds milliseconds(double seconds) {
+    return std::chrono::duration_cast<Milliseconds>(std::chrono::duration<double>(seconds));
+}
+
+} // namespace
+
+DesktopControls::DesktopControls(AuMusicPlayer &player)
+    : player_(player),
+      desktop_({.command = [this](Command command) { this->command(command); },
+                .position = [this] { return milliseconds(player_.currentTime()); },
+                .seek = [this](Milliseconds position) { player_.seekByMillisecond(position.count()); }}) {
+    auto &center = NotificationCenter::defaultCenter();
+    const auto observe = [&](const char *name, auto handler) {
+        observations_.push_back(center.observe(QString::fromLatin1(name), handler));
+    };
+    observe("PlayItemChanged", [this](const Notification &notification) {
+        itemChanged(notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>());
+    });
+    observe("PlayStatusChanged", [this](const Notification &) { statusChanged(); });
+    observe("DurationUpdated", [this](const Notification &) { statusChanged(); });
+    observe("PlayPositionJumped", [this](const Notification &) { desktop_.positionJumped(); });
+}
+
+void DesktopControls::command(Command command) {
+    const PlaybackStatus status = player_.playbackStatus();
+    const bool isPlaying = status == Playing || status == Opening;
+    switch (command) {
+    case Command::Play:
+        if (!isPlaying)
+            player_.play();
+        break;
+    case Command::Pause:
+    case Command::Stop:
+        if (isPlaying)
+            player_.pause();
+        break;
+    case Command::PlayOrPause:
+        if (isPlaying)
+            player_.pause();
+        else
+            player_.play();
+        break;
+    case Command::Next:
+        player_.playNext();
+        break;
+    case Command::Previous:
+        player_.playPrevious();
+        break;
+    }
+}
+
+void DesktopControls::itemChanged(const MediaItemPtr &item) {
+    shown_ = item;
+    desktop_.setSong(NowPlaying::Song{item->title(), item->artist(), item->album(),
+                                      std::chrono::seconds(item->duration())});
+    // The picture is in the song's file: that may take a while.
+    DispatchQueue::global().async([this, item, alive = alive_] {
+        constexpr int longestSide = 512;
+        QImage picture = item->artwork();
+        if (std::max(picture.width(), picture.height()) > longestSide)
+            picture = picture.scaled(longestSide, longestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        RunLoop::onMain([this, item, alive, picture] {
+            if (*alive && item == shown_)
+                desktop_.setPicture(picture);
+        });
+    });
+}
+
+void DesktopControls::statusChanged() {
+    const PlaybackStatus status = player_.playbackStatus();
+    if (player_.playingMediaItem() == shown_)
+        desktop_.setDuration(std::chrono::seconds(player_.duration()));
+    // Between two songs the desktop sees no pause.
+    if (status == Playing || status == Paused || status == Prepared)
+        desktop_.setState(status == Playing ? NowPlaying::State::Playing : NowPlaying::State::Paused);
+    else if (status == Idle || status == Failed)
+        desktop_.setState(NowPlaying::State::Stopped);
+}
