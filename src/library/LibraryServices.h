@@ -1,6 +1,9 @@
 #pragma once
 
-#include <QImage>
+#include "library/device/DeviceMediaLibrary.h"
+#include "library/lists/ListTypeNormal.h"
+
+#include <QVariantMap>
 #include <functional>
 
 // What the library asks of parts that it doesn't know. Set once, when the application starts.
@@ -11,8 +14,15 @@ struct LibraryServices {
     std::function<int()> sortIdOfListAllSongs = [] { return 0; };
     // The number of online song lists that the user has collected.
     std::function<int()> collectedListCount = [] { return 0; };
-    // The artwork of an item of the device's media library.
-    std::function<QImage(qint64 persistentId)> deviceArtwork = [](qint64) { return QImage(); };
+    // The list of favourites that the online song is in; null when it is in none.
+    std::function<ListPtr(int onlineSongId)> favListWithOnlineSong = [](int) { return nullptr; };
+    // Keeps what is known of an online song, so that playing it needs no request.
+    std::function<void(const QVariantMap &answer, const QString &key)> storeOnlineMusicDict =
+        [](const QVariantMap &, const QString &) {};
+    // An address in the device's media library that the player may get ready with.
+    std::function<void(const QUrl &url)> configGeminiWithUrl = [](const QUrl &) {};
+
+    std::shared_ptr<DeviceMediaLibrary> deviceMediaLibrary = std::make_shared<DeviceMediaLibrary>();
 };
 
 [[nodiscard]] LibraryServices &libraryServices();

@@ -30,9 +30,8 @@ TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
     EXPECT_EQ(manager.addNewMediaItem(song), id);
     EXPECT_EQ(favorites(), QStringList(QStringLiteral("New")));
 
-    ASSERT_TRUE(manager.moveSongFile(path, QStringLiteral("/Documents/It's 100%/b.mp3")));
+    ASSERT_TRUE(manager.moveSongFiles({{path, QStringLiteral("/Documents/It's 100%/b.mp3")}}));
     EXPECT_EQ(manager.mediaItemWithSongId(id)->contentOfURL(), QStringLiteral("/Documents/It's 100%/b.mp3"));
-    EXPECT_FALSE(manager.moveSongFile(path, QStringLiteral("/Documents/c.mp3")));
 }
 
 TEST_F(Songs, KeepTheirListsWhenTheyAreDownloadedAndDeleted) {

@@ -8,9 +8,11 @@
 #include <QDirIterator>
 #include <QFile>
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
+#include <memory>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -18,14 +20,38 @@ namespace {
 
 constexpr QDir::Filters everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
 
-QSet<FileAttribute> contents(const QString &directory, QDir::Filters filters) {
+bool isItselfOrParent(const dirent &entry) {
+    return !std::strcmp(entry.d_name, ".") || !std::strcmp(entry.d_name, "..");
+}
+
+// Straight from the system: whole libraries are looked through this way.
+QSet<FileAttribute> contents(const QString &path, bool withDirectories) {
     QSet<FileAttribute> entries;
-    for (QDirIterator entry(directory, filters); entry.hasNext();) {
-        const QFileInfo info = entry.nextFileInfo();
-        entries.insert({.name = info.fileName(),
-                        .size = info.size(),
-                        .modified = info.lastModified().toMSecsSinceEpoch(),
-                        .isDirectory = info.isDir()});
+    const std::unique_ptr<DIR, int (*)(DIR *)> directory(opendir(QFile::encodeName(path).constData()),
+                                                         closedir);
+    if (!directory)
+        return entries;
+    while (const dirent *entry = readdir(directory.get())) {
+        struct stat status = {};
+        const int descriptor = dirfd(directory.get());
+        if (isItselfOrParent(*entry) || fstatat(descriptor, entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0)
+            continue;
+        const bool isLink = S_ISLNK(status.st_mode);
+        if (isLink)
+            fstatat(descriptor, entry->d_name, &status, 0);
+        const bool isDirectory = S_ISDIR(status.st_mode);
+        if (isDirectory && !withDirectories)
+            continue;
+        constexpr qint64 milliseconds = 1000;
+        constexpr qint64 nanosecondsInOne = 1000000;
+        FileAttribute attribute = {
+            .name = QFile::decodeName(entry->d_name), .isDirectory = isDirectory, .isLink = isLink};
+        if (!isDirectory) {
+            attribute.size = status.st_size;
+            attribute.modified =
+                status.st_mtim.tv_sec * milliseconds + status.st_mtim.tv_nsec / nanosecondsInOne;
+        }
+        entries.insert(attribute);
     }
     return entries;
 }
@@ -40,7 +66,7 @@ quint64 treeSize(int descriptor) {
     quint64 total = 0;
     while (const dirent *entry = readdir(directory)) {
         struct stat status = {};
-        if (!std::strcmp(entry->d_name, ".") || !std::strcmp(entry->d_name, "..") ||
+        if (isItselfOrParent(*entry) ||
             fstatat(dirfd(directory), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0)
             continue;
         if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode) || S_ISDIR(status.st_mode))
@@ -76,7 +102,8 @@ QStringList subDirectories(const QString &directory, const QStringList &excluded
 } // namespace
 
 size_t qHash(const FileAttribute &entry, size_t seed) noexcept {
-    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.isDirectory, int(entry.userAction));
+    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.isDirectory, entry.isLink,
+                      int(entry.userAction));
 }
 
 QStringList directoryEntries(const QString &directory, EntryKind kind) {
@@ -90,11 +117,20 @@ QStringList directoryEntries(const QString &directory, EntryKind kind) {
 }
 
 QSet<FileAttribute> contentsOfDirectory(const QString &directory) {
-    return contents(directory, everything);
+    return contents(directory, true);
 }
 
 QSet<FileAttribute> filesOfDirectory(const QString &directory) {
-    return contents(directory, QDir::Files | QDir::Hidden | QDir::System);
+    return contents(directory, false);
+}
+
+bool isGone(const QString &path) {
+    struct stat status = {};
+    if (lstat(QFile::encodeName(path).constData(), &status) == 0 || (errno != ENOENT && errno != ENOTDIR))
+        return false;
+    const QString folder = path.left(path.lastIndexOf(u'/'));
+    const bool leadsToNothing = QFileInfo(folder).isSymLink() && !QFileInfo::exists(folder);
+    return folder.isEmpty() || QFileInfo(folder).isDir() || (!leadsToNothing && isGone(folder));
 }
 
 quint64 directorySizeInBytes(const QString &directory) {

@@ -10,9 +10,10 @@ struct FileAttribute {
     enum class Action { None = 0, Added = 1, Removed = 2, Altered = 3 };
 
     QString name;
-    qint64 size = 0;
-    qint64 modified = 0; // milliseconds since 1970
-    bool isDirectory = false;
+    qint64 size = 0;          // of files
+    qint64 modified = 0;      // files: milliseconds since 1970
+    bool isDirectory = false; // links stand for what they lead to
+    bool isLink = false;
     Action userAction = Action::None;
 
     bool operator==(const FileAttribute &) const = default;
@@ -24,6 +25,10 @@ enum class EntryKind { All = 0, Files = 1, Directories = 2 };
 
 [[nodiscard]] QSet<FileAttribute> contentsOfDirectory(const QString &directory);
 [[nodiscard]] QSet<FileAttribute> filesOfDirectory(const QString &directory);
+
+// Whether nothing stands at the path for certain. A disk that isn't there, or a folder that can't be read,
+// says nothing of its files.
+[[nodiscard]] bool isGone(const QString &path);
 
 // What the files in a folder take up, recursively; links count themselves, not what they point to.
 [[nodiscard]] quint64 directorySizeInBytes(const QString &directory);

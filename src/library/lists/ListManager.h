@@ -6,6 +6,7 @@
 #include "library/lists/ListTypeNormal.h"
 #include "library/records/ConcreteMediaItem.h"
 
+#include <QHash>
 #include <QMap>
 #include <QSet>
 #include <QVariantMap>
@@ -186,11 +187,26 @@ public:
     // the online service has too stays, online, while it is in a list.
     bool deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs);
     bool deleteSongFileByMediaItemOrPath(const QStringList &paths);
-    // The same for files that have gone already: takes their songs out of the library and never touches a
-    // file.
+
+    // --- Keeping up with the disk: files below the application's home, by their path there. Nothing here
+    // touches a file.
+
+    struct StoredFile {
+        qint64 size;
+        qint64 modified; // as written with its songs, in seconds since 2001
+        bool operator==(const StoredFile &) const = default;
+    };
+    // Nothing when the library can't be read.
+    [[nodiscard]] std::optional<QHash<QString, StoredFile>> storedFiles() const;
+    // All that these files hold now, one file after another. What else the library has of them leaves it.
+    bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs);
+    // Files that have moved, from where to where: their songs stay in their lists.
+    bool moveSongFiles(const QMap<QString, QString> &paths);
+    // Takes the songs of files that are really gone out of the library.
     bool removeSongsOfMissingFiles(const QStringList &paths);
-    // A file that has moved: its songs stay in their lists.
-    bool moveSongFile(const QString &oldPath, const QString &newPath);
+    // These are all folders there are; others leave the library unless they hold songs. True when there was
+    // something to change.
+    bool synchronizeFolders(const QSet<QString> &paths);
 
     // --- Synchronisation: what is given is all there is; anything else of the kind leaves the library
 

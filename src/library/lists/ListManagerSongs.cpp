@@ -21,7 +21,7 @@ std::optional<int> identityRow(ListDbOperator &database, const APPIdentifierItem
     return row ? std::optional(int(*row)) : std::nullopt;
 }
 
-// Where a song's file stands. Null when a stored path leads out of the application's home.
+// Null when a stored path leads out of the application's home.
 QString fileOf(const MediaItem &song) {
     const QString path = QDir::cleanPath(song.absoluteUrl().toLocalFile());
     return !song.isUUIdFolderLocated() || path.startsWith(Home::path() + u'/') ? path : QString();
@@ -127,36 +127,4 @@ bool ListManager::deleteSongFileByMediaItemOrPath(const QStringList &paths) {
         return std::optional(found);
     });
     return songs && deleteSongFileByMediaItemOrPath(*songs);
-}
-
-bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
-    // A folder that can't be reached, such as one on a disk that isn't there, says nothing of its files.
-    if (!QFileInfo(Home::documents()).isDir())
-        return false;
-    const bool removed = database_->change([&](ListDbOperator &database) {
-        for (const QString &path : paths)
-            for (const MediaItemPtr &song : library::songsOfFile(database, path))
-                if (const QFileInfo file(fileOf(*song)); !file.exists() && !file.isSymLink())
-                    database.removeSongs("id = ?", {song->songId()});
-        return true;
-    });
-    if (removed)
-        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
-                                                    ListChangeSubtype::SongsWritten);
-    return removed;
-}
-
-bool ListManager::moveSongFile(const QString &oldPath, const QString &newPath) {
-    const auto folderOf = [](const QString &path) { return path.left(path.lastIndexOf(u'/')); };
-    const auto nameOf = [](const QString &path) { return path.mid(path.lastIndexOf(u'/') + 1); };
-    const bool moved = database_->change([&](ListDbOperator &database) {
-        const auto oldFolder = database.findFolder(folderOf(oldPath), ListDbOperator::ownFolders);
-        if (!oldFolder || nameOf(newPath).isEmpty())
-            return false;
-        const int newFolder = database.getFolderIdWithValue(folderOf(newPath), ListDbOperator::ownFolders);
-        return database.moveSongs(*oldFolder, nameOf(oldPath), newFolder, nameOf(newPath));
-    });
-    if (moved)
-        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs);
-    return moved;
 }

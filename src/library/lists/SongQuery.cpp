@@ -6,16 +6,6 @@ namespace library {
 
 namespace {
 
-struct FilePath {
-    QString folder;
-    QString name;
-};
-
-FilePath split(const QString &path) {
-    const qsizetype slash = path.lastIndexOf(u'/');
-    return {path.left(std::max<qsizetype>(slash, 0)), path.mid(slash + 1)};
-}
-
 const QString &ownBundleIdentifier() {
     static const QString identifier =
         Bundle::information().value(QStringLiteral("CFBundleIdentifier")).toString();
@@ -23,6 +13,10 @@ const QString &ownBundleIdentifier() {
 }
 
 } // namespace
+
+StoredPath::StoredPath(const QString &path)
+    : folder(path.left(std::max<qsizetype>(path.lastIndexOf(u'/'), 0))),
+      name(path.mid(path.lastIndexOf(u'/') + 1)) {}
 
 SongReader::SongReader(const Database &database)
     : artists_(database, "SELECT artist FROM artist WHERE id = ?"),
@@ -77,7 +71,7 @@ MediaItemPtr SongReader::songOf(const Statement &row) {
 }
 
 QList<MediaItemPtr> songsOfFile(const Database &database, const QString &path) {
-    const auto [folder, name] = split(path);
+    const auto [folder, name] = StoredPath(path);
     return songsWhere(database,
                       "id IN (SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
                       " WHERE songinfo.url = ? AND folder.folder = ? AND type <> 2)",
@@ -93,7 +87,7 @@ std::optional<int> findSong(Database &database, const MediaItem &song) {
         id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ? AND type <> 0",
                               *song.persistentID());
     } else if (song.isLocalFile()) {
-        const auto [folder, name] = split(song.contentOfURL());
+        const auto [folder, name] = StoredPath(song.contentOfURL());
         id = database.integer("SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
                               " WHERE songinfo.url = ? AND track = ? AND folder.folder = ? AND type = ?",
                               name, song.track(), folder, int(song.locationType()));

@@ -9,6 +9,13 @@
 // Reading songs out of the database.
 namespace library {
 
+// Where a song's file stands, as the database has it.
+struct StoredPath {
+    explicit StoredPath(const QString &path);
+    QString folder;
+    QString name;
+};
+
 // The texts of a small table by their row: each is read once.
 class Names {
 public:

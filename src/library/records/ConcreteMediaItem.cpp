@@ -1,5 +1,50 @@
 #include "library/records/ConcreteMediaItem.h"
 
+#include "library/cue/CueSheetParser.h"
+
+ConcreteMediaItemPtr
+ConcreteMediaItem::concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::Item &item) {
+    if (item.assetUrl.isEmpty() || !(item.duration >= 0))
+        return nullptr;
+    constexpr int stereo = 2;
+    const auto song = std::make_shared<ConcreteMediaItem>();
+    song->setItemWithId(0, LocationType::MediaLibrary, item.title, item.artist, item.album);
+    song->setPersistentID(item.persistentId);
+    song->setDuration(int(item.duration));
+    song->setUrl(item.assetUrl);
+    song->setEmbededPicExist(item.hasArtwork);
+    song->setTrack(item.track);
+    song->genre_ = item.genre;
+    song->channels_ = stereo;
+    song->mimeType_ = QStringLiteral("mp3");
+    song->timeAdded_ = song->timeModified_ = QDateTime::currentDateTime();
+    return song;
+}
+
+ConcreteMediaItemPtr
+ConcreteMediaItem::concreteMediaItemWithOnlineMusicInfo(const OnlineMusicInfoModel &song) {
+    return std::make_shared<ConcreteMediaItem>(song, false);
+}
+
+ConcreteMediaItemPtr ConcreteMediaItem::concreteMediaItemWithMediaItem(const MediaItem &item) {
+    const auto song = std::make_shared<ConcreteMediaItem>(item);
+    song->setBundleID({});
+    return song;
+}
+
+ConcreteMediaItemPtr ConcreteMediaItem::concreteMediaItemWithCueSheetSong(const CueSheetSong &song,
+                                                                          int track) const {
+    const int length = song.duration > 0 ? song.duration : duration() - song.seconds;
+    if (length < 0)
+        return nullptr;
+    const auto part = std::make_shared<ConcreteMediaItem>(*this);
+    part->setItemWithId(0, locationType(), song.title, song.performer, album());
+    part->setBeginPos(song.seconds);
+    part->setDuration(length);
+    part->setTrack(track);
+    return part;
+}
+
 bool ConcreteMediaItem::isEqual(const MediaItem &other) const {
     if (!dynamic_cast<const ConcreteMediaItem *>(&other) || !MediaItem::isEqual(other))
         return false;

@@ -1,12 +1,48 @@
 #pragma once
 
+#include "library/device/DeviceMediaLibrary.h"
 #include "library/records/MediaItem.h"
 
 #include <QDateTime>
 
+struct CueSheetSong;
+class ConcreteMediaItem;
+using ConcreteMediaItemPtr = std::shared_ptr<ConcreteMediaItem>;
+
 // A song record with what its file's tags and properties say: what the library stores.
 class ConcreteMediaItem : public MediaItem {
 public:
+    ConcreteMediaItem() = default;
+    explicit ConcreteMediaItem(const MediaItem &item) : MediaItem(item) {}
+    using MediaItem::MediaItem;
+
+    // --- Where records come from. Null: there is no such song.
+
+    // A file below the application's home. Downloads carry their online song's id in their name: it is taken
+    // from there when it's asked for and not known. A file without a title is called by its name.
+    static ConcreteMediaItemPtr concreteMediaItemWithFilePath(const QString &path, const QString &bundleId,
+                                                              qint64 persistentId = 0,
+                                                              bool pickPersistentIdFromFileName = false);
+    // The same for a file that is known by its whole path.
+    static ConcreteMediaItemPtr
+    concreteMediaItemOfAbsoulteUrlWithPath(const QString &path, qint64 persistentId = 0,
+                                           bool pickPersistentIdFromFileName = false);
+    static ConcreteMediaItemPtr concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::Item &item);
+    static ConcreteMediaItemPtr concreteMediaItemWithOnlineMusicInfo(const OnlineMusicInfoModel &song);
+    static ConcreteMediaItemPtr concreteMediaItemWithMediaItem(const MediaItem &item);
+    // A part of this record's file.
+    [[nodiscard]] ConcreteMediaItemPtr concreteMediaItemWithCueSheetSong(const CueSheetSong &song,
+                                                                         int track) const;
+
+    // "4711_Hello" is the song Hello with the online id 4711.
+    struct TitleAndPersistentId {
+        QString title;
+        qint64 persistentId = 0;
+    };
+    [[nodiscard]] static TitleAndPersistentId titleAndPersistentIdFromFilePath(const QString &path);
+
+    // --- What they say
+
     [[nodiscard]] int year() const noexcept { return year_; }
     [[nodiscard]] int channels() const noexcept { return channels_; }
     [[nodiscard]] int sample_rate() const noexcept { return sampleRate_; }
@@ -40,5 +76,3 @@ private:
     int channels_ = 0;
     int sampleRate_ = 0;
 };
-
-using ConcreteMediaItemPtr = std::shared_ptr<ConcreteMediaItem>;

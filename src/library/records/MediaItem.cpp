@@ -3,7 +3,7 @@
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "library/LibraryServices.h"
-#include "library/records/EmbeddedPicture.h"
+#include "library/tags/EmbeddedPicture.h"
 #include "platform/core/Home.h"
 
 #include <QBuffer>
@@ -119,7 +119,7 @@ QImage MediaItem::artwork() const {
 }
 
 QImage MediaItem::artworkWithPersistentId(qint64 persistentId) {
-    return libraryServices().deviceArtwork(persistentId);
+    return libraryServices().deviceMediaLibrary->artwork(persistentId);
 }
 
 QImage MediaItem::generateImage(const QByteArray &bytes) {

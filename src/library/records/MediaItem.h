@@ -1,6 +1,6 @@
 #pragma once
 
-#include "library/records/OnlineMusicUrlInfoModel.h"
+#include "library/records/OnlineMusicInfoModel.h"
 
 #include <QImage>
 #include <QString>
@@ -28,6 +28,8 @@ class MediaItem {
 public:
     MediaItem() = default;
     explicit MediaItem(const MediaItem &) = default; // everything; compare copy()
+    // An online song. Caching its download addresses spares the player a request.
+    MediaItem(const OnlineMusicInfoModel &song, bool cacheUrl);
     virtual ~MediaItem() = default;
 
     // -1 is the start-up sound, 0 a record that is not stored.
@@ -82,6 +84,10 @@ public:
     void setAuditionURLLists(const QList<OnlineMusicUrlInfoModel> &urls) { auditionUrls_ = urls; }
     void setItemWithId(int songId, LocationType type, const QString &title, const QString &artist,
                        const QString &album);
+
+    // Everything but its row.
+    void updateMediaItemWithOnlineMusicInfo(const OnlineMusicInfoModel &song);
+    [[nodiscard]] static int secondsFromString(const QString &minutesAndSeconds); // "03:25"
 
     // Where the player's next start of the song begins, in seconds; absent: at its beginning.
     [[nodiscard]] std::optional<float> startPlayAtTime() const noexcept { return startPlayAtTime_; }

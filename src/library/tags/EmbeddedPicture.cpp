@@ -1,9 +1,9 @@
-#include "library/records/EmbeddedPicture.h"
+#include "library/tags/EmbeddedPicture.h"
 
-#include <QFile>
+#include "library/tags/SongTags.h"
+
 #include <taglib/asffile.h>
 #include <taglib/attachedpictureframe.h>
-#include <taglib/fileref.h>
 #include <taglib/flacfile.h>
 #include <taglib/id3v2tag.h>
 #include <taglib/mp4file.h>
@@ -48,8 +48,7 @@ QByteArray pictureOf(TagLib::FLAC::File &file) {
 } // namespace
 
 QByteArray embeddedPicture(const QString &path) {
-    const TagLib::FileRef reference(QFile::encodeName(path).constData(), false);
-    return embeddedPicture(reference.file());
+    return embeddedPicture(library::openTaggedFile(path, false).get());
 }
 
 QByteArray embeddedPicture(TagLib::File *file) {
@@ -63,5 +62,5 @@ QByteArray embeddedPicture(TagLib::File *file) {
         return pictureOf(asf->tag());
     if (auto *wav = dynamic_cast<TagLib::RIFF::WAV::File *>(file))
         return wav->hasID3v2Tag() ? pictureOf(wav->ID3v2Tag()) : QByteArray();
-    return {};
+    return pictureOf(file ? dynamic_cast<const TagLib::ID3v2::Tag *>(file->tag()) : nullptr);
 }

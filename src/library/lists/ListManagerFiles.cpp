@@ -1,0 +1,116 @@
+#include "foundation/files/Directories.h"
+#include "library/database/Connections.h"
+#include "library/database/SongWriter.h"
+#include "library/lists/ListManager.h"
+#include "library/lists/SongQuery.h"
+#include "platform/core/Home.h"
+
+#include <QFileInfo>
+
+using library::StoredPath;
+
+std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles() const {
+    return database_->use([](ListDbOperator &database) {
+        library::Names folders(database, "SELECT folder FROM folder WHERE id = ?");
+        library::Statement rows(database, "SELECT folderid, url, size, time_modified FROM songinfo"
+                                          " WHERE type = 1");
+        QHash<QString, StoredFile> files;
+        while (rows.step())
+            files.insert(folders[rows.int64(0)] + u'/' + rows.text(1), {rows.int64(2), rows.int64(3)});
+        return std::optional(files);
+    });
+}
+
+bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
+    const bool written = database_->change([&](ListDbOperator &database) {
+        library::SongWriter writer(database, ListDbOperator::ownFolders);
+        library::Statement mark(database, "UPDATE songinfo SET songvalid = 0 WHERE folderid = ? AND url = ?");
+        QList<QVariantList> known;
+        QString file;
+        for (const MediaItemPtr &song : songs) {
+            if (const QString path = song->contentOfURL(); path != file) {
+                file = path;
+                const StoredPath place(path);
+                const int folder = database.getFolderIdWithValue(place.folder, ListDbOperator::ownFolders);
+                mark.bind(folder, place.name).run();
+                if (database.changedRows() > 0)
+                    known.append({folder, place.name});
+            }
+            writer.replaceSongInfo(*song, true);
+        }
+        for (const QVariantList &place : known)
+            database.removeSongs("folderid = ? AND url = ? AND songvalid = 0", place);
+        return true;
+    });
+    if (written)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                    ListChangeSubtype::SongsWritten);
+    return written;
+}
+
+bool ListManager::moveSongFiles(const QMap<QString, QString> &paths) {
+    const bool moved = database_->change([&](ListDbOperator &database) {
+        for (const auto &[oldPath, newPath] : paths.asKeyValueRange()) {
+            const StoredPath from(oldPath), to(newPath);
+            const auto oldFolder = database.findFolder(from.folder, ListDbOperator::ownFolders);
+            const int newFolder = database.getFolderIdWithValue(to.folder, ListDbOperator::ownFolders);
+            // A song without a title is called by its file's name: the file is to be read again.
+            if (oldFolder && database.moveSongs(*oldFolder, from.name, newFolder, to.name))
+                database.run("UPDATE songinfo SET time_modified = 0 WHERE folderid = ? AND url = ?",
+                             newFolder, to.name);
+        }
+        return true;
+    });
+    if (moved)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs);
+    return moved;
+}
+
+bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
+    if (!QFileInfo(Home::documents()).isDir())
+        return false;
+    QStringList gone;
+    for (const QString &path : paths)
+        if (isGone(Home::path() + path))
+            gone.append(path);
+    const bool removed = database_->change([&](ListDbOperator &database) {
+        for (const QString &path : gone) {
+            const StoredPath place(path);
+            if (const auto folder = database.findFolder(place.folder, ListDbOperator::ownFolders))
+                database.removeSongs("folderid = ? AND url = ?", {*folder, place.name});
+        }
+        return true;
+    });
+    if (removed && !gone.isEmpty())
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                    ListChangeSubtype::SongsWritten);
+    return removed;
+}
+
+bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
+    // The downloads, their cache and the documents have rows of their own for good.
+    constexpr char known[] =
+        "SELECT id, folder, NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = folder.id)"
+        " FROM folder WHERE appid = 1 AND id NOT IN (1999998, 1999999, 2100000)";
+    QSet<QString> missing = paths;
+    QList<int> left;
+    const bool isRead = database_->use([&](ListDbOperator &database) {
+        missing.remove(*database.text("SELECT folder FROM folder WHERE id = 2100000"));
+        for (library::Statement rows(database, known); rows.step();)
+            if (!missing.remove(rows.text(1)) && rows.integer(2))
+                left.append(rows.integer(0));
+        return true;
+    });
+    if (!isRead || (missing.isEmpty() && left.isEmpty()))
+        return false;
+    const bool changed = database_->change([&](ListDbOperator &database) {
+        for (const QString &path : std::as_const(missing))
+            database.getFolderIdWithValue(path, ListDbOperator::ownFolders);
+        for (const int folder : std::as_const(left))
+            database.run("DELETE FROM folder WHERE id = ?", folder);
+        return true;
+    });
+    if (changed)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists, ListChangeSubtype::Created);
+    return changed;
+}

@@ -1,0 +1,89 @@
+#include "foundation/files/AudioFileType.h"
+#include "foundation/files/Directories.h"
+#include "foundation/storage/StorageRoots.h"
+#include "foundation/text/Text.h"
+#include "library/records/ConcreteMediaItem.h"
+#include "library/tags/SongTags.h"
+#include "platform/core/Home.h"
+
+#include <QFileInfo>
+
+namespace {
+
+bool isInDownloadCache(const QString &path) {
+    return path.startsWith(dataFolderPath() + QStringLiteral("/User/WebCache/"));
+}
+
+ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, LocationType location,
+                                qint64 persistentId, bool pickPersistentIdFromFileName) {
+    const QFileInfo file(path);
+    const QString extension = pathExtension(path);
+    if (!file.isFile() || extension.isEmpty())
+        return nullptr;
+    const library::SongTags tags = library::SongTags::read(path);
+    if (tags.sound.length < 0)
+        return nullptr;
+    if (tags.sound.sampleRate == 0)
+        qWarning("No sound found in %s", qUtf8Printable(path));
+
+    const bool hasIdInName = persistentId != 0 || pickPersistentIdFromFileName;
+    const ConcreteMediaItem::TitleAndPersistentId named =
+        hasIdInName ? ConcreteMediaItem::titleAndPersistentIdFromFilePath(path)
+                    : ConcreteMediaItem::TitleAndPersistentId{fileNameWithNoExtension(path), 0};
+    const auto orNow = [](const QDateTime &time) {
+        return time.isValid() ? time : QDateTime::currentDateTime();
+    };
+
+    const auto song = std::make_shared<ConcreteMediaItem>();
+    song->setItemWithId(0, location, tags.title.isEmpty() ? named.title : tags.title, tags.artist,
+                        tags.album);
+    song->setPersistentID(persistentId != 0 ? persistentId : named.persistentId);
+    song->setFilePath(url);
+    song->setDuration(tags.sound.length);
+    song->setSize(file.size());
+    song->setEmbededPicExist(tags.hasPicture);
+    song->setBitrate(tags.sound.bitrate);
+    song->setTrack(tags.track);
+    song->setYear(tags.year);
+    song->setChannels(tags.sound.channels);
+    song->setSampleRate(tags.sound.sampleRate);
+    song->setGenre(tags.genre);
+    song->setMimeType(extension);
+    song->setTimeAdded(orNow(file.birthTime()));
+    song->setTimeModified(orNow(file.lastModified()));
+    return song;
+}
+
+} // namespace
+
+ConcreteMediaItem::TitleAndPersistentId
+ConcreteMediaItem::titleAndPersistentIdFromFilePath(const QString &path) {
+    const QString name = fileNameWithNoExtension(path);
+    const qsizetype underscore = name.indexOf(u'_');
+    bool isNumber = false;
+    const qint64 id = name.left(underscore).toLongLong(&isNumber);
+    if (isNumber && id > 0 && underscore > 0 && underscore + 1 < name.size())
+        return {name.mid(underscore + 1), id};
+    return {name, 0};
+}
+
+ConcreteMediaItemPtr ConcreteMediaItem::concreteMediaItemWithFilePath(const QString &path,
+                                                                      const QString &bundleId,
+                                                                      qint64 persistentId,
+                                                                      bool pickPersistentIdFromFileName) {
+    const auto song =
+        songOfFile(path, filePathRelateToApplicationHome(path),
+                   isInDownloadCache(path) ? LocationType::CachedRelative : LocationType::HomeRelative,
+                   persistentId, pickPersistentIdFromFileName);
+    if (song)
+        song->setBundleID(bundleId);
+    return song;
+}
+
+ConcreteMediaItemPtr
+ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(const QString &path, qint64 persistentId,
+                                                          bool pickPersistentIdFromFileName) {
+    return songOfFile(path, path,
+                      isInDownloadCache(path) ? LocationType::CachedAbsolute : LocationType::AbsolutePath,
+                      persistentId, pickPersistentIdFromFileName);
+}

@@ -1,0 +1,97 @@
+#include "library/synchronization/DirectoryMoniter.h"
+
+namespace {
+
+constexpr Milliseconds untilQuiet = std::chrono::seconds(1);
+
+} // namespace
+
+DirectoryMoniter::DirectoryMoniter(MonitorredDirectory directorys, DirectoryChangedDelegate &delegate,
+                                   const DispatchQueue &queue)
+    : monitorDirectory_(std::move(directorys)), delegate_(delegate), queue_(queue) {}
+
+void DirectoryMoniter::start() {
+    watcher_ = std::make_unique<FolderWatcher>(
+        [self = weak_from_this()](const QString &directory) {
+            if (const auto moniter = self.lock())
+                moniter->directoryDidChange(directory);
+        },
+        queue_);
+    monitorDirectory_.addMonitorDirectorys(monitorDirectory_.directory(), [this](const QString &directory) {
+        watch(directory);
+        return contentOfDirectorys_[directory] = visibleContentsOfDirectory(directory);
+    });
+}
+
+void DirectoryMoniter::addDirectoryToMoniter(const QString &directory) {
+    monitorDirectory_.addMonitorDirectorys(directory, [this](const QString &added) {
+        watch(added);
+        const QSet<FileAttribute> contents = visibleContentsOfDirectory(added);
+        contentOfDirectorys_[added].clear();
+        changingDirectorys_.insert(added);
+        checkChangeAtDirectory(added, contents);
+        return contents;
+    });
+    forgetRemovedDirectorys(); // it may have stood at another place before
+}
+
+void DirectoryMoniter::removeDirectoryToMoniter(const QString &directory) {
+    monitorDirectory_.removeMonitorDirectorys(directory);
+    forgetRemovedDirectorys();
+}
+
+void DirectoryMoniter::forgetRemovedDirectorys() {
+    contentOfDirectorys_.removeIf([this](const std::pair<const QString &, QSet<FileAttribute> &> &entry) {
+        const QString &directory = entry.first;
+        if (monitorDirectory_.containDirectory(directory))
+            return false;
+        watcher_->remove(directory);
+        changingDirectorys_.remove(directory);
+        return true;
+    });
+}
+
+void DirectoryMoniter::watch(const QString &directory) {
+    if (!watcher_->add(directory))
+        qWarning("Changes in %s will be seen at the next start only", qUtf8Printable(directory));
+}
+
+void DirectoryMoniter::directoryDidChange(const QString &directory) {
+    if (!contentOfDirectorys_.contains(directory) || changingDirectorys_.contains(directory))
+        return;
+    changingDirectorys_.insert(directory);
+    checkChangeAtDirectory(directory, visibleContentsOfDirectory(directory));
+}
+
+void DirectoryMoniter::checkChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &contents) {
+    queue_.after(untilQuiet, [self = weak_from_this(), directory, contents] {
+        const auto moniter = self.lock();
+        if (!moniter || !moniter->changingDirectorys_.contains(directory))
+            return;
+        const QSet<FileAttribute> now = visibleContentsOfDirectory(directory);
+        if (now == contents)
+            moniter->settle(directory, now);
+        else
+            moniter->checkChangeAtDirectory(directory, now);
+    });
+}
+
+void DirectoryMoniter::settle(const QString &directory, const QSet<FileAttribute> &contents) {
+    changingDirectorys_.remove(directory);
+    const QSet<FileAttribute> before = std::exchange(contentOfDirectorys_[directory], contents);
+    delegate_.didChangeAtDirectory(directory, changesOfContents(before, contents));
+}
+
+QSet<FileAttribute> changesOfContents(const QSet<FileAttribute> &before, const QSet<FileAttribute> &after) {
+    QHash<QString, FileAttribute> changes;
+    for (FileAttribute entry : before - after) {
+        entry.userAction = FileAttribute::Action::Removed;
+        changes.insert(entry.name, entry);
+    }
+    for (FileAttribute entry : after - before) {
+        entry.userAction =
+            changes.contains(entry.name) ? FileAttribute::Action::Altered : FileAttribute::Action::Added;
+        changes.insert(entry.name, entry);
+    }
+    return QSet<FileAttribute>(changes.cbegin(), changes.cend());
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "library/synchronization/SongFiles.h"
+
+#include <atomic>
+
+namespace library {
+
+// Brings the library in line with the files on the disk. Only what is new or has changed is read; a song
+// whose file has moved stays in its lists. No file is ever touched.
+class FilePass {
+public:
+    // The files as they were last seen at rest, and how to find all there are right now.
+    FilePass(ListManager &lists, SongFiles files, std::function<SongFiles()> lookAgain)
+        : lists_(lists), files_(std::move(files)), lookAgain_(std::move(lookAgain)) {}
+
+    // True when the library has changed. It stops early, between two files, when it is told to.
+    bool run(const std::atomic<bool> &stopped);
+
+private:
+    using State = std::pair<qint64, qint64>; // size and time, which a file takes along
+
+    void compare(const QHash<QString, ListManager::StoredFile> &stored);
+    void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
+    QString formerPath(const QString &path, const MediaItem &song);
+    bool write(const QStringList &paths, const std::atomic<bool> &stopped);
+
+    ListManager &lists_;
+    SongFiles files_;
+    const std::function<SongFiles()> lookAgain_;
+    QStringList toRead_;
+    QSet<QString> known_; // of these, what the library has already
+    QMultiHash<State, QString> gone_;
+};
+
+} // namespace library

@@ -1,0 +1,66 @@
+#include "library/synchronization/MonitorredDirectory.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <sys/stat.h>
+
+MonitorredDirectory::MonitorredDirectory(const QString &directory, const QStringList &excludedDirectory)
+    : directory_(directory), excludedDirectory_(excludedDirectory) {}
+
+void MonitorredDirectory::addMonitorDirectorys(const QString &directory, const Look &look) {
+    for (QStringList links = addWithoutLinks(directory, look); !links.isEmpty();)
+        links += addWithoutLinks(links.takeFirst(), look);
+}
+
+QStringList MonitorredDirectory::addWithoutLinks(const QString &directory, const Look &look) {
+    const bool isExcluded = excludedDirectory_.contains(directory);
+    if (!isExcluded && !add(directory))
+        return {};
+    QStringList links;
+    for (const FileAttribute &entry : isExcluded ? visibleContentsOfDirectory(directory) : look(directory)) {
+        const QString path = directory + u'/' + entry.name;
+        if (entry.isDirectory && entry.isLink)
+            links.append(path);
+        else if (entry.isDirectory)
+            links += addWithoutLinks(path, look);
+    }
+    return links;
+}
+
+bool MonitorredDirectory::add(const QString &directory) {
+    const auto identity = identityOf(directory);
+    if (!identity || monitorDirectorys_.contains(directory))
+        return false;
+    if (const auto known = paths_.constFind(*identity); known != paths_.cend()) {
+        if (identityOf(*known) == identity)
+            return false;
+        removeMonitorDirectorys(QString(*known)); // it has moved
+    }
+    // A link out of the tree and to above it would bring in everything that stands there.
+    const QString above = QFileInfo(directory).canonicalFilePath() + u'/';
+    if (directory != directory_ && QFileInfo(directory_).canonicalFilePath().startsWith(above))
+        return false;
+    monitorDirectorys_.insert(directory);
+    paths_.insert(*identity, directory);
+    return true;
+}
+
+void MonitorredDirectory::removeMonitorDirectorys(const QString &directory) {
+    paths_.removeIf([&](const std::pair<const Identity &, QString &> &entry) {
+        return entry.second == directory || entry.second.startsWith(directory + u'/');
+    });
+    monitorDirectorys_ = QSet<QString>(paths_.cbegin(), paths_.cend());
+}
+
+std::optional<MonitorredDirectory::Identity> MonitorredDirectory::identityOf(const QString &directory) {
+    struct stat status = {};
+    if (stat(QFile::encodeName(directory).constData(), &status) != 0 || !S_ISDIR(status.st_mode))
+        return std::nullopt;
+    return Identity(status.st_dev, status.st_ino);
+}
+
+QSet<FileAttribute> visibleContentsOfDirectory(const QString &directory) {
+    QSet<FileAttribute> contents = contentsOfDirectory(directory);
+    contents.removeIf([](const FileAttribute &entry) { return entry.name.startsWith(u'.'); });
+    return contents;
+}

@@ -1,0 +1,198 @@
+#include "library/synchronization/SongsSynchronizationManager.h"
+
+#include "foundation/base/PostNotification.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "foundation/storage/StorageRoots.h"
+#include "library/LibraryServices.h"
+#include "library/synchronization/FilePass.h"
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/RunLoop.h"
+#include "platform/core/UserDefaults.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <sys/stat.h>
+
+namespace {
+
+const QString synchronizedStatusKey = QStringLiteral("synchronizedStatus");
+constexpr Milliseconds untilImport = std::chrono::seconds(2);
+
+// Once for each installation: downloads of older versions move to where the user finds them.
+void moveDownloadDir() {
+    constexpr quint64 hasMoved = 0x400;
+    const QString key = QStringLiteral("DeveloperFlag");
+    const quint64 flags = sharedSettingsDictionary()->value(key).toULongLong();
+    if (flags & hasMoved)
+        return;
+    const QString oldDirectory = dataFolderPath() + QStringLiteral("/WebMusic/");
+    for (const QString &name : directoryEntries(oldDirectory, EntryKind::Files))
+        QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
+    changeSetting(key, flags | hasMoved);
+}
+
+// An empty folder on another disk than before is one where a disk isn't mounted now.
+bool hasLostItsDisk(const QString &directory, bool isEmpty) {
+    const QString key = QStringLiteral("DocumentsDisk");
+    struct stat status = {};
+    if (stat(QFile::encodeName(directory).constData(), &status) != 0)
+        return true;
+    const QVariant disk = UserDefaults::value(key);
+    const QVariant now = qulonglong(status.st_dev);
+    if (isEmpty)
+        return disk.isValid() && disk != now;
+    if (disk != now)
+        UserDefaults::setValue(key, now);
+    return false;
+}
+
+library::SongFiles allSongFiles() {
+    library::SongFiles files;
+    MonitorredDirectory directorys(documentsDirectoryPath());
+    directorys.addMonitorDirectorys(documentsDirectoryPath(), [&](const QString &directory) {
+        const QSet<FileAttribute> contents = visibleContentsOfDirectory(directory);
+        library::addSongFiles(files, directory, contents);
+        return contents;
+    });
+    return files;
+}
+
+} // namespace
+
+SongsSynchronizationManager::SongsSynchronizationManager()
+    : lists_(ListManager::sharedListManager()),
+      queue_(DispatchQueue::serial(QStringLiteral("library synchronisation"))),
+      deviceImport_(lists_) {
+    lists_.setNeedNotify(false);
+    mediaLibraryObservation_ = libraryServices().deviceMediaLibrary->observe([this] { iPodSongsChanged(); });
+    terminationObservation_ = NotificationCenter::defaultCenter().observe(
+        ApplicationNotices::willTerminate, [this](const Notification &) { stop(); });
+    queue_.async([this] { initDocumentsDirectoryWatcher(); });
+}
+
+SongsSynchronizationManager::~SongsSynchronizationManager() {
+    stop();
+}
+
+void SongsSynchronizationManager::stop() {
+    importTimer_.cancel();
+    isStopped_ = true;
+    queue_.sync([this] { autoDirectoryWatcher_.reset(); });
+}
+
+QVariant SongsSynchronizationManager::valueForKey(const QString &key) const {
+    return key == synchronizedStatusKey ? QVariant(int(status_.load())) : KeyObservable::valueForKey(key);
+}
+
+void SongsSynchronizationManager::setSynchronizedStatus(SynchronizedStatus status) {
+    const SynchronizedStatus before = status_.exchange(status);
+    keyDidChange({synchronizedStatusKey, int(before), int(status)});
+    NotificationCenter::defaultCenter().post(
+        {.name = SynchronizedStatusChanged,
+         .userInfo = {{QStringLiteral("SynchronizedStatus"), int(status)}}});
+}
+
+bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, const QDateTime &addedTime,
+                                                       qint64 persistentId) {
+    if (!isSupportedMusicFile(path))
+        return false;
+    const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, persistentId);
+    if (!song)
+        return true;
+    song->setTimeAdded(addedTime);
+    const ListPtr favorites =
+        persistentId > 0 ? libraryServices().favListWithOnlineSong(int(persistentId)) : nullptr;
+    lists_.addNewMediaItem(song, nullptr, favorites);
+    return true;
+}
+
+void SongsSynchronizationManager::initDocumentsDirectoryWatcher() {
+    ensureDirectoryExists(documentsDirectoryPath());
+    ensureDirectoryExists(library::downloadDirectory());
+    moveDownloadDir();
+    autoDirectoryWatcher_ = std::make_shared<DirectoryMoniter>(
+        MonitorredDirectory(documentsDirectoryPath(), {library::downloadDirectory()}),
+        static_cast<DirectoryChangedDelegate &>(*this), queue_);
+    autoDirectoryWatcher_->start();
+    synchronizeWhenAppLaunched();
+}
+
+void SongsSynchronizationManager::synchronizeWhenAppLaunched() {
+    const bool wasEmpty = lists_.localSongsCount() == 0;
+    setSynchronizedStatus(SynchronizedStatus::Running);
+    synchronizeFiles();
+    if (wasEmpty)
+        synchronizeCachedSongs();
+    hasDatabaseChanged_ |=
+        wasEmpty ? deviceImport_.synchronizeIPod() : deviceImport_.synchronizeiPodLibrary();
+    synchronizedFinished();
+}
+
+void SongsSynchronizationManager::synchronizeFiles() {
+    isPassDue_ = false;
+    library::SongFiles files;
+    QSet<QString> folders;
+    for (const auto &[directory, contents] : autoDirectoryWatcher_->contentOfDirectorys().asKeyValueRange()) {
+        library::addSongFiles(files, directory, contents);
+        folders.insert(filePathRelateToApplicationHome(directory));
+    }
+    library::addSongFiles(files, library::downloadDirectory(),
+                          visibleContentsOfDirectory(library::downloadDirectory()));
+    if (hasLostItsDisk(documentsDirectoryPath(), files.isEmpty()))
+        return;
+    hasDatabaseChanged_ |= library::FilePass(lists_, std::move(files), allSongFiles).run(isStopped_);
+    hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
+}
+
+void SongsSynchronizationManager::synchronizeCachedSongs() {
+    QList<MediaItemPtr> songs;
+    const QString cache = dataFolderPath() + QStringLiteral("/User/WebCache");
+    for (const QString &path :
+         filePathesOfDirectoryRelativeToParentDirectory(cache, {}, audioMediaFileExtension()))
+        if (const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, 0, true))
+            songs.append(song);
+    hasDatabaseChanged_ |= !songs.isEmpty() && lists_.addNewMediaItems(songs);
+}
+
+void SongsSynchronizationManager::synchronizedFinished() {
+    setSynchronizedStatus(SynchronizedStatus::Finished);
+    if (std::exchange(hasDatabaseChanged_, false))
+        PostNotification::postNotification(
+            {.name = KNotificationListNotify,
+             .userInfo = {
+                 {KListUserInfoKeyMayBeChange,
+                  KListMayBeChangeLists | KListMayBeChangeSongs | KListMayBeChangeAlbumIds},
+                 {KListUserInfoKeyMayBeChangeSubtype, int(ListChangeSubtype::SynchronizationFinished)}}});
+    lists_.setNeedNotify(true);
+}
+
+void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
+                                                       const QSet<FileAttribute> &changes) {
+    using Action = FileAttribute::Action;
+    const auto eachDirectory = [&](Action action, void (DirectoryMoniter::*follow)(const QString &)) {
+        for (const FileAttribute &entry : changes)
+            if (entry.isDirectory && entry.userAction == action)
+                (*autoDirectoryWatcher_.*follow)(directory + u'/' + entry.name);
+    };
+    eachDirectory(Action::Removed, &DirectoryMoniter::removeDirectoryToMoniter);
+    eachDirectory(Action::Added, &DirectoryMoniter::addDirectoryToMoniter);
+    // Many folders settle at the same time.
+    if (!changes.isEmpty() && !std::exchange(isPassDue_, true))
+        queue_.async([this] {
+            if (!isStopped_)
+                synchronizeFiles();
+        });
+}
+
+// Once the last change of a burst is two seconds old.
+void SongsSynchronizationManager::iPodSongsChanged() {
+    importTimer_ = RunLoop::after(untilImport, [this] {
+        PostNotification::postNotification({.name = kiPodLibraryChangedNotification});
+        queue_.async([this] {
+            if (isStopped_ || !deviceImport_.synchronizeiPodLibrary())
+                return;
+            hasDatabaseChanged_ = true;
+            synchronizedFinished();
+        });
+    });
+}

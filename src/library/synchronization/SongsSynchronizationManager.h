@@ -1,0 +1,67 @@
+#pragma once
+
+#include "foundation/base/RaBaseSingleton.h"
+#include "library/device/DeviceLibraryImport.h"
+#include "library/synchronization/DirectoryMoniter.h"
+#include "platform/core/Timer.h"
+
+#include <atomic>
+
+// The device's media library has other songs now.
+inline const QString kiPodLibraryChangedNotification = QStringLiteral("kiPodLibraryChangedNotification");
+
+enum class SynchronizedStatus { NotStarted = 0, Running = 1, Finished = 2 };
+
+// Posted on the synchronising thread with each new status, "SynchronizedStatus", which is also the observable
+// value "synchronizedStatus".
+inline const QString SynchronizedStatusChanged = QStringLiteral("SynchronizedStatusChanged");
+
+// Keeps the song library in step with the device: the user's audio files and cue sheets, and the device's own
+// media library. One full pass begins when it is made; from then on it follows each change. It never deletes
+// a file, and nobody waits for it.
+class SongsSynchronizationManager : public RaBaseSingleton<SongsSynchronizationManager>,
+                                    private DirectoryChangedDelegate {
+public:
+    static SongsSynchronizationManager &sharedSynchronizedManager() { return shared(); }
+    ~SongsSynchronizationManager() override;
+
+    [[nodiscard]] SynchronizedStatus synchronizedStatus() const noexcept { return status_; }
+    [[nodiscard]] bool isSynchronizationFinished() const noexcept {
+        return status_ == SynchronizedStatus::Finished;
+    }
+    [[nodiscard]] QVariant valueForKey(const QString &key) const override;
+
+    // A file that another feature has just finished, with its online song's id or 0. It joins the library at
+    // once, and the favourites when its online song is one. False when the player can't play such files.
+    bool scanSongWithFilePath(const QString &path, const QDateTime &addedTime, qint64 persistentId);
+
+private:
+    friend RaBaseSingleton;
+    SongsSynchronizationManager();
+
+    void setSynchronizedStatus(SynchronizedStatus status);
+
+    // These run one after another on the queue.
+    void initDocumentsDirectoryWatcher();
+    void synchronizeWhenAppLaunched();
+    void synchronizeFiles();
+    void synchronizeCachedSongs();
+    void synchronizedFinished();
+    void didChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &changes) override;
+
+    void iPodSongsChanged();
+    void stop();
+
+    ListManager &lists_;
+    const DispatchQueue queue_;
+    std::shared_ptr<DirectoryMoniter> autoDirectoryWatcher_;
+    DeviceLibraryImport deviceImport_;
+    std::atomic<SynchronizedStatus> status_ = SynchronizedStatus::NotStarted;
+    std::atomic<bool> isStopped_ = false;
+    bool isPassDue_ = false;
+    bool hasDatabaseChanged_ = false;
+
+    Timer importTimer_; // main thread
+    Observation mediaLibraryObservation_;
+    Observation terminationObservation_;
+};

@@ -1,0 +1,75 @@
+#include "library/tags/AacFile.h"
+
+#include "engine/parsers/AdtsHeader.h"
+
+#include <QFile>
+#include <taglib/id3v1tag.h>
+#include <taglib/id3v2header.h>
+#include <taglib/id3v2tag.h>
+
+namespace library {
+
+namespace {
+
+using engine::AdtsHeader;
+
+std::optional<AdtsHeader> headerAt(QByteArrayView bytes) {
+    return AdtsHeader::decode({reinterpret_cast<const std::uint8_t *>(bytes.data()), size_t(bytes.size())});
+}
+
+} // namespace
+
+AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
+    constexpr qint64 headerSize = qint64(AdtsHeader::Bytes);
+    constexpr int farthestWithoutSound = 0x50000;
+
+    std::optional<AdtsHeader> stream;
+    qint64 samples = 0;
+    qint64 bytes = 0;
+    for (int lost = 0; lost < farthestWithoutSound;) {
+        const auto header = headerAt(frames.peek(headerSize));
+        qint64 frame = header ? qint64(header->frameLength) : 0;
+        // Other bytes may look like a header by chance, but not once more where the frame would end.
+        if (frame > 0 && !stream && !headerAt(frames.peek(frame + headerSize).mid(frame)))
+            frame = 0;
+        if (frame < headerSize || (stream && !header->sameStream(*stream))) {
+            ++lost;
+            if (frames.skip(1) < 1)
+                break;
+            continue;
+        }
+        if (frames.skip(frame) < frame)
+            break;
+        stream = header;
+        samples += header->samplesPerFrame();
+        bytes += frame;
+        lost = 0;
+    }
+    if (samples == 0)
+        return;
+    const double seconds = double(samples) / stream->sampleRate;
+    length_ = int(seconds);
+    bitrate_ = qRound(double(bytes) * 8 / seconds / 1000);
+    sampleRate_ = stream->sampleRate;
+    channels_ = stream->channelConfiguration == 1 ? 1 : 2;
+}
+
+AacFile::AacFile(TagLib::FileName path, bool measureSound) : File(path) {
+    if (!isValid())
+        return;
+    qint64 sound = 0;
+    if (readBlock(3) == "ID3") {
+        auto tag = std::make_unique<TagLib::ID3v2::Tag>(this, 0);
+        sound = tag->header()->completeTagSize();
+        tag_ = std::move(tag);
+    } else if (constexpr long size = 128; length() > size) {
+        seek(-size, End);
+        if (readBlock(3) == "TAG")
+            tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, length() - size);
+    }
+    QFile frames(QFile::decodeName(path));
+    if (measureSound && frames.open(QIODevice::ReadOnly) && frames.seek(sound))
+        properties_ = std::make_unique<AacProperties>(frames);
+}
+
+} // namespace library

@@ -1,0 +1,107 @@
+#include "library/tags/SongTags.h"
+
+#include "foundation/files/AudioFileType.h"
+#include "library/tags/AacFile.h"
+#include "library/tags/EmbeddedPicture.h"
+#include "library/tags/LegacyText.h"
+
+#include <QFile>
+#include <taglib/apefile.h>
+#include <taglib/apetag.h>
+#include <taglib/asffile.h>
+#include <taglib/fileref.h>
+#include <taglib/flacfile.h>
+#include <taglib/id3v1tag.h>
+#include <taglib/id3v2tag.h>
+#include <taglib/mp4file.h>
+#include <taglib/mpegfile.h>
+#include <taglib/wavfile.h>
+#include <vector>
+
+namespace library {
+
+namespace {
+
+QString text(const TagLib::String &value) {
+    return QString::fromStdWString(value.toWString()).trimmed();
+}
+
+// The tags to ask, the first one first. Those at the end of an MP3 file are poorer: they only help out where
+// the song's name isn't whole without them.
+std::vector<const TagLib::Tag *> tagsOf(TagLib::File &file) {
+    auto *mpeg = dynamic_cast<TagLib::MPEG::File *>(&file);
+    if (!mpeg)
+        return {file.tag()};
+    const TagLib::Tag *atBeginning = mpeg->hasID3v2Tag() ? mpeg->ID3v2Tag() : nullptr;
+    const TagLib::Tag *atEnd = mpeg->hasID3v1Tag() ? mpeg->ID3v1Tag() : nullptr;
+    const TagLib::Tag *ape = mpeg->hasAPETag() ? mpeg->APETag() : nullptr;
+    const auto isWhole = [](const TagLib::Tag *first, const TagLib::Tag *second) {
+        const auto has = [&](TagLib::String (TagLib::Tag::*name)() const) {
+            return (first && !(first->*name)().isEmpty()) || (second && !(second->*name)().isEmpty());
+        };
+        return has(&TagLib::Tag::title) && has(&TagLib::Tag::artist) && has(&TagLib::Tag::album);
+    };
+    if (isWhole(atBeginning, nullptr))
+        return {atBeginning};
+    return isWhole(atBeginning, atEnd) ? std::vector{atBeginning, atEnd}
+                                       : std::vector{atBeginning, ape, atEnd};
+}
+
+template <class Tag>
+std::unique_ptr<TagLib::File> open(const QString &path, bool measureSound) {
+    return std::make_unique<Tag>(QFile::encodeName(path).constData(), measureSound);
+}
+
+} // namespace
+
+std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSound) {
+    readLegacyTextInTags();
+    const QString type = FileExt(path).toUpper();
+    const auto is = [&](auto... names) { return ((type == QLatin1String(names)) || ...); };
+    if (is("MP3"))
+        return open<TagLib::MPEG::File>(path, measureSound);
+    if (is("AAC"))
+        return open<AacFile>(path, measureSound);
+    if (is("M4A", "M4B", "M4P", "MP4", "3G2"))
+        return open<TagLib::MP4::File>(path, measureSound);
+    if (is("FLAC"))
+        return open<TagLib::FLAC::File>(path, measureSound);
+    if (is("WMA", "ASF"))
+        return open<TagLib::ASF::File>(path, measureSound);
+    if (is("WAV"))
+        return open<TagLib::RIFF::WAV::File>(path, measureSound);
+    if (is("APE"))
+        return open<TagLib::APE::File>(path, measureSound);
+    if (is("OGG", "OGA"))
+        return std::unique_ptr<TagLib::File>(
+            TagLib::FileRef::create(QFile::encodeName(path).constData(), measureSound));
+    return nullptr;
+}
+
+SongTags SongTags::read(const QString &path) {
+    SongTags tags;
+    const auto file = openTaggedFile(path, true);
+    if (!file)
+        return tags;
+    for (const TagLib::Tag *tag : tagsOf(*file)) {
+        if (!tag)
+            continue;
+        const auto fill = [](auto &field, const auto &value) {
+            if (field == std::decay_t<decltype(field)>())
+                field = value;
+        };
+        fill(tags.title, text(tag->title()));
+        fill(tags.artist, text(tag->artist()));
+        fill(tags.album, text(tag->album()));
+        fill(tags.genre, text(tag->genre()));
+        fill(tags.year, int(tag->year()));
+        fill(tags.track, int(tag->track()));
+    }
+    tags.hasPicture = !embeddedPicture(file.get()).isEmpty();
+
+    if (const TagLib::AudioProperties *sound = file->audioProperties())
+        tags.sound = {sound->length(), sound->bitrate(), sound->sampleRate(), sound->channels()};
+    return tags;
+}
+
+} // namespace library
