@@ -88,10 +88,10 @@ bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
 }
 
 bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
-    // The downloads, their cache and the documents have rows of their own for good.
-    constexpr char known[] =
-        "SELECT id, folder, NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = folder.id)"
-        " FROM folder WHERE appid = 1 AND id NOT IN (1999998, 1999999, 2100000)";
+    static const QByteArray known =
+        QByteArrayLiteral("SELECT id, folder, NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = folder.id)"
+                          " FROM folder WHERE appid = 1 AND id NOT IN ") +
+        ListDbOperator::fixedFolders;
     QSet<QString> missing = paths;
     QList<int> left;
     const bool isRead = database_->use([&](ListDbOperator &database) {

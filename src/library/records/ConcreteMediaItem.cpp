@@ -1,6 +1,7 @@
 #include "library/records/ConcreteMediaItem.h"
 
 #include "library/cue/CueSheetParser.h"
+#include "platform/core/RunLoop.h"
 
 ConcreteMediaItemPtr
 ConcreteMediaItem::concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::Item &item) {
@@ -17,7 +18,7 @@ ConcreteMediaItem::concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::It
     song->genre_ = item.genre;
     song->channels_ = stereo;
     song->mimeType_ = QStringLiteral("mp3");
-    song->timeAdded_ = song->timeModified_ = QDateTime::currentDateTime();
+    song->timeAdded_ = song->timeModified_ = RunLoop::date();
     return song;
 }
 

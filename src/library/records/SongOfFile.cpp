@@ -5,6 +5,7 @@
 #include "library/records/ConcreteMediaItem.h"
 #include "library/tags/SongTags.h"
 #include "platform/core/Home.h"
+#include "platform/core/RunLoop.h"
 
 #include <QFileInfo>
 
@@ -30,9 +31,7 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
     const ConcreteMediaItem::TitleAndPersistentId named =
         hasIdInName ? ConcreteMediaItem::titleAndPersistentIdFromFilePath(path)
                     : ConcreteMediaItem::TitleAndPersistentId{fileNameWithNoExtension(path), 0};
-    const auto orNow = [](const QDateTime &time) {
-        return time.isValid() ? time : QDateTime::currentDateTime();
-    };
+    const auto orNow = [](const QDateTime &time) { return time.isValid() ? time : RunLoop::date(); };
 
     const auto song = std::make_shared<ConcreteMediaItem>();
     song->setItemWithId(0, location, tags.title.isEmpty() ? named.title : tags.title, tags.artist,

@@ -1,6 +1,7 @@
 #include "library/synchronization/FilePass.h"
 
 #include "platform/core/Home.h"
+#include "platform/core/RunLoop.h"
 
 #include <algorithm>
 
@@ -90,7 +91,7 @@ bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped)
         for (const MediaItemPtr &song : inFile) {
             // What the file doesn't say stays as it was.
             auto &added = static_cast<ConcreteMediaItem &>(*song);
-            added.setTimeAdded(isKnown ? QDateTime() : QDateTime::currentDateTime());
+            added.setTimeAdded(isKnown ? QDateTime() : RunLoop::date());
             if (song->persistentID() == 0)
                 song->setPersistentID(std::nullopt);
         }
