@@ -1,8 +1,10 @@
 #include "PlayerEvents.h"
+#include "SongReader.h"
 #include "Speaker.h"
 #include "support/TestAudio.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -217,6 +219,33 @@ TEST_F(Player, marksEventsWithTheirSong) {
     EXPECT_EQ(all[3].source, 1U);
     EXPECT_EQ(all[4].code, PrepareFinished);
     EXPECT_EQ(all[4].source, 2U);
+}
+
+TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
+    constexpr std::int64_t places[] = {0, 1, 1900};
+    for (const auto &file : std::filesystem::directory_iterator(testAudioPath(""))) {
+        const std::string name = file.path().filename();
+        SCOPED_TRACE(name);
+        SongReader reader;
+        if (const RaResult result = reader.open(file.path()); result != RaKErrNone) {
+            player->SetDataSource(file.path());
+            EXPECT_EQ(static_cast<RaResult>(events.waitFor(PlayException).first), result);
+            continue;
+        }
+        for (const std::int64_t place : places) {
+            SCOPED_TRACE(place);
+            const auto expected = reader.decodeFrom(std::chrono::milliseconds(place));
+            speaker.forget();
+            open(name);
+            player->SetPosition(place);
+            player->Play();
+            events.waitFor(PlayCompleted);
+            const auto heard = speaker.heard();
+            EXPECT_EQ(speaker.format(), (AudioFormat{expected.sampleRate, expected.channels}));
+            EXPECT_EQ(heard.size(), expected.samples.size());
+            EXPECT_TRUE(heard == expected.samples);
+        }
+    }
 }
 
 TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
