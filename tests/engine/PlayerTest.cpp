@@ -221,6 +221,7 @@ TEST_F(Player, marksEventsWithTheirSong) {
     EXPECT_EQ(all[4].source, 2U);
 }
 
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // it takes minutes there
 TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
     constexpr std::int64_t places[] = {0, 1, 1900};
     for (const auto &file : std::filesystem::directory_iterator(testAudioPath(""))) {
@@ -247,6 +248,7 @@ TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
         }
     }
 }
+#endif
 
 TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
     const std::string songs[] = {testAudioPath(music), testAudioPath("music-44100-mono.wav"),

@@ -35,19 +35,19 @@ CRaMediaPlayer::~CRaMediaPlayer() {
 }
 
 void CRaMediaPlayer::SetDataSource(const std::string &address) {
-    const std::lock_guard guard(sourceLock);
-    dataSource = address;
-    commands.PostMsg({.code = RaMsgCode::Open, .first = control->AnnounceSource(), .text = address});
+    commands.PostMsg(announce(address));
 }
 
 void CRaMediaPlayer::SetDataSourceSync(const std::string &address) {
-    RaMsg message{.code = RaMsgCode::Open, .text = address};
+    commands.SendMsg(announce(address));
+}
+
+RaMsg CRaMediaPlayer::announce(const std::string &address) {
     {
         const std::lock_guard guard(sourceLock);
         dataSource = address;
-        message.first = control->AnnounceSource();
     }
-    commands.SendMsg(std::move(message));
+    return {.code = RaMsgCode::Open, .first = control->AnnounceSource(), .text = address};
 }
 
 std::string CRaMediaPlayer::GetDataSource() const {

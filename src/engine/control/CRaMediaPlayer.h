@@ -43,13 +43,14 @@ public:
 
 private:
     ~CRaMediaPlayer() override;
+    [[nodiscard]] RaMsg announce(const std::string &address);
 
     RRaMsgQueue commands;
     RRaMsgQueue sourceEvents;          // apart, since a stop throws the waiting commands away
     CRaPlayControl *control = nullptr; // as long as the thread runs
     std::thread playThread;
 
-    mutable std::mutex sourceLock; // guards the address, and keeps messages in the order of its numbers
+    mutable std::mutex sourceLock; // guards the address
     std::string dataSource;
     std::atomic<int> seeksUnderWay = 0;
     std::atomic<std::int64_t> requestedPosition = 0;

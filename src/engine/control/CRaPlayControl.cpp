@@ -90,12 +90,8 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
     case RaMsgCode::Resume:
         resume();
         break;
-    case RaMsgCode::Stop: {
-        const std::lock_guard guard(order);
-        closing = false;
-    }
-        source = newestSource; // it may not have come to be opened
-        stop({.code = Event::PlayStopped});
+    case RaMsgCode::Stop:
+        stopNewestSource();
         break;
     case RaMsgCode::SetPosition:
         setPosition(message.first);
@@ -234,6 +230,15 @@ void CRaPlayControl::resume() {
     } else {
         stop({.code = Event::PlayException, .first = static_cast<std::int64_t>(RaKErrResumeFailed)});
     }
+}
+
+void CRaPlayControl::stopNewestSource() {
+    {
+        const std::lock_guard guard(order);
+        closing = false;
+    }
+    source = newestSource; // it may not have come to be opened
+    stop({.code = Event::PlayStopped});
 }
 
 void CRaPlayControl::stop(RaPlayerEvent lastEvent) {

@@ -45,6 +45,7 @@ private:
     void start();
     void pause();
     void resume();
+    void stopNewestSource();
     void stop(RaPlayerEvent lastEvent);
     void close();
     void setPosition(std::int64_t position);
