@@ -80,7 +80,7 @@ void writeSideInfo(BitWriter &output, int book, WritePrediction writePrediction)
 // A raw data block: `writeChannel` writes each channel from its gain on.
 template <class WriteChannel>
 std::vector<std::uint8_t> writeBlock(BitWriter block, const std::vector<AacEncoder::Element> &elements,
-                                     WriteChannel writeChannel) {
+                                     WriteChannel writeChannel, const BitWriter &end = {}) {
     constexpr std::uint32_t End = 7;
     std::size_t channel = 0;
     for (const auto element : elements) {
@@ -92,6 +92,7 @@ std::vector<std::uint8_t> writeBlock(BitWriter block, const std::vector<AacEncod
         }
         writeChannel(block, channel++);
     }
+    block.write(end);
     block.write(End, 3);
     return block.bytes();
 }
@@ -103,9 +104,10 @@ AacEncoder::AacEncoder(std::vector<Element> elements) : m_elements(std::move(ele
         m_windows.resize(m_windows.size() + (element == Element::Pair ? 2 : 1));
 }
 
-std::vector<std::uint8_t> AacEncoder::encode(const std::vector<std::vector<float>> &sound, BitWriter begin) {
+std::vector<std::uint8_t> AacEncoder::encode(const std::vector<std::vector<float>> &sound, BitWriter begin,
+                                             const BitWriter &end) {
     static const EscapeCodes codes;
-    return writeBlock(std::move(begin), m_elements, [&](BitWriter &output, std::size_t channel) {
+    const auto writeChannel = [&](BitWriter &output, std::size_t channel) {
         auto &window = m_windows[channel];
         std::copy(window.begin() + FrameLength, window.end(), window.begin());
         std::copy_n(sound[channel].begin(), FrameLength, window.begin() + FrameLength);
@@ -115,7 +117,8 @@ std::vector<std::uint8_t> AacEncoder::encode(const std::vector<std::vector<float
         writeSideInfo(output, EscapeBook, [&] { output.write(0, 1); });
         for (int i = 0; i < FrameLength; i += 2)
             codes.write(output, quantize(spectrum[i]), quantize(spectrum[i + 1]));
-    });
+    };
+    return writeBlock(std::move(begin), m_elements, writeChannel, end);
 }
 
 std::vector<std::uint8_t> AacEncoder::predict(LongTermPrediction prediction) const {

@@ -14,8 +14,9 @@ public:
     explicit AacEncoder(std::vector<Element> elements);
 
     // One frame of 1024 samples for each channel, on the scale of 16 bits. Returns a raw data block, which
-    // begins with what `begin` has.
-    std::vector<std::uint8_t> encode(const std::vector<std::vector<float>> &sound, BitWriter begin = {});
+    // has the given elements at its beginning and at its end.
+    std::vector<std::uint8_t> encode(const std::vector<std::vector<float>> &sound, BitWriter begin = {},
+                                     const BitWriter &end = {});
 
     // Frames without any lines, whose sound is all predicted from the frames before.
     struct LongTermPrediction {

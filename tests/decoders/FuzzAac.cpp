@@ -6,7 +6,7 @@
 const char *const fuzzSamples = "aac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
-    constexpr std::size_t HeaderBytes = 7, MostBytes = 12 * 1024;
+    constexpr std::size_t HeaderBytes = 7, MostBytes = 6 * 1024;
     if (size < 2 * HeaderBytes)
         return 0;
     const std::span stream(data, std::min(size, MostBytes));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace decoders::aac {
 
@@ -38,17 +39,23 @@ AacResult FrameSynthesizer::process(const RawFrame &frame, const StreamFormat &f
     for (int i = 0; i < frame.channelCount; ++i)
         sound.samples[i] = m_channels[i]->core[m_core].data();
 
-    if (options.isOff) {
-        m_replication = Replication::Awaited;
-        return AacResult::Success;
-    }
     const bool hasData = std::any_of(frame.elements.begin(), frame.elements.end(),
                                      [](const auto &element) { return !element.replicationData.empty(); });
-    if (m_replication == Replication::Awaited && (hasData || format.extensionType != 0))
+    if (options.isOff)
+        m_replication = Replication::Awaited;
+    else if (m_replication == Replication::Awaited && (hasData || format.extensionType != 0))
         m_replication =
             startReplication(frame, m_sampleRate) ? Replication::Running : Replication::Impossible;
-    if (m_replication == Replication::Running && !replicate(frame, options, sound))
+
+    const bool playsCore = m_replication != Replication::Running;
+    const bool hasPlayedCore = std::exchange(m_hasPlayedCore, playsCore);
+    if (playsCore)
+        return AacResult::Success;
+    const auto core = sound;
+    if (!replicate(frame, options, sound))
         return AacResult::DamagedReplication;
+    if (hasPlayedCore)
+        leadOver(core, sound.channels);
     return AacResult::Success;
 }
 
@@ -78,6 +85,7 @@ void FrameSynthesizer::begin(const RawFrame &frame, const StreamFormat &format) 
     m_replication = Replication::Awaited;
     m_replicators.clear();
     m_hasParametricStereo = false;
+    m_hasPlayedCore = false;
 }
 
 bool FrameSynthesizer::synthesizeCore(const RawFrame &frame, const ChannelElement &element,
@@ -173,6 +181,20 @@ bool FrameSynthesizer::replicate(const RawFrame &frame, const ReplicationOptions
     for (int i = 0; i < sound.channels; ++i)
         sound.samples[i] = m_replicated[i].data();
     return isSound;
+}
+
+// Replication delays the sound. Where the core has played without it, that fades into the later sound.
+void FrameSynthesizer::leadOver(const FrameSound &core, int channels) noexcept {
+    constexpr int Length = FrameLength / 2; // In samples of the core.
+    for (int channel = 0; channel < channels; ++channel) {
+        const float *from = core.samples[std::min(channel, core.channels - 1)];
+        auto &to = m_replicated[channel];
+        for (int i = 0; i < 2 * Length; ++i) {
+            const float direct = (from[i / 2] + from[(i + 1) / 2]) / 2;
+            const float share = static_cast<float>(i) / (2 * Length);
+            to[i] = direct + share * (to[i] - direct);
+        }
+    }
 }
 
 } // namespace decoders::aac

@@ -53,6 +53,7 @@ private:
     bool startReplication(const RawFrame &frame, int sampleRate);
     bool replicate(const RawFrame &frame, const ReplicationOptions &options, FrameSound &sound);
     SbrFrame replicationFrame(const RawFrame &frame, const ChannelElement &element, int core);
+    void leadOver(const FrameSound &core, int channels) noexcept;
 
     int m_sampleRate = 0;
     std::vector<int> m_elements; // Channels of each one.
@@ -67,6 +68,7 @@ private:
     // By channel. One more, since a single channel may become two.
     std::vector<Replicated> m_replicated;
     bool m_hasParametricStereo = false;
+    bool m_hasPlayedCore = false; // The last frame came at the core's own rate.
 };
 
 } // namespace decoders::aac

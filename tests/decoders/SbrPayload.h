@@ -1,0 +1,27 @@
+#pragma once
+
+#include "decoders/aac/sbr/FrequencyBands.h"
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+// A frame's data for spectral band replication: a header, and one envelope that all bands have in common.
+struct SbrPayload {
+    struct Code {
+        std::uint32_t bits;
+        int length;
+    };
+    struct StereoImage {
+        std::uint32_t levelMode, coherenceMode;
+        Code level, coherence; // Of the first band; the others don't differ from it.
+    };
+
+    std::uint32_t level = 0;                // In steps of 1.5 dB.
+    std::optional<std::uint32_t> balance{}; // Makes it a coupled pair. 12 is the middle, 24 the left.
+    int tone = -1;                          // The band that has one.
+    std::optional<StereoImage> stereo{};
+
+    static decoders::aac::FrequencyBands bands(int coreRate);
+    [[nodiscard]] std::vector<std::uint8_t> write(int coreRate) const;
+};
