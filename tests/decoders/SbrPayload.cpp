@@ -40,8 +40,10 @@ std::vector<std::uint8_t> SbrPayload::write(int coreRate) const {
     const int highBands = range.envelope[1].count, noiseBands = range.noise.count;
     const int channels = balance ? 2 : 1;
     BitWriter bits;
-    bits.write(13, 4);
-    bits.write(1, 1); // A header.
+    bits.write(hasChecksum ? 14 : 13, 4);
+    if (hasChecksum)
+        bits.write(0x155, 10); // A wrong one: nobody minds.
+    bits.write(1, 1);          // A header.
     bits.write(0, 1);
     bits.write(Range.start, 4);
     bits.write(Range.stop, 4);

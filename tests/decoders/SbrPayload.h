@@ -21,6 +21,7 @@ struct SbrPayload {
     std::optional<std::uint32_t> balance{}; // Makes it a coupled pair. 12 is the middle, 24 the left.
     int tone = -1;                          // The band that has one.
     std::optional<StereoImage> stereo{};
+    bool hasChecksum = false;
 
     static decoders::aac::FrequencyBands bands(int coreRate);
     [[nodiscard]] std::vector<std::uint8_t> write(int coreRate) const;

@@ -75,6 +75,7 @@ TEST(Sbr, givesTheHighBandItsLevel) {
         const auto sound = play({.level = level});
         const double expected = SbrPayload::bands(CoreRate).count * energyOfLevel(level) / SineEnergy / 2;
         EXPECT_NEAR(decibels(power(sound[0]) / expected), 0, 0.5) << level;
+        EXPECT_TRUE(play({.level = level, .hasChecksum = true}) == sound);
     }
 }
 
@@ -136,6 +137,19 @@ TEST(Sbr, makesTheStereoImageThatIsTold) {
         EXPECT_NEAR(decibels((left + right) / 2 / alone), 0, 1.2);
         EXPECT_NEAR(product(sound[0], sound[1]) / std::sqrt(left * right), coherence, 0.05);
     }
+}
+
+TEST(Sbr, losesOnlyFramesWithDamagedData) {
+    auto element = SbrElement::create(CoreRate);
+    const std::vector<float> core(FrameLength, 100);
+    std::vector<float> output(2 * FrameLength);
+    const auto process = [&](std::span<const std::uint8_t> data) {
+        return element->process({data, 1, 1, true, {core.data()}, {output.data(), output.data()}});
+    };
+    const auto data = SbrPayload{.level = Loud}.write(CoreRate);
+    EXPECT_EQ(process({}), 1);
+    for (const auto size : {data.size(), data.size() / 2, data.size(), std::size_t{1}, data.size()})
+        EXPECT_EQ(process(std::span(data).first(size)), size == data.size());
 }
 
 TEST(Sbr, survivesAnyData) {

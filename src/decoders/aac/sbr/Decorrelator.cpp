@@ -67,9 +67,16 @@ Decorrelator::Row Decorrelator::findLoudness(const HybridSlot &mono) noexcept {
     constexpr float Decay = 0.76592833836465f, Smoothing = 0.25f, Tolerance = 1.5f;
     Row power;
     power.fill(1e-12f); // Silence.
+    std::array<float, HybridBands> energy;
     for (int band = 0; band < HybridBands; ++band)
-        power[StereoBandOf[band]] +=
-            mono.real[band] * mono.real[band] + mono.imaginary[band] * mono.imaginary[band];
+        energy[band] = mono.real[band] * mono.real[band] + mono.imaginary[band] * mono.imaginary[band];
+    for (int band = 0; band < HybridBands;) {
+        const int parameter = StereoBandOf[band];
+        float sum = 0;
+        for (; band < HybridBands && StereoBandOf[band] == parameter; ++band)
+            sum += energy[band];
+        power[parameter] += sum;
+    }
     Row gain;
     for (int i = 0; i < StereoBands; ++i) {
         m_peak[i] = std::max(Decay * m_peak[i], power[i]);

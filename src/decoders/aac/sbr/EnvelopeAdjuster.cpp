@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 namespace decoders::aac {
@@ -36,10 +37,11 @@ void EnvelopeAdjuster::run(const SbrHeader &header, const FrequencyBands &bands,
         const Envelope envelope{i, grid.envelopeStart[i], grid.envelopeStart[i + 1],
                                 i == grid.transient || (i == 0 && m_beginsWithTransient)};
         findTones(bands, data, envelope);
-        const auto gains = findGains(header, bands, data, levels, envelope, spectrum);
+        const auto energies = findEnergies(bands, data, levels, envelope, header.interpolates, spectrum);
+        const auto gains = findGains(bands, energies, envelope.isTransient, header.limiterGain);
         if (std::exchange(m_isStarting, false))
             m_recent.fill(gains);
-        apply(gains, header.isSmooth && !envelope.isTransient, bands, envelope, spectrum);
+        apply(gains, bands, envelope, header.isSmooth && !envelope.isTransient, spectrum);
     }
     m_beginsWithTransient = grid.transient == grid.envelopeCount;
 }
@@ -55,80 +57,83 @@ void EnvelopeAdjuster::findTones(const FrequencyBands &bands, const SbrChannelDa
     }
 }
 
-EnvelopeAdjuster::Gains EnvelopeAdjuster::findGains(const SbrHeader &header, const FrequencyBands &bands,
-                                                    const SbrChannelData &data, const SbrLevels &levels,
-                                                    const Envelope &envelope,
-                                                    const QmfSlot *spectrum) const noexcept {
-    const int first = bands.first;
-    const bool *tones = &m_hasTone[first];
-    // All of these are energies, by band of the filters.
-    Row wanted, copied{}, noiseShare;
-    std::array<bool, MostSbrBands> isBesideTone;
-
+EnvelopeAdjuster::Energies EnvelopeAdjuster::findEnergies(const FrequencyBands &bands,
+                                                          const SbrChannelData &data, const SbrLevels &levels,
+                                                          const Envelope &envelope, bool interpolates,
+                                                          const QmfSlot *spectrum) const noexcept {
+    Energies energies;
+    auto &copied = energies.copied;
     for (int slot = envelope.start; slot < envelope.end; ++slot) {
-        const float *real = &spectrum[slot].real[first], *imaginary = &spectrum[slot].imaginary[first];
+        const float *real = &spectrum[slot].real[bands.first];
+        const float *imaginary = &spectrum[slot].imaginary[bands.first];
         for (int i = 0; i < bands.count; ++i)
             copied[i] += real[i] * real[i] + imaginary[i] * imaginary[i];
     }
-    const float perSlot = 1 / static_cast<float>(envelope.end - envelope.start);
-    const auto &borders = bands.envelope[data.grid.hasHighResolution[envelope.index]];
-    for (int band = 0; band < borders.count; ++band) {
-        const int start = borders.start[band] - first, end = borders.start[band + 1] - first;
-        const bool hasTone = std::find(tones + start, tones + end, true) != tones + end;
-        float sum = 0;
-        for (int i = start; i < end; ++i) {
-            wanted[i] = levels.envelope[envelope.index][band];
-            isBesideTone[i] = hasTone;
-            copied[i] *= perSlot;
-            sum += copied[i];
-        }
-        if (!header.interpolates)
-            std::fill(&copied[start], &copied[0] + end, sum / static_cast<float>(end - start));
-    }
-    const int floor = data.grid.noiseCount > 1 && envelope.start >= data.grid.noiseStart[1];
-    for (int band = 0; band < bands.noise.count; ++band) {
-        const float level = levels.noise[floor][band];
-        std::fill(&noiseShare[bands.noise.start[band] - first],
-                  &noiseShare[0] + bands.noise.start[band + 1] - first, level / (1 + level));
-    }
+    const auto slots = static_cast<float>(envelope.end - envelope.start);
+    for (float &energy : copied)
+        energy /= slots;
 
+    const auto forEachBand = [&](const BandBorders &borders, auto set) {
+        for (int band = 0; band < borders.count; ++band)
+            set(band, borders.start[band] - bands.first, borders.start[band + 1] - bands.first);
+    };
+    forEachBand(bands.envelope[data.grid.hasHighResolution[envelope.index]], [&](int band, int start,
+                                                                                 int end) {
+        const auto *tones = m_hasTone.begin() + bands.first;
+        const bool hasTone = std::find(tones + start, tones + end, true) != tones + end;
+        std::fill(energies.isBesideTone.begin() + start, energies.isBesideTone.begin() + end, hasTone);
+        std::fill(energies.wanted.begin() + start, energies.wanted.begin() + end,
+                  levels.envelope[envelope.index][band]);
+        if (!interpolates) {
+            const float sum = std::accumulate(copied.begin() + start, copied.begin() + end, 0.0f);
+            std::fill(copied.begin() + start, copied.begin() + end, sum / static_cast<float>(end - start));
+        }
+    });
+    const bool isSecondFloor = data.grid.noiseCount > 1 && envelope.start >= data.grid.noiseStart[1];
+    forEachBand(bands.noise, [&](int band, int start, int end) {
+        const float level = levels.noise[isSecondFloor][band];
+        std::fill(energies.noiseShare.begin() + start, energies.noiseShare.begin() + end,
+                  level / (1 + level));
+    });
+    return energies;
+}
+
+// No band is amplified much more than its neighbours; what that takes away is given back to all of them.
+EnvelopeAdjuster::Gains EnvelopeAdjuster::findGains(const FrequencyBands &bands, const Energies &energies,
+                                                    bool isTransient, int limiterGain) const noexcept {
+    constexpr float LimiterGains[] = {0.70795f * 0.70795f, 1, 1.41254f * 1.41254f, 1e10f};
+    constexpr float Silence = 1e-12f, MostGain = 1e10f, MostBoost = 1.584893192f * 1.584893192f;
+    const auto &[wanted, copied, noiseShare, isBesideTone] = energies;
     Gains gains;
     for (int band = 0; band < bands.limiter.count; ++band) {
-        const int start = bands.limiter.start[band] - first, end = bands.limiter.start[band + 1] - first;
-        constexpr float MostGains[] = {0.70795f * 0.70795f, 1, 1.41254f * 1.41254f, 1e10f};
-        constexpr float Silence = 1e-12f, MostGain = 1e10f, MostBoost = 1.584893192f * 1.584893192f;
-        float wantedSum = Silence, copiedSum = Silence, resultSum = Silence;
-        for (int i = start; i < end; ++i) {
-            wantedSum += wanted[i];
-            copiedSum += copied[i];
-        }
-        const float most = std::min(wantedSum / copiedSum * MostGains[header.limiterGain], MostGain);
+        const int start = bands.limiter.start[band] - bands.first;
+        const int end = bands.limiter.start[band + 1] - bands.first;
+        const float wantedSum = std::accumulate(wanted.begin() + start, wanted.begin() + end, Silence);
+        const float copiedSum = std::accumulate(copied.begin() + start, copied.begin() + end, Silence);
+        const float most = std::min(wantedSum / copiedSum * LimiterGains[limiterGain], MostGain);
+        float sum = Silence;
         for (int i = start; i < end; ++i) {
             const float rest = 1 - noiseShare[i];
-            gains.tone[i] = tones[i] ? wanted[i] * rest : 0;
-            gains.noise[i] = wanted[i] * noiseShare[i];
-            float &gain = gains.copied[i];
-            gain = wanted[i] / (1 + copied[i]);
-            gain *= isBesideTone[i] ? noiseShare[i] : envelope.isTransient ? 1 : rest;
-            if (gain > most) {
-                gains.noise[i] *= most / gain;
-                gain = most;
-            }
-            resultSum += copied[i] * gain + gains.tone[i];
-            if (!tones[i] && !envelope.isTransient)
-                resultSum += gains.noise[i];
+            const bool hasTone = m_hasTone[bands.first + i];
+            float gain = wanted[i] / (1 + copied[i]);
+            gain *= isBesideTone[i] ? noiseShare[i] : isTransient ? 1 : rest;
+            const float limited = std::min(gain, most);
+            gains.copied[i] = limited;
+            gains.tone[i] = hasTone ? wanted[i] * rest : 0;
+            gains.noise[i] = wanted[i] * noiseShare[i] * (gain > most ? most / gain : 1);
+            sum += copied[i] * limited + gains.tone[i] + (hasTone || isTransient ? 0 : gains.noise[i]);
         }
-        const float boost = std::min(wantedSum / resultSum, MostBoost);
-        for (int i = start; i < end; ++i) {
-            for (auto *row : {&gains.copied, &gains.noise, &gains.tone})
+        const float boost = std::min(wantedSum / sum, MostBoost);
+        for (auto *row : {&gains.copied, &gains.noise, &gains.tone}) {
+            for (int i = start; i < end; ++i)
                 (*row)[i] = std::sqrt((*row)[i] * boost);
         }
     }
     return gains;
 }
 
-void EnvelopeAdjuster::apply(const Gains &gains, bool isSmooth, const FrequencyBands &bands,
-                             const Envelope &envelope, QmfSlot *spectrum) noexcept {
+void EnvelopeAdjuster::apply(const Gains &gains, const FrequencyBands &bands, const Envelope &envelope,
+                             bool isSmooth, QmfSlot *spectrum) noexcept {
     constexpr float Smoothing[Remembered] = {0.33333333f, 0.30150283f, 0.21816949f, 0.11516383f, 0.03183050f};
     for (int slot = envelope.start; slot < envelope.end; ++slot) {
         m_latest = (m_latest + 1) % Remembered;
@@ -144,7 +149,6 @@ void EnvelopeAdjuster::apply(const Gains &gains, bool isSmooth, const FrequencyB
                 }
             }
         }
-
         for (int i = 0; i < MostSbrBands; ++i)
             noise[i] = gains.tone[i] == 0 && !envelope.isTransient ? noise[i] : 0;
 

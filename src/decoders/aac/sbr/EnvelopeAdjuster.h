@@ -16,20 +16,27 @@ public:
 private:
     // For the replicated range, from its first band on.
     using Row = std::array<float, MostSbrBands>;
-    struct Gains {
-        Row copied{}, noise{}, tone{};
-    };
     struct Envelope {
         int index, start, end;
         bool isTransient;
     };
+    struct Energies {
+        Row wanted{}, copied{};
+        Row noiseShare{}; // Of what is wanted.
+        std::array<bool, MostSbrBands> isBesideTone{};
+    };
+    struct Gains {
+        Row copied{}, noise{}, tone{};
+    };
 
     void findTones(const FrequencyBands &bands, const SbrChannelData &data,
                    const Envelope &envelope) noexcept;
-    Gains findGains(const SbrHeader &header, const FrequencyBands &bands, const SbrChannelData &data,
-                    const SbrLevels &levels, const Envelope &envelope,
-                    const QmfSlot *spectrum) const noexcept;
-    void apply(const Gains &gains, bool isSmooth, const FrequencyBands &bands, const Envelope &envelope,
+    [[nodiscard]] Energies findEnergies(const FrequencyBands &bands, const SbrChannelData &data,
+                                        const SbrLevels &levels, const Envelope &envelope, bool interpolates,
+                                        const QmfSlot *spectrum) const noexcept;
+    [[nodiscard]] Gains findGains(const FrequencyBands &bands, const Energies &energies, bool isTransient,
+                                  int limiterGain) const noexcept;
+    void apply(const Gains &gains, const FrequencyBands &bands, const Envelope &envelope, bool isSmooth,
                QmfSlot *spectrum) noexcept;
 
     static constexpr int Remembered = 5;

@@ -69,53 +69,54 @@ private:
 void HighBandGenerator::run(const QmfSlot *core, const FrequencyBands &bands, const SbrChannelData &data,
                             QmfSlot *spectrum) noexcept {
     updateStrengths(data);
-    const PredictorFinder predictors(core - 2);
+    const auto filters = findFilters(core, bands);
+    for (int slot = data.grid.first(); slot < data.grid.last(); ++slot) {
+        auto &to = spectrum[slot];
+        const auto &now = core[slot], &before = core[slot - 1], &beforeThat = core[slot - 2];
+        int target = bands.first;
+        for (int i = 0; i < bands.patchCount; ++i) {
+            const auto [source, count] = bands.patches[i];
+            const auto &[real1, imaginary1, real2, imaginary2] = filters;
+            for (int from = source; from < source + count; ++from, ++target) {
+                to.real[target] = now.real[from] + before.real[from] * real1[target] -
+                                  before.imaginary[from] * imaginary1[target] +
+                                  beforeThat.real[from] * real2[target] -
+                                  beforeThat.imaginary[from] * imaginary2[target];
+                to.imaginary[target] = now.imaginary[from] + before.imaginary[from] * real1[target] +
+                                       before.real[from] * imaginary1[target] +
+                                       beforeThat.imaginary[from] * real2[target] +
+                                       beforeThat.real[from] * imaginary2[target];
+            }
+        }
+        // Nothing is there to be copied into the last few bands of some ranges.
+        const int end = bands.first + bands.count;
+        std::fill(to.real.begin() + target, to.real.begin() + end, 0.0f);
+        std::fill(to.imaginary.begin() + target, to.imaginary.begin() + end, 0.0f);
+    }
+}
 
-    // What each band takes from one and from two slots before.
-    using Row = std::array<float, QmfBands>;
-    Row real1{}, imaginary1{}, real2{}, imaginary2{};
-    int band = bands.first;
+HighBandGenerator::Filters HighBandGenerator::findFilters(const QmfSlot *core,
+                                                          const FrequencyBands &bands) const noexcept {
+    Filters filters;
+    const PredictorFinder predictors(core - 2);
+    int target = bands.first;
     for (int i = 0, noiseBand = 0; i < bands.patchCount; ++i) {
-        const auto &patch = bands.patches[i];
-        for (int source = patch.source; source < patch.source + patch.count; ++source, ++band) {
-            while (noiseBand + 1 < bands.noise.count && bands.noise.start[noiseBand + 1] <= band)
+        const auto [source, count] = bands.patches[i];
+        for (int from = source; from < source + count; ++from, ++target) {
+            while (noiseBand + 1 < bands.noise.count && bands.noise.start[noiseBand + 1] <= target)
                 ++noiseBand;
             const double strength = m_strengths[noiseBand];
             if (strength == 0)
                 continue;
-            auto [first, second] = predictors.find(source);
-            first *= strength;
-            second *= strength * strength;
-            real1[band] = static_cast<float>(first.real());
-            imaginary1[band] = static_cast<float>(first.imag());
-            real2[band] = static_cast<float>(second.real());
-            imaginary2[band] = static_cast<float>(second.imag());
+            const auto predictor = predictors.find(from);
+            const auto first = strength * predictor.first, second = strength * strength * predictor.second;
+            filters.real1[target] = static_cast<float>(first.real());
+            filters.imaginary1[target] = static_cast<float>(first.imag());
+            filters.real2[target] = static_cast<float>(second.real());
+            filters.imaginary2[target] = static_cast<float>(second.imag());
         }
     }
-
-    for (int slot = data.grid.first(); slot < data.grid.last(); ++slot) {
-        auto &to = spectrum[slot];
-        const auto &now = core[slot], &before = core[slot - 1], &beforeThat = core[slot - 2];
-        band = bands.first;
-        for (int i = 0; i < bands.patchCount; ++i) {
-            const auto &patch = bands.patches[i];
-            for (int j = 0; j < patch.count; ++j) {
-                const int source = patch.source + j, target = band + j;
-                to.real[target] = now.real[source] + before.real[source] * real1[target] -
-                                  before.imaginary[source] * imaginary1[target] +
-                                  beforeThat.real[source] * real2[target] -
-                                  beforeThat.imaginary[source] * imaginary2[target];
-                to.imaginary[target] = now.imaginary[source] + before.imaginary[source] * real1[target] +
-                                       before.real[source] * imaginary1[target] +
-                                       beforeThat.imaginary[source] * real2[target] +
-                                       beforeThat.real[source] * imaginary2[target];
-            }
-            band += patch.count;
-        }
-        const int end = bands.first + bands.count;
-        std::fill(to.real.begin() + band, to.real.begin() + end, 0.0f);
-        std::fill(to.imaginary.begin() + band, to.imaginary.begin() + end, 0.0f);
-    }
+    return filters;
 }
 
 void HighBandGenerator::updateStrengths(const SbrChannelData &data) noexcept {

@@ -14,7 +14,13 @@ public:
              QmfSlot *spectrum) noexcept;
 
 private:
+    // What each band adds of its source one and two slots before.
+    struct Filters {
+        std::array<float, QmfBands> real1{}, imaginary1{}, real2{}, imaginary2{};
+    };
+
     void updateStrengths(const SbrChannelData &data) noexcept;
+    [[nodiscard]] Filters findFilters(const QmfSlot *core, const FrequencyBands &bands) const noexcept;
 
     std::array<std::uint8_t, MostNoiseBands> m_filtering{}; // The last frame's.
     std::array<float, MostNoiseBands> m_strengths{};        // From 0, no filtering, to 1.

@@ -1,5 +1,6 @@
 #include "decoders/aac/sbr/QmfFilterBank.h"
 
+#include "decoders/Float4.h"
 #include "decoders/aac/sbr/QmfWindow.h"
 
 #include <algorithm>
@@ -48,10 +49,12 @@ void QmfAnalysis::run(const float *samples, QmfSlot *slots) noexcept {
     std::copy_n(samples, FrameLength, m_samples.begin() + Earlier);
     for (int slot = 0; slot < FrameSlots; ++slot) {
         const float *from = &m_samples[slot * CoreBands];
-        std::array<float, QmfBands> sums{};
-        for (int part = 0; part < WindowLength; part += QmfBands) {
-            for (int i = 0; i < QmfBands; ++i)
-                sums[i] += from[part + i] * AnalysisWindow[part + i];
+        std::array<float, QmfBands> sums;
+        for (int i = 0; i < QmfBands; i += 4) {
+            Float4 sum{};
+            for (int part = i; part < WindowLength; part += QmfBands)
+                sum += loadFloat4(&from[part]) * loadFloat4(&AnalysisWindow[part]);
+            store(&sums[i], sum);
         }
         std::array<float, Half> cosines, sines;
         for (int i = 0; i < Half; ++i) {
@@ -85,13 +88,14 @@ void QmfSynthesis::run(const QmfSlot *slots, float *samples) noexcept {
             values[2 * QmfBands - 1 - i] = sines[i] + cosines[i];
         }
 
-        std::array<float, QmfBands> sums{};
-        for (int age = 0; age <= Earlier; ++age) {
-            const float *from = &m_history[Earlier + slot - age][age % 2 == 0 ? 0 : QmfBands];
-            for (int i = 0; i < QmfBands; ++i)
-                sums[i] += from[i] * SynthesisWindow[age][i];
+        // Slots give the first and the second half of their values in turns.
+        for (int i = 0; i < QmfBands; i += 4, samples += 4) {
+            Float4 sum{};
+            for (int age = 0; age <= Earlier; ++age)
+                sum += loadFloat4(&m_history[Earlier + slot - age][age % 2 * QmfBands + i]) *
+                       loadFloat4(&SynthesisWindow[age][i]);
+            store(samples, sum);
         }
-        samples = std::copy(sums.begin(), sums.end(), samples);
     }
     std::copy_n(m_history.end() - Earlier, Earlier, m_history.begin());
 }
