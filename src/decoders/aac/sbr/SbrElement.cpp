@@ -91,7 +91,7 @@ int SbrElement::process(const SbrFrame &frame) {
     auto &stream = state.stream;
     stream.stereo.hold();
     const auto reading = frame.data.empty() ? State::Reading::NotYetStarted : state.read(frame);
-    // Beyond this rate only mono streams are worth it.
+    // Beyond this rate only mono is rebuilt; other streams just have their rate doubled.
     constexpr int HighestRate = 48000;
     const bool replicates =
         reading == State::Reading::Complete && (frame.streamChannels == 1 || state.outputRate <= HighestRate);

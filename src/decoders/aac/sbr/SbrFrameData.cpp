@@ -33,8 +33,9 @@ private:
     };
 
     bool readGrid(SbrGrid &grid);
-    void readFixedBorders(SbrGrid &grid);
-    int readVariableBorders(SbrGrid &grid, GridClass gridClass);
+    // These return the envelope with which the second noise floor begins, or -1 when they make no sense.
+    int readEvenBorders(SbrGrid &grid);
+    int readBorders(SbrGrid &grid, GridClass gridClass);
     Directions readDirections(const SbrGrid &grid);
     void readInverseFiltering(SbrChannelData &channel);
     bool readEnvelope(int channel, const Directions &directions);
@@ -103,19 +104,7 @@ bool SbrDataReader::readGrid(SbrGrid &grid) {
     grid = {};
     grid.hasCoarseSteps = m_header.hasCoarseSteps;
     const auto gridClass = static_cast<GridClass>(readInt(2));
-    if (gridClass == GridClass::FixFix) {
-        const int count = 1 << readInt(2);
-        if (count > MostEnvelopes)
-            return false;
-        grid.envelopeCount = count;
-        for (int i = 0; i <= count; ++i)
-            grid.envelopeStart[i] = static_cast<std::uint8_t>(FrameSlots * i / count);
-        if (count == 1)
-            grid.hasCoarseSteps = false;
-        grid.hasHighResolution.fill(m_bits.readBit());
-    }
-    const int middle =
-        gridClass == GridClass::FixFix ? grid.envelopeCount / 2 : readVariableBorders(grid, gridClass);
+    const int middle = gridClass == GridClass::FixFix ? readEvenBorders(grid) : readBorders(grid, gridClass);
     if (middle < 0)
         return false;
     grid.noiseCount = std::min(grid.envelopeCount, MostNoiseFloors);
@@ -124,8 +113,20 @@ bool SbrDataReader::readGrid(SbrGrid &grid) {
     return true;
 }
 
-// Returns the envelope with which the second noise floor begins, or -1 when the borders make no sense.
-int SbrDataReader::readVariableBorders(SbrGrid &grid, GridClass gridClass) {
+int SbrDataReader::readEvenBorders(SbrGrid &grid) {
+    const int count = 1 << readInt(2);
+    if (count > MostEnvelopes)
+        return -1;
+    grid.envelopeCount = count;
+    for (int i = 0; i <= count; ++i)
+        grid.envelopeStart[i] = static_cast<std::uint8_t>(FrameSlots * i / count);
+    if (count == 1)
+        grid.hasCoarseSteps = false;
+    grid.hasHighResolution.fill(m_bits.readBit());
+    return count / 2;
+}
+
+int SbrDataReader::readBorders(SbrGrid &grid, GridClass gridClass) {
     const bool startVaries = gridClass != GridClass::FixVar, endVaries = gridClass != GridClass::VarFix;
     const int start = startVaries ? readInt(2) : 0;
     const int end = FrameSteps + (endVaries ? readInt(2) : 0);
