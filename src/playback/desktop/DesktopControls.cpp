@@ -22,11 +22,15 @@ DesktopControls::DesktopControls(AuMusicPlayer &player)
     const auto observe = [&](const char *name, auto handler) {
         observations_.push_back(center.observe(QString::fromLatin1(name), handler));
     };
-    observe("PlayItemChanged", [this](const Notification &notification) {
-        itemChanged(notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>());
-    });
-    observe("PlayStatusChanged", [this](const Notification &) { statusChanged(); });
-    observe("DurationUpdated", [this](const Notification &) { statusChanged(); });
+    observe(
+        "PlayItemChanged",
+        [this](const Notification &notification) {
+            itemChanged(notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>());
+        });
+    observe(
+        "PlayStatusChanged", [this](const Notification &) { statusChanged(); });
+    observe(
+        "DurationUpdated", [this](const Notification &) { statusChanged(); });
     observe("PlayPositionJumped", [this](const Notification &) { desktop_.positionJumped(); });
 }
 

@@ -19,9 +19,11 @@ AuMusicPlayer &AuMusicPlayer::sharedMusicPlayer() {
 AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(createEngine) {
     restoreRepeatMode();
     auto &center = NotificationCenter::defaultCenter();
-    engineEvents_ = center.observe(::PlayerNotifdEdaru, [this](const Notification &notification) {
-        PlayerNotifdEdaru(notification.object.value<RaMsgObject>());
-    });
+    engineEvents_ = center.observe(
+        ::PlayerNotifdEdaru,
+        [this](const Notification &notification) {
+            PlayerNotifdEdaru(notification.object.value<RaMsgObject>());
+        });
     listChanges_ = center.observe(KNotificationListNotify, [this](const Notification &notification) {
         listChangedNotify(notification);
     });

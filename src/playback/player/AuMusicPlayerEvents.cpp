@@ -126,11 +126,10 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
         setStatusSoon(Idle);
         return;
     }
-    if (isFailedForPlayingOnlineFile(error)) {
+    if (isFailedForPlayingOnlineFile(error))
         playNextByForce(false);
-    } else if (isFailedForPlayingLocalFile(error)) {
+    else if (isFailedForPlayingLocalFile(error))
         playNextByForce(false);
-    }
     ++continuousPlayErrorCnt_;
     setStatusSoon(Failed);
 }

@@ -1,0 +1,48 @@
+#include "playback/device/PeripheralsOfDevice.h"
+
+#include "foundation/base/PostNotification.h"
+
+namespace {
+const QString headsetKey = QStringLiteral("isHeadsetPlugged");
+const QString outputKey = QStringLiteral("currentOutputDeviceType");
+} // namespace
+
+bool PeripheralsOfDevice::hasHeadset() {
+    const QString name = AudioSession::sharedInstance().currentRoute().name;
+    return name.contains(QLatin1String("Headphone")) || name.contains(QLatin1String("Headset"));
+}
+
+void PeripheralsOfDevice::addHeadSetListen() {
+    if (hasHeadset())
+        setIsHeadsetPlugged(true);
+    listening_ = AudioSession::sharedInstance().observeRoute([this](auto reason) { routeChanged(reason); });
+}
+
+QVariant PeripheralsOfDevice::valueForKey(const QString &key) const {
+    return key == headsetKey  ? QVariant(isHeadsetPlugged_)
+           : key == outputKey ? QVariant(int(currentOutputDeviceType_))
+                              : QVariant();
+}
+
+void PeripheralsOfDevice::routeChanged(RouteChangeReason reason) {
+    if (reason == RouteChangeReason::CategoryChange)
+        return;
+    if (reason == RouteChangeReason::NewDeviceAvailable)
+        setIsHeadsetPlugged(hasHeadset()); // a screen with sound is none
+    if (reason == RouteChangeReason::OldDeviceUnavailable) {
+        PostNotification::postNotification(
+            {QStringLiteral("HeadsetRemovedNotification"), QVariant::fromValue(this)});
+        setIsHeadsetPlugged(false);
+    }
+    setCurrentOutputDeviceType(AudioSession::sharedInstance().currentRoute().kind);
+}
+
+void PeripheralsOfDevice::setIsHeadsetPlugged(bool plugged) {
+    const bool old = std::exchange(isHeadsetPlugged_, plugged);
+    keyDidChange({headsetKey, old, plugged});
+}
+
+void PeripheralsOfDevice::setCurrentOutputDeviceType(OutputKind kind) {
+    const OutputKind old = std::exchange(currentOutputDeviceType_, kind);
+    keyDidChange({outputKey, int(old), int(kind)});
+}

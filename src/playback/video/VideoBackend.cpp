@@ -1,0 +1,7 @@
+#include "playback/video/VideoBackend.h"
+
+#include "platform/core/RunLoop.h"
+
+void NoVideoBackend::load(const QUrl &, std::function<void(const Asset &)> loaded) {
+    RunLoop::onMain([loaded = std::move(loaded)] { loaded({.playable = false}); });
+}
