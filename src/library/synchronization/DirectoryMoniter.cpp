@@ -64,16 +64,18 @@ void DirectoryMoniter::directoryDidChange(const QString &directory) {
 }
 
 void DirectoryMoniter::checkChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &contents) {
-    queue_.after(untilQuiet, [self = weak_from_this(), directory, contents] {
-        const auto moniter = self.lock();
-        if (!moniter || !moniter->changingDirectorys_.contains(directory))
-            return;
-        const QSet<FileAttribute> now = visibleContentsOfDirectory(directory);
-        if (now == contents)
-            moniter->settle(directory, now);
-        else
-            moniter->checkChangeAtDirectory(directory, now);
-    });
+    queue_.after(
+        untilQuiet,
+        [self = weak_from_this(), directory, contents] {
+            const auto moniter = self.lock();
+            if (!moniter || !moniter->changingDirectorys_.contains(directory))
+                return;
+            const QSet<FileAttribute> now = visibleContentsOfDirectory(directory);
+            if (now == contents)
+                moniter->settle(directory, now);
+            else
+                moniter->checkChangeAtDirectory(directory, now);
+        });
 }
 
 void DirectoryMoniter::settle(const QString &directory, const QSet<FileAttribute> &contents) {

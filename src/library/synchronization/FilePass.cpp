@@ -7,7 +7,7 @@
 
 namespace library {
 
-bool FilePass::run(const std::atomic<bool> &stopped) {
+bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     const auto stored = lists_.storedFiles();
     if (!stored)
         return false;
@@ -18,9 +18,11 @@ bool FilePass::run(const std::atomic<bool> &stopped) {
     // Written in small steps: nobody else waits long for the library, and what is done stays done.
     constexpr qsizetype step = 64;
     std::sort(toRead_.begin(), toRead_.end());
+    progress.read = 0;
+    progress.toRead = int(toRead_.size());
     bool hasChanged = false;
     for (qsizetype start = 0; start < toRead_.size() && !stopped; start += step)
-        hasChanged |= write(toRead_.mid(start, step), stopped);
+        hasChanged |= write(toRead_.mid(start, step), stopped, progress);
 
     if (!gone_.isEmpty() && !stopped)
         hasChanged |= lists_.removeSongsOfMissingFiles(gone_.values());
@@ -73,13 +75,14 @@ QString FilePass::formerPath(const QString &path, const MediaItem &song) {
     return *former;
 }
 
-bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped) {
+bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress) {
     QList<MediaItemPtr> songs;
     QMap<QString, QString> moved;
     for (const QString &path : paths) {
         if (stopped)
             return false;
         const QList<MediaItemPtr> inFile = files_[path].readSongs(path);
+        ++progress.read;
         if (inFile.isEmpty())
             continue;
         bool isKnown = known_.contains(path);

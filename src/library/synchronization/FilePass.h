@@ -6,6 +6,12 @@
 
 namespace library {
 
+// Of the files that a pass has to read. Any thread.
+struct PassProgress {
+    std::atomic<int> read = 0;
+    std::atomic<int> toRead = 0;
+};
+
 // Brings the library in line with the files on the disk. Only what is new or has changed is read; a song
 // whose file has moved stays in its lists. No file is ever touched.
 class FilePass {
@@ -15,7 +21,7 @@ public:
         : lists_(lists), files_(std::move(files)), lookAgain_(std::move(lookAgain)) {}
 
     // True when the library has changed. It stops early, between two files, when it is told to.
-    bool run(const std::atomic<bool> &stopped);
+    bool run(const std::atomic<bool> &stopped, PassProgress &progress);
 
 private:
     using State = std::pair<qint64, qint64>; // size and time, which a file takes along
@@ -23,7 +29,7 @@ private:
     void compare(const QHash<QString, ListManager::StoredFile> &stored);
     void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
     QString formerPath(const QString &path, const MediaItem &song);
-    bool write(const QStringList &paths, const std::atomic<bool> &stopped);
+    bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
     ListManager &lists_;
     SongFiles files_;

@@ -4,7 +4,6 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
-#include "library/synchronization/FilePass.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/RunLoop.h"
 #include "platform/core/UserDefaults.h"
@@ -140,7 +139,8 @@ void SongsSynchronizationManager::synchronizeFiles() {
                           visibleContentsOfDirectory(library::downloadDirectory()));
     if (hasLostItsDisk(documentsDirectoryPath(), files.isEmpty()))
         return;
-    hasDatabaseChanged_ |= library::FilePass(lists_, std::move(files), allSongFiles).run(isStopped_);
+    hasDatabaseChanged_ |=
+        library::FilePass(lists_, std::move(files), allSongFiles).run(isStopped_, progress_);
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
 }
 
@@ -186,13 +186,15 @@ void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
 
 // Once the last change of a burst is two seconds old.
 void SongsSynchronizationManager::iPodSongsChanged() {
-    importTimer_ = RunLoop::after(untilImport, [this] {
-        PostNotification::postNotification({.name = kiPodLibraryChangedNotification});
-        queue_.async([this] {
-            if (isStopped_ || !deviceImport_.synchronizeiPodLibrary())
-                return;
-            hasDatabaseChanged_ = true;
-            synchronizedFinished();
+    importTimer_ = RunLoop::after(
+        untilImport,
+        [this] {
+            PostNotification::postNotification({.name = kiPodLibraryChangedNotification});
+            queue_.async([this] {
+                if (isStopped_ || !deviceImport_.synchronizeiPodLibrary())
+                    return;
+                hasDatabaseChanged_ = true;
+                synchronizedFinished();
+            });
         });
-    });
 }

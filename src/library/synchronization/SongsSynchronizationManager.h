@@ -3,6 +3,7 @@
 #include "foundation/base/RaBaseSingleton.h"
 #include "library/device/DeviceLibraryImport.h"
 #include "library/synchronization/DirectoryMoniter.h"
+#include "library/synchronization/FilePass.h"
 #include "platform/core/Timer.h"
 
 #include <atomic>
@@ -29,6 +30,7 @@ public:
     [[nodiscard]] bool isSynchronizationFinished() const noexcept {
         return status_ == SynchronizedStatus::Finished;
     }
+    [[nodiscard]] const library::PassProgress &progress() const noexcept { return progress_; }
     [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
     // A file that another feature has just finished, with its online song's id or 0. It joins the library at
@@ -58,6 +60,7 @@ private:
     DeviceLibraryImport deviceImport_;
     std::atomic<SynchronizedStatus> status_ = SynchronizedStatus::NotStarted;
     std::atomic<bool> isStopped_ = false;
+    library::PassProgress progress_;
     bool isPassDue_ = false;
     bool hasDatabaseChanged_ = false;
 
