@@ -32,6 +32,7 @@ void RaNetworkSwitcher::didTapSwitch() {
     UserDefaults::setValue(stateKey, KeyedArchive::toBytes(on));
     if (on)
         warned = 0;
+    keyDidChange({QStringLiteral("onlyWifiMode"), !on, on});
     foundationServices().showToast(
         Bundle::text(on ? QStringLiteral("Only connect in Wi-Fi") : QStringLiteral("Cellar connect")));
     if (const auto delegate = delegate_.lock())

@@ -22,6 +22,7 @@ public:
     bool onlyWifiMode() const { return onlyWifiMode_; }
     void setOnlyWifiMode(bool on);
     void didTapSwitch(); // what the switch button does: turns the mode over and says so
+    // The mode can be watched as the key "onlyWifiMode".
 
     // Whether a use of the network has to be refused or confirmed now. Any thread.
     bool warnning() const;
