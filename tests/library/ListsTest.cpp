@@ -164,6 +164,12 @@ TEST_F(Lists, FollowTheirFoldersWhateverTheNames) {
     EXPECT_FALSE(song("in"));
     EXPECT_TRUE(song("out") && song("low"));
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 0);
+
+    // The Documents folder itself stays what its list shows.
+    ASSERT_TRUE(manager.deleteFolderByName(QStringLiteral("/Documents")));
+    EXPECT_TRUE(allTitles().isEmpty());
+    ASSERT_TRUE(manager.addNewMediaItem(file(QStringLiteral("/Documents/a.mp3"), QStringLiteral("a"))));
+    EXPECT_EQ(permanent(PermanentList::DocumentsFolder)->itemCount, 1);
 }
 
 TEST_F(Lists, TellWhatRecentlyHappened) {

@@ -130,9 +130,16 @@ void ListDbOperator::renameFolderName(const QString &newPath, const QString &old
 }
 
 void ListDbOperator::deleteFolderByFolderName(const QString &path, int identity) {
-    run("DELETE FROM folder WHERE appid = ?1"
+    run("UPDATE folder SET foldervalid = 0 WHERE appid = ?1"
         " AND (folder = ?2 OR substr(folder, 1, length(?2) + 1) = ?2 || '/')",
         identity, path);
+    removeSongs("folderid IN (SELECT id FROM folder WHERE foldervalid = 0)");
+    deleteInvalidFolders();
+}
+
+void ListDbOperator::deleteInvalidFolders() {
+    execute(QByteArrayLiteral("DELETE FROM folder WHERE foldervalid = 0 AND id NOT IN ") + fixedFolders +
+            "; UPDATE folder SET foldervalid = 1 WHERE foldervalid = 0");
 }
 
 bool ListDbOperator::moveSongs(int oldFolder, const QString &oldName, int newFolder, const QString &newName) {

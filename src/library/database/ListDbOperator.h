@@ -29,12 +29,15 @@ public:
     // The song whose artwork stands for the album.
     void setAlbumPersistentId(const QString &album, const QString &artist, qint64 persistentId);
 
+    // The cache, the downloads and the Documents folder: lists know them by these ids, so their rows stay.
+    static constexpr char fixedFolders[] = "(1999998, 1999999, 2100000)";
     int getFolderIdWithValue(const QString &path, int identity); // made when it is missing
     std::optional<int> findFolder(const QString &path, int identity);
     // These two go for all folders below it as well. Songs keep their lists when their folder is renamed, and
     // leave the library with it when it is deleted; no file is touched.
     void renameFolderName(const QString &newPath, const QString &oldPath, int identity);
     void deleteFolderByFolderName(const QString &path, int identity);
+    void deleteInvalidFolders(); // those marked so, with their songs
 
     // The songs of a file that has moved. Songs that the library has at its new place make way for them.
     // False when it knows none at the old one.

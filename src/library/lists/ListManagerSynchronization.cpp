@@ -16,7 +16,7 @@ void write(ListDbOperator &database, int identity, const QList<MediaItemPtr> &so
 
 void sweep(ListDbOperator &database) {
     database.removeSongs("songvalid = 0");
-    database.execute("DELETE FROM folder WHERE foldervalid = 0");
+    database.deleteInvalidFolders();
 }
 
 } // namespace

@@ -84,8 +84,9 @@ std::optional<int> findSong(Database &database, const MediaItem &song) {
         id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ? AND type = 0",
                               song.persistentID().value_or(0));
     } else if (song.isMusicFromNetwork() && song.persistentID().value_or(0) > 0) {
-        id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ? AND type <> 0",
-                              *song.persistentID());
+        id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ? AND type <> 0"
+                              " ORDER BY id = ? DESC",
+                              *song.persistentID(), song.songId());
     } else if (song.isLocalFile()) {
         const auto [folder, name] = StoredPath(song.contentOfURL());
         id = database.integer("SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
