@@ -84,7 +84,7 @@ void oneFixedList(benchmark::State &state) {
 }
 
 // What the first look after a change costs.
-void allSongsAnew(benchmark::State &state) {
+void allSongsAnew(benchmark::State &state, GroupBy group) {
     ListManager &manager = Library::shared().manager;
     const ListPtr list = manager.permanentListByPermanentListType(PermanentList::AllSong);
     bool isChanged = false;
@@ -92,7 +92,7 @@ void allSongsAnew(benchmark::State &state) {
         state.PauseTiming();
         manager.updateSongInfo(1, isChanged = !isChanged);
         state.ResumeTiming();
-        benchmark::DoNotOptimize(manager.listDataOfMediaList(*list));
+        benchmark::DoNotOptimize(manager.listDataOfMediaList(*list, group));
     }
 }
 
@@ -121,7 +121,8 @@ BENCHMARK_CAPTURE(contents, search_word, PermanentList::AllSong, "love")->Unit(b
 BENCHMARK_CAPTURE(contents, search_chinese, PermanentList::AllSong, "月亮")->Unit(benchmark::kMillisecond);
 BENCHMARK(listScreen)->Unit(benchmark::kMillisecond);
 BENCHMARK(oneFixedList)->Unit(benchmark::kMicrosecond);
-BENCHMARK(allSongsAnew)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(allSongsAnew, by_title, GroupBy::Title)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(allSongsAnew, by_artist, GroupBy::Artist)->Unit(benchmark::kMillisecond);
 BENCHMARK(songsWithoutChanges)->Unit(benchmark::kMillisecond);
 BENCHMARK(songsWithChanges)->Unit(benchmark::kMillisecond);
 

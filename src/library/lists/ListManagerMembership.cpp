@@ -55,10 +55,10 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
         return false;
     bool songsAreNew = false;
     const auto addAll = [&](ListDbOperator &database, int listId) {
+        library::SongWriter writer(database, ListDbOperator::ownFolders);
         for (qsizetype i = 0; i < songs.size(); ++i) {
             std::optional<int> id = library::findSong(database, *songs[i]);
             if (!id) {
-                library::SongWriter writer(database, ListDbOperator::ownFolders);
                 id = writer.replaceSongInfo(*songs[i], false);
                 songsAreNew = true;
             }
