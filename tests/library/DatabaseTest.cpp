@@ -109,9 +109,9 @@ TEST_F(SongDatabase, GathersTheFoldersThatGotFixedIdsLater) {
 }
 
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
-    int announced = 0;
+    static int announced = 0; // once in a process
     const auto observation = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("NotificationDatabaseVersionTooHigh"), [&](const Notification &) { ++announced; });
+        QStringLiteral("NotificationDatabaseVersionTooHigh"), [](const Notification &) { ++announced; });
     ListDbOperator(path).execute("PRAGMA user_version = 22");
     EXPECT_TRUE(manager.ensureDBExecutable());
     EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), 22);
