@@ -69,15 +69,13 @@ RaResult CRaMediaPlayer::Play() {
 }
 
 void CRaMediaPlayer::Pause() {
-    if (!control->SetStartPaused(true)) {
+    if (!control->SetStartPaused(true))
         commands.PostMsg({RaMsgCode::Pause});
-    }
 }
 
 void CRaMediaPlayer::Resume() {
-    if (!control->SetStartPaused(false)) {
+    if (!control->SetStartPaused(false))
         commands.PostMsg({RaMsgCode::Resume});
-    }
 }
 
 void CRaMediaPlayer::Stop() {
@@ -105,12 +103,10 @@ std::int64_t CRaMediaPlayer::GetPosition() const {
 
 RaResult CRaMediaPlayer::BufferedPercent(int &percent) const {
     const RaPlayStatus status = GetPlayStatus();
-    if (status == Opening || status == Closed) {
+    if (status == Opening || status == Closed)
         return RaKErrNotReady;
-    }
-    if (!control->Source().IsNetworkSource()) {
+    if (!control->Source().IsNetworkSource())
         return RaKErrNotSupported;
-    }
     const std::int64_t size = Size();
     percent = size > 0 ? static_cast<int>(BufferedSize() * 100 / size) : 0;
     return RaKErrNone;
@@ -120,15 +116,12 @@ RaResult CRaMediaPlayer::GetCurFreqAndWave(std::span<std::int16_t> spectrum, std
                                            int sampleCount) const {
     const auto frames = static_cast<std::size_t>(std::max(sampleCount, 0));
     if (frames < 256 || frames > 1024 || frames % 16 != 0 || wave.size() < 2 * frames ||
-        (!spectrum.empty() && spectrum.size() < frames / 2)) {
+        (!spectrum.empty() && spectrum.size() < frames / 2))
         return RaKErrArgument;
-    }
-    if (GetPlayStatus() != Playing) {
+    if (GetPlayStatus() != Playing)
         return RaKErrOverflow;
-    }
     std::as_const(*control).Sink().GetWave(wave.first(2 * frames));
-    if (!spectrum.empty()) {
+    if (!spectrum.empty())
         engine::computeSpectrum(spectrum.first(frames / 2), wave.first(2 * frames));
-    }
     return RaKErrNone;
 }

@@ -32,9 +32,8 @@ std::uint32_t CRaPlayControl::AnnounceSource() {
 bool CRaPlayControl::AnnounceStop() {
     {
         const std::lock_guard guard(order);
-        if (status == Closed) {
+        if (status == Closed)
             return false;
-        }
         closing = true;
     }
     demultiplexer.Abort();
@@ -43,9 +42,8 @@ bool CRaPlayControl::AnnounceStop() {
 
 bool CRaPlayControl::SetStartPaused(bool paused) {
     const std::lock_guard guard(order);
-    if (status != Opening && status != Prepared) {
+    if (status != Opening && status != Prepared)
         return false;
-    }
     startPaused = paused;
     if (!closing) {
         observer.PlayerNotifdEdaru(
@@ -64,9 +62,8 @@ std::int64_t CRaPlayControl::playedPosition() const {
 }
 
 std::int64_t CRaPlayControl::Duration() const {
-    if (status == Opening || status == Closed) {
+    if (status == Opening || status == Closed)
         return 0;
-    }
     const std::lock_guard guard(wishesLock);
     return wishes.rangeEnd > 0 ? wishes.rangeEnd - wishes.rangeStart
                                : engine::toMilliseconds(demultiplexer.Duration());
@@ -112,11 +109,10 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
         tell({.code = Event::DownloadStarted});
         break;
     case RaMsgCode::CacheCompleted:
-        if (status == Playing || status == Paused) {
+        if (status == Playing || status == Paused)
             tell({.code = Event::CacheCompleted, .text = message.text});
-        } else {
+        else
             completeCache = message.text;
-        }
         break;
     case RaMsgCode::BufferingStarted:
         pauseForBuffering();
@@ -124,7 +120,7 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
     case RaMsgCode::BufferingDone:
         if (status == Playing) {
             tell({.code = Event::BufferingDone});
-            (void)sink.Sink().Start();
+            startClock();
         }
         break;
     }
@@ -132,12 +128,10 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
 
 void CRaPlayControl::open(const RaMsg &message) {
     const auto number = static_cast<std::uint32_t>(message.first);
-    if (number != newestSource) {
+    if (number != newestSource)
         return; // overtaken by the next one
-    }
-    if (opened) {
+    if (opened)
         close();
-    }
     source = number;
     completeCache.clear();
     setStatus(Opening);
@@ -157,26 +151,21 @@ void CRaPlayControl::open(const RaMsg &message) {
 }
 
 RaResult CRaPlayControl::buildPipeline(const std::string &address) {
-    if (address.empty()) {
+    if (address.empty())
         return RaKErrBadName;
-    }
     RaResult result = demultiplexer.AddDataSource(address);
-    if (result == RaKErrNone && !CRaPluginManager::IsSupported(demultiplexer.MediaType().iFourCC)) {
+    if (result == RaKErrNone && !CRaPluginManager::IsSupported(demultiplexer.MediaType().iFourCC))
         result = RaKErrNotSupported;
-    }
-    if (result == RaKErrNone) {
+    if (result == RaKErrNone)
         result = decoder.SetMediaType(demultiplexer.MediaType());
-    }
-    if (result == RaKErrNone) {
+    if (result == RaKErrNone)
         result = sink.SetMediaType(decoder.MediaType());
-    }
     return result;
 }
 
 void CRaPlayControl::start() {
-    if (status != Prepared) {
+    if (status != Prepared)
         return;
-    }
     std::int64_t position = 0;
     std::int64_t rangeStart = 0;
     {
@@ -193,23 +182,21 @@ void CRaPlayControl::start() {
     bool paused = false;
     {
         const std::lock_guard guard(order);
+        if (source != newestSource)
+            return; // the next one is being opened already
         paused = startPaused;
         status = paused ? Paused : Playing;
     }
-    if (paused) {
+    if (paused)
         tell({.code = Event::PlayPaused});
-    } else if (sink.Sink().Start() == RaKErrNone) {
+    else if (startClock())
         tell({.code = Event::PlayStarted});
-    } else {
-        stop({.code = Event::PlayException, .first = static_cast<std::int64_t>(RaKErrResumeFailed)});
+    else
         return;
-    }
-    if (demultiplexer.IsFrameIndexDone()) {
+    if (demultiplexer.IsFrameIndexDone())
         tell({.code = Event::DurationChanged});
-    }
-    if (!completeCache.empty()) {
+    if (!completeCache.empty())
         tell({.code = Event::CacheCompleted, .text = std::exchange(completeCache, {})});
-    }
 }
 
 void CRaPlayControl::pause() {
@@ -221,15 +208,17 @@ void CRaPlayControl::pause() {
 }
 
 void CRaPlayControl::resume() {
-    if (status != Paused) {
-        return;
-    }
-    if (sink.Sink().Start() == RaKErrNone) {
+    if (status == Paused && startClock()) {
         setStatus(Playing);
         tell({.code = Event::PlayStarted});
-    } else {
-        stop({.code = Event::PlayException, .first = static_cast<std::int64_t>(RaKErrResumeFailed)});
     }
+}
+
+bool CRaPlayControl::startClock() {
+    const RaResult result = sink.Sink().Start();
+    if (result != RaKErrNone)
+        EndOfStream(result);
+    return result == RaKErrNone;
 }
 
 void CRaPlayControl::stopNewestSource() {
@@ -243,9 +232,8 @@ void CRaPlayControl::stopNewestSource() {
 
 void CRaPlayControl::stop(RaPlayerEvent lastEvent) {
     setStatus(Closed);
-    if (opened) {
+    if (opened)
         close();
-    }
     tell(std::move(lastEvent));
 }
 
@@ -270,9 +258,8 @@ void CRaPlayControl::setPosition(std::int64_t position) {
         wishes.startPosition = status == Opening ? position : 0;
         rangeStart = wishes.rangeStart;
     }
-    if (status != Opening && status != Closed) {
+    if (status != Opening && status != Closed)
         seek(rangeStart + position);
-    }
 }
 
 void CRaPlayControl::setPlayRange(std::int64_t start, std::int64_t end) {
@@ -281,9 +268,8 @@ void CRaPlayControl::setPlayRange(std::int64_t start, std::int64_t end) {
         wishes.rangeStart = start;
         wishes.rangeEnd = end;
     }
-    if (status != Opening && status != Closed) {
+    if (status != Opening && status != Closed)
         applyPlayRange();
-    }
 }
 
 void CRaPlayControl::applyPlayRange() {
@@ -307,19 +293,17 @@ void CRaPlayControl::seek(std::int64_t time) {
 }
 
 void CRaPlayControl::EndOfStream(RaResult reason) {
-    if (reason == RaKErrNone) {
+    if (reason == RaKErrNone)
         stop({.code = Event::PlayCompleted});
-    } else {
+    else
         stop({.code = Event::PlayException, .first = static_cast<std::int64_t>(reason)});
-    }
 }
 
 void CRaPlayControl::ElementNotify(Notice notice) {
     switch (notice) {
     case Notice::DurationFinal:
-        if (status == Playing || status == Paused) {
+        if (status == Playing || status == Paused)
             tell({.code = Event::DurationChanged});
-        }
         break;
     case Notice::DnsResolved:
         tell({.code = Event::DnsResolved});
@@ -345,9 +329,8 @@ void CRaPlayControl::pauseForBuffering() {
 
 void CRaPlayControl::setStatus(RaPlayStatus newStatus) {
     const std::lock_guard guard(order);
-    if (source == newestSource) {
+    if (source == newestSource)
         status = newStatus;
-    }
 }
 
 void CRaPlayControl::tell(RaPlayerEvent event) {

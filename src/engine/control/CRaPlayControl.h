@@ -9,7 +9,6 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <string>
 
 // Builds the pipeline for a source and drives it as the player's messages say. Lives on the play thread, but
@@ -45,6 +44,7 @@ private:
     void start();
     void pause();
     void resume();
+    bool startClock(); // false: it can't, and the song is over
     void stopNewestSource();
     void stop(RaPlayerEvent lastEvent);
     void close();
@@ -82,7 +82,7 @@ private:
         std::int64_t rangeStart = 0;
         std::int64_t rangeEnd = 0; // 0: to the end of the file
     };
-    mutable std::mutex wishesLock; // guards them; taken after the order
+    [[nodiscard]] std::int64_t playedPosition() const; // with the lock of the wishes held
+    mutable std::mutex wishesLock;                     // guards them; taken after the order
     Wishes wishes;
-    [[nodiscard]] std::int64_t playedPosition() const; // with that lock held
 };

@@ -17,10 +17,9 @@ constexpr int one = 32768; // in these fixed-point numbers
 const std::array<std::int16_t, circle> &sineTable() {
     static const auto table = [] {
         std::array<std::int16_t, circle> sines;
-        for (int i = 0; i < circle; ++i) {
+        for (int i = 0; i < circle; ++i)
             sines[static_cast<std::size_t>(i)] =
                 static_cast<std::int16_t>(std::lround(32767 * std::sin(2 * std::numbers::pi * i / circle)));
-        }
         return sines;
     }();
     return table;
@@ -52,13 +51,11 @@ void applyWindow(std::span<Point> samples) {
 void transform(std::array<Point, points> &values) {
     for (int i = 1, mirrored = 0; i < points; ++i) {
         int bit = points / 2;
-        for (; mirrored & bit; bit /= 2) {
+        for (; mirrored & bit; bit /= 2)
             mirrored ^= bit;
-        }
         mirrored |= bit;
-        if (i < mirrored) {
+        if (i < mirrored)
             std::swap(values[static_cast<std::size_t>(i)], values[static_cast<std::size_t>(mirrored)]);
-        }
     }
     for (int width = 1, shift = 9; width < points; width *= 2, --shift) {
         for (int i = 0; i < width; ++i) {
@@ -82,9 +79,8 @@ void transform(std::array<Point, points> &values) {
 void engine::computeSpectrum(std::span<std::int16_t> spectrum, std::span<const std::int16_t> wave) {
     std::array<Point, circle> samples;
     const std::size_t count = spectrum.size() * 2;
-    for (std::size_t i = 0; i < count; ++i) {
+    for (std::size_t i = 0; i < count; ++i)
         samples[i].re = (wave[2 * i] + wave[2 * i + 1]) >> 1;
-    }
     applyWindow(std::span(samples).first(count));
 
     std::array<Point, points> values;

@@ -37,9 +37,8 @@ RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
         const RaResult result = output->open(newFormat, [this](auto block) { return render(block); });
         const std::lock_guard guard(lock);
         format = result == RaKErrNone ? newFormat : AudioFormat{};
-        if (result != RaKErrNone) {
+        if (result != RaKErrNone)
             return RaKErrAccessFailed;
-        }
     }
     AudioEffectSetFormat(format.channels, format.sampleRate);
     const std::lock_guard guard(lock);
@@ -51,9 +50,8 @@ RaResult CRaAudioSink::Start() {
     clockRunning = true;
     {
         const std::lock_guard guard(lock);
-        if (!outputRuns) {
+        if (!outputRuns)
             fade = Fade::None;
-        }
     }
     return startOutput();
 }
@@ -87,9 +85,8 @@ void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
             newSound = heard ? current + 1 : current;
             fade = heard ? Fade::ToNewSound : fade;
         }
-        while (queueEnd != newSound) {
+        while (queueEnd != newSound)
             queue[--queueEnd % queue.size()].reset();
-        }
         ended = false;
         endHeard = false;
         silentSamples = 0;
@@ -118,9 +115,8 @@ RaResult CRaAudioSink::SetEndOfStream() {
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     std::ranges::fill(samples, std::int16_t{0});
     const std::lock_guard guard(lock);
-    if (current == queueEnd) {
+    if (current == queueEnd)
         return;
-    }
     const std::span<std::uint8_t> sound = currentBuffer().Data();
     const std::size_t frameSize = sizeof(std::int16_t) * static_cast<std::size_t>(format.channels);
     const std::size_t frames = std::min(samples.size() / 2, sound.size() / frameSize);
@@ -145,9 +141,8 @@ void CRaAudioSink::Run() {
         const std::lock_guard guard(lock);
         heardAll = std::exchange(endHeard, false);
     }
-    if (heardAll) {
+    if (heardAll)
         onPlayedToEnd();
-    }
 }
 
 std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
@@ -161,9 +156,8 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
         silentSamples = filled > 0 ? 0 : silentSamples;
         noteSilence(block.size() - filled);
     }
-    if (filled > 0) {
+    if (filled > 0)
         CRaAudioEffectManager::Instance().Process(block.data(), filled * sizeof(std::int16_t));
-    }
     std::ranges::fill(block.subspan(filled), std::int16_t{0});
     return filled;
 }
@@ -206,9 +200,8 @@ void CRaAudioSink::adjustVolume(std::size_t samples) {
 
 void CRaAudioSink::noteSilence(std::size_t samples) {
     silentSamples += samples;
-    if (!silenceHeard()) {
+    if (!silenceHeard())
         return;
-    }
     if (ended && current == queueEnd) {
         ended = false;
         endHeard = true;
@@ -223,14 +216,12 @@ bool CRaAudioSink::silenceHeard() const {
 }
 
 RaResult CRaAudioSink::startOutput() {
-    if (!clockRunning || outputRuns) {
+    if (!clockRunning || outputRuns)
         return RaKErrNone;
-    }
     {
         const std::lock_guard guard(lock);
-        if (current == queueEnd && !ended) {
+        if (current == queueEnd && !ended)
             return RaKErrNone;
-        }
     }
     outputRuns = output->start() == RaKErrNone;
     return outputRuns ? RaKErrNone : RaKErrResumeFailed;
@@ -240,9 +231,8 @@ void CRaAudioSink::stopOutput() {
     output->stop();
     outputRuns = false;
     const std::lock_guard guard(lock);
-    if (fade == Fade::ToNewSound) {
+    if (fade == Fade::ToNewSound)
         current = newSound;
-    }
 }
 
 void CRaAudioSink::releasePlayed() {
@@ -250,9 +240,8 @@ void CRaAudioSink::releasePlayed() {
         Ref<CRaMediaBuffer> played;
         {
             const std::lock_guard guard(lock);
-            if (firstPlayed == current) {
+            if (firstPlayed == current)
                 return;
-            }
             played = std::move(queue[firstPlayed++ % queue.size()]);
         }
     }

@@ -27,12 +27,10 @@ CRaDemuxElement::CRaDemuxElement(IRaElementObserver &elementObserver, RRaMsgQueu
 RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
     engine::trace("CRaDemuxElement::AddDataSource");
     RaResult result = proxy.Open(source, this);
-    if (result == RaKErrNone) {
+    if (result == RaKErrNone)
         result = proxy.Parse();
-    }
-    if (result == RaKErrNone && proxy.MediaInfo().streams.empty()) {
+    if (result == RaKErrNone && proxy.MediaInfo().streams.empty())
         result = RaKErrNoStream;
-    }
     if (result == RaKErrNone) {
         if (!reader || reader->ReaderId() != proxy.ReaderId()) {
             Ref<IRaDataReader> fitting = CreateDataReader(proxy.ReaderId(), events);
@@ -61,9 +59,8 @@ void CRaDemuxElement::DropDataSource() {
     ended = true;
     duration = 0;
     size = 0;
-    if (reader) {
+    if (reader)
         reader->Close();
-    }
     proxy.Close();
 }
 
@@ -72,11 +69,10 @@ void CRaDemuxElement::Seek(engine::MediaTime time) {
     ended = false;
     const engine::MediaTime length = proxy.MediaDuration();
     const bool atEnd = time > 0s && length > 0s && time + endOfSong >= length;
-    if (atEnd || proxy.Seek(time, nextFrame) == RaKErrEof) {
+    if (atEnd || proxy.Seek(time, nextFrame) == RaKErrEof)
         end(RaKErrNone);
-    } else {
+    else
         SetActive();
-    }
 }
 
 std::int64_t CRaDemuxElement::BufferedSize() const {
@@ -89,38 +85,30 @@ bool CRaDemuxElement::IsNetworkSource() const {
     return reader && reader->ReaderId() == RaReaderId::Http;
 }
 
-void CRaDemuxElement::Abort() {
-    proxy.Abort();
-}
-
 void CRaDemuxElement::Run() {
-    if (ended) {
+    if (ended)
         return;
-    }
     RaFrameInfo frame;
     const RaResult result = proxy.GetFrameInfo(nextFrame, frame);
-    if (result == RaKErrNone || result == RaKErrEof) {
+    if (result == RaKErrNone || result == RaKErrEof)
         deliverFrame(frame, result == RaKErrEof);
-    } else if (IsNetworkSource() && (result == RaKErrBuffering || result == RaKErrNoData)) {
+    else if (IsNetworkSource() && (result == RaKErrBuffering || result == RaKErrNoData))
         SetActiveAfter(networkRetry);
-    } else {
+    else
         skipFrame();
-    }
 }
 
 void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
     if (frame.size <= 0 || frame.size > largestFrame) {
-        if (last) {
+        if (last)
             end(RaKErrNone);
-        } else {
+        else
             skipFrame();
-        }
         return;
     }
     Ref<CRaMediaBuffer> buffer = output.GetBuffer(static_cast<std::size_t>(frame.size));
-    if (!buffer) {
+    if (!buffer)
         return;
-    }
     const std::int64_t read = reader->ReadFrameData(buffer->Data(), frame.position);
     if (read != frame.size) {
         if (IsNetworkSource()) {
@@ -138,20 +126,18 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
     buffer->SetFlags(frame.flags);
     buffer->SetEndOfStream(last);
     output.Deliver(std::move(buffer));
-    if (last) {
+    if (last)
         end(RaKErrNone);
-    } else {
+    else
         SetActive();
-    }
 }
 
 void CRaDemuxElement::skipFrame() {
     ++nextFrame;
-    if (++unusableFrames < mostUnusableFrames) {
+    if (++unusableFrames < mostUnusableFrames)
         SetActive();
-    } else {
+    else
         end(RaKErrDecodingFailed);
-    }
 }
 
 void CRaDemuxElement::end(RaResult reason) {

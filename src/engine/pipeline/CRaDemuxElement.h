@@ -27,7 +27,7 @@ public:
     [[nodiscard]] std::int64_t Size() const { return size; }
     [[nodiscard]] std::int64_t BufferedSize() const;
     [[nodiscard]] bool IsNetworkSource() const;
-    void Abort(); // gives up waiting for data
+    void Abort() { proxy.Abort(); } // gives up waiting for data
 
 private:
     void Run() override;

@@ -20,9 +20,8 @@ void CRaMediaBuffer::SetTime(engine::MediaTime start, engine::MediaTime end) {
 }
 
 void CRaMediaBuffer::Release() noexcept {
-    if (references.fetch_sub(1, std::memory_order_acq_rel) == 1) {
+    if (references.fetch_sub(1, std::memory_order_acq_rel) == 1)
         pool.free(*this);
-    }
 }
 
 CRaMediaBufferAlloc::CRaMediaBufferAlloc(std::size_t blockSize, bool mayGrow)
@@ -65,9 +64,8 @@ Ref<CRaMediaBuffer> CRaMediaBufferAlloc::Get(std::size_t size, IAsyncMediaBuffer
 
     chunk->offset += needed;
     chunk->size -= needed;
-    if (chunk->size == 0) {
+    if (chunk->size == 0)
         freeChunks.erase(chunk);
-    }
     return Ref<CRaMediaBuffer>(&buffer);
 }
 
@@ -90,7 +88,6 @@ void CRaMediaBufferAlloc::free(CRaMediaBuffer &buffer) {
         freeChunks.insert(after, {offset, buffer.taken});
     }
     spareBuffers.push_back(&buffer);
-    if (waiting) {
+    if (waiting)
         waiting->BufferReleased();
-    }
 }

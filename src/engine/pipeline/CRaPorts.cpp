@@ -32,9 +32,8 @@ void CRaInputPort::Deliver(Ref<CRaMediaBuffer> buffer) {
 }
 
 Ref<CRaMediaBuffer> CRaInputPort::TakeBuffer() {
-    if (buffers.empty()) {
+    if (buffers.empty())
         return nullptr;
-    }
     Ref<CRaMediaBuffer> first = std::move(buffers.front());
     buffers.pop_front();
     return first;
@@ -55,9 +54,8 @@ void CRaInputPort::Clear() {
 void CRaOutputPort::CreatePool(RaFormatId format) {
     const PoolSize wanted = poolSizeFor(format);
     // A block of about the right size stays: it may have grown for a song with large frames.
-    if (!pool || pool->BlockSize() < wanted.bytes || pool->BlockSize() > 3 * wanted.bytes) {
+    if (!pool || pool->BlockSize() < wanted.bytes || pool->BlockSize() > 3 * wanted.bytes)
         pool = std::make_unique<CRaMediaBufferAlloc>(wanted.bytes, wanted.mayGrow);
-    }
 }
 
 Ref<CRaMediaBuffer> CRaOutputPort::GetBuffer(std::size_t size) {

@@ -41,22 +41,17 @@ void CRaSimpleSinkElement::Run() {
     // Beyond the end of the range the buffers stay where they are, so that no more are decoded.
     while (!ended && result == RaKErrNone) {
         Ref<CRaMediaBuffer> buffer = input.TakeBuffer();
-        if (!buffer) {
+        if (!buffer)
             break;
-        }
-        if (std::exchange(format->iFormatChanged, false)) {
+        if (std::exchange(format->iFormatChanged, false))
             result = sink.SetFormat(outputFormat(*format));
-        }
-        if (result == RaKErrNone) {
+        if (result == RaKErrNone)
             result = cutAndDeliver(std::move(buffer));
-        }
     }
-    if (result == RaKErrNone && input.IsEndOfStream()) {
+    if (result == RaKErrNone && input.IsEndOfStream())
         result = end(input.EndReason());
-    }
-    if (result != RaKErrNone) {
+    if (result != RaKErrNone)
         observer.EndOfStream(result); // there is no output on which the end could be heard
-    }
 }
 
 RaResult CRaSimpleSinkElement::cutAndDeliver(Ref<CRaMediaBuffer> buffer) {
@@ -78,9 +73,8 @@ RaResult CRaSimpleSinkElement::cutAndDeliver(Ref<CRaMediaBuffer> buffer) {
 }
 
 RaResult CRaSimpleSinkElement::end(RaResult reason) {
-    if (std::exchange(ended, true)) {
+    if (std::exchange(ended, true))
         return RaKErrNone;
-    }
     endReason = reason;
     return sink.SetEndOfStream();
 }

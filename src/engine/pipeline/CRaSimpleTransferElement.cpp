@@ -36,21 +36,16 @@ void CRaSimpleTransferElement::Close() {
 }
 
 void CRaSimpleTransferElement::Run() {
-    if (ended) {
+    if (ended)
         return;
-    }
-    if (!compressed) {
+    if (!compressed)
         compressed = input.TakeBuffer();
-    }
-    if (!compressed && !input.IsEndOfStream()) {
+    if (!compressed && !input.IsEndOfStream())
         return;
-    }
-    if (!decoded) {
+    if (!decoded)
         decoded = output.GetBuffer(nextSize);
-    }
-    if (!decoded) {
+    if (!decoded)
         return;
-    }
 
     const bool draining = !compressed;
     switch (draining ? decoder.Drain(*decoded) : decoder.Decode(*compressed, *decoded)) {
@@ -83,8 +78,7 @@ void CRaSimpleTransferElement::deliver() {
 
 void CRaSimpleTransferElement::end(RaResult reason) {
     ended = true;
-    if (decoded && decoded->Position() > 0) {
+    if (decoded && decoded->Position() > 0)
         deliver();
-    }
     output.SetEndOfStream(reason);
 }
