@@ -1,0 +1,128 @@
+#include "playback/cache/StreamMediaCacheManager.h"
+
+#include "foundation/files/Directories.h"
+#include "foundation/settings/RaSetting.h"
+#include "foundation/storage/StorageRoots.h"
+#include "foundation/text/Text.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/FileNames.h"
+#include "platform/core/KeyedArchive.h"
+#include "platform/core/RunLoop.h"
+#include "playback/PlaybackServices.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+
+constexpr qint64 mebibyte = 1 << 20;
+constexpr qint64 mostBytes = 500 * mebibyte;
+constexpr qint64 bytesAfterRecycling = 485 * mebibyte;
+
+const QString indexName = QStringLiteral("cacheId.cache");
+
+QString folder() {
+    return dataFolderPath() + QStringLiteral("/WebMusic/cache");
+}
+QString indexPath() {
+    return folder() + u'/' + indexName;
+}
+
+} // namespace
+
+StreamMediaCacheManager::StreamMediaCacheManager() {
+    ensureDirectoryExists(folder());
+    for (const QVariant &id : KeyedArchive::read(indexPath()).toList())
+        mMediaIdCache_.append(id.toInt());
+}
+
+QString StreamMediaCacheManager::filePath(int onlineSongId) {
+    return folder() + u'/' + QString::number(onlineSongId);
+}
+
+QString StreamMediaCacheManager::cacheFilePath(const MediaItem &item) {
+    const QString path = filePath(item.onlineSongId());
+    if (!isInCache(item.onlineSongId()) || !QFileInfo(path).isFile())
+        return {};
+    access(item.onlineSongId());
+    listenAndSave(item, path);
+    return path;
+}
+
+bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
+    return isInCache(item.onlineSongId()) || QFileInfo(filePath(item.onlineSongId())).isFile();
+}
+
+void StreamMediaCacheManager::add(const MediaItem &item) {
+    const QString path = filePath(item.onlineSongId());
+    if (!QFileInfo(path).isFile())
+        return; // the cache was emptied meanwhile
+    access(item.onlineSongId());
+    listenAndSave(item, path);
+    recyleCache();
+}
+
+void StreamMediaCacheManager::removeTempCache(const MediaItem &item) const {
+    if (item.onlineSongId() > 0 && !isInCache(item.onlineSongId()))
+        QFile::remove(filePath(item.onlineSongId()));
+}
+
+void StreamMediaCacheManager::clean() {
+    mMediaIdCache_.clear();
+    saveToFile();
+    recyleInvalidCacheFile();
+}
+
+qint64 StreamMediaCacheManager::totalCacheFileSize() const {
+    return std::max<qint64>(qint64(directorySizeInBytes(folder())) - QFileInfo(indexPath()).size(), 0);
+}
+
+void StreamMediaCacheManager::access(int onlineSongId) {
+    if (!mMediaIdCache_.isEmpty() && mMediaIdCache_.last() == onlineSongId)
+        return;
+    mMediaIdCache_.removeAll(onlineSongId);
+    mMediaIdCache_.append(onlineSongId);
+    saveToFile();
+}
+
+void StreamMediaCacheManager::saveToFile() const {
+    KeyedArchive::write(indexPath(), QVariantList(mMediaIdCache_.begin(), mMediaIdCache_.end()));
+}
+
+void StreamMediaCacheManager::recyleCache() {
+    if (totalCacheFileSize() > mostBytes)
+        recyleInvalidCacheFile();
+    if (totalCacheFileSize() > mostBytes)
+        recyleCacheFile();
+}
+
+void StreamMediaCacheManager::recyleInvalidCacheFile() const {
+    for (const QString &name : directoryEntries(folder(), EntryKind::Files))
+        if (name != indexName && !isInCache(name.toInt()))
+            QFile::remove(folder() + u'/' + name);
+}
+
+void StreamMediaCacheManager::recyleCacheFile() {
+    qint64 total = totalCacheFileSize();
+    mMediaIdCache_.removeIf([&](int id) {
+        const qint64 size = QFileInfo(filePath(id)).size();
+        const bool removed = total > bytesAfterRecycling && QFile::remove(filePath(id));
+        if (removed)
+            total -= size;
+        return removed;
+    });
+    saveToFile();
+}
+
+void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString &path) const {
+    if (!RaSetting::currentSettings().isListenAndSave() ||
+        !playbackServices().offlinePath(item.onlineSongId()).isEmpty())
+        return;
+    const QString title = stringWithLegalFilePathFormat(connectString(item.title(), item.artist()));
+    const QString name =
+        fileNameThatFits(QStringLiteral("%1_%2").arg(item.onlineSongId()).arg(title), QStringLiteral(".mp3"));
+    const QString copy = library::downloadDirectory() + u'/' + name;
+    if (QFile::copy(path, copy))
+        SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(copy, RunLoop::date(),
+                                                                                      item.onlineSongId());
+}

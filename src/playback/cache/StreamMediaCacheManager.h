@@ -1,0 +1,35 @@
+#pragma once
+
+#include "library/records/MediaItem.h"
+
+// Keeps the online songs that were heard to their end, so that they play from the disk the next time. Those not
+// heard for the longest time go when there are too many. With the listen-and-save setting each also joins the
+// user's library. Main thread.
+class StreamMediaCacheManager {
+public:
+    StreamMediaCacheManager();
+
+    // Where the player puts a song while it streams.
+    static QString filePath(int onlineSongId);
+
+    // The whole song, which counts as heard now; null when it isn't there.
+    QString cacheFilePath(const MediaItem &item);
+    bool isInCache(int onlineSongId) const { return mMediaIdCache_.contains(onlineSongId); }
+    bool isFilePathInCache(const MediaItem &item) const; // also one that is still arriving
+
+    void add(const MediaItem &item);                   // it has arrived whole
+    void removeTempCache(const MediaItem &item) const; // what has arrived of it, unless that is all
+
+    void clean();                      // of all songs
+    qint64 totalCacheFileSize() const; // bytes
+
+private:
+    void access(int onlineSongId);
+    void saveToFile() const;
+    void recyleCache();
+    void recyleInvalidCacheFile() const;
+    void recyleCacheFile();
+    void listenAndSave(const MediaItem &item, const QString &path) const;
+
+    QList<int> mMediaIdCache_; // the song heard last is the last one
+};
