@@ -4,12 +4,14 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
+#include "platform/core/Home.h"
 #include "platform/core/Values.h"
 #include "platform/desktop/ScreenLock.h"
 #include "playback/desktop/DesktopControls.h"
 #include "terminal/TerminalPlayer.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 
 namespace {
 
@@ -29,15 +31,19 @@ void joinFloors() {
 
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
+    QStringList songs = application.arguments().mid(1);
+    if (songs.size() == 1 && QFileInfo(songs.first()).isDir()) {
+        if (!Home::linkDocuments(songs.takeFirst())) {
+            qWarning("%s has songs of its own: move them away first.", qPrintable(Home::documents()));
+            return 2;
+        }
+    }
     joinFloors();
     setupStorageDirectories();
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
-    const QStringList songs = application.arguments().mid(1);
-    if (songs.isEmpty()) {
-        qWarning("Usage: run song.flac other.mp3");
-        return 2;
-    }
+
     const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
-    return TerminalPlayer().playFiles(songs);
+    TerminalPlayer terminal;
+    return songs.isEmpty() ? terminal.playLibrary() : terminal.playFiles(songs);
 }

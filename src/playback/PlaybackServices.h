@@ -1,5 +1,7 @@
 #pragma once
 
+#include "library/records/OnlineMusicInfoModel.h"
+
 #include <QString>
 #include <functional>
 
@@ -28,14 +30,19 @@ struct PlaybackServices {
     std::function<void(const QString &text)> whenAppInBackgroundShowPlayingMusic = [](const QString &) {};
 
     // Asks the online service where the song can be heard. The answer is the notification
-    // "OMMessage_GetUrlListBySongId".
-    std::function<void(int onlineSongId)> requestDownloadUrl;
+    // "OMMessage_GetUrlListBySongId"; without the service it knows nothing.
+    std::function<void(int onlineSongId)> requestDownloadUrl = answerNothing;
     // The file of a song that was downloaded to be heard offline; null without one.
     std::function<QString(int onlineSongId)> offlinePath = [](int) { return QString(); };
     // Whether the signed-in user's favourites have the song.
     std::function<bool(int onlineSongId)> isFavoriteOnlineSong = [](int) { return false; };
+    std::function<void(const OnlineMusicInfoModel &)> updateFavoriteOnlineSong =
+        [](const OnlineMusicInfoModel &) {};
     // The list of the signed-in user's favourites has this name.
     std::function<QString()> userFavoriteListName = [] { return QString(); };
+
+private:
+    static void answerNothing(int onlineSongId);
 };
 
 [[nodiscard]] PlaybackServices &playbackServices();

@@ -2,10 +2,15 @@
 
 #include "foundation/text/Dates.h"
 #include "foundation/text/Text.h"
+#include "library/lists/ListManager.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/Home.h"
 #include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
+#include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/SongsOfList.h"
 #include "terminal/FailureReason.h"
-#include "terminal/StopSignals.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -22,16 +27,29 @@ MediaItemPtr songOfFile(const QString &path, int id) {
     return item;
 }
 
+ConcreteMediaItemPtr readTags(const MediaItem &item) {
+    return ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(item.contentOfURL());
+}
+
+void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
+    if (!tags)
+        return;
+    item.setItemWithId(item.songId(), item.locationType(), tags->title(), tags->artist(), tags->album());
+    item.setDuration(tags->duration());
+}
+
 } // namespace
 
 TerminalPlayer::TerminalPlayer() {
     auto &center = NotificationCenter::defaultCenter();
-    observations_.push_back(center.observe(QStringLiteral("PlayItemChanged"), [this](
-                                                                                  const auto &notification) {
-        itemChanged(notification.userInfo.value(QStringLiteral("MediaItem")).template value<MediaItemPtr>());
-    }));
-    observations_.push_back(
-        center.observe(QStringLiteral("PlayStatusChanged"), [this](const auto &) { statusChanged(); }));
+    observations_.push_back(center.observe(
+        QStringLiteral("PlayItemChanged"),
+        [this](const auto &notification) {
+            itemChanged(
+                notification.userInfo.value(QStringLiteral("MediaItem")).template value<MediaItemPtr>());
+        }));
+    observations_.push_back(center.observe(
+        QStringLiteral("PlayStatusChanged"), [this](const auto &) { statusChanged(); }));
     observations_.push_back(center.observe(QStringLiteral("PlayItemFailed"),
                                            [this](const auto &notification) { itemFailed(notification); }));
 }
@@ -41,26 +59,89 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
     constexpr int firstOutsideLibrary = -2; // ids that no song of the library has
     for (const QString &path : paths)
         items.append(songOfFile(path, firstOutsideLibrary - int(items.size())));
+    // The first song shall sound at once, however many there are.
+    setTags(*items.first(), readTags(*items.first()));
+    DispatchQueue::global().async([items] {
+        for (const MediaItemPtr &item : items.mid(1))
+            RunLoop::onMain([item, tags = readTags(*item)] { setTags(*item, tags); });
+    });
     player_.setPlayerList(nullptr, items);
     player_.setRepeatMode(RepeatMode::Once);
     player_.playMediaItem(items.first());
     return run();
 }
 
-int TerminalPlayer::run() {
-    const StopSignals stopSignals([this] { stop(); });
-    clock_ = RunLoop::every(250ms, [this] { showSong(); });
-    QCoreApplication::exec();
+int TerminalPlayer::playLibrary() {
+    playsLibrary_ = true;
+    if (!synchronize())
+        return 0;
+    if (const auto last = lastPlayed()) {
+        player_.setPlayerList(last->list, last->songs);
+        player_.playMediaItem(last->song);
+        return run();
+    }
+    player_.playDefaultSong();
+    const MediaItemPtr first = player_.currentMediaItem();
+    if (!first) {
+        line_.message(QStringLiteral("There are no songs in %1.")
+                          .arg(QFileInfo(Home::documents()).canonicalFilePath()));
+        return 1;
+    }
+    player_.playMediaItem(first);
+    return run();
+}
+
+// False when the user has had enough.
+bool TerminalPlayer::synchronize() {
+    ListManager::sharedListManager().ensureDBExecutable();
+    const auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
+    const QString folder = QFileInfo(Home::documents()).canonicalFilePath();
+    const auto showProgress = [&] {
+        const int toRead = library.progress().toRead;
+        if (line_.isLive() && toRead > 0)
+            line_.show(QStringLiteral("Reading %1: %2 of %3 files")
+                           .arg(folder)
+                           .arg(library.progress().read)
+                           .arg(toRead));
+    };
+    clock_ = RunLoop::every(200ms, showProgress);
+    RunLoop::runUntil([&] { return isStopped_ || library.isSynchronizationFinished(); },
+                      std::chrono::hours(24));
     clock_.cancel();
+    showProgress();
+    line_.leave();
+    return !isStopped_;
+}
+
+int TerminalPlayer::run() {
+    clock_ = RunLoop::every(250ms, [this] { showSong(); });
+    if (!isStopped_)
+        QCoreApplication::exec();
+    clock_.cancel();
+    if (playsLibrary_)
+        saveLocation();
     player_.stop();
+    NotificationCenter::defaultCenter().post({ApplicationNotices::willTerminate});
     RunLoop::settle(2s);
     line_.leave();
     return hasPlayed_ ? 0 : 1;
 }
 
+void TerminalPlayer::saveLocation() {
+    const MediaItemPtr item = player_.currentMediaItem();
+    if (!item)
+        return;
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    location.songId = item->isMusicFromNetwork() ? item->onlineSongId() : item->songId();
+    location.progress = int(player_.currentTime());
+    location.saveToSettingFile();
+}
+
 void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
     line_.leave();
     shown_ = item;
+    if (playsLibrary_)
+        saveLocation();
 }
 
 void TerminalPlayer::itemFailed(const Notification &notification) {
@@ -116,5 +197,6 @@ void TerminalPlayer::showSong() {
 }
 
 void TerminalPlayer::stop() {
+    isStopped_ = true;
     QCoreApplication::quit();
 }

@@ -2,6 +2,7 @@
 
 #include "playback/player/AuMusicPlayer.h"
 #include "terminal/StatusLine.h"
+#include "terminal/StopSignals.h"
 
 // The player without a window: one line for the playing song, until the queue has ended or the user ends the
 // program.
@@ -11,8 +12,11 @@ public:
 
     // Each answers the program's exit code: 0 when something was played.
     int playFiles(const QStringList &paths);
+    // The user's library, brought up to date first, from where it stopped the last time.
+    int playLibrary();
 
 private:
+    bool synchronize();
     int run();
     void itemChanged(const MediaItemPtr &item);
     void itemFailed(const Notification &notification);
@@ -20,12 +24,16 @@ private:
     void goOnAfterFailure();
     void showSong();
     void stop();
+    void saveLocation();
 
     AuMusicPlayer &player_ = AuMusicPlayer::sharedMusicPlayer();
     StatusLine line_;
+    const StopSignals stopSignals_{[this] { stop(); }};
     MediaItemPtr shown_;
     qsizetype failuresInARow_ = 0;
+    bool playsLibrary_ = false;
     bool hasPlayed_ = false;
+    bool isStopped_ = false;
     Timer clock_;
     std::vector<Observation> observations_;
 };

@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <sys/xattr.h>
 
 QString documentsDirectoryPath() {
@@ -20,7 +21,8 @@ bool ensureDirectoryExists(const QString &path) {
 
 bool excludeFromBackup(const QString &path) {
     constexpr char mark = 1;
-    return !QFile::exists(path) || setxattr(QFile::encodeName(path).constData(),
+    // What a link leads to is the user's own, and so are its backups.
+    return !QFile::exists(path) || QFileInfo(path).isSymLink() || setxattr(QFile::encodeName(path).constData(),
                                             "user.com.apple.MobileBackup", &mark, sizeof mark, 0) == 0;
 }
 

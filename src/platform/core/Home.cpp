@@ -1,6 +1,7 @@
 #include "platform/core/Home.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QFileInfo>
 #include <mutex>
 
@@ -55,7 +56,13 @@ bool Home::linkDocuments(const QString &folder) {
         return false;
     if (target.canonicalFilePath() == QFileInfo(link).canonicalFilePath())
         return true;
-    if (QFileInfo(link).isSymLink() ? !QFile::remove(link) : !QDir().rmdir(link))
+    constexpr auto files = QDir::Files | QDir::Hidden | QDir::System;
+    if (QFileInfo(link).isSymLink()) {
+        if (!QFile::remove(link))
+            return false;
+    } else if (QDirIterator(link, files, QDirIterator::Subdirectories).hasNext() ||
+               !QDir(link).removeRecursively()) {
         return false;
+    }
     return QFile::link(target.canonicalFilePath(), link);
 }

@@ -2,9 +2,9 @@
 
 #include "library/records/MediaItem.h"
 
-// Keeps the online songs that were heard to their end, so that they play from the disk the next time. Those not
-// heard for the longest time go when there are too many. With the listen-and-save setting each also joins the
-// user's library. Main thread.
+// Keeps the online songs that were heard to their end, so that they play from the disk the next time. Those
+// not heard for the longest time go when there are too many. With the listen-and-save setting each also joins
+// the user's library. Main thread.
 class StreamMediaCacheManager {
 public:
     StreamMediaCacheManager();

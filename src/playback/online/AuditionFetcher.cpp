@@ -41,11 +41,12 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
         const QJsonObject reply = QJsonDocument::fromJson(request.answer().body).object();
         const QVariant address = reply.value(QStringLiteral("resourceUrl")).toVariant();
         const int duration = int(Values::integer(reply.value(QStringLiteral("duration")).toVariant()));
-        NotificationCenter::defaultCenter().post({QStringLiteral("AuditionUrlObtained"),
-                                                  {},
-                                                  dictionaryWithPairs({{QStringLiteral("MediaItem"), song},
-                                                                       {QStringLiteral("AudtionUrl"), address},
-                                                                       {QStringLiteral("Duration"), duration}})});
+        NotificationCenter::defaultCenter().post(
+            {QStringLiteral("AuditionUrlObtained"),
+             {},
+             dictionaryWithPairs({{QStringLiteral("MediaItem"), song},
+                                  {QStringLiteral("AudtionUrl"), address},
+                                  {QStringLiteral("Duration"), duration}})});
     };
     request_->start();
 }

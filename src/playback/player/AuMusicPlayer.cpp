@@ -18,15 +18,25 @@ AuMusicPlayer &AuMusicPlayer::sharedMusicPlayer() {
 
 AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(createEngine) {
     restoreRepeatMode();
-    auto &center = NotificationCenter::defaultCenter();
-    engineEvents_ = center.observe(
+    const auto observe = [this](const QString &name, auto handler) {
+        observations_.push_back(NotificationCenter::defaultCenter().observe(name, handler));
+    };
+    observe(
         ::PlayerNotifdEdaru,
         [this](const Notification &notification) {
             PlayerNotifdEdaru(notification.object.value<RaMsgObject>());
         });
-    listChanges_ = center.observe(KNotificationListNotify, [this](const Notification &notification) {
-        listChangedNotify(notification);
-    });
+    observe(
+        KNotificationListNotify,
+        [this](const Notification &notification) { listChangedNotify(notification); });
+    observe(
+        QStringLiteral("OMMessage_GetUrlListBySongId"),
+        [this](const Notification &notification) { auditionUrlObtained(notification.object.toMap()); });
+    observe(
+        QStringLiteral("SongsCollectionChanged"),
+        [this](const Notification &notification) { collectedSongListChanged(notification.userInfo); });
+    observe(QStringLiteral("RequireAuditionUrlFailed"),
+            [](const Notification &) { notifyBufferCompleted(); });
 }
 
 AuMusicPlayer::~AuMusicPlayer() {

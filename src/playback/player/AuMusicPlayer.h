@@ -2,6 +2,7 @@
 
 #include "library/lists/ListTypeNormal.h"
 #include "platform/core/NotificationCenter.h"
+#include "playback/cache/StreamMediaCacheManager.h"
 #include "playback/proxy/RaCompositeMusicPlayer.h"
 #include "playback/queue/PlaybackCollection.h"
 
@@ -71,6 +72,7 @@ public:
 
     const PlaybackCollection &playCollection() const { return playCollection_; }
     const ListPtr &playList() const { return playList_; }
+    StreamMediaCacheManager &streamMediaCacheMgr() { return streamMediaCacheMgr_; }
     const RaCompositeMusicPlayer &player() const { return player_; }
 
 private:
@@ -78,8 +80,17 @@ private:
     void playMediaItem(const MediaItemPtr &item, bool force);
     void playLocalMediaItem(const MediaItemPtr &item);
     void playOnlineMediaItem(const MediaItemPtr &item, bool force);
+    void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
     void open(const MediaItemPtr &item, const QString &address);
     void close();
+
+    // Songs that come from the network
+    bool needHintWhenPlayOnlineMediaItem() const;
+    void showHintAlertView(const MediaItemPtr &item);
+    void skipItem();
+    void requestUrlAgain();
+    void auditionUrlObtained(const QVariantMap &answer);
+    void collectedSongListChanged(const QVariantMap &change);
 
     // Stepping through the queue
     struct Step {
@@ -93,12 +104,15 @@ private:
     // What the engine reports
     void PlayerNotifdEdaru(const RaMsgObject &event);
     void processWhenPrepare(const MediaItemPtr &item);
-    void processWhenPlay();
+    void processWhenPlay(const MediaItemPtr &item);
     void processWhenPause();
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
     void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error);
     void processWhenDurationUpdated(const MediaItemPtr &item);
+    void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
+    bool isStartedAgain(const MediaItem &item, quint32 source) const;
+    static void notifyBufferCompleted(const MediaItemPtr &item = nullptr);
 
     // What the library reports
     void listChangedNotify(const Notification &notification);
@@ -111,11 +125,14 @@ private:
 
     PlaybackCollection playCollection_;
     ListPtr playList_;
+    StreamMediaCacheManager streamMediaCacheMgr_;
     RaCompositeMusicPlayer player_;
 
     PlaybackStatus status_ = PlaybackStatus::Idle;
     unsigned continuousPlayErrorCnt_ = 0;
+    qsizetype skipsInARow_ = 0;
     bool isPlayingLocalMusic_ = false;
+    bool hasAllowedCellular_ = false;
     bool shouldAutoPlay_ = false;
     QString currentPlayedMediaPath_;
     Milliseconds playerProgress_{}; // where to go on after a failure
@@ -127,6 +144,5 @@ private:
     std::deque<Step> steps_;
     Timer stepping_;
     Timer statusNotice_;
-    Observation engineEvents_;
-    Observation listChanges_;
+    std::vector<Observation> observations_;
 };

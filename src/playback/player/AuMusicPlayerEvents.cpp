@@ -1,9 +1,10 @@
 #include "foundation/base/PostNotification.h"
 #include "library/lists/ListManager.h"
 #include "playback/PlaybackServices.h"
+#include "playback/online/WebAddress.h"
 #include "playback/player/AuMusicPlayer.h"
 
-#include <cstdlib>
+#include <algorithm>
 
 using enum PlaybackStatus;
 using Event = RaPlayerEventCode;
@@ -42,6 +43,8 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
     startedItems_.removeIf([&](const auto &started) { return started.key() < event.source; });
     if (event.iMsg == Event::PlayClosed && item)
         processWhenClose(item, event);
+    if (event.iMsg == Event::CacheCompleted && item)
+        processWhenCacheDone(item, event.source);
     if (event.source != currentSource_ || !item)
         return;
 
@@ -50,7 +53,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenPrepare(item);
         break;
     case Event::PlayStarted:
-        processWhenPlay();
+        processWhenPlay(item);
         break;
     case Event::PlayCompleted:
         processWhenCompleted(item);
@@ -63,6 +66,17 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         break;
     case Event::DurationChanged:
         processWhenDurationUpdated(item);
+        break;
+    case Event::BufferingStarted:
+        if (item->isMusicFromNetwork())
+            PostNotification::PostNotificationAsynchronously(
+                {QStringLiteral("AuditionIsBuffering"),
+                 {},
+                 {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}}});
+        break;
+    case Event::BufferingDone:
+        if (item->isMusicFromNetwork())
+            notifyBufferCompleted();
         break;
     default:
         break;
@@ -80,6 +94,9 @@ void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
         seek(double(item->startPlayAtTime().value_or(0)));
     }
     continuousPlayErrorCnt_ = 0;
+    skipsInARow_ = 0;
+    if (item->isMusicFromNetwork())
+        notifyBufferCompleted();
     if (shouldAutoPlay_) {
         playbackServices().resetAudioEffects();
         player_.start();
@@ -90,8 +107,10 @@ void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
     }
 }
 
-void AuMusicPlayer::processWhenPlay() {
+void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
     setStatusSoon(Playing);
+    if (item->isMusicFromNetwork())
+        notifyBufferCompleted();
     playbackServices().showControlCenterLyric(true);
     playbackServices().showLockedScreenLyric(true);
 }
@@ -109,9 +128,36 @@ void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
         playNextByForce(false);
 }
 
-void AuMusicPlayer::processWhenClose(const MediaItemPtr &, const RaMsgObject &event) {
+void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject &event) {
     if (event.source == currentSource_)
         playerProgress_ = Milliseconds(event.iError0);
+    if (!isStartedAgain(*item, event.source))
+        streamMediaCacheMgr_.removeTempCache(*item);
+}
+
+void AuMusicPlayer::processWhenCacheDone(const MediaItemPtr &item, quint32 source) {
+    if (!item->isMusicFromNetwork() || isStartedAgain(*item, source))
+        return;
+    streamMediaCacheMgr_.add(*item);
+    if (source == currentSource_)
+        notifyBufferCompleted(item);
+}
+
+// The cache file belongs to the newest start of a song.
+bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const {
+    return std::any_of(
+        startedItems_.keyValueBegin(), startedItems_.keyValueEnd(),
+        [&](const auto &started) {
+            return started.first > source && started.second->onlineSongId() == item.onlineSongId();
+        });
+}
+
+void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
+    QVariantMap userInfo;
+    if (item)
+        userInfo.insert(QStringLiteral("MediaItem"), QVariant::fromValue(item));
+    PostNotification::PostNotificationAsynchronously(
+        {QStringLiteral("AuditionBufferCompleted"), {}, userInfo});
 }
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error) {

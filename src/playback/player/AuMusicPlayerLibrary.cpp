@@ -1,30 +1,7 @@
-#include "foundation/storage/SettingsDictionary.h"
 #include "library/lists/ListManager.h"
-#include "platform/core/Values.h"
-#include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
-
-namespace {
-
-QList<MediaItemPtr> songsOf(const ListTypeNormal &list) {
-    const auto &library = ListManager::sharedListManager();
-    if (list.kind == ListKind::AllSong) {
-        const ListDataPtr data = library.listDataOfAllSongs(list);
-        const bool descending =
-            Values::boolean(sharedSettingsDictionary()->value(QStringLiteral("SortAscDesc")));
-        return !data        ? QList<MediaItemPtr>()
-               : descending ? data->descMediaCollection()
-                            : data->mediaCollection();
-    }
-    const bool isFavorites =
-        list.kind == ListKind::Favorite || list.listName == playbackServices().userFavoriteListName();
-    const ListDataPtr data =
-        library.listDataOfMediaList(list, isFavorites ? GroupBy::TimeInserted : GroupBy::Title);
-    return data ? data->mediaCollection() : QList<MediaItemPtr>();
-}
-
-} // namespace
+#include "playback/queue/SongsOfList.h"
 
 void AuMusicPlayer::playDefaultSong() {
     const QList<ListPtr> lists = ListManager::sharedListManager().mediaLists();
@@ -35,7 +12,7 @@ void AuMusicPlayer::playDefaultSong() {
     }
     const ListPtr &all = lists.first();
     all->searchText = QStringLiteral("");
-    setPlayerList(all, songsOf(*all));
+    setPlayerList(all, songsOfList(*all));
     LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(listKindName(ListKind::AllSong),
                                                                        all->listName);
     preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
@@ -68,7 +45,7 @@ void AuMusicPlayer::listChangedNotify(const Notification &notification) {
 }
 
 void AuMusicPlayer::reloadPlaybackCollection(const ListPtr &list) {
-    const QList<MediaItemPtr> items = songsOf(*list);
+    const QList<MediaItemPtr> items = songsOfList(*list);
     if (items.isEmpty()) {
         playDefaultSong();
         return;

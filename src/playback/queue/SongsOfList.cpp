@@ -1,0 +1,65 @@
+#include "playback/queue/SongsOfList.h"
+
+#include "foundation/settings/RaSetting.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/Values.h"
+#include "playback/PlaybackServices.h"
+#include "playback/queue/LastPlaybackLocation.h"
+
+#include <algorithm>
+
+namespace {
+
+QList<ListPtr> listsOfKind(ListKind kind) {
+    const auto &library = ListManager::sharedListManager();
+    switch (kind) {
+    case ListKind::Artist:
+        return ListUtily::allArtistCollections();
+    case ListKind::Album:
+        return ListUtily::allAlbumCollections();
+    case ListKind::Folder:
+        return ListUtily::allFolderCollections();
+    default:
+        return library.mediaLists();
+    }
+}
+
+} // namespace
+
+QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
+    const auto &library = ListManager::sharedListManager();
+    if (list.kind == ListKind::AllSong) {
+        const ListDataPtr data = library.listDataOfAllSongs(list);
+        if (!data)
+            return {};
+        return Values::boolean(sharedSettingsDictionary()->value(QStringLiteral("SortAscDesc")))
+                   ? data->descMediaCollection()
+                   : data->mediaCollection();
+    }
+    const bool isFavorites =
+        list.kind == ListKind::Favorite || list.listName == playbackServices().userFavoriteListName();
+    const ListDataPtr data =
+        library.listDataOfMediaList(list, isFavorites ? GroupBy::TimeInserted : GroupBy::Title);
+    return data ? data->mediaCollection() : QList<MediaItemPtr>();
+}
+
+std::optional<LastPlayed> lastPlayed() {
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    const auto kind = location.readFromSettingFile() ? listKindByName(location.listCategory) : std::nullopt;
+    const ListPtr list =
+        kind ? ListManager::mediaList(*kind, location.listTitle, listsOfKind(*kind)) : nullptr;
+    if (!list)
+        return {};
+    LastPlayed last{list, songsOfList(*list), nullptr};
+    const auto song = std::find_if(last.songs.cbegin(), last.songs.cend(), [&](const MediaItemPtr &item) {
+        return location.songId == (item->isMusicFromNetwork() ? item->onlineSongId() : item->songId());
+    });
+    if (song == last.songs.cend())
+        return {};
+    last.song = *song;
+    const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
+    last.song->setStartPlayWithSeek(true);
+    last.song->setStartPlayAtTime(float(remembersTime ? location.progress : 0));
+    return last;
+}
