@@ -87,7 +87,7 @@ void oneFixedList(benchmark::State &state) {
 void allSongsAnew(benchmark::State &state, GroupBy group) {
     ListManager &manager = Library::shared().manager;
     const ListPtr list = manager.permanentListByPermanentListType(PermanentList::AllSong);
-    bool isChanged = false;
+    static bool isChanged = false;
     for (auto _ : state) {
         state.PauseTiming();
         manager.updateSongInfo(1, isChanged = !isChanged);

@@ -9,8 +9,8 @@
 
 namespace library {
 
-// The connections to one song database. Each piece of work has one to itself; what it leaves open serves the
-// next, since opening one costs more than most of the work.
+// The connections to one song database. Whoever works on it has one to himself; what he leaves open serves
+// the next, since opening one costs more than most of the work.
 class Connections {
 public:
     explicit Connections(const QString &databaseName) : databaseName_(databaseName) {}
