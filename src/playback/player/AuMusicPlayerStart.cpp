@@ -57,8 +57,11 @@ void AuMusicPlayer::close() {
 }
 
 void AuMusicPlayer::step(Direction direction, bool force) {
-    // Several reasons to go on by itself make one step; what the user asks for is all carried out.
-    std::erase_if(steps_, [=](const Step &step) { return !step.force && step.direction == direction; });
+    // What the user asks for is all carried out. Going on by itself is one step, whatever the reasons, and
+    // none when the user goes on anyway.
+    if (!force && !steps_.empty())
+        return;
+    std::erase_if(steps_, [](const Step &other) { return !other.force; });
     steps_.push_back({direction, force});
     if (!stepping_.isActive())
         stepping_ = RunLoop::after({}, [this] { takeSteps(); });

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "FakeEngine.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/ManualClock.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "support/TemporaryHome.h"
+
+#include <gmock/gmock.h>
+
+// The application's player over an engine that the test drives, in a home of its own.
+class PlayerFixture : public testing::Test {
+protected:
+    static MediaItemPtr song(int id, const QString &name, int duration = 200) {
+        const auto item = std::make_shared<MediaItem>();
+        item->setItemWithId(id, LocationType::HomeRelative, name, QStringLiteral("Anna"), {});
+        item->setFilePath(QStringLiteral("/Documents/") + name);
+        item->setDuration(duration);
+        return item;
+    }
+    static MediaItemPtr onlineSong(int id, const QString &url) {
+        const auto item = std::make_shared<MediaItem>();
+        item->setItemWithId(id, LocationType::Online, QStringLiteral("online"), {}, {});
+        item->setUrl(QUrl(url));
+        item->setPersistentID(id);
+        item->setDuration(200);
+        return item;
+    }
+
+    // Everything that follows from what has been said so far.
+    void settle() {
+        for (int round = 0; round < 4; ++round) {
+            ASSERT_TRUE(RunLoop::settle());
+            clock.advance({}); // for what waits for a later pass
+        }
+    }
+    void prepare(std::int64_t duration = 200'000) {
+        settle();
+        engine->isPrepared(duration);
+        settle();
+    }
+    std::vector<std::string> commands() {
+        settle();
+        return engine->takeCommands();
+    }
+    void playAll(RepeatMode mode = RepeatMode::List) {
+        player.setPlayerList(nullptr, {a, b, c});
+        player.setRepeatMode(mode);
+        player.playMediaItem(a);
+        prepare();
+        engine->takeCommands();
+        told.clear();
+    }
+
+    const bool withoutSound = qputenv("ORVAN_AUDIO", "silent"); // the machine's own has its say otherwise
+    const TemporaryHome home;
+    ManualClock clock;
+    const MediaItemPtr a = song(1, QStringLiteral("a"));
+    const MediaItemPtr b = song(2, QStringLiteral("b"));
+    const MediaItemPtr c = song(3, QStringLiteral("c"));
+
+    FakeEngine *engine = nullptr;
+    AuMusicPlayer player{[this](IRaMediaPlayerObserver &observer) {
+        const auto made = makeRef<FakeEngine>(observer);
+        engine = made.get();
+        return Ref<IRaMediaPlayer>(made);
+    }};
+
+    // "status 2", "item a" and so on, as the screens hear of them.
+    std::vector<std::string> told;
+    const Observation statuses = NotificationCenter::defaultCenter().observe(
+        QStringLiteral("PlayStatusChanged"), [this](const Notification &notification) {
+            told.push_back("status " +
+                           notification.userInfo[QStringLiteral("Status")].toString().toStdString());
+        });
+    const Observation items = NotificationCenter::defaultCenter().observe(
+        QStringLiteral("PlayItemChanged"), [this](const Notification &notification) {
+            const auto item = notification.userInfo[QStringLiteral("MediaItem")].value<MediaItemPtr>();
+            told.push_back("item " + item->title().toStdString());
+        });
+};

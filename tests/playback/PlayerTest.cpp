@@ -1,0 +1,222 @@
+#include "PlayerFixture.h"
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum PlaybackStatus;
+using Event = RaPlayerEventCode;
+
+namespace {
+
+class Player : public PlayerFixture {};
+
+TEST_F(Player, TellsTheScreensHowASongGoes) {
+    player.setPlayerList(nullptr, {a, b});
+    player.playMediaItem(a);
+    EXPECT_THAT(commands(), ElementsAre("open a"));
+    EXPECT_EQ(player.playbackStatus(), Opening);
+    prepare();
+    EXPECT_EQ(player.playingMediaItem(), a);
+    player.play(); // the button of a song that plays
+    settle();
+    player.play();
+    EXPECT_THAT(commands(), ElementsAre("play", "pause", "resume"));
+    engine->ends();
+    EXPECT_THAT(commands(), ElementsAre("open b"));
+    EXPECT_THAT(told, ElementsAre("item a", "status 2", "status 3", "status 2", "status 6", "item b"));
+}
+
+// What follows the first song when the songs end one after the other, and what the user's "next" does then.
+struct RepeatCase {
+    RepeatMode mode;
+    std::vector<std::string> ends;
+    std::string next;
+};
+class Repeating : public PlayerFixture, public testing::WithParamInterface<RepeatCase> {};
+
+TEST_P(Repeating, GoesOnAsTheUserChose) {
+    playAll(GetParam().mode);
+    for (const std::string &title : GetParam().ends) {
+        engine->ends();
+        settle();
+        if (title.empty()) {
+            EXPECT_EQ(player.currentMediaItem(), nullptr);
+            EXPECT_EQ(player.playbackStatus(), Idle);
+            continue;
+        }
+        prepare();
+        EXPECT_EQ(player.playingMediaItem()->title().toStdString(), title);
+    }
+    player.playNext();
+    prepare();
+    EXPECT_EQ(player.playingMediaItem()->title().toStdString(), GetParam().next);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Repeating,
+                         testing::Values(RepeatCase{RepeatMode::List, {"b", "c", "a"}, "b"},
+                                         RepeatCase{RepeatMode::One, {"a", "a"}, "b"},
+                                         RepeatCase{RepeatMode::Once, {"b", "c", ""}, "a"}));
+
+TEST_F(Player, EveryPressOfNextCounts) {
+    playAll();
+    engine->ends(); // and the user is impatient
+    player.playNext();
+    player.playNext();
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), c);
+
+    // A song that the user chose stays, whatever has just ended.
+    prepare();
+    engine->ends();
+    RunLoop::onMain([&] { player.playMediaItem(b); });
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), b);
+}
+
+TEST_F(Player, NewsOfAnEarlierSongChangeNothing) {
+    playAll();
+    const auto earlier = engine->SourceNumber();
+    player.playMediaItem(b);
+    prepare(241'000);
+    engine->takeCommands();
+    engine->tell(Event::PlayCompleted, 0, 0, earlier);
+    engine->tell(Event::DurationChanged, 0, 0, earlier);
+    engine->tell(Event::PlayException, std::int64_t(RaKErrAccessFailed), 0, earlier);
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_EQ(player.currentMediaItem(), b);
+    EXPECT_EQ(player.playbackStatus(), Playing);
+    EXPECT_EQ(b->duration(), 200);
+    engine->tell(Event::DurationChanged);
+    settle();
+    EXPECT_EQ(b->duration(), 241);
+}
+
+TEST_F(Player, WaitsWithASongThatWasOnlyPrepared) {
+    player.setPlayerList(nullptr, {a, b});
+    player.preparePlayMediaItem(a, 30);
+    prepare();
+    EXPECT_THAT(commands(), ElementsAre("open a", "seek 30000"));
+    EXPECT_EQ(player.playbackStatus(), Prepared);
+    // Paused and played before it began.
+    player.pause();
+    settle();
+    player.play();
+    settle();
+    EXPECT_EQ(engine->GetPlayStatus(), RaPlayStatus::Playing);
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
+TEST_F(Player, SeeksWithinWhatIsThere) {
+    playAll();
+    EXPECT_TRUE(player.seek(199.9));
+    EXPECT_FALSE(player.seek(200));
+    EXPECT_THAT(commands(), ElementsAre("seek 199000"));
+}
+
+struct FailureCase {
+    RaResult error;
+    std::vector<std::string> commands;
+    PlaybackStatus status;
+};
+class Failing : public PlayerFixture, public testing::WithParamInterface<FailureCase> {};
+
+TEST_P(Failing, SkipsWhatTheNextSongMayNotHave) {
+    playAll();
+    engine->fails(GetParam().error);
+    EXPECT_EQ(commands(), GetParam().commands);
+    EXPECT_EQ(player.playbackStatus(), GetParam().status);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Failing,
+                         testing::Values(FailureCase{RaKErrAccessFailed, {"open b"}, Opening},
+                                         FailureCase{RaKErrConnectionClosed, {"open b"}, Opening},
+                                         FailureCase{RaKErrNotSupported, {}, Failed},
+                                         FailureCase{RaKErrCacheRefused, {}, Failed}));
+
+TEST_F(Player, StopsAtTheFourthFailureInARow) {
+    playAll();
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_NE(player.playbackStatus(), Idle);
+        engine->fails(RaKErrAccessFailed);
+        settle();
+    }
+    EXPECT_EQ(player.playbackStatus(), Idle);
+    EXPECT_EQ(told.back(), "status 0");
+}
+
+TEST_F(Player, TriesAgainWhereItStopped) {
+    playAll();
+    engine->fails(RaKErrDecodingFailed, 70'000);
+    settle();
+    EXPECT_EQ(player.currentTime(), 70);
+    player.play();
+    EXPECT_THAT(commands(), ElementsAre("open a", "seek 70000"));
+
+    // The next song's failure knows nothing of it.
+    player.playNext();
+    settle();
+    engine->fails(RaKErrNotSupported);
+    settle();
+    engine->takeCommands();
+    player.play();
+    EXPECT_THAT(commands(), ElementsAre("open b"));
+}
+
+TEST_F(Player, MakesWayForInterruptionsAndCalls) {
+    auto &session = AudioSession::sharedInstance();
+    playAll();
+    session.reportInterruption({.begins = true});
+    EXPECT_THAT(commands(), ElementsAre("pause"));
+    session.reportInterruption({.shouldResume = true});
+    EXPECT_THAT(commands(), ElementsAre("resume"));
+
+    session.reportCall(CallState::Incoming);
+    settle();
+    player.play(); // not during a call
+    EXPECT_THAT(commands(), ElementsAre("pause"));
+    session.reportCall(CallState::Disconnected);
+    EXPECT_THAT(commands(), ElementsAre("resume"));
+
+    // What the user paused stays so.
+    player.pause();
+    settle();
+    session.reportInterruption({.begins = true});
+    session.reportInterruption({.shouldResume = true});
+    session.reportCall(CallState::Dialing);
+    session.reportCall(CallState::Disconnected);
+    EXPECT_THAT(commands(), ElementsAre("pause"));
+}
+
+TEST_F(Player, IsQuietWhenTheHeadsetIsPulledOut) {
+    auto &session = AudioSession::sharedInstance();
+    playAll();
+    session.reportInterruption({.begins = true});
+    session.reportRoute({}, RouteChangeReason::OldDeviceUnavailable);
+    session.reportInterruption({.shouldResume = true});
+    EXPECT_THAT(commands(), ElementsAre("pause"));
+    player.play();
+    EXPECT_THAT(commands(), ElementsAre("resume"));
+
+    // Also between two songs.
+    engine->ends();
+    settle();
+    session.reportRoute({}, RouteChangeReason::OldDeviceUnavailable);
+    prepare();
+    EXPECT_EQ(engine->GetPlayStatus(), RaPlayStatus::Paused);
+}
+
+TEST_F(Player, OpensTheSourceAnewAfterALongPause) {
+    playAll();
+    engine->position = 5000;
+    for (const auto &[pause, expected] :
+         {std::pair(99s, std::vector<std::string>{"pause", "resume"}),
+          std::pair(100s, std::vector<std::string>{"pause", "seek 5000", "resume"})}) {
+        player.pause();
+        settle();
+        clock.advance(pause);
+        player.play();
+        EXPECT_EQ(commands(), expected);
+    }
+}
+
+} // namespace
