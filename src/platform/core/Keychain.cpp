@@ -1,17 +1,16 @@
 #include "platform/core/Keychain.h"
 
 #include "platform/core/AtomicFile.h"
+#include "platform/core/EventThread.h"
 #include "platform/core/PropertyList.h"
 
 #include <QCoreApplication>
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDir>
-#include <QEventLoop>
 #include <QFileInfo>
 #include <QStandardPaths>
-#include <QThread>
-#include <QTimer>
-#include <functional>
-#include <memory>
+#include <future>
 #include <mutex>
 #include <qt6keychain/keychain.h>
 
@@ -20,43 +19,64 @@ namespace {
 std::mutex lock;    // guards the file and its path
 QString chosenFile; // when set, the secret service is left alone
 
-bool usesService() {
-    const std::lock_guard guard(lock);
-    return chosenFile.isEmpty() && QCoreApplication::instance();
+// Without one, a request for it would only come back as some failure.
+bool hasService() {
+    const auto *bus = QDBusConnection::sessionBus().interface();
+    if (!bus)
+        return false;
+    const QStringList names = bus->registeredServiceNames().value() + bus->activatableServiceNames().value();
+    return std::any_of(names.begin(), names.end(), [](const QString &name) {
+        return name == u"org.freedesktop.secrets" || name.startsWith(u"org.kde.kwalletd");
+    });
 }
 
-// The secret service answers through an event loop: it gets one of its own, since the caller's may not turn
-// in the middle of a call. The user may be asked to unlock it first, hence the long wait.
+bool usesService() {
+    {
+        const std::lock_guard guard(lock);
+        if (!chosenFile.isEmpty() || !QCoreApplication::instance())
+            return false;
+    }
+    static const bool found = hasService();
+    return found;
+}
+
+struct ServiceAnswer {
+    QKeychain::Error error = QKeychain::OtherError;
+    QString text = {};
+};
+
+// The secret service answers through an event loop, and the caller's may not turn in the middle of a call.
+// All jobs wait in one line, which belongs to the thread of the first.
+EventThread &serviceThread() {
+    static auto *thread = new EventThread(QStringLiteral("keychain"));
+    return *thread;
+}
+
+// The user may be asked to unlock the service first, hence the patience.
 template <typename Job>
-QKeychain::Error ask(
-    const QString &service, const QString &account, const std::function<void(Job &)> &prepare = [](Job &) {},
-    const std::function<void(Job &)> &take = [](Job &) {}) {
-    auto error = QKeychain::OtherError;
-    const std::unique_ptr<QThread> thread(QThread::create([&] {
-        QEventLoop loop;
-        auto job = std::make_unique<Job>(service);
-        job->setAutoDelete(false);
+ServiceAnswer ask(const QString &service, const QString &account, const QString &text = {}) {
+    const auto promise = std::make_shared<std::promise<ServiceAnswer>>();
+    auto answer = promise->get_future();
+    serviceThread().run([=] {
+        auto *job = new Job(service); // deletes itself at its end
         job->setKey(account);
-        prepare(*job);
-        bool answered = false;
-        QObject::connect(job.get(), &QKeychain::Job::finished, &loop, [&] {
-            answered = true;
-            loop.quit();
+        if constexpr (std::is_same_v<Job, QKeychain::WritePasswordJob>)
+            job->setTextData(text);
+        QObject::connect(job, &QKeychain::Job::finished, job, [=] {
+            ServiceAnswer result{job->error()};
+            if constexpr (std::is_same_v<Job, QKeychain::ReadPasswordJob>)
+                result.text = job->textData();
+            promise->set_value(result);
         });
-        QTimer::singleShot(std::chrono::seconds(60), &loop, &QEventLoop::quit);
         job->start();
-        if (!answered)
-            loop.exec();
-        if (answered) {
-            error = job->error();
-            take(*job);
-        } else {
-            static_cast<void>(job.release()); // the service may still write its answer there
-        }
-    }));
-    thread->start();
-    thread->wait();
-    return error;
+    });
+    try {
+        if (answer.wait_for(std::chrono::seconds(60)) == std::future_status::ready)
+            return answer.get();
+    } catch (const std::future_error &) {
+        // The application has ended, and the job with it.
+    }
+    return {};
 }
 
 // A dictionary of services, each one of accounts. The lock is held.
@@ -103,11 +123,10 @@ private:
 Keychain::Answer Keychain::read(const QString &service, const QString &account) {
     auto error = QKeychain::NoBackendAvailable;
     if (usesService()) {
-        QString text;
-        error = ask<QKeychain::ReadPasswordJob>(
-            service, account, [](auto &) {}, [&](auto &job) { text = job.textData(); });
+        const auto answer = ask<QKeychain::ReadPasswordJob>(service, account);
+        error = answer.error;
         if (error == QKeychain::NoError)
-            return {Status::Found, text};
+            return {Status::Found, answer.text};
     }
     // What was written while there was no service lies in the file.
     const std::lock_guard guard(lock);
@@ -117,9 +136,8 @@ Keychain::Answer Keychain::read(const QString &service, const QString &account) 
 }
 
 bool Keychain::write(const QString &service, const QString &account, const QString &text) {
-    const bool kept = usesService() && ask<QKeychain::WritePasswordJob>(service, account, [&](auto &job) {
-                                           job.setTextData(text);
-                                       }) == QKeychain::NoError;
+    const bool kept =
+        usesService() && ask<QKeychain::WritePasswordJob>(service, account, text).error == QKeychain::NoError;
     const std::lock_guard guard(lock);
     return SecretFile().write(service, account, kept ? QVariant() : text) || kept;
 }
@@ -127,7 +145,7 @@ bool Keychain::write(const QString &service, const QString &account, const QStri
 bool Keychain::remove(const QString &service, const QString &account) {
     auto error = QKeychain::NoBackendAvailable;
     if (usesService())
-        error = ask<QKeychain::DeletePasswordJob>(service, account);
+        error = ask<QKeychain::DeletePasswordJob>(service, account).error;
     const std::lock_guard guard(lock);
     return SecretFile().write(service, account, {}) &&
            (error == QKeychain::NoError || error == QKeychain::EntryNotFound ||

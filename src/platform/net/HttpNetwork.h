@@ -7,6 +7,6 @@ class QNetworkAccessManager;
 // The thread on which all requests meet the network. It lives as long as the application.
 namespace HttpNetwork {
 
-void run(std::function<void(QNetworkAccessManager &)> work);
+void run(const std::function<void(QNetworkAccessManager &)> &work);
 
 } // namespace HttpNetwork
