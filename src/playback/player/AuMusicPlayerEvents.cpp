@@ -169,13 +169,20 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
     constexpr unsigned mostFailures = 3;
     if (continuousPlayErrorCnt_ >= mostFailures) {
         continuousPlayErrorCnt_ = 0;
+        notifyBufferCompleted();
         setStatusSoon(Idle);
         return;
     }
-    if (isFailedForPlayingOnlineFile(error))
+    const QUrl elsewhere = item->auditionURL();
+    if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0) {
+        requestUrlAgain();
+    } else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere)) {
+        const QString file = currentPlayedMediaPath_;
+        openFromNetwork(item, elsewhere);
+        currentPlayedMediaPath_ = file; // where the play button looks first
+    } else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error)) {
         playNextByForce(false);
-    else if (isFailedForPlayingLocalFile(error))
-        playNextByForce(false);
+    }
     ++continuousPlayErrorCnt_;
     setStatusSoon(Failed);
 }

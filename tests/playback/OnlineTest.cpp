@@ -1,0 +1,195 @@
+#include "PlayerFixture.h"
+#include "foundation/network/GeneralParameter.h"
+#include "platform/net/Reachability.h"
+#include "playback/PlaybackServices.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum PlaybackStatus;
+using Event = RaPlayerEventCode;
+
+namespace {
+
+// A player beside an online service that the test speaks for.
+class OnlinePlayer : public PlayerFixture {
+protected:
+    OnlinePlayer() {
+        networkIs(NetworkStatus::ReachableViaWiFi);
+        playbackServices().requestDownloadUrl = [this](int id) { requested.push_back(id); };
+        playbackServices().ask = [this](const auto &question, auto answered) {
+            questions.push_back(question.message);
+            answer = answered;
+        };
+    }
+    ~OnlinePlayer() override { playbackServices() = {}; }
+
+    void serviceAnswers(int id, const QString &url) {
+        QVariantMap reply{{QStringLiteral("IdentifierOfMediaItem"), QString::number(id)}};
+        if (!url.isEmpty()) {
+            OnlineMusicInfoModel info;
+            info.song_id = id;
+            OnlineMusicUrlInfoModel address;
+            address.url = url;
+            address.type = 1;
+            address.duration = QStringLiteral("03:20");
+            info.audition_list.append(address);
+            reply.insert(QStringLiteral("OnlineMuslicInfo"), QVariant::fromValue(info));
+        }
+        NotificationCenter::defaultCenter().post({QStringLiteral("OMMessage_GetUrlListBySongId"), reply});
+        settle();
+    }
+    void networkIs(NetworkStatus status) {
+        GeneralParameter::sharedParameter();
+        Reachability::pretend(status);
+        settle();
+    }
+    void arrives(int id) { // a whole song, in the place that the player named
+        QFile file(StreamMediaCacheManager::filePath(id));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("song");
+        file.close();
+    }
+
+    std::vector<int> requested;
+    std::vector<QString> questions;
+    std::function<void(bool)> answer;
+    const MediaItemPtr song = onlineSong(71, QStringLiteral("http://music.example/71.mp3"));
+    const MediaItemPtr other = onlineSong(72, {});
+};
+
+TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
+    player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(song);
+    EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3"));
+    prepare();
+    arrives(71);
+    engine->tell(Event::CacheCompleted);
+    settle();
+    player.playMediaItem(song);
+    EXPECT_THAT(commands(), ElementsAre("play", "stop", "open 71"));
+    EXPECT_EQ(player.currentBufferPercent(), 100);
+}
+
+TEST_F(OnlinePlayer, ForgetsHalfASong) {
+    player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(song);
+    prepare();
+    arrives(71);
+    // Begun anew meanwhile: the file is the new download's.
+    player.playMediaItem(song);
+    settle();
+    EXPECT_TRUE(player.streamMediaCacheMgr().isFilePathInCache(*song));
+    prepare();
+    player.playMediaItem(a);
+    settle();
+    EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song));
+}
+
+TEST_F(OnlinePlayer, AsksForAnAddress) {
+    player.setPlayerList(nullptr, {other, song});
+    player.playMediaItem(other);
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_THAT(requested, ElementsAre(72));
+    serviceAnswers(71, QStringLiteral("http://music.example/other.mp3")); // to an earlier question
+    EXPECT_THAT(commands(), IsEmpty());
+    serviceAnswers(72, QStringLiteral("http://music.example/72.mp3"));
+    EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
+    // No file of this machine, whatever the service says.
+    player.playMediaItem(song);
+    song->setUrl(QUrl(QStringLiteral("file:///etc/passwd")));
+    player.playMediaItem(song);
+    settle();
+    EXPECT_EQ(requested.back(), 71);
+}
+
+TEST_F(OnlinePlayer, GoesOnceThroughAListWithoutAddresses) {
+    const MediaItemPtr third = onlineSong(73, {});
+    player.setPlayerList(nullptr, {other, third});
+    player.playMediaItem(other);
+    serviceAnswers(72, {});
+    serviceAnswers(73, {});
+    settle();
+    EXPECT_THAT(requested, ElementsAre(72, 73));
+    EXPECT_EQ(player.playbackStatus(), Idle);
+}
+
+TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    prepare();
+    for (const bool paused : {false, true}) {
+        if (paused)
+            player.pause();
+        settle();
+        engine->fails(RaKErrConnectionClosed, 60'000);
+        settle();
+        engine->takeCommands();
+        serviceAnswers(71, QStringLiteral("http://music.example/new.mp3"));
+        EXPECT_THAT(commands(), ElementsAre("cache 71", "open new.mp3", "seek 60000"));
+        prepare();
+        EXPECT_EQ(player.playbackStatus(), paused ? Prepared : Playing);
+    }
+}
+
+TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    player.setPlayerList(nullptr, {song, a});
+    player.playMediaItem(song);
+    settle();
+    ASSERT_EQ(questions.size(), 1);
+    player.playMediaItem(a);
+    settle();
+    engine->takeCommands();
+    answer(false);
+    EXPECT_THAT(commands(), IsEmpty()); // another song is on already
+
+    // By itself it passes over such songs.
+    prepare();
+    engine->ends();
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), a);
+
+    player.playMediaItem(song);
+    settle();
+    engine->takeCommands();
+    answer(true);
+    EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3"));
+    player.playMediaItem(song);
+    settle();
+    EXPECT_EQ(questions.size(), 2);
+}
+
+TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    prepare();
+    engine->buffered = 50;
+    EXPECT_TRUE(player.seek(99));
+    EXPECT_FALSE(player.seek(100));
+}
+
+TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
+    auto &cache = player.streamMediaCacheMgr();
+    QList<MediaItemPtr> songs;
+    for (int id = 1; id <= 6; ++id) {
+        songs.append(onlineSong(id, {}));
+        arrives(id);
+        QFile::resize(StreamMediaCacheManager::filePath(id), 99 << 20);
+        if (id == 6)
+            cache.cacheFilePath(*songs[0]);
+        cache.add(*songs.last());
+    }
+    QList<int> left;
+    for (const MediaItemPtr &item : songs)
+        if (!cache.cacheFilePath(*item).isEmpty())
+            left.append(item->onlineSongId());
+    EXPECT_EQ(left, QList<int>({1, 4, 5, 6}));
+    EXPECT_EQ(cache.totalCacheFileSize(), qint64(4 * 99) << 20);
+
+    StreamMediaCacheManager next; // at the next start
+    EXPECT_TRUE(next.isInCache(1));
+    next.clean();
+    EXPECT_EQ(next.totalCacheFileSize(), 0);
+}
+
+} // namespace
