@@ -68,7 +68,7 @@ PulseDevices::PulseDevices(AudioSession &session) : session_(session) {
     std::unique_lock guard(*server_);
     server_->whenReconnected(this, [this] { follow(); });
     follow();
-    while (!known_ && server_->isConnected())
+    while (!answered_ && server_->isConnected())
         server_->wait();
     session_.setVolumeControl([this](float volume) { setVolume(volume); });
 }
@@ -94,7 +94,7 @@ void PulseDevices::lookUp() {
             auto &devices = *static_cast<PulseDevices *>(self);
             if (device != nullptr)
                 devices.deviceIs(*device);
-            devices.known_ = true;
+            devices.answered_ = true;
             devices.server_->signal();
         },
         this));
@@ -104,9 +104,9 @@ void PulseDevices::deviceIs(const pa_sink_info &device) {
     volumeIs(device.volume, device.mute != 0);
     newPlace_ = {device.name, device.active_port != nullptr ? device.active_port->name : ""};
     newRoute_ = routeOf(device);
-    if (!known_) {
+    if (place_.device.empty()) {
         place_ = newPlace_;
-        session_.reportRoute(newRoute_, RouteChangeReason::CategoryChange); // nobody observes yet
+        tell([this, route = newRoute_] { session_.reportRoute(route, RouteChangeReason::CategoryChange); });
     } else if (newPlace_ == place_) {
         return;
     } else if (newPlace_.device == place_.device) {
@@ -127,7 +127,7 @@ void PulseDevices::leavePlace(const pa_sink_info *oldDevice) {
         return;
     const auto reason = reasonToLeave(oldDevice);
     place_ = newPlace_;
-    RunLoop::onMain([this, reason, route = newRoute_] { session_.reportRoute(route, reason); });
+    tell([this, reason, route = newRoute_] { session_.reportRoute(route, reason); });
 }
 
 RouteChangeReason PulseDevices::reasonToLeave(const pa_sink_info *oldDevice) const {
@@ -144,10 +144,14 @@ void PulseDevices::volumeIs(const pa_cvolume &volume, bool muted) {
         return; // it is from before they arrived
     volume_ = volume;
     const float shown = muted ? 0 : static_cast<float>(pa_cvolume_max(&volume)) / PA_VOLUME_NORM;
-    if (known_)
-        RunLoop::onMain([this, shown] { session_.reportVolume(std::min(shown, 1.0F)); });
+    tell([this, shown] { session_.reportVolume(std::min(shown, 1.0F)); });
+}
+
+void PulseDevices::tell(std::function<void()> report) {
+    if (answered_)
+        RunLoop::onMain(std::move(report));
     else
-        session_.reportVolume(std::min(shown, 1.0F));
+        report(); // the session is just being made: nobody observes it yet
 }
 
 void PulseDevices::setVolume(float volume) {

@@ -25,12 +25,13 @@ private:
     void leavePlace(const pa_sink_info *oldDevice); // null when it is gone
     [[nodiscard]] RouteChangeReason reasonToLeave(const pa_sink_info *oldDevice) const;
     void volumeIs(const pa_cvolume &volume, bool muted);
+    void tell(std::function<void()> report);
 
     void setVolume(float volume);
 
     AudioSession &session_;
     const std::shared_ptr<PulseServer> server_ = PulseServer::reach();
-    bool known_ = false;
+    bool answered_ = false;
     Place place_;
     Place newPlace_;
     AudioRoute newRoute_;

@@ -13,9 +13,8 @@ using testing::ElementsAre;
 TEST(SoundOutput, writesWhatIsPlayedToAFile) {
     struct Listener final : IRaMediaPlayerObserver {
         void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
-            if (event.code == RaPlayerEventCode::PlayCompleted) {
+            if (event.code == RaPlayerEventCode::PlayCompleted)
                 completed->set_value();
-            }
         }
         std::promise<void> *completed = nullptr;
     } listener;

@@ -18,6 +18,26 @@ context.objects = [ { factory = adapter args = {
 context.properties = { default.clock.rate = 44100 default.clock.allowed-rates = [ 44100 ] }
 )";
 
+// What the server says to an order.
+template <typename Value>
+struct Answer {
+    PulseServer &server;
+    Value value{};
+    std::string name = {}; // that is asked for
+    bool came = false;
+
+    static void take(pa_context *, Value value, void *self) {
+        auto &answer = *static_cast<Answer *>(self);
+        answer.value = value;
+        answer.came = true;
+        answer.server.signal();
+    }
+    void wait() {
+        while (!std::exchange(came, false))
+            server.wait();
+    }
+};
+
 void waitUntil(const std::function<bool()> &itStands) {
     for (int attempt = 0; !itStands(); ++attempt) {
         if (attempt == 500)
@@ -46,6 +66,8 @@ SoundServer::SoundServer() {
     run("wireplumber");
     run("pipewire-pulse");
     waitUntil([&] { return (connection = PulseServer::reach()) != nullptr; });
+    const std::lock_guard guard(*connection);
+    playOn("speaker");
 }
 
 SoundServer::~SoundServer() {
@@ -67,24 +89,32 @@ void SoundServer::run(const QString &program, const QStringList &arguments) {
 }
 
 std::uint32_t SoundServer::plugIn(const std::string &name, const std::string &properties) {
-    struct Answer {
-        PulseServer &server;
-        std::uint32_t number = PA_INVALID_INDEX;
-        bool chosen = false;
-    } answer{*connection};
     const std::string arguments = "sink_name=" + name + " sink_properties=" + properties;
-    std::unique_lock guard(*connection);
-    PulseServer::order(pa_context_load_module(
-        connection->context(), "module-null-sink", arguments.c_str(),
-        [](pa_context *, std::uint32_t number, void *waiting) {
-            static_cast<Answer *>(waiting)->number = number;
-            static_cast<Answer *>(waiting)->server.signal();
-        },
-        &answer));
-    while (answer.number == PA_INVALID_INDEX)
-        connection->wait();
-    PulseServer::order(pa_context_set_default_sink(connection->context(), name.c_str(), nullptr, nullptr));
-    return answer.number;
+    const std::lock_guard guard(*connection);
+    Answer<std::uint32_t> module{*connection};
+    PulseServer::order(pa_context_load_module(connection->context(), "module-null-sink", arguments.c_str(),
+                                              &module.take, &module));
+    module.wait();
+    playOn(name);
+    return module.value;
+}
+
+// Until it takes the choice: a young server can't yet.
+void SoundServer::playOn(const std::string &name) {
+    for (Answer<bool> chosen{*connection}; !chosen.value;) {
+        PulseServer::order(
+            pa_context_set_default_sink(connection->context(), name.c_str(), nullptr, nullptr));
+        chosen.name = name;
+        PulseServer::order(pa_context_get_server_info(
+            connection->context(),
+            [](pa_context *context, const pa_server_info *server, void *self) {
+                const char *const device = server->default_sink_name;
+                Answer<bool>::take(
+                    context, device != nullptr && static_cast<Answer<bool> *>(self)->name == device, self);
+            },
+            &chosen));
+        chosen.wait();
+    }
 }
 
 void SoundServer::unplug(std::uint32_t number) {

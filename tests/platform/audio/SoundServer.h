@@ -27,6 +27,7 @@ public:
 
 private:
     void run(const QString &program, const QStringList &arguments = {});
+    void playOn(const std::string &name); // with the connection locked
 
     QTemporaryDir folder_;
     std::list<QProcess> programs_;
