@@ -7,6 +7,14 @@
 
 namespace library {
 
+namespace {
+
+QString fileName(const QString &path) {
+    return path.mid(path.lastIndexOf(u'/') + 1);
+}
+
+} // namespace
+
 bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     const auto stored = lists_.storedFiles();
     if (!stored)
@@ -16,7 +24,7 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
         findMovedFiles(*stored);
 
     // Written in small steps: nobody else waits long for the library, and what is done stays done.
-    constexpr qsizetype step = 64;
+    constexpr qsizetype step = 256;
     std::sort(toRead_.begin(), toRead_.end());
     progress.read = 0;
     progress.toRead = int(toRead_.size());
@@ -38,41 +46,48 @@ void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {
         if (known != stored.cend())
             known_.insert(path);
     }
-    for (const auto &[path, file] : stored.asKeyValueRange())
-        if (!files_.contains(path) && isGone(Home::path() + path))
-            gone_.insert({file.size, file.modified}, path);
+    for (const auto &[path, file] : stored.asKeyValueRange()) {
+        if (files_.contains(path) || !isGone(Home::path() + path))
+            continue;
+        gone_.insert(path);
+        goneFiles_.insert({file.size, file.modified}, path);
+        if (const MediaItemPtr song = lists_.mediaItemsWithFilePath(path))
+            goneSongs_.insert(song->identifier(), path);
+    }
 }
 
-// A file that has only moved is whole wherever it is, also where others are still being copied.
+// What has moved may stand in a folder that isn't at rest yet.
 void FilePass::findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored) {
+    QSet<QString> names;
+    for (const QString &path : std::as_const(gone_))
+        names.insert(fileName(path));
     for (const auto &[path, file] : lookAgain_().asKeyValueRange()) {
         const ListManager::StoredFile state = file.asStored();
-        if (files_.contains(path) || stored.contains(path) || !gone_.contains({state.size, state.modified}))
+        const bool mayHaveMoved =
+            goneFiles_.contains({state.size, state.modified}) || names.contains(fileName(path));
+        if (!mayHaveMoved || files_.contains(path) || stored.contains(path))
             continue;
         files_.insert(path, file);
         toRead_.append(path);
     }
 }
 
-// Where the song's file stood before, when it has moved; then it isn't gone any more.
-QString FilePass::formerPath(const QString &path, const MediaItem &song) {
+// Where the song stood before, when its file has moved or a new one has taken its place.
+QString FilePass::formerPath(const QString &path, const MediaItem &song) const {
+    const auto stillGone = [&](QStringList files) {
+        files.removeIf([&](const QString &file) { return !gone_.contains(file); });
+        return files;
+    };
     const ListManager::StoredFile state = files_[path].asStored();
-    const QStringList candidates = gone_.values({state.size, state.modified});
-    const auto fileName = [](const QString &file) { return file.mid(file.lastIndexOf(u'/') + 1); };
-    auto former = std::find_if(candidates.begin(), candidates.end(), [&](const QString &candidate) {
-        return fileName(candidate) == fileName(path);
-    });
-    if (former == candidates.end())
-        former = candidates.size() == 1
-                     ? candidates.begin()
-                     : std::find_if(candidates.begin(), candidates.end(), [&](const auto &file) {
-                           const MediaItemPtr known = lists_.mediaItemsWithFilePath(file);
-                           return known && known->identifier() == song.identifier();
-                       });
-    if (former == candidates.end())
-        return {};
-    gone_.remove({state.size, state.modified}, *former);
-    return *former;
+    const QStringList sameFile = stillGone(goneFiles_.values({state.size, state.modified}));
+    const QStringList sameSong = stillGone(goneSongs_.values(song.identifier()));
+    for (const QString &file : sameFile)
+        if (fileName(file) == fileName(path))
+            return file;
+    for (const QString &file : sameFile)
+        if (sameSong.contains(file) || sameFile.size() == 1)
+            return file;
+    return sameFile.isEmpty() && sameSong.size() == 1 ? sameSong.first() : QString();
 }
 
 bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress) {
@@ -89,6 +104,7 @@ bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped,
         if (!isKnown)
             if (const QString from = formerPath(path, *inFile.first()); !from.isEmpty()) {
                 moved.insert(from, path);
+                gone_.remove(from);
                 isKnown = true;
             }
         for (const MediaItemPtr &song : inFile) {

@@ -28,7 +28,7 @@ private:
 
     void compare(const QHash<QString, ListManager::StoredFile> &stored);
     void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
-    QString formerPath(const QString &path, const MediaItem &song);
+    QString formerPath(const QString &path, const MediaItem &song) const;
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
     ListManager &lists_;
@@ -36,7 +36,9 @@ private:
     const std::function<SongFiles()> lookAgain_;
     QStringList toRead_;
     QSet<QString> known_; // of these, what the library has already
-    QMultiHash<State, QString> gone_;
+    QSet<QString> gone_;  // files of the library that are nowhere any more; how to know them again:
+    QMultiHash<State, QString> goneFiles_;
+    QMultiHash<QString, QString> goneSongs_; // by the song's identifier
 };
 
 } // namespace library
