@@ -51,12 +51,11 @@ Statement::Statement(const Database &database, const char *sql) {
 Statement &Statement::bindList(const QVariantList &values) {
     reset();
     int index = 0;
-    for (const QVariant &value : values) {
+    for (const QVariant &value : values)
         if (value.typeId() == QMetaType::QString)
             bindAt(++index, value.toString());
         else
             bindInteger(++index, value.toLongLong());
-    }
     return *this;
 }
 
@@ -97,7 +96,9 @@ qint64 Statement::int64(int column) const noexcept {
 
 QString Statement::text(int column) const {
     const QByteArrayView bytes = utf8(column);
-    return isNull(column) ? QString() : QString::fromUtf8(bytes.isNull() ? "" : bytes.data(), bytes.size());
+    if (!bytes.isNull())
+        return QString::fromUtf8(bytes);
+    return isNull(column) ? QString() : QStringLiteral("");
 }
 
 QByteArrayView Statement::utf8(int column) const noexcept {

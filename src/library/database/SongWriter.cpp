@@ -129,7 +129,8 @@ int SongWriter::add(const MediaItem &song) {
 }
 
 void SongWriter::update(int row, const MediaItem &song, const Place &place) {
-    const int artist = remembered(artists_, song.artist(), [&] { return database_.artistId(song.artist()); });
+    const int artist = remembered(
+        artists_, song.artist(), [&] { return database_.artistId(song.artist()); });
     const int album =
         remembered(albums_, song.album(), [&] { return database_.albumId(song.album(), artist); });
 

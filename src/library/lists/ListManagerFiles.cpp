@@ -11,7 +11,7 @@ using library::StoredPath;
 
 std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles() const {
     return database_->use([](ListDbOperator &database) {
-        library::Names folders(database, "SELECT folder FROM folder WHERE id = ?");
+        library::Names folders(database, "folder", "folder");
         library::Statement rows(database, "SELECT folderid, url, size, time_modified FROM songinfo"
                                           " WHERE type = 1");
         QHash<QString, StoredFile> files;

@@ -73,12 +73,14 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
 
 bool ListManager::addMediaItemWithPersistentIDs(const QList<qint64> &persistentIds, const ListPtr &list) {
     return !persistentIds.isEmpty() &&
-           changeSongsOfList(list, KListMayBeChangeSongsAdded, [&](ListDbOperator &database, int listId) {
-               for (const qint64 persistentId : persistentIds)
-                   if (const auto id =
-                           database.integer("SELECT id FROM songinfo WHERE persistent_id = ?", persistentId))
-                       join(database, listId, int(*id));
-           });
+           changeSongsOfList(
+               list, KListMayBeChangeSongsAdded,
+               [&](ListDbOperator &database, int listId) {
+                   for (const qint64 persistentId : persistentIds)
+                       if (const auto id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ?",
+                                                            persistentId))
+                           join(database, listId, int(*id));
+               });
 }
 
 bool ListManager::addMediaItemWithId(int songId, const ListPtr &list) {
@@ -87,10 +89,12 @@ bool ListManager::addMediaItemWithId(int songId, const ListPtr &list) {
 
 bool ListManager::addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list) {
     return !songIds.isEmpty() && !songIds.contains(-1) &&
-           changeSongsOfList(list, KListMayBeChangeSongsAdded, [&](ListDbOperator &database, int listId) {
-               for (const int id : songIds)
-                   join(database, listId, id);
-           });
+           changeSongsOfList(
+               list, KListMayBeChangeSongsAdded,
+               [&](ListDbOperator &database, int listId) {
+                   for (const int id : songIds)
+                       join(database, listId, id);
+               });
 }
 
 bool ListManager::removeMediaItem(const MediaItemPtr &song, const ListPtr &list) {
@@ -99,15 +103,17 @@ bool ListManager::removeMediaItem(const MediaItemPtr &song, const ListPtr &list)
 
 bool ListManager::removeMediaItems(const QList<MediaItemPtr> &songs, const ListPtr &list) {
     return !songs.isEmpty() && !songs.contains(nullptr) &&
-           changeSongsOfList(list, KListMayBeChangeSongsRemoved, [&](ListDbOperator &database, int listId) {
-               for (const MediaItemPtr &song : songs) {
-                   const int id = library::findSong(database, *song).value_or(0);
-                   leave(database, listId, id);
-                   database.run("DELETE FROM songinfo WHERE id = ? AND type = 2"
-                                " AND id NOT IN (SELECT songid FROM songinlist)",
-                                id);
-               }
-           });
+           changeSongsOfList(
+               list, KListMayBeChangeSongsRemoved,
+               [&](ListDbOperator &database, int listId) {
+                   for (const MediaItemPtr &song : songs) {
+                       const int id = library::findSong(database, *song).value_or(0);
+                       leave(database, listId, id);
+                       database.run("DELETE FROM songinfo WHERE id = ? AND type = 2"
+                                    " AND id NOT IN (SELECT songid FROM songinlist)",
+                                    id);
+                   }
+               });
 }
 
 bool ListManager::removeMediaItemWithId(int songId, const ListPtr &list) {
@@ -115,18 +121,21 @@ bool ListManager::removeMediaItemWithId(int songId, const ListPtr &list) {
 }
 
 bool ListManager::removeMediaItemWithIds(const QList<int> &songIds, const ListPtr &list) {
-    return !songIds.isEmpty() &&
-           changeSongsOfList(list, KListMayBeChangeSongsRemoved, [&](ListDbOperator &database, int listId) {
-               for (const int id : songIds)
-                   leave(database, listId, id);
-           });
+    return !songIds.isEmpty() && changeSongsOfList(
+                                     list, KListMayBeChangeSongsRemoved,
+                                     [&](ListDbOperator &database, int listId) {
+                                         for (const int id : songIds)
+                                             leave(database, listId, id);
+                                     });
 }
 
 bool ListManager::clearMediaList(const ListPtr &list) {
     return list && list->kind != ListKind::UserCollected &&
-           changeSongsOfList(list, KListMayBeChangeListCleared, [](ListDbOperator &database, int listId) {
-               database.run("DELETE FROM songinlist WHERE listid = ?", listId);
-           });
+           changeSongsOfList(
+               list, KListMayBeChangeListCleared,
+               [](ListDbOperator &database, int listId) {
+                   database.run("DELETE FROM songinlist WHERE listid = ?", listId);
+               });
 }
 
 bool ListManager::copyMediaItemsFromList(const ListTypeNormal &source, const ListTypeNormal &target) {

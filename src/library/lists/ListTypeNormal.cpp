@@ -38,8 +38,8 @@ constexpr std::array kinds = {
 };
 
 const KindName &of(ListKind kind) {
-    return *std::find_if(kinds.begin(), kinds.end(),
-                         [=](const KindName &entry) { return entry.kind == kind; });
+    return *std::find_if(
+        kinds.begin(), kinds.end(), [=](const KindName &entry) { return entry.kind == kind; });
 }
 
 } // namespace

@@ -2,6 +2,8 @@
 
 #include "platform/core/Bundle.h"
 
+#include <QStringBuilder>
+
 namespace library {
 
 namespace {
@@ -18,18 +20,29 @@ StoredPath::StoredPath(const QString &path)
     : folder(path.left(std::max<qsizetype>(path.lastIndexOf(u'/'), 0))),
       name(path.mid(path.lastIndexOf(u'/') + 1)) {}
 
-SongReader::SongReader(const Database &database)
-    : artists_(database, "SELECT artist FROM artist WHERE id = ?"),
-      albums_(database, "SELECT album FROM album WHERE id = ?"),
-      folders_(database, "SELECT folder FROM folder WHERE id = ?") {}
+Names::Names(const Database &database, const QByteArray &table, const QByteArray &column)
+    : one_(database, "SELECT " + column + " FROM " + table + " WHERE id = ?"),
+      all_(database, "SELECT id, " + column + " FROM " + table) {}
 
 const QString &Names::operator[](qint64 id) {
     if (const auto known = known_.constFind(id); known != known_.cend())
         return *known;
-    const QString text = text_.bind(id).step() ? text_.text(0) : QString();
-    text_.reset();
-    return *known_.insert(id, text);
+    if (known_.size() == fewNames)
+        while (all_.step())
+            known_.insert(all_.int64(0), all_.text(1));
+    QString &name = known_[id];
+    if (name.isNull() && one_.bind(id).step())
+        name = one_.text(0);
+    one_.reset();
+    return name;
 }
+
+SongReader::SongReader(const Database &database)
+    : artists_(database, "artist", "artist"),
+      albums_(database, "album", "album"),
+      folders_(database, "folder", "folder"),
+      online_(database, "SELECT rating, realBitrate, downloadURLList, MVURLList, auditionURLList"
+                        " FROM songinfo WHERE id = ?") {}
 
 MediaItemPtr SongReader::songOf(const Statement &row) {
     const QString &artist = artists_[row.int64(3)];
@@ -43,7 +56,7 @@ MediaItemPtr SongReader::songOf(const Statement &row) {
     song->setPersistentID(row.int64(5));
     const QString url = row.text(6);
     if (folder)
-        song->setFilePath(folders_[folder] + u'/' + url);
+        song->setFilePath(folders_[folder] % u'/' % url);
     else
         song->setUrl(QUrl(url));
     song->setDuration(row.integer(8));
@@ -51,23 +64,28 @@ MediaItemPtr SongReader::songOf(const Statement &row) {
     song->setSize(row.int64(10));
     song->setEmbededPicExist(row.integer(11));
     song->setBitrate(row.integer(12));
-    song->setRating(row.integer(13));
-    song->setRealBitrate(row.integer(14));
-    song->setTrack(row.integer(15));
-    const auto urls = [&](int column) {
-        return OnlineMusicUrlInfoModel::urlInfosWithJSONString(row.text(column));
-    };
-    if (!row.isNull(16))
-        song->setDownloadingURLLists(urls(16));
-    if (!row.isNull(17)) {
-        song->setMVURLLists(urls(17));
-        song->setHasMV(true);
-    }
-    if (!row.isNull(18))
-        song->setAuditionURLLists(urls(18));
+    song->setTrack(row.integer(13));
+    if (song->persistentID() != 0 || song->isMusicFromNetwork())
+        addWhatIsOnline(*song);
     if (song->isUUIdFolderLocated())
         song->setBundleID(ownBundleIdentifier());
     return song;
+}
+
+// Most songs are files that the online service doesn't know: they are spared these columns.
+void SongReader::addWhatIsOnline(MediaItem &song) {
+    if (!online_.bind(song.songId()).step())
+        return;
+    const auto urls = [&](int column) {
+        return OnlineMusicUrlInfoModel::urlInfosWithJSONString(online_.text(column));
+    };
+    song.setRating(online_.integer(0));
+    song.setRealBitrate(online_.integer(1));
+    song.setDownloadingURLLists(urls(2));
+    song.setMVURLLists(urls(3));
+    song.setHasMV(!online_.isNull(3));
+    song.setAuditionURLLists(urls(4));
+    online_.reset();
 }
 
 QList<MediaItemPtr> songsOfFile(const Database &database, const QString &path) {

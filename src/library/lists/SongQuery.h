@@ -16,14 +16,17 @@ struct StoredPath {
     QString name;
 };
 
-// The texts of a small table by their row: each is read once.
+// The names in one of the small tables. Each is read once, and all together when there are many to read.
 class Names {
 public:
-    Names(const Database &database, const char *query) : text_(database, query) {}
+    Names(const Database &database, const QByteArray &table, const QByteArray &column);
     const QString &operator[](qint64 id); // null without a row
 
 private:
-    Statement text_;
+    static constexpr int fewNames = 50;
+
+    Statement one_;
+    Statement all_;
     QHash<qint64, QString> known_;
 };
 
@@ -36,18 +39,19 @@ public:
     // What the query selects; its own columns may follow.
     static constexpr char columns[] =
         "songinfo.id, type, title, songinfo.artist_id, album_id, songinfo.persistent_id, url, folderid,"
-        " duration, beginpos, size, embedpic, bitrate, rating, realBitrate, track, downloadURLList, "
-        "MVURLList,"
-        " auditionURLList";
-    static constexpr int columnCount = 19;
+        " duration, beginpos, size, embedpic, bitrate, track";
+    static constexpr int columnCount = 14;
 
     // Null when the song belongs to a row that has gone.
     MediaItemPtr songOf(const Statement &row);
 
 private:
+    void addWhatIsOnline(MediaItem &song);
+
     Names artists_;
     Names albums_;
     Names folders_;
+    Statement online_;
 };
 
 // The songs for which the condition on songinfo holds.
