@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/Home.h"
+#include "platform/core/RunLoop.h"
 
 #include <QTemporaryDir>
 
@@ -8,6 +9,7 @@
 class TemporaryHome {
 public:
     TemporaryHome() { Home::setPath(folder_.path()); }
+    ~TemporaryHome() { RunLoop::settle(); } // files are still being written there
 
     QString path(const QString &name) const { return folder_.filePath(name); }
 

@@ -1,19 +1,11 @@
 #include "foundation/files/RaFileManager.h"
 
 #include "foundation/files/Directories.h"
+#include "platform/core/FileNames.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <filesystem>
-
-namespace {
-
-bool isFileName(const QString &name) {
-    return !name.isEmpty() && name != u"." && name != u".." && !name.contains(u'/') &&
-           !name.contains(QChar::Null);
-}
-
-} // namespace
 
 namespace RaFileManager {
 

@@ -14,3 +14,8 @@ QString fileNameThatFits(const QString &name, const QString &ending) {
         end = finder.position();
     return name.left(end) + ending;
 }
+
+bool isFileName(const QString &name) {
+    return !name.isEmpty() && name != u"." && name != u".." && !name.contains(u'/') &&
+           !name.contains(QChar::Null);
+}

@@ -6,3 +6,6 @@
 // take 255 bytes, some 80 Chinese characters). There is room left for the "tmp" of a download. The same name
 // always gives the same file.
 [[nodiscard]] QString fileNameThatFits(const QString &name, const QString &ending = {});
+
+// Whether it names something in a folder: not the folder itself, nor anything outside it.
+[[nodiscard]] bool isFileName(const QString &name);

@@ -1,6 +1,7 @@
 #include "platform/core/Keychain.h"
 
 #include "platform/core/AtomicFile.h"
+#include "platform/core/DamagedFile.h"
 #include "platform/core/EventThread.h"
 #include "platform/core/PropertyList.h"
 
@@ -108,7 +109,7 @@ public:
         accounts.insert(account, text); // an invalid one doesn't reach the file
         services_.insert(service, accounts);
         if (!readable_)
-            QFile::rename(path_, path_ + QStringLiteral(".damaged"));
+            setDamagedFileAside(path_);
         return writeAtomically(path_, PropertyList::toBytes(services_), QFile::ReadOwner | QFile::WriteOwner);
     }
 

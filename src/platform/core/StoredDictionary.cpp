@@ -1,10 +1,10 @@
 #include "platform/core/StoredDictionary.h"
 
+#include "platform/core/DamagedFile.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
 
-#include <QDebug>
 #include <QDir>
 #include <QFileInfo>
 #include <QHash>
@@ -24,15 +24,10 @@ std::shared_ptr<StoredDictionary> StoredDictionary::shared(const QString &path, 
 StoredDictionary::StoredDictionary(const QString &path, const QVariantMap &initial)
     : path_(path), values_(initial) {
     const auto stored = PropertyList::read(path);
-    if (stored.typeId() == QMetaType::QVariantMap) {
+    if (stored.typeId() == QMetaType::QVariantMap)
         values_ = stored.toMap();
-    } else if (QFileInfo(path).size() > 0) {
-        // The next save would put an end to what can still be read in it by eye.
-        const auto kept = path + QStringLiteral(".damaged");
-        QFile::remove(kept);
-        QFile::copy(path, kept);
-        qWarning("%s is damaged; it was kept as %s.", qUtf8Printable(path), qUtf8Printable(kept));
-    }
+    else
+        setDamagedFileAside(path);
 }
 
 QVariant StoredDictionary::value(const QString &key) const {
