@@ -33,6 +33,11 @@ QString dateString(const QDateTime &date, int type) {
     }
 }
 
+qint64 millisecondsSince2001(const QDateTime &date) {
+    static const qint64 start = QDateTime(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC).toMSecsSinceEpoch();
+    return date.toMSecsSinceEpoch() - start;
+}
+
 int dateComponentValue(const QDateTime &date, CalendarUnit unit) {
     const QDate day = date.toLocalTime().date();
     switch (unit) {

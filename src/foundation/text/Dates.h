@@ -11,6 +11,9 @@
 // One of these by type, 0 to 3; a null text for any other.
 [[nodiscard]] QString dateString(const QDateTime &date, int type);
 
+// What stored and sent times count from: the beginning of 2001, universal time.
+[[nodiscard]] qint64 millisecondsSince2001(const QDateTime &date);
+
 // The platform's numbers for the parts of a date.
 enum class CalendarUnit { Year = 4, Month = 8, Day = 16 };
 [[nodiscard]] int dateComponentValue(const QDateTime &date, CalendarUnit unit);

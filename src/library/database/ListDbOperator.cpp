@@ -1,5 +1,6 @@
 #include "library/database/ListDbOperator.h"
 
+#include "foundation/text/Dates.h"
 #include "foundation/text/SortKey.h"
 #include "library/database/Schema.h"
 
@@ -163,8 +164,7 @@ void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList
 }
 
 qint64 databaseTime(const QDateTime &time) {
-    static const qint64 start = QDateTime(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC).toSecsSinceEpoch();
-    return time.isValid() ? time.toSecsSinceEpoch() - start : 0;
+    return time.isValid() ? millisecondsSince2001(time) / 1000 : 0;
 }
 
 QString fileNameSortKey(const QString &fileName) {
