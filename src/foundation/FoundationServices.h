@@ -9,6 +9,10 @@ struct FoundationServices {
     std::function<qint64()> loggedInUser = [] { return 0; };
     // Shows a short text for a moment.
     std::function<void(const QString &)> showToast = [](const QString &) {};
+    // Keeps the screen lit although nobody touches it.
+    std::function<void(bool)> keepScreenLit = [](bool) {};
+    // Plays a short sound beside all else; false when it can't be played.
+    std::function<bool(const QString &path)> playSound = [](const QString &) { return false; };
 };
 
 [[nodiscard]] FoundationServices &foundationServices();

@@ -2,10 +2,9 @@
 
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/storage/RaSerialization.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/KeyedArchive.h"
 #include "platform/core/NotificationCenter.h"
-#include "platform/core/UserDefaults.h"
 
 namespace {
 
@@ -14,7 +13,7 @@ const QString stateKey = QStringLiteral("RaNetworkSwitcherState");
 } // namespace
 
 RaNetworkSwitcher::RaNetworkSwitcher()
-    : onlyWifiMode_(KeyedArchive::fromBytes(UserDefaults::value(stateKey).toByteArray()).toBool()),
+    : onlyWifiMode_(RaSerialization::objectForKey(stateKey).toBool()),
       netChanged_(NotificationCenter::defaultCenter().observe(
           QStringLiteral("NetChanged"), [this](const Notification &notice) {
               if (onlyWifiMode_ && notice.userInfo.value(QStringLiteral("NewNet")) == 0)
@@ -29,7 +28,7 @@ void RaNetworkSwitcher::setOnlyWifiMode(bool on) {
 void RaNetworkSwitcher::didTapSwitch() {
     const bool on = !onlyWifiMode_;
     onlyWifiMode_ = on;
-    UserDefaults::setValue(stateKey, KeyedArchive::toBytes(on));
+    RaSerialization::addObject(on, stateKey);
     if (on)
         warned = 0;
     keyDidChange({QStringLiteral("onlyWifiMode"), !on, on});

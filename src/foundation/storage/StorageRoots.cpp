@@ -1,5 +1,6 @@
 #include "foundation/storage/StorageRoots.h"
 
+#include "foundation/FoundationServices.h"
 #include "platform/core/Home.h"
 
 #include <QDir>
@@ -15,6 +16,13 @@ QString dataFolderPath() {
     return Home::library() + QStringLiteral("/ORVAN");
 }
 
+QString userFolderPath() {
+    const auto path =
+        dataFolderPath() + QStringLiteral("/User/") + QString::number(foundationServices().loggedInUser());
+    ensureDirectoryExists(path);
+    return path;
+}
+
 bool ensureDirectoryExists(const QString &path) {
     return QDir().mkpath(path);
 }
@@ -22,8 +30,9 @@ bool ensureDirectoryExists(const QString &path) {
 bool excludeFromBackup(const QString &path) {
     constexpr char mark = 1;
     // What a link leads to is the user's own, and so are its backups.
-    return !QFile::exists(path) || QFileInfo(path).isSymLink() || setxattr(QFile::encodeName(path).constData(),
-                                            "user.com.apple.MobileBackup", &mark, sizeof mark, 0) == 0;
+    return !QFile::exists(path) || QFileInfo(path).isSymLink() ||
+           setxattr(QFile::encodeName(path).constData(), "user.com.apple.MobileBackup", &mark, sizeof mark,
+                    0) == 0;
 }
 
 void setupStorageDirectories() {

@@ -7,6 +7,9 @@
 [[nodiscard]] QString documentsDirectoryPath();
 [[nodiscard]] QString dataFolderPath();
 
+// The folder of the user who is logged in, or of nobody; made when it's missing.
+[[nodiscard]] QString userFolderPath();
+
 // With all folders above it. True when it is there then; a file in its place makes it false.
 bool ensureDirectoryExists(const QString &path);
 

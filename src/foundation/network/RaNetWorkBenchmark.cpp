@@ -1,0 +1,136 @@
+#include "foundation/network/RaNetWorkBenchmark.h"
+
+#include "foundation/application/RaCrantab.h"
+#include "foundation/storage/StorageRoots.h"
+#include "platform/core/DamagedFile.h"
+#include "platform/core/PropertyList.h"
+#include "platform/core/Values.h"
+
+#include <QFile>
+#include <QUrl>
+
+namespace {
+
+const QString requestsKey = QStringLiteral("network");
+const QString sizeKey = QStringLiteral("total network flow");
+const QString timeKey = QStringLiteral("total network connect time");
+
+QString accountFile() {
+    return userFolderPath() + QStringLiteral("/network.plist");
+}
+
+// Without what may tell of the user or the device.
+QString plainAddress(const QString &url) {
+    return QUrl(url).adjusted(QUrl::RemoveQuery | QUrl::RemoveFragment | QUrl::RemoveUserInfo).toString();
+}
+
+} // namespace
+
+RaNetWorkBenchmark &RaNetWorkBenchmark::shared() {
+    static auto *benchmark = new RaNetWorkBenchmark; // requests still end while the program does
+    return *benchmark;
+}
+
+RaNetWorkBenchmark::Account &RaNetWorkBenchmark::Account::operator+=(const Account &later) {
+    requests += later.requests;
+    kilobytes += later.kilobytes;
+    seconds += later.seconds;
+    return *this;
+}
+
+void RaNetWorkBenchmark::enableLog(bool enabled) {
+    auto &scheduler = RaCrantab::shared();
+    scheduler.cancelCrantab(std::exchange(crantabSave_, -1));
+    scheduler.cancelCrantab(std::exchange(crantabLoad_, -1));
+    if (!enabled)
+        return;
+    crantabSave_ =
+        scheduler.setCrantab([this](const QString &) { save(); }, "", RaCrantab::DidEnterBackground);
+    crantabLoad_ = scheduler.setCrantab([this](const QString &) { load(); }, "", RaCrantab::DidResumeActive);
+}
+
+void RaNetWorkBenchmark::onRequestFinished(const QString &url, double seconds, double bytes) {
+    QVariantMap request;
+    if (!url.isNull())
+        request = {{QStringLiteral("RaNetWorkBenchmarkURL"), plainAddress(url)},
+                   {QStringLiteral("RaNetWorkBenchmarkTime"), seconds},
+                   {QStringLiteral("RaNetWorkBenchmarkFlow"), bytes}};
+    const Account one{{QVariant(request)}, bytes / 1024, seconds};
+    const std::lock_guard guard(lock_);
+    account_ += one;
+    unsaved_ += one;
+}
+
+void RaNetWorkBenchmark::reset() {
+    const std::lock_guard writing(file_);
+    QFile::remove(accountFile());
+    const std::lock_guard guard(lock_);
+    account_ = {};
+    unsaved_ = {};
+}
+
+std::optional<RaNetWorkBenchmark::Account> RaNetWorkBenchmark::stored() {
+    const auto path = accountFile();
+    const auto values = PropertyList::read(path);
+    if (values.typeId() != QMetaType::QVariantMap) {
+        setDamagedFileAside(path);
+        return std::nullopt;
+    }
+    const auto fields = values.toMap();
+    return Account{fields.value(requestsKey).toList(), Values::real(fields.value(sizeKey)),
+                   Values::real(fields.value(timeKey))};
+}
+
+void RaNetWorkBenchmark::load() {
+    const std::lock_guard reading(file_);
+    const auto earlier = stored();
+    const std::lock_guard guard(lock_);
+    if (earlier) {
+        account_ = *earlier;
+        account_ += unsaved_;
+    }
+}
+
+void RaNetWorkBenchmark::save() {
+    load(); // another user's account, or that of an earlier run
+    const std::lock_guard writing(file_);
+    Account whole;
+    Account added;
+    {
+        const std::lock_guard guard(lock_);
+        whole = account_;
+        added = std::exchange(unsaved_, {});
+    }
+    if (PropertyList::write(
+            accountFile(),
+            QVariantMap{{requestsKey, whole.requests}, {sizeKey, whole.kilobytes}, {timeKey, whole.seconds}}))
+        return;
+    const std::lock_guard guard(lock_);
+    added += unsaved_;
+    unsaved_ = added;
+}
+
+int RaNetWorkBenchmark::requestCount() const {
+    const std::lock_guard guard(lock_);
+    return static_cast<int>(account_.requests.size());
+}
+
+double RaNetWorkBenchmark::totalSize() const {
+    const std::lock_guard guard(lock_);
+    return account_.kilobytes;
+}
+
+double RaNetWorkBenchmark::totalTime() const {
+    const std::lock_guard guard(lock_);
+    return account_.seconds;
+}
+
+QString RaNetWorkBenchmark::benchmark() const {
+    const std::lock_guard guard(lock_);
+    const auto &[requests, kilobytes, seconds] = account_;
+    return QString::asprintf("\n|-----------------network-benchmark------------------\n"
+                             "total url requst count [%d], cost [%fs] and [%fk], average speed [%fk/s]\n"
+                             "----------------------------------------------------|",
+                             static_cast<int>(requests.size()), seconds, kilobytes,
+                             seconds > 0 ? kilobytes / seconds : 0);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QVariantMap>
+#include <mutex>
+#include <optional>
+
+// What the program's requests take in time and traffic. Each user has an account of it, kept in the file
+// "network.plist" while the log is enabled. Any thread may use it.
+class RaNetWorkBenchmark {
+public:
+    static RaNetWorkBenchmark &shared();
+
+    // Keeps the account over the end of the program: written each time the application goes into the
+    // background, read again each time it returns.
+    void enableLog(bool enabled);
+
+    void onRequestFinished(const QString &url, double seconds, double bytes);
+    void reset(); // the user's account begins anew
+
+    int requestCount() const;
+    double totalSize() const;  // KB
+    double totalTime() const;  // seconds
+    QString benchmark() const; // the totals and the average speed, to be read by people
+
+private:
+    struct Account {
+        QVariantList requests;
+        double kilobytes = 0;
+        double seconds = 0;
+
+        Account &operator+=(const Account &later);
+    };
+    static std::optional<Account> stored();
+    void save();
+    void load();
+
+    int crantabSave_ = -1;
+    int crantabLoad_ = -1;
+    std::mutex file_;         // held while the file is read or written
+    mutable std::mutex lock_; // guards what follows
+    Account account_;
+    Account unsaved_; // the part of it that the file doesn't have yet
+};

@@ -1,0 +1,73 @@
+#include "foundation/network/RaUserRequest.h"
+
+#include "foundation/base/PostNotification.h"
+#include "foundation/network/GeneralParameter.h"
+#include "foundation/network/RaNetworkSwitcher.h"
+#include "platform/core/RunLoop.h"
+#include "platform/core/Values.h"
+#include "platform/net/HttpRequest.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+namespace {
+
+constexpr int httpFailed = 5;
+constexpr int accountIsRefused = 30305;
+
+QVariantMap failure(int code, const QString &message) {
+    return {{QStringLiteral("code"), code}, {QStringLiteral("msg"), message}};
+}
+
+const QVariantMap noNetwork = failure(6, QStringLiteral("目测你没开网啊"));
+const QVariantMap onlyWifi = failure(5, QStringLiteral("WIFI 受限"));
+const QVariantMap noJson = failure(4, QStringLiteral("接收到的数据无法解析为Dictionary"));
+
+QVariantMap resultOf(const HttpRequest &request) {
+    const auto json = QJsonDocument::fromJson(request.answer().body);
+    const auto result = json.isObject() ? json.toVariant().toMap() : noJson;
+    if (Values::integer(result.value(QStringLiteral("code"))) == accountIsRefused)
+        NotificationCenter::defaultCenter().post({QStringLiteral("NotificationRaUserAccountError"), result});
+    return result;
+}
+
+} // namespace
+
+std::shared_ptr<RaUserRequest> RaUserRequest::create(const QUrl &url, const QVariantMap &body) {
+    auto request = HttpRequest::create(url);
+    request->method = "POST";
+    request->timeOut = std::chrono::seconds(30);
+    request->headers["Content-Type"] = "application/json; charset=utf-8";
+    request->body = QJsonDocument::fromVariant(body).toJson(QJsonDocument::Compact);
+    return std::shared_ptr<RaUserRequest>(new RaUserRequest(std::move(request)));
+}
+
+void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
+    const auto refuse = [&](const QVariantMap &result) {
+        if (RunLoop::isMain())
+            return block(result);
+        RunLoop::onMain([self = shared_from_this(), block, result] {
+            if (!self->cancelled_)
+                block(result);
+        });
+    };
+    if (!GeneralParameter::sharedParameter().hasActiveNetwork())
+        return refuse(noNetwork);
+    if (RaNetworkSwitcher::shared().warnning()) {
+        PostNotification::postNotification({QStringLiteral("NotificationWillTriggerNoWIFIWarning")});
+        return refuse(onlyWifi);
+    }
+    request_->finished = [block](HttpRequest &request) { block(resultOf(request)); };
+    request_->failed = [block](HttpRequest &request) {
+        const auto &answer = request.answer();
+        const bool refused = answer.error == HttpError::Refused;
+        block(failure(refused ? static_cast<int>(answer.error) : httpFailed, answer.errorText));
+    };
+    if (!request_->start())
+        refuse(noNetwork);
+}
+
+void RaUserRequest::cancel() {
+    cancelled_ = true;
+    request_->cancel();
+}

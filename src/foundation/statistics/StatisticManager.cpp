@@ -1,0 +1,103 @@
+#include "foundation/statistics/StatisticManager.h"
+
+#include "foundation/statistics/StatisticUploader.h"
+#include "foundation/storage/StorageRoots.h"
+#include "platform/core/AtomicFile.h"
+#include "platform/core/DamagedFile.h"
+#include "platform/core/KeyedArchive.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t mostPending = 500;
+
+} // namespace
+
+StatisticManager &StatisticManager::sharedManager() {
+    static auto *manager = new StatisticManager; // counts while the program ends, too
+    return *manager;
+}
+
+StatisticManager::StatisticManager() : path_(dataFolderPath() + QStringLiteral("/stat")) {
+    loadEventCollectionFromFile();
+}
+
+void StatisticManager::loadEventCollectionFromFile() {
+    const auto archived = KeyedArchive::read(path_);
+    if (archived.typeId() != QMetaType::QVariantList)
+        return setDamagedFileAside(path_);
+    for (const auto &event : archived.toList())
+        if (const auto known = event.value<StatisticEventPtr>())
+            pending_.push_back(known);
+}
+
+void StatisticManager::addEvent(const StatisticEventPtr &event) {
+    if (!event)
+        return;
+    const std::lock_guard guard(lock_);
+    keep(event);
+    const bool isFull = pending_.size() > mostPending;
+    if (!StatisticUploader::hasService())
+        pending_.resize(std::min(pending_.size(), mostPending));
+    else if (commitPolicy_.canCommit() || (isFull && !commitPolicy_.commitRunning()))
+        commit();
+}
+
+void StatisticManager::keep(const StatisticEventPtr &event) {
+    needArchive_ = true;
+    const auto equal = std::find_if(pending_.begin(), pending_.end(),
+                                    [&](const StatisticEventPtr &one) { return event->isEqual(*one); });
+    if (equal == pending_.end())
+        pending_.push_back(event);
+    else
+        (*equal)->combine(*event);
+}
+
+void StatisticManager::commit() {
+    commitPolicy_.startCommit();
+    needArchive_ = true;
+    const auto complete =
+        std::stable_partition(pending_.begin(), pending_.end(),
+                              [](const StatisticEventPtr &event) { return !event->isComplete(); });
+    posting_.assign(std::make_reverse_iterator(pending_.end()), std::make_reverse_iterator(complete));
+    pending_.erase(complete, pending_.end());
+    queue_.async([this, events = posting_] {
+        archiveEvents();
+        StatisticUploader::postStatistEvents(events, [this](bool success) { uploadEnded(success); });
+    });
+}
+
+void StatisticManager::uploadEnded(bool success) {
+    const std::lock_guard guard(lock_);
+    if (!success) {
+        std::for_each(posting_.rbegin(), posting_.rend(), [this](const auto &event) { keep(event); });
+        pending_.resize(std::min(pending_.size(), mostPending));
+    }
+    posting_.clear();
+    commitPolicy_.endCommit();
+    queue_.async([this] { archiveEvents(); });
+}
+
+void StatisticManager::archiveEvents() {
+    const std::lock_guard writing(file_);
+    QByteArray archive;
+    {
+        const std::lock_guard guard(lock_);
+        if (!std::exchange(needArchive_, false))
+            return;
+        QVariantList events;
+        for (const auto &event : pending_)
+            events.append(QVariant::fromValue(event));
+        archive = KeyedArchive::toBytes(events);
+    }
+    if (!ensureDirectoryExists(dataFolderPath()) || !writeAtomically(path_, archive)) {
+        const std::lock_guard guard(lock_);
+        needArchive_ = true;
+    }
+}
+
+bool StatisticManager::commitRunning() const {
+    const std::lock_guard guard(lock_);
+    return commitPolicy_.commitRunning();
+}

@@ -1,0 +1,89 @@
+#include "foundation/storage/LocalStorageSynchronizer.h"
+
+#include "foundation/storage/ServiceConfiguration.h"
+#include "foundation/storage/StorageRoots.h"
+#include "platform/core/AtomicFile.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/DamagedFile.h"
+#include "platform/core/Home.h"
+#include "platform/core/KeyedArchive.h"
+
+#include <QFileInfo>
+#include <QUrl>
+#include <mutex>
+
+namespace {
+
+std::mutex lock; // guards the file of external texts
+
+QString backupFolder() {
+    return dataFolderPath() + QStringLiteral("/Cache/backLocalStorage/");
+}
+
+QString externalStorage() {
+    return backupFolder() + QStringLiteral("externalStorage.bak");
+}
+
+// As the web engine names a page's storage; null without a page.
+QString originName() {
+    const QUrl page(ServiceConfiguration::value(QStringLiteral("web.home")));
+    if (page.isEmpty())
+        return {};
+    if (page.isLocalFile())
+        return QStringLiteral("file_0");
+    return QStringLiteral("%1_%2_%3").arg(page.scheme(), page.host(), QString::number(page.port(0)));
+}
+
+// In one step, so that half a file never counts as one.
+void copy(const QString &from, const QString &to) {
+    QFile file(from);
+    if (!QFileInfo::exists(to) && file.exists() && file.open(QIODevice::ReadOnly) &&
+        ensureDirectoryExists(QFileInfo(to).path()))
+        writeAtomically(to, file.readAll());
+}
+
+QVariantMap externalTexts() {
+    const auto texts = KeyedArchive::read(externalStorage());
+    if (texts.typeId() != QMetaType::QVariantMap)
+        setDamagedFileAside(externalStorage());
+    return texts.toMap();
+}
+
+} // namespace
+
+QString LocalStorageSynchronizer::activeLocalStorageFileName() {
+    const auto name = originName();
+    return name.isNull() ? name : Home::caches() + u'/' + name + QStringLiteral(".localstorage");
+}
+
+QString LocalStorageSynchronizer::backLocalStorageFileName() {
+    const auto name = originName();
+    return name.isNull() ? name : backupFolder() + name + QStringLiteral(".localstorage_bak");
+}
+
+void LocalStorageSynchronizer::synchroniseLocalStorage() {
+    const auto active = activeLocalStorageFileName();
+    const auto backup = backLocalStorageFileName();
+    if (active.isNull())
+        return;
+    if (!QFileInfo::exists(active) && !QFileInfo::exists(backup))
+        copy(Bundle::pathForResource(QStringLiteral("presetLocalStorage"), QStringLiteral("localstorage")),
+             backup);
+    copy(active, backup);
+    copy(backup, active);
+}
+
+void LocalStorageSynchronizer::setExternalStorageData(const QString &text, const QString &key, bool append) {
+    if (key.isEmpty())
+        return;
+    const std::lock_guard guard(lock);
+    auto texts = externalTexts();
+    texts.insert(key, append ? texts.value(key).toString() + text : text);
+    if (ensureDirectoryExists(backupFolder()))
+        KeyedArchive::write(externalStorage(), texts);
+}
+
+QString LocalStorageSynchronizer::externalStorageDataForKey(const QString &key) {
+    const std::lock_guard guard(lock);
+    return externalTexts().value(key).toString();
+}
