@@ -7,6 +7,7 @@
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QThread>
 
 namespace {
 
@@ -52,13 +53,14 @@ void HttpTransfer::abort(const Request &request) {
 }
 
 HttpTransfer::HttpTransfer(QNetworkAccessManager &manager, Request request, Ended ended)
-    : QObject(&manager),
-      manager_(manager),
+    : manager_(manager),
       request_(std::move(request)),
       state_(*request_->state_),
       ended_(std::move(ended)),
       retries_(request_->retriesOnTimeOut) {
     state_.transfer = this;
+    // With the application the thread ends, and before its manager goes, so must everything that uses it.
+    connect(QThread::currentThread(), &QThread::finished, this, [this] { delete this; });
     if (!request_->destination.isEmpty())
         download_.emplace(request_->destination, request_->temporaryFile);
 }

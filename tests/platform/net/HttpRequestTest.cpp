@@ -7,6 +7,7 @@
 #include "platform/core/NotificationCenter.h"
 #include "support/LocalServer.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
@@ -224,6 +225,22 @@ TEST_F(Http, AServerMayGoAndComeBack) {
     server.release();
     request(server.url("/held"))->start();
     EXPECT_THAT(endsAfter(3), ElementsAre("failed 1", "failed 1", "finished 0123456789"));
+}
+
+TEST(HttpDeathTest, TheApplicationMayEndInTheMiddle) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto end = [] {
+        LocalServer server;
+        server.answer("/slow", {.silent = true});
+        const QUrl url(QString::fromStdString(server.url("/slow")));
+        HttpRequest::create(url)->start();
+        std::thread waiting([&] { HttpRequest::create(url)->startSynchronous(); });
+        server.waitForRequests(2);
+        QCoreApplication::instance()->~QCoreApplication();
+        waiting.join();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 class Download : public Http {
