@@ -184,6 +184,24 @@ TEST_F(Songs, KeepWhatHangsOnThem) {
               QStringList({first->identifier(), second->identifier()}));
 }
 
+TEST_F(Songs, CarryWhatTheOnlineServiceOffers) {
+    OnlineMusicUrlInfoModel info;
+    info.url = QStringLiteral("http://music.example/it's 100%");
+    const int id = favorite(online(77, QStringLiteral("Song")));
+    const auto song = [&] { return manager.mediaItemWithSongId(id); };
+    EXPECT_FALSE(song()->hasMV());
+    EXPECT_FALSE(manager.updateAuditionURL({}, {}, {}, {}, 320, 5, 77));
+    ASSERT_TRUE(manager.updateAuditionURL(info.url, {info}, {}, {info, info}, 320, 5, 77));
+    EXPECT_EQ(song()->url(), QUrl(info.url));
+    EXPECT_EQ(song()->auditionURLLists().value(0).url, info.url);
+    EXPECT_EQ(song()->MVURLLists().size(), 2);
+    EXPECT_TRUE(song()->hasMV() && song()->downloadingURLLists().isEmpty());
+    EXPECT_EQ(song()->realBitrate(), 320);
+    EXPECT_EQ(song()->rating(), 5);
+    ASSERT_TRUE(manager.updateDownloadURLs({info}, 77));
+    EXPECT_EQ(song()->downloadingURLLists().size(), 1);
+}
+
 TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
     QList<QVariantMap> announced;
     const auto observation = NotificationCenter::defaultCenter().observe(
