@@ -33,12 +33,10 @@ protected:
 
     // What the manager has been given since the last call.
     static QVariantList collected() {
-        static const TemporaryHome home;
-        static const QString path = dataFolderPath() + "/stat";
         static qsizetype known = 0;
         StatisticManager::sharedManager().archiveEvents();
         QVariantList values;
-        for (const auto &event : KeyedArchive::read(path).toList().mid(known))
+        for (const auto &event : KeyedArchive::read(dataFolderPath() + "/stat").toList().mid(known))
             values.append(event.value<StatisticEventPtr>()->dictionaryValue());
         known += values.size();
         return values;
@@ -46,6 +44,7 @@ protected:
 
     void wait(int milliseconds) { clock.advance(Milliseconds(milliseconds)); }
 
+    TemporaryHome home;
     ManualClock clock{QDateTime(QDate(2015, 2, 2), QTime(9, 0))};
     QString counted;
     QVariantMap recorded;

@@ -12,6 +12,10 @@ namespace {
 
 constexpr std::size_t mostPending = 500;
 
+QString archivePath() {
+    return dataFolderPath() + QStringLiteral("/stat");
+}
+
 } // namespace
 
 StatisticManager &StatisticManager::sharedManager() {
@@ -19,14 +23,14 @@ StatisticManager &StatisticManager::sharedManager() {
     return *manager;
 }
 
-StatisticManager::StatisticManager() : path_(dataFolderPath() + QStringLiteral("/stat")) {
+StatisticManager::StatisticManager() {
     loadEventCollectionFromFile();
 }
 
 void StatisticManager::loadEventCollectionFromFile() {
-    const auto archived = KeyedArchive::read(path_);
+    const auto archived = KeyedArchive::read(archivePath());
     if (archived.typeId() != QMetaType::QVariantList)
-        return setDamagedFileAside(path_);
+        return setDamagedFileAside(archivePath());
     for (const auto &event : archived.toList())
         if (const auto known = event.value<StatisticEventPtr>())
             pending_.push_back(known);
@@ -91,7 +95,7 @@ void StatisticManager::archiveEvents() {
             events.append(QVariant::fromValue(event));
         archive = KeyedArchive::toBytes(events);
     }
-    if (!ensureDirectoryExists(dataFolderPath()) || !writeAtomically(path_, archive)) {
+    if (!ensureDirectoryExists(dataFolderPath()) || !writeAtomically(archivePath(), archive)) {
         const std::lock_guard guard(lock_);
         needArchive_ = true;
     }

@@ -28,7 +28,6 @@ private:
     void commit();
     void uploadEnded(bool success);
 
-    const QString path_;
     const DispatchQueue queue_ = DispatchQueue::serial(QStringLiteral("statistics"));
     std::mutex file_; // held while writing, so that the newest events are written last
 

@@ -3,6 +3,7 @@
 #include "library/lists/ListTypeNormal.h"
 #include "platform/core/NotificationCenter.h"
 #include "playback/cache/StreamMediaCacheManager.h"
+#include "playback/player/ListeningStatistics.h"
 #include "playback/proxy/RaCompositeMusicPlayer.h"
 #include "playback/queue/PlaybackCollection.h"
 
@@ -127,6 +128,7 @@ private:
     ListPtr playList_;
     StreamMediaCacheManager streamMediaCacheMgr_;
     RaCompositeMusicPlayer player_;
+    ListeningStatistics statistics_;
 
     PlaybackStatus status_ = PlaybackStatus::Idle;
     unsigned continuousPlayErrorCnt_ = 0;
@@ -134,6 +136,7 @@ private:
     bool isPlayingLocalMusic_ = false;
     bool hasAllowedCellular_ = false;
     bool shouldAutoPlay_ = false;
+    bool forcePlay_ = false; // the present song is the user's choice
     QString currentPlayedMediaPath_;
     Milliseconds playerProgress_{}; // where to go on after a failure
 

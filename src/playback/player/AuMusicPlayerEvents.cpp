@@ -39,6 +39,7 @@ bool isPartOfFile(const MediaItem &item) {
 } // namespace
 
 void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
+    statistics_.take(event, player_);
     const MediaItemPtr item = startedItems_.value(event.source);
     startedItems_.removeIf([&](const auto &started) { return started.key() < event.source; });
     if (event.iMsg == Event::PlayClosed && item)

@@ -33,6 +33,7 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bo
 
 void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item, bool force) {
     const int id = item->onlineSongId();
+    forcePlay_ = force;
     close();
     playCollection_.setCurMediaItem(item);
     isPlayingLocalMusic_ = true;

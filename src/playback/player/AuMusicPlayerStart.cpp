@@ -1,3 +1,4 @@
+#include "foundation/text/Dates.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
 #include "playback/PlaybackServices.h"
@@ -49,6 +50,14 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
     currentSource_ = player_.playWithUrl(address);
     startedItems_.insert(currentSource_, item);
     status_ = Opening;
+    if (item->isMusicFromNetwork() && playList_ && !playList_->listName.isEmpty())
+        statistics_.opens(currentSource_,
+                          {.listTitle = playList_->listName,
+                           .songId = item->onlineSongId(),
+                           .url = item->url().toString(QUrl::FullyEncoded),
+                           .isForced = forcePlay_,
+                           .isBuffered = isPlayingLocalMusic_,
+                           .time = static_cast<double>(millisecondsSince2001(RunLoop::date())) / 1000});
 }
 
 void AuMusicPlayer::close() {

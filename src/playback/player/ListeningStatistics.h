@@ -1,0 +1,34 @@
+#pragma once
+
+#include "foundation/statistics/collectors/AuditionStatCollector.h"
+#include "playback/proxy/RaCompositeMusicPlayer.h"
+#include "playback/proxy/RaMsgObject.h"
+
+#include <map>
+
+// Counts how songs of the online service arrive and how long they are listened to. What the user plays from
+// files of his own is not counted.
+class ListeningStatistics {
+public:
+    struct Start {
+        QString listTitle;
+        int songId = 0; // at the service
+        QString url;
+        bool isForced = false;   // the user chose it; else the song before it has ended
+        bool isBuffered = false; // it is whole in a file already
+        double time = 0;         // in seconds since 2001
+    };
+    // The engine's events will carry this number.
+    void opens(quint32 source, const Start &start);
+
+    // All of the player's events, in their order.
+    void take(const RaMsgObject &event, const RaCompositeMusicPlayer &player);
+
+private:
+    void begin(const Start &start);
+
+    std::map<quint32, Start> opened_; // those that the engine hasn't told of yet
+    quint32 source_ = 0;              // what the collector follows
+    AuditionStatCollector collector_;
+    bool plays_ = false;
+};
