@@ -30,6 +30,7 @@ CRaMediaPlayer::CRaMediaPlayer(IRaMediaPlayerObserver &observer, const AudioOutp
 }
 
 CRaMediaPlayer::~CRaMediaPlayer() {
+    control->AnnounceStop(); // or it might wait for a server
     commands.SendMsg({RaMsgCode::Quit});
     playThread.join();
 }
@@ -86,6 +87,8 @@ void CRaMediaPlayer::Stop() {
 }
 
 void CRaMediaPlayer::SetPosition(std::int64_t position) {
+    if (control->SetStartPosition(position))
+        return;
     requestedPosition = position;
     ++seeksUnderWay;
     commands.SendMsg({RaMsgCode::SetPosition, position});
@@ -94,7 +97,8 @@ void CRaMediaPlayer::SetPosition(std::int64_t position) {
 
 void CRaMediaPlayer::SetPlayRange(std::int64_t start, std::int64_t end) {
     // Sent, not posted: a Play or a SetPosition that follows must find the range set.
-    commands.SendMsg({RaMsgCode::SetPlayRange, start, end});
+    if (!control->SetStartRange(start, end))
+        commands.SendMsg({RaMsgCode::SetPlayRange, start, end});
 }
 
 std::int64_t CRaMediaPlayer::GetPosition() const {

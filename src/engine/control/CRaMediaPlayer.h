@@ -39,7 +39,9 @@ public:
                                int sampleCount) const override;
 
     void SetCacheFilePath(const std::string &path) override { CacheFilePath::set(path); }
-    void SetActiveNetWorkType(int type) override { ActiveNetworkType = type; }
+    void SetActiveNetWorkType(int type) override {
+        ActiveNetworkType = type == 2 || type == 4 ? 7 : type == 3 ? 6 : 5;
+    }
 
 private:
     ~CRaMediaPlayer() override;

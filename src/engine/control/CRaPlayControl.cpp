@@ -21,12 +21,17 @@ CRaPlayControl::~CRaPlayControl() {
 }
 
 std::uint32_t CRaPlayControl::AnnounceSource() {
-    const std::lock_guard guard(order);
-    const std::lock_guard wishesGuard(wishesLock);
-    wishes = {};
-    startPaused = false;
-    status = Opening;
-    return ++newestSource;
+    std::uint32_t number = 0;
+    {
+        const std::lock_guard guard(order);
+        const std::lock_guard wishesGuard(wishesLock);
+        wishes = {};
+        startPaused = false;
+        status = Opening;
+        number = ++newestSource;
+    }
+    demultiplexer.Abort(); // the one before may still wait for its server
+    return number;
 }
 
 bool CRaPlayControl::AnnounceStop() {
@@ -50,6 +55,24 @@ bool CRaPlayControl::SetStartPaused(bool paused) {
             {.code = paused ? Event::PlayPaused : Event::PlayStarted, .source = newestSource});
     }
     return true;
+}
+
+bool CRaPlayControl::SetStartPosition(std::int64_t position) {
+    const std::lock_guard guard(order);
+    const std::lock_guard wishesGuard(wishesLock);
+    if (status == Opening)
+        wishes.startPosition = position;
+    return status == Opening;
+}
+
+bool CRaPlayControl::SetStartRange(std::int64_t start, std::int64_t end) {
+    const std::lock_guard guard(order);
+    const std::lock_guard wishesGuard(wishesLock);
+    if (status == Opening) {
+        wishes.rangeStart = start;
+        wishes.rangeEnd = end;
+    }
+    return status == Opening;
 }
 
 std::int64_t CRaPlayControl::GetPosition() const {
@@ -114,11 +137,8 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
         else
             completeCache = message.text;
         break;
-    case RaMsgCode::BufferingStarted:
-        pauseForBuffering();
-        break;
     case RaMsgCode::BufferingDone:
-        if (status == Playing) {
+        if (std::exchange(buffering, false) && status == Playing) {
             tell({.code = Event::BufferingDone});
             startClock();
         }
@@ -128,8 +148,9 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
 
 void CRaPlayControl::open(const RaMsg &message) {
     const auto number = static_cast<std::uint32_t>(message.first);
-    if (number != newestSource)
-        return; // overtaken by the next one
+    demultiplexer.AllowAgain(); // before the question whether anybody wants it: they abort after announcing
+    if (!isWanted(number))
+        return;
     if (opened)
         close();
     source = number;
@@ -139,15 +160,24 @@ void CRaPlayControl::open(const RaMsg &message) {
     engine::trace("CRaPlayControl::Open return %d", static_cast<int>(result));
     opened = result == RaKErrNone;
     if (opened) {
-        applyPlayRange();
         setStatus(Prepared);
+        applyPlayRange();
         tell({.code = Event::PrepareFinished});
         demultiplexer.SetActive(); // so that sound is there when it shall start
     } else {
+        const RaNetworkError network = demultiplexer.NetworkError();
         demultiplexer.DropDataSource();
         setStatus(Closed);
-        tell({.code = Event::PlayException, .first = static_cast<std::int64_t>(result)});
+        if (isWanted(number)) {
+            const RaResult reason = network.result == RaKErrNone ? result : network.result;
+            tell({Event::PlayException, static_cast<std::int64_t>(reason), network.detail, network.server});
+        }
     }
+}
+
+bool CRaPlayControl::isWanted(std::uint32_t number) {
+    const std::lock_guard guard(order);
+    return number == newestSource && !closing;
 }
 
 RaResult CRaPlayControl::buildPipeline(const std::string &address) {
@@ -215,6 +245,7 @@ void CRaPlayControl::resume() {
 }
 
 bool CRaPlayControl::startClock() {
+    buffering = false;
     const RaResult result = sink.Sink().Start();
     if (result != RaKErrNone)
         EndOfStream(result);
@@ -252,24 +283,26 @@ void CRaPlayControl::close() {
 }
 
 void CRaPlayControl::setPosition(std::int64_t position) {
+    if (status == Opening || status == Closed)
+        return; // the song that was meant is over
     std::int64_t rangeStart = 0;
     {
         const std::lock_guard guard(wishesLock);
-        wishes.startPosition = status == Opening ? position : 0;
+        wishes.startPosition = 0;
         rangeStart = wishes.rangeStart;
     }
-    if (status != Opening && status != Closed)
-        seek(rangeStart + position);
+    seek(rangeStart + position);
 }
 
 void CRaPlayControl::setPlayRange(std::int64_t start, std::int64_t end) {
+    if (status == Opening || status == Closed)
+        return;
     {
         const std::lock_guard guard(wishesLock);
         wishes.rangeStart = start;
         wishes.rangeEnd = end;
     }
-    if (status != Opening && status != Closed)
-        applyPlayRange();
+    applyPlayRange();
 }
 
 void CRaPlayControl::applyPlayRange() {
@@ -321,7 +354,9 @@ void CRaPlayControl::ElementNotify(Notice notice) {
 }
 
 void CRaPlayControl::pauseForBuffering() {
-    if (status == Playing) {
+    // While there is sound left, more may come in time.
+    if (status == Playing && !buffering && !sink.Sink().HasSound()) {
+        buffering = true;
         tell({.code = Event::BufferingStarted, .first = GetPosition() / 1000});
         sink.Sink().Pause();
     }

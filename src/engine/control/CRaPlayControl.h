@@ -29,6 +29,10 @@ public:
     bool AnnounceStop();
     // Any thread: a song that hasn't begun will begin paused, or not. False when it has begun.
     bool SetStartPaused(bool paused);
+    // Any thread: where a song that is still being opened will begin, and what part of it. False when it is
+    // open: then it takes a message.
+    bool SetStartPosition(std::int64_t position);
+    bool SetStartRange(std::int64_t start, std::int64_t end);
 
     // Any thread:
     [[nodiscard]] RaPlayStatus GetPlayStatus() const { return status; }
@@ -40,6 +44,7 @@ public:
 
 private:
     void open(const RaMsg &message);
+    [[nodiscard]] bool isWanted(std::uint32_t number); // no newer one and no stop has been announced
     [[nodiscard]] RaResult buildPipeline(const std::string &address);
     void start();
     void pause();
@@ -66,6 +71,7 @@ private:
     CRaDemuxElement demultiplexer;
     bool opened = false;
     std::uint32_t source = 0;  // that the play thread is busy with; a newer one may wait already
+    bool buffering = false;    // the clock stands until more of the song has come
     std::string completeCache; // address of a download that was complete before its song began
 
     std::atomic<RaPlayStatus> status = RaPlayStatus::Closed;

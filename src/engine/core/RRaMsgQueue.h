@@ -23,7 +23,6 @@ enum class RaMsgCode {
     StartDataCached = 22,
     DownloadStarted = 23,
     CacheCompleted = 24,
-    BufferingStarted = 25,
     BufferingDone = 26,
 };
 

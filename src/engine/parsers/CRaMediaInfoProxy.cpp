@@ -53,8 +53,8 @@ RaResult CRaMediaInfoProxy::Open(const std::string &source, IRaHttpConnectionObs
         const std::lock_guard guard(readerLock);
         reader = std::move(fitting);
     }
-    auto result = RaKErrAccessFailed;
-    if (reader) {
+    auto result = aborted ? RaKErrCancelled : RaKErrAccessFailed;
+    if (reader && !aborted) {
         reader->SetHttpConnectionObserver(connection);
         result = reader->Open(source);
     }
@@ -69,9 +69,8 @@ RaResult CRaMediaInfoProxy::Open(const std::string &source, IRaHttpConnectionObs
 }
 
 RaResult CRaMediaInfoProxy::Parse() {
-    if (!parser) {
+    if (!parser)
         return RaKErrNotReady;
-    }
     auto result = parser->Parse(mediaInfo);
     if (result == RaKErrMpegInWave) {
         mediaInfo = {};
@@ -90,16 +89,15 @@ RaResult CRaMediaInfoProxy::Parse() {
 void CRaMediaInfoProxy::Close() {
     parser.reset();
     mediaInfo = {};
-    if (reader) {
+    if (reader)
         reader->Close(); // kept: the next source is often of the same kind
-    }
 }
 
 void CRaMediaInfoProxy::Abort() {
     const std::lock_guard guard(readerLock);
-    if (reader) {
+    aborted = true;
+    if (reader)
         reader->Abort();
-    }
 }
 
 RaReaderId CRaMediaInfoProxy::ReaderId() const {
@@ -119,9 +117,8 @@ RaResult CRaMediaInfoProxy::Seek(MediaTime time, std::int64_t &frame) {
 }
 
 void CRaMediaInfoProxy::StartFrameIndexBuilding() {
-    if (parser) {
+    if (parser)
         parser->StartFrameIndexBuilding();
-    }
 }
 
 bool CRaMediaInfoProxy::IsFrameIndexDone() const {

@@ -4,6 +4,7 @@
 #include "engine/parsers/IRaMediaParser.h"
 #include "engine/readers/IRaDataReader.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -27,9 +28,11 @@ public:
     [[nodiscard]] RaResult Open(const std::string &source, IRaHttpConnectionObserver *connection);
     [[nodiscard]] RaResult Parse();
     void Close();
-    void Abort(); // any thread: a read that waits for data gives up
+    void Abort(); // any thread: what waits for data gives up, and nothing is opened until AllowAgain
+    void AllowAgain() { aborted = false; }
 
     [[nodiscard]] const RaMediaInfo &MediaInfo() const { return mediaInfo; }
+    [[nodiscard]] const Ref<IRaDataReader> &Reader() const { return reader; }
     [[nodiscard]] RaReaderId ReaderId() const;
     [[nodiscard]] engine::MediaTime MediaDuration() const;
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info);
@@ -42,6 +45,7 @@ private:
 
     IRaFrameIndexBuildingObserver &observer;
     RRaMsgQueue &events;
+    std::atomic<bool> aborted = false;
     std::mutex readerLock; // guards the pointer against Abort
     Ref<IRaDataReader> reader;
     std::unique_ptr<IRaMediaParser> parser;

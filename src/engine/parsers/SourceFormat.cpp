@@ -41,14 +41,11 @@ constexpr struct {
 
 SourceFormat sniff(IRaDataReader &reader) {
     std::array<std::uint8_t, 32> start;
-    if (reader.Read(start, endOfLeadingTags(reader)) != std::ssize(start)) {
+    if (reader.Read(start, endOfLeadingTags(reader)) != std::ssize(start))
         return SourceFormat::Unknown;
-    }
-    for (const auto &signature : Signatures) {
-        if (beginsWith(std::span(start).subspan(signature.offset), signature.text)) {
+    for (const auto &signature : Signatures)
+        if (beginsWith(std::span(start).subspan(signature.offset), signature.text))
             return signature.format;
-        }
-    }
     return MpegHeader::decode(start)   ? SourceFormat::Mp3
            : AdtsHeader::decode(start) ? SourceFormat::Aac
                                        : SourceFormat::Unknown;
@@ -61,24 +58,24 @@ std::string upperCase(std::string text) {
     return text;
 }
 
-std::string extensionOf(const std::string &source) {
+std::string extensionOf(std::string_view source) {
     const auto at = source.find_last_of("./\\");
-    if (at == std::string::npos || source[at] != '.') {
+    if (at == std::string::npos || source[at] != '.')
         return {};
-    }
     const auto extension = source.substr(at + 1);
-    return upperCase(extension.substr(0, extension.find(',')));
+    return upperCase(std::string(extension.substr(0, extension.find(','))));
 }
 
 } // namespace
 
 SourceFormat FormatOf(IRaDataReader &reader, const std::string &source) {
     const auto format = sniff(reader);
-    if (format != SourceFormat::Unknown) {
+    if (format != SourceFormat::Unknown)
         return format;
-    }
+    const bool hasQuery = reader.ReaderId() == RaReaderId::Http;
+    const auto name = std::string_view(source).substr(0, hasQuery ? source.find('?') : std::string::npos);
     const auto *const named =
-        std::ranges::find(ByNameAlone, extensionOf(source), [](const auto &row) { return row.extension; });
+        std::ranges::find(ByNameAlone, extensionOf(name), [](const auto &row) { return row.extension; });
     return named == std::end(ByNameAlone) ? SourceFormat::Mp3 : named->format;
 }
 

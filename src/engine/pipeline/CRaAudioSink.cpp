@@ -112,6 +112,11 @@ RaResult CRaAudioSink::SetEndOfStream() {
     return startOutput();
 }
 
+bool CRaAudioSink::HasSound() const {
+    const std::lock_guard guard(lock);
+    return current != queueEnd;
+}
+
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     std::ranges::fill(samples, std::int16_t{0});
     const std::lock_guard guard(lock);

@@ -35,6 +35,7 @@ public:
     [[nodiscard]] RaResult SetEndOfStream();
 
     // Any thread:
+    [[nodiscard]] bool HasSound() const; // that hasn't been heard yet
     [[nodiscard]] engine::MediaTime GetPosition() const { return engine::MediaTime(position); }
     // The frames that play next, always two channels; silence when there are none.
     void GetWave(std::span<std::int16_t> samples) const;

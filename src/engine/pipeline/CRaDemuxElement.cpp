@@ -1,5 +1,6 @@
 #include "engine/pipeline/CRaDemuxElement.h"
 
+#include "engine/core/RRaMsgQueue.h"
 #include "engine/core/Trace.h"
 
 #include <utility>
@@ -32,8 +33,10 @@ RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
     if (result == RaKErrNone && proxy.MediaInfo().streams.empty())
         result = RaKErrNoStream;
     if (result == RaKErrNone) {
-        if (!reader || reader->ReaderId() != proxy.ReaderId()) {
-            Ref<IRaDataReader> fitting = CreateDataReader(proxy.ReaderId(), events);
+        // A file is read at two places in turn, so each gets a reader; a download is one for both.
+        const bool shared = proxy.ReaderId() == RaReaderId::Http;
+        if (shared || !reader || reader->ReaderId() != proxy.ReaderId()) {
+            auto fitting = shared ? proxy.Reader() : CreateDataReader(proxy.ReaderId(), events);
             const std::lock_guard guard(readerLock);
             reader = std::move(fitting);
         }
@@ -47,8 +50,6 @@ RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
         unusableFrames = 0;
         ended = false;
         proxy.StartFrameIndexBuilding();
-    } else {
-        DropDataSource();
     }
     engine::trace("CRaDemuxElement::AddDataSource return: %d", static_cast<int>(result));
     return result;
@@ -62,6 +63,11 @@ void CRaDemuxElement::DropDataSource() {
     if (reader)
         reader->Close();
     proxy.Close();
+    events.Flush(); // what it still had to say concerns nobody any more
+}
+
+RaNetworkError CRaDemuxElement::NetworkError() const {
+    return proxy.Reader() ? proxy.Reader()->NetworkError() : RaNetworkError();
 }
 
 void CRaDemuxElement::Seek(engine::MediaTime time) {
@@ -92,7 +98,8 @@ void CRaDemuxElement::Run() {
     const RaResult result = proxy.GetFrameInfo(nextFrame, frame);
     if (result == RaKErrNone || result == RaKErrEof)
         deliverFrame(frame, result == RaKErrEof);
-    else if (IsNetworkSource() && (result == RaKErrBuffering || result == RaKErrNoData))
+    else if (IsNetworkSource() &&
+             (result == RaKErrBuffering || result == RaKErrNoData || result == RaKErrCancelled))
         SetActiveAfter(networkRetry);
     else
         skipFrame();

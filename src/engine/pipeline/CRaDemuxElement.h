@@ -16,7 +16,8 @@ public:
     CRaDemuxElement(IRaElementObserver &elementObserver, RRaMsgQueue &playerEvents, CRaInputPort &next);
 
     [[nodiscard]] RaResult AddDataSource(const std::string &source);
-    void DropDataSource();
+    [[nodiscard]] RaNetworkError NetworkError() const; // why that failed, if it was the network
+    void DropDataSource();                             // after a failure too
     [[nodiscard]] const RaAudioInfo &MediaType() const { return proxy.MediaInfo().streams.front(); }
     // Goes on with the frame that plays at this time. Beyond the end, nothing more comes.
     void Seek(engine::MediaTime time);
@@ -27,7 +28,8 @@ public:
     [[nodiscard]] std::int64_t Size() const { return size; }
     [[nodiscard]] std::int64_t BufferedSize() const;
     [[nodiscard]] bool IsNetworkSource() const;
-    void Abort() { proxy.Abort(); } // gives up waiting for data
+    void Abort() { proxy.Abort(); } // gives up waiting for data, and adds no source until AllowAgain
+    void AllowAgain() { proxy.AllowAgain(); }
 
 private:
     void Run() override;

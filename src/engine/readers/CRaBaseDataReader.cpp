@@ -16,7 +16,6 @@ void CRaBaseDataReader::Cancel() {
 
 void CRaBaseDataReader::Run() {
     const auto result = Read(requested, requestedOffset);
-    if (observer) {
+    if (observer)
         observer->ReadComplete(result, requested);
-    }
 }

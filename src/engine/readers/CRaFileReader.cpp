@@ -16,13 +16,11 @@ RaResult CRaFileReader::Open(const std::string &path) {
     Close();
     std::error_code error;
     const auto bytes = std::filesystem::file_size(path, error);
-    if (error) {
+    if (error)
         return RaKErrAccessFailed;
-    }
     file.reset(std::fopen(path.c_str(), "rb"));
-    if (!file) {
+    if (!file)
         return RaKErrAccessFailed;
-    }
     std::setvbuf(file.get(), nullptr, _IONBF, 0); // the window does that
     size = static_cast<std::int64_t>(bytes);
     return RaKErrNone;
@@ -36,23 +34,20 @@ void CRaFileReader::Close() {
 }
 
 std::int64_t CRaFileReader::Read(std::span<std::uint8_t> destination, std::int64_t offset) {
-    if (offset < 0 || offset >= size) {
+    if (offset < 0 || offset >= size)
         return static_cast<std::int64_t>(RaKErrOverflow);
-    }
     const auto length =
         static_cast<std::size_t>(std::min<std::int64_t>(std::ssize(destination), size - offset));
-    if (length > WindowBytes) {
+    if (length > WindowBytes)
         return readAt(destination.first(length), offset);
-    }
     if (offset < windowStart ||
         offset + static_cast<std::int64_t>(length) > windowStart + std::ssize(window)) {
         window.resize(WindowBytes);
         const auto loaded = readAt(window, offset);
         window.resize(static_cast<std::size_t>(std::max<std::int64_t>(loaded, 0)));
         windowStart = offset;
-        if (window.empty()) {
+        if (window.empty())
             return static_cast<std::int64_t>(RaKErrNoData);
-        }
     }
     const auto held = std::span(window).subspan(static_cast<std::size_t>(offset - windowStart));
     const auto copied = std::min(length, held.size());
@@ -61,9 +56,8 @@ std::int64_t CRaFileReader::Read(std::span<std::uint8_t> destination, std::int64
 }
 
 std::int64_t CRaFileReader::readAt(std::span<std::uint8_t> destination, std::int64_t offset) {
-    if (std::fseek(file.get(), static_cast<long>(offset), SEEK_SET) != 0) {
+    if (std::fseek(file.get(), static_cast<long>(offset), SEEK_SET) != 0)
         return static_cast<std::int64_t>(RaKErrAccessFailed);
-    }
     const auto bytes = std::fread(destination.data(), 1, destination.size(), file.get());
     return bytes == 0 ? static_cast<std::int64_t>(RaKErrNoData) : static_cast<std::int64_t>(bytes);
 }

@@ -8,13 +8,11 @@ enum class ByteOrder { LowestFirst, HighestFirst };
 template <class Number, ByteOrder order>
 Number readNumber(IRaDataReader &reader, std::int64_t offset) {
     std::array<std::uint8_t, sizeof(Number)> bytes;
-    if (reader.Read(bytes, offset) != static_cast<std::int64_t>(bytes.size())) {
+    if (reader.Read(bytes, offset) != static_cast<std::int64_t>(bytes.size()))
         return 0;
-    }
     std::uint64_t value = 0;
-    for (std::size_t i = 0; i < bytes.size(); ++i) {
+    for (std::size_t i = 0; i < bytes.size(); ++i)
         value = value << 8 | bytes[order == ByteOrder::HighestFirst ? i : bytes.size() - 1 - i];
-    }
     return static_cast<Number>(value);
 }
 } // namespace

@@ -26,10 +26,17 @@ public:
     virtual void OnDnsResolved() = 0;
     virtual void OnConnected() = 0;
     virtual void OnResponseReceived() = 0;
-    virtual void OnBufferingStart() = 0;
+    virtual void OnBufferingStart() = 0; // whenever the song that plays isn't there yet
 
 protected:
     ~IRaHttpConnectionObserver() = default;
+};
+
+// Why a network source could not be opened, or gives no more.
+struct RaNetworkError {
+    RaResult result = RaKErrNone;
+    int detail = 0;          // the answer's HTTP status, or what else went wrong
+    std::string server = {}; // its address in numbers
 };
 
 // The bytes of one source, at any offset. Lives on the play thread, but for Abort.
@@ -39,7 +46,7 @@ public:
     virtual void SetHttpConnectionObserver(IRaHttpConnectionObserver *) {} // before Open
     [[nodiscard]] virtual RaResult Open(const std::string &source) = 0;
     virtual void Close() = 0;
-    virtual void Abort() {} // any thread: a read that waits for data gives up
+    virtual void Abort() {} // any thread: what waits for data gives up, now and until Close
 
     // The number of bytes read, fewer than asked for at the end of the source; a negative RaResult on
     // failure.
@@ -56,7 +63,8 @@ public:
     [[nodiscard]] virtual bool IsBusy() const = 0;
 
     [[nodiscard]] virtual std::int64_t Size() const = 0;
-    [[nodiscard]] virtual std::int64_t BufferedSize() const { return 0; } // downloaded so far; any thread
+    [[nodiscard]] virtual std::int64_t BufferedSize() const { return 0; }    // downloaded so far; any thread
+    [[nodiscard]] virtual RaNetworkError NetworkError() const { return {}; } // until Close
     [[nodiscard]] virtual RaReaderId ReaderId() const = 0;
     virtual void ParseDoneHook() {} // from now on a network reader doesn't wait for data
 

@@ -1,0 +1,178 @@
+#include "engine/http/CRaHttpClient.h"
+
+#include "engine/core/Trace.h"
+#include "engine/http/HostAddress.h"
+
+#include <arpa/inet.h>
+
+using namespace engine;
+
+namespace {
+
+constexpr int MostRedirects = 10;
+constexpr std::size_t LongestHead = 65536;
+
+std::mutex proxyLock; // guards the proxy
+std::optional<HttpProxy> configuredProxy;
+
+std::optional<HttpProxy> proxyServer() {
+    const std::lock_guard guard(proxyLock);
+    return configuredProxy;
+}
+
+bool isRedirect(int status) {
+    return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+}
+
+std::string hostAndPort(const HttpAddress &address) {
+    return address.host + ':' + std::to_string(address.port);
+}
+
+std::string requestFor(const HttpAddress &address, std::int64_t offset) {
+    auto request = "GET " + address.path + " HTTP/1.1\r\nHost: " + hostAndPort(address) + "\r\n";
+    if (offset > 0)
+        request += "Range: bytes=" + std::to_string(offset) + "-\r\n";
+    return request + "Connection: keep-alive\r\n\r\n";
+}
+
+} // namespace
+
+bool SetProxyServerConfig(std::optional<HttpProxy> proxy) {
+    if (proxy && (!ParseUrl(proxy->host + ':' + std::to_string(proxy->port)) ||
+                  proxy->credentials.find_first_of("\r\n") != std::string::npos))
+        return false;
+    const std::lock_guard guard(proxyLock);
+    configuredProxy = std::move(proxy);
+    return true;
+}
+
+RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
+                                const std::function<void(Step)> &reached) {
+    errorDetail = HostNotNumeric;
+    serverAddress.clear();
+    auto address = ParseUrl(url);
+    for (int redirects = 0; address && redirects <= MostRedirects; ++redirects) {
+        std::optional<HttpHead> head;
+        errorDetail = connectServer(*address, reached);
+        if (errorDetail == 0)
+            errorDetail = server->send(requestFor(*address, offset)) ? receiveHead(head) : SendFailed;
+        if (errorDetail != 0)
+            break;
+        reached(&IRaHttpConnectionObserver::OnResponseReceived);
+        errorDetail = head->status();
+        if (isRedirect(head->status())) {
+            address = redirectedFrom(*address, head->header("Location"));
+            continue;
+        }
+        if (head->status() != 200 && head->status() != 206)
+            break;
+        const auto brought = head->part();
+        if (!brought || brought->begin > offset) {
+            errorDetail = BadContentLength;
+            break;
+        }
+        part = *brought;
+        errorDetail = 0;
+        return RaKErrNone;
+    }
+    trace("CRaHttpClient::Connect failed: %d", errorDetail);
+    Disconnect();
+    return IsInterrupted() ? RaKErrCancelled : RaKErrNetwork;
+}
+
+int CRaHttpClient::connectServer(const HttpAddress &address, const std::function<void(Step)> &reached) {
+    Disconnect();
+    const auto proxy = proxyServer();
+    const auto &host = proxy ? proxy->host : address.host;
+    const auto answer = ResolveHostAddress(host, [this] { return IsInterrupted(); });
+    if (answer.error != 0)
+        return answer.error;
+    if (answer.fromNetwork)
+        reached(&IRaHttpConnectionObserver::OnDnsResolved);
+    char numbers[INET_ADDRSTRLEN];
+    serverAddress = ::inet_ntop(AF_INET, &answer.address, numbers, sizeof numbers);
+
+    if (const int error =
+            socket.open(answer.address, proxy ? proxy->port : address.port, httpPatience.connection)) {
+        forgetHostAddress(host);
+        return error == ETIMEDOUT ? ConnectTimedOut : ConnectFailed + error;
+    }
+    server = &socket;
+    if (const int error = proxy ? openTunnel(address, *proxy) : 0)
+        return error;
+    if (address.secure) {
+        if (const auto &secure = secureConnections())
+            secured = secure(socket.socket(), address.host, httpPatience.answer);
+        if (!secured)
+            return NotSecure;
+        server = secured.get();
+    }
+    reached(&IRaHttpConnectionObserver::OnConnected);
+    return 0;
+}
+
+int CRaHttpClient::openTunnel(const HttpAddress &address, const HttpProxy &proxy) {
+    auto request = "CONNECT " + hostAndPort(address) + " HTTP/1.1\r\nHost: " + hostAndPort(address) + "\r\n";
+    if (!proxy.credentials.empty())
+        request += "Proxy-Authorization: Basic " + proxy.credentials + "\r\n";
+    std::optional<HttpHead> head;
+    const int error = server->send(request + "\r\n") ? receiveHead(head) : SendFailed;
+    return error != 0 || head->status() == 200 ? error : head->status();
+}
+
+int CRaHttpClient::receiveHead(std::optional<HttpHead> &head) {
+    constexpr std::string_view End = "\r\n\r\n";
+    const auto deadline = std::chrono::steady_clock::now() + httpPatience.answer;
+    std::string text;
+    std::vector<std::uint8_t> block(4096);
+    do {
+        auto end = text.find(End);
+        while (end == std::string::npos) {
+            const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(
+                deadline - std::chrono::steady_clock::now());
+            if (left.count() <= 0)
+                return AnswerTimedOut;
+            const auto count = server->receive(block, left);
+            if (count <= 0) {
+                return count == static_cast<std::int64_t>(RaKErrHttpTimedOut) ? AnswerTimedOut
+                                                                              : ReceiveFailed;
+            }
+            const auto searchedTo = text.size() - std::min(text.size(), End.size() - 1);
+            text.append(block.begin(), block.begin() + count);
+            end = text.find(End, searchedTo);
+            if (end == std::string::npos && text.size() > LongestHead)
+                return BadAnswer;
+        }
+        end += End.size();
+        head = HttpHead::parse(text.substr(0, end));
+        text.erase(0, end);
+        if (!head)
+            return BadAnswer;
+    } while (head->status() < 200); // only a word in between
+    received.assign(text.begin(), text.end());
+    return 0;
+}
+
+std::int64_t CRaHttpClient::ReadBlock(std::span<std::uint8_t> block) {
+    block = block.first(static_cast<std::size_t>(std::min(std::ssize(block), part.end - part.begin)));
+    if (!server || block.empty())
+        return static_cast<std::int64_t>(RaKErrConnectionClosed);
+    std::int64_t count = 0;
+    if (received.empty()) {
+        count = server->receive(block, httpPatience.nextBytes);
+    } else {
+        count = std::min(std::ssize(block), std::ssize(received));
+        std::copy_n(received.begin(), count, block.begin());
+        received.erase(received.begin(), received.begin() + count);
+    }
+    part.begin += std::max<std::int64_t>(count, 0);
+    return count;
+}
+
+void CRaHttpClient::Disconnect() {
+    server = nullptr;
+    secured.reset();
+    socket.close();
+    received.clear();
+    part.end = part.begin;
+}

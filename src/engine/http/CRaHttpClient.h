@@ -1,0 +1,76 @@
+#pragma once
+
+#include "engine/core/RaResult.h"
+#include "engine/http/HttpAddress.h"
+#include "engine/http/HttpHead.h"
+#include "engine/http/TcpConnection.h"
+#include "engine/readers/IRaDataReader.h"
+
+#include <vector>
+
+// How long a server may keep everybody waiting.
+struct HttpPatience {
+    std::chrono::milliseconds connection = std::chrono::seconds(30);
+    std::chrono::milliseconds answer = std::chrono::seconds(30);
+    std::chrono::milliseconds nextBytes = std::chrono::seconds(20);
+    std::chrono::milliseconds retry = std::chrono::seconds(2); // the second time; twice that the third
+};
+inline HttpPatience httpPatience;
+
+// A server that passes on what is asked of others.
+struct HttpProxy {
+    std::string host;
+    int port = 0;
+    std::string credentials = {}; // as they follow "Basic "; empty when it wants none
+};
+// For all connections from now on. False when the proxy is none that can be asked.
+bool SetProxyServerConfig(std::optional<HttpProxy> proxy);
+
+// Fetches one resource, from any place in it on. Used by one thread; another one may interrupt it.
+class CRaHttpClient {
+public:
+    using Step = void (IRaHttpConnectionObserver::*)(); // that has been reached on the way
+
+    // Ready to read, or RaKErrNetwork, or RaKErrCancelled. The answer may begin before the offset.
+    [[nodiscard]] RaResult Connect(const std::string &url, std::int64_t offset,
+                                   const std::function<void(Step)> &reached);
+    [[nodiscard]] std::int64_t ContentLength() const { return part.total; } // of the whole resource
+    [[nodiscard]] std::int64_t Position() const { return part.begin; }      // of the next byte to be read
+    // As Connection::receive.
+    [[nodiscard]] std::int64_t ReadBlock(std::span<std::uint8_t> block);
+    void Disconnect();
+
+    // Any thread: all of the above gives up until it is allowed again.
+    void Interrupt() { socket.interrupt(); }
+    void AllowAgain() { socket.allow(); }
+    [[nodiscard]] bool IsInterrupted() const { return socket.isInterrupted(); }
+
+    // Why Connect failed: the answer's status, or a number of HttpErrorDetail or HostError.
+    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail; }
+    [[nodiscard]] const std::string &ServerAddress() const { return serverAddress; } // in numbers
+
+private:
+    // Each answers 0 or the detail of what went wrong.
+    [[nodiscard]] int connectServer(const HttpAddress &address, const std::function<void(Step)> &reached);
+    [[nodiscard]] int openTunnel(const HttpAddress &address, const HttpProxy &proxy);
+    [[nodiscard]] int receiveHead(std::optional<engine::HttpHead> &head);
+
+    engine::TcpConnection socket;
+    std::unique_ptr<engine::Connection> secured; // over the socket
+    engine::Connection *server = nullptr;        // one of the two
+    std::vector<std::uint8_t> received;          // of the body, together with the head
+    engine::HttpHead::Part part{};               // still to be read
+    int errorDetail = 0;
+    std::string serverAddress;
+};
+
+enum HttpErrorDetail {
+    ConnectFailed = 600, // and the system's error number
+    ConnectTimedOut = 905,
+    SendFailed = 1000,
+    ReceiveFailed = 1300,
+    AnswerTimedOut = 1556,
+    BadAnswer = 1557,
+    BadContentLength = 1558,
+    NotSecure = 1560, // the server doesn't prove that it is the one asked for
+};

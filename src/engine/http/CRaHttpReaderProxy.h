@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/core/RRaMsgQueue.h"
+#include "engine/http/CRaHttpCacheFile.h"
+#include "engine/http/CRaHttpClient.h"
+
+#include <condition_variable>
+#include <deque>
+#include <thread>
+
+// A song that is read while it is still being downloaded, on a thread of its own, into the cache file. What
+// the download has to tell comes as messages.
+class CRaHttpReaderProxy {
+public:
+    explicit CRaHttpReaderProxy(RRaMsgQueue &playerEvents) : events(playerEvents) {}
+    ~CRaHttpReaderProxy() { Close(); }
+
+    void SetHttpConnectionObserver(IRaHttpConnectionObserver *newObserver) { observer = newObserver; }
+    [[nodiscard]] RaResult Open(const std::string &address); // returns when the song has begun to arrive
+    void Close();
+    void Cancel(); // any thread: Open and Read give up from now on, until it is closed
+
+    // Waits for what isn't there yet while the song is being opened. Later it answers RaKErrBuffering, and
+    // the observer hears of it.
+    [[nodiscard]] std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset);
+    void EndOpenWaitMode() { waits = false; }
+
+    [[nodiscard]] const std::string &Url() const { return url; } // empty when closed
+    [[nodiscard]] std::int64_t Size() const { return size; }
+    [[nodiscard]] std::int64_t BufferedSize() const { return iHttpCacheFile.WrittenSize(); } // any thread
+    [[nodiscard]] RaNetworkError NetworkError() const;
+
+private:
+    // The download's thread:
+    void download();
+    [[nodiscard]] RaResult receive();
+    [[nodiscard]] RaResult keep(std::span<const std::uint8_t> bytes, std::int64_t position);
+    [[nodiscard]] bool reconnect(int &attempts);
+    void noteArrival();
+
+    // With the lock held:
+    void waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard);
+    [[nodiscard]] bool has(std::int64_t end) const {
+        return BufferedSize() >= std::min<std::int64_t>(end, size);
+    }
+
+    RRaMsgQueue &events;
+    IRaHttpConnectionObserver *observer = nullptr;
+    std::string url;
+    bool waits = false;
+    std::thread thread;
+    CRaHttpClient iHttpClient;
+    CRaHttpCacheFile iHttpCacheFile;
+    std::atomic<std::int64_t> size = 0; // 0 until the server has told it
+
+    mutable std::mutex lock; // guards what is below
+    std::condition_variable news;
+    bool downloading = false;
+    std::deque<CRaHttpClient::Step> steps; // that the observer hasn't been told
+    RaNetworkError error;
+    bool startTold = false;
+    bool buffering = false;
+    std::int64_t readEnd = 0; // of what was missing last
+};

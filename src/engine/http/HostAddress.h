@@ -1,0 +1,20 @@
+#pragma once
+
+#include <functional>
+#include <netinet/in.h>
+#include <string>
+
+namespace engine {
+
+struct HostAnswer {
+    int error = 0; // 0, or one of those below
+    in_addr address{};
+    bool fromNetwork = false; // it wasn't known before
+};
+enum HostError { HostErrorOfSystem = 2000, HostNotNumeric = 2016, HostNotAnswered = 2017 };
+
+// Answers are kept for the next time. Whoever waits here can give up.
+[[nodiscard]] HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool()> &givesUp);
+void forgetHostAddress(const std::string &host); // it doesn't answer there
+
+} // namespace engine

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <algorithm>
+#include <charconv>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+// Small things about the text of addresses and headers, whatever the user's language.
+namespace engine {
+
+constexpr bool isDigit(char letter) {
+    return letter >= '0' && letter <= '9';
+}
+
+constexpr char lowerCase(char letter) {
+    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
+}
+
+constexpr bool equalsIgnoringCase(std::string_view one, std::string_view other) {
+    return std::ranges::equal(one, other, {}, lowerCase, lowerCase);
+}
+
+// Nothing unless the text is digits alone, and their number one that can be counted to.
+inline std::optional<std::int64_t> wholeNumber(std::string_view text) {
+    std::int64_t number = 0;
+    const char *const end = text.data() + text.size();
+    const auto [parsedTo, error] = std::from_chars(text.data(), end, number);
+    return text.empty() || !isDigit(text.front()) || error != std::errc() || parsedTo != end
+               ? std::nullopt
+               : std::optional(number);
+}
+
+} // namespace engine

@@ -1,0 +1,250 @@
+#include "../PlayerEvents.h"
+#include "../Speaker.h"
+#include "../TemporaryFile.h"
+#include "engine/core/EngineSettings.h"
+#include "engine/http/CRaHttpClient.h"
+#include "support/LocalServer.h"
+#include "support/TestAudio.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace std::chrono_literals;
+using enum RaPlayerEventCode;
+
+namespace {
+
+std::string songBytes(const std::string &name) {
+    const auto bytes = readFile(testAudioPath(name));
+    return {bytes.begin(), bytes.end()};
+}
+
+class NetworkSong : public testing::Test {
+protected:
+    NetworkSong() {
+        httpPatience = {.retry = 50ms};
+        player->SetCacheFilePath(cache.path());
+    }
+    ~NetworkSong() override {
+        server.release();
+        player = nullptr;
+        httpPatience = {};
+        CacheFilePath::set({});
+    }
+
+    void open(const std::string &address) {
+        speaker.forget();
+        player->SetDataSource(address);
+        while (events.waitFor(PrepareFinished).source != player->SourceNumber())
+            ASSERT_FALSE(HasFailure());
+        player->Play();
+    }
+    std::vector<std::int16_t> soundOf(const std::string &address) {
+        open(address);
+        events.waitFor(PlayCompleted);
+        return speaker.heard();
+    }
+    RaPlayerEvent failureOf(const std::string &address) {
+        player->SetDataSource(address);
+        return events.waitFor(PlayException);
+    }
+    std::string cached() const {
+        const auto bytes = readFile(cache.path());
+        return {bytes.begin(), bytes.end()};
+    }
+
+    const std::string name = "mp3-320-48000.mp3";
+    const std::string song = songBytes(name);
+    const TemporaryFile cache{"1234", {}};
+    LocalServer server;
+    Speaker speaker;
+    PlayerEvents events;
+    Ref<IRaMediaPlayer> player = CreateMediaPlayer(events, speaker.factory());
+};
+
+} // namespace
+
+TEST_F(NetworkSong, soundsWhileItIsFetchedAndIsKept) {
+    for (const auto &kind : {name, std::string("aac-lc-128.aac"), std::string("m4a-lc-160.m4a")}) {
+        SCOPED_TRACE(kind);
+        const auto expected = soundOf(testAudioPath(kind));
+        const auto bytes = songBytes(kind);
+        server.answer("/" + kind, {.body = bytes, .holdAfter = 70'000});
+        open(server.url("/" + kind + "?key=a.b"));
+        if (kind == name) {
+            events.waitFor(BufferingStarted);
+            EXPECT_GT(speaker.heard().size(), 2 * 48000U);
+            EXPECT_EQ(player->Size(), std::ssize(bytes));
+            EXPECT_EQ(player->BufferedSize(), 70'000);
+            server.release();
+            events.waitFor(BufferingDone);
+        }
+        EXPECT_EQ(events.waitFor(CacheCompleted).text, server.url("/" + kind + "?key=a.b"));
+        events.waitFor(PlayCompleted);
+        EXPECT_TRUE(speaker.heard() == expected);
+        EXPECT_TRUE(cached() == bytes);
+        EXPECT_TRUE(soundOf(cache.path()) == expected);
+    }
+    EXPECT_EQ(server.requests().size(), 3U);
+}
+
+TEST_F(NetworkSong, survivesWhatServersDo) {
+    const auto expected = soundOf(testAudioPath(name));
+    httpPatience.nextBytes = 300ms;
+    const auto once = [&](LocalServer::Answer first, LocalServer::Answer then) {
+        return [=, count = std::make_shared<std::atomic<int>>(0)](const LocalServer::Request &) {
+            return (*count)++ == 0 ? first : then;
+        };
+    };
+    const LocalServer::Answer whole{.body = song};
+    const LocalServer::Answer noRanges{.body = song, .ranges = false};
+    const LocalServer::Answer closesEarly{.body = song, .ranges = false, .cutAfter = 60'000};
+    const LocalServer::Answer stalls{.body = song, .holdAfter = 50'000};
+    const struct {
+        const char *what;
+        LocalServer::Handler handler;
+    } servers[] = {
+        {"lower-case headers",
+         once({.body = song, .lowerCase = true, .cutAfter = 5}, {.body = song, .lowerCase = true})},
+        {"closes early", once(closesEarly, whole)},
+        {"closes early, and knows no ranges", once(closesEarly, noRanges)},
+        {"stalls", once(stalls, whole)},
+        {"sends on",
+         [&](const auto &) {
+             return LocalServer::Answer{.status = 302, .headers = {{"location", "/elsewhere"}}};
+         }},
+        {"gives a little at a time",
+         [&](const LocalServer::Request &request) {
+             return LocalServer::Answer{.body = song,
+                                        .cutAfter = request.headers.contains("range") ? 17'000 : 50'000};
+         }},
+    };
+    server.answer("/elsewhere", whole);
+    for (const auto &[what, handler] : servers) {
+        SCOPED_TRACE(what);
+        server.answer("/song", handler);
+        EXPECT_TRUE(soundOf(server.url("/song")) == expected);
+        EXPECT_TRUE(cached() == song);
+    }
+}
+
+TEST_F(NetworkSong, surviveAServerThatDiesAndReturns) {
+    server.answer("/song", {.body = song, .holdAfter = 100'000});
+    open(server.url("/song"));
+    events.waitFor(BufferingStarted);
+    server.stop();
+    std::this_thread::sleep_for(20ms);
+    server.release();
+    server.start();
+    events.waitFor(CacheCompleted);
+    EXPECT_TRUE(cached() == song);
+    events.waitFor(PlayCompleted);
+}
+
+TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
+    // As long as the first one, and even the same up to where it broke off.
+    auto other = song;
+    other[100'000] ^= 1;
+    for (const bool ranges : {true, false}) {
+        server.answer("/song", [&, ranges](const LocalServer::Request &) {
+            const bool first = server.requests().size() % 2 == 1;
+            return LocalServer::Answer{
+                .body = first ? song : other, .ranges = ranges, .cutAfter = first ? 110'000 : song.size()};
+        });
+        open(server.url("/song"));
+        EXPECT_EQ(events.waitFor(PlayException).first, static_cast<std::int64_t>(RaKErrReceiveFailed));
+        for (const auto code : events.codesOf(player->SourceNumber()))
+            EXPECT_NE(code, CacheCompleted);
+        player->Stop();
+    }
+}
+
+TEST_F(NetworkSong, failsWithItsReason) {
+    httpPatience.answer = 300ms;
+    server.answer("/loop", {.status = 301, .headers = {{"Location", "/loop"}}});
+    server.answer("/endless", {.body = song, .length = false});
+    server.answer("/mute", {.silent = true});
+    server.answer("/dead", {.status = 0});
+    server.answer("/short", {.body = song, .cutAfter = 0});
+    server.answer("/flac", {.body = songBytes("flac-5.flac")});
+    const struct {
+        std::string url;
+        RaResult result;
+        int detail;
+    } failures[] = {
+        {server.url("/missing"), RaKErrNetwork, 404},
+        {server.url("/loop"), RaKErrNetwork, 301},
+        {server.url("/endless"), RaKErrNetwork, BadContentLength},
+        {server.url("/mute"), RaKErrNetwork, AnswerTimedOut},
+        {server.url("/dead"), RaKErrNetwork, ReceiveFailed},
+        {server.url("/short"), RaKErrConnectionClosed, 0},
+        {server.url("/flac"), RaKErrNetworkFormat, 0},
+        {LocalServer::refusingUrl(), RaKErrNetwork, ConnectFailed + ECONNREFUSED},
+        {"http://256.1.1.1/", RaKErrNetwork, 2016},
+        {"https://127.0.0.1:" + std::to_string(server.port()) + "/song", RaKErrNetwork, NotSecure},
+    };
+    for (const auto &[url, result, detail] : failures) {
+        const auto event = failureOf(url);
+        EXPECT_EQ(event.first, static_cast<std::int64_t>(result)) << url;
+        EXPECT_EQ(event.second, detail) << url;
+        EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Closed);
+    }
+}
+
+TEST_F(NetworkSong, staysPausedWhateverTheServerDoes) {
+    server.answer("/song", {.body = song, .holdAfter = 100'000});
+    player->SetDataSource(server.url("/song"));
+    events.waitFor(PrepareFinished);
+    player->Play();
+    player->Pause();
+    events.waitFor(PlayPaused);
+    speaker.forget();
+    server.stop();
+    server.release();
+    server.start();
+    events.waitFor(CacheCompleted);
+    EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);
+    EXPECT_TRUE(speaker.heard().empty());
+    player->Resume();
+    events.waitFor(PlayCompleted);
+}
+
+TEST_F(NetworkSong, comesThroughAProxyToo) {
+    server.answer("/song", {.body = song});
+    server.answer("somewhere.example:80", LocalServer::Answer{});
+    EXPECT_FALSE(SetProxyServerConfig(HttpProxy{"127.0.0.1", server.port(), "key\r\nHost: elsewhere"}));
+    ASSERT_TRUE(SetProxyServerConfig(HttpProxy{"127.0.0.1", server.port(), "a2V5"}));
+    (void)soundOf("http://somewhere.example/song");
+    SetProxyServerConfig({});
+    EXPECT_TRUE(cached() == song);
+    const auto requests = server.requests();
+    ASSERT_EQ(requests.size(), 2U);
+    EXPECT_EQ(requests[0].method, "CONNECT");
+    EXPECT_EQ(requests[0].path, "somewhere.example:80");
+    EXPECT_EQ(requests[0].headers.at("proxy-authorization"), "Basic a2V5");
+}
+
+TEST_F(NetworkSong, isStoppedAndReplacedAtAnyMoment) {
+    server.answer("/song", {.body = song});
+    server.answer("/mute", {.silent = true});
+    server.answer("/stuck", {.body = song, .holdAfter = 9'000});
+    server.answer("/half", {.body = song, .holdAfter = 90'000});
+    const std::string songs[] = {server.url("/song"), server.url("/mute"),       server.url("/stuck"),
+                                 server.url("/half"), "http://nowhere.invalid/", testAudioPath(name)};
+    std::mt19937 random(1);
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 300; ++i) {
+        player->SetDataSource(songs[random() % std::size(songs)]);
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 5000));
+        if (random() % 2 == 0)
+            player->Play();
+        if (random() % 3 == 0)
+            player->SetPosition(static_cast<std::int64_t>(random() % 4000));
+        if (random() % 2 == 0)
+            player->Stop();
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s); // nobody waits for a server
+    player->Stop();
+    (void)soundOf(server.url("/song"));
+    EXPECT_TRUE(cached() == song);
+}
