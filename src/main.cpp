@@ -1,6 +1,7 @@
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/settings/RaSetting.h"
+#include "foundation/statistics/collectors/SingleStatCollector.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
@@ -42,6 +43,7 @@ int main(int argc, char **argv) {
     setupStorageDirectories();
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
+    SingleStatCollector::collectIssueForStartup();
 
     const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
     TerminalPlayer terminal;

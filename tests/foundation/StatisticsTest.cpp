@@ -1,10 +1,12 @@
 #include "foundation/statistics/StatisticManager.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/StorageRoots.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/Keychain.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/ManualClock.h"
+#include "platform/core/NotificationCenter.h"
 #include "support/LocalServer.h"
 #include "support/TemporaryHome.h"
 
@@ -134,7 +136,7 @@ TEST_F(Statistics, ReachTheServiceOnceAndStayWhileItRefuses) {
         manager.addEvent(shown("local"));
         manager.addEvent(download(7, 10)); // open: waits for its end
         manager.addEvent(shown("local"));
-        manager.archiveEvents();
+        NotificationCenter::defaultCenter().post({ApplicationNotices::willTerminate});
         EXPECT_FALSE(manager.commitRunning());
     }
     StatisticManager next;

@@ -2,9 +2,11 @@
 
 #include "foundation/statistics/StatisticUploader.h"
 #include "foundation/storage/StorageRoots.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
+#include "platform/core/NotificationCenter.h"
 
 #include <algorithm>
 
@@ -25,6 +27,9 @@ StatisticManager &StatisticManager::sharedManager() {
 
 StatisticManager::StatisticManager() {
     loadEventCollectionFromFile();
+    for (const auto &name : {ApplicationNotices::didEnterBackground, ApplicationNotices::willTerminate})
+        notices_.push_back(NotificationCenter::defaultCenter().observe(
+            name, [this](const Notification &) { archiveEvents(); }));
 }
 
 void StatisticManager::loadEventCollectionFromFile() {

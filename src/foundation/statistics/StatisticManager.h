@@ -3,6 +3,7 @@
 #include "foundation/statistics/StatisticCommitPolicy.h"
 #include "foundation/statistics/StatisticEvent.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/core/Observation.h"
 
 #include <mutex>
 #include <vector>
@@ -17,7 +18,8 @@ public:
     // The event is the manager's from now on. It may set off an upload.
     void addEvent(const StatisticEventPtr &event);
 
-    void archiveEvents(); // before the program goes out of sight or ends
+    // Also when the application goes into the background and when it ends.
+    void archiveEvents();
     bool commitRunning() const;
 
 private:
@@ -36,4 +38,6 @@ private:
     Events posting_;          // handed to the service, which has not answered yet
     StatisticCommitPolicy commitPolicy_;
     bool needArchive_ = false;
+
+    std::vector<Observation> notices_;
 };
