@@ -145,8 +145,8 @@ void DispatchQueue::sync(Work work) const {
 }
 
 void DispatchQueue::after(Milliseconds delay, Work work) const {
-    MainThread::instance().addTimer(delay, Milliseconds(0),
-                                    [queue = *this, work = std::move(work)] { queue.async(work); });
+    MainThread::instance().addTimer(
+        delay, Milliseconds(0), [queue = *this, work = std::move(work)] { queue.async(work); });
 }
 
 void DispatchQueue::suspend() const {

@@ -22,6 +22,11 @@ QVariantMap PropertyList::readDictionary(const QString &path) {
     return read(path).toMap();
 }
 
+QVariantMap PropertyList::readUndamagedEntries(const QString &path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? readableXmlPropertyList(file.readAll()) : QVariantMap();
+}
+
 bool PropertyList::write(const QString &path, const QVariant &value, Format format) {
     const auto bytes = toBytes(value, format);
     return !bytes.isEmpty() && writeAtomically(path, bytes);

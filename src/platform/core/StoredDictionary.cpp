@@ -24,10 +24,12 @@ std::shared_ptr<StoredDictionary> StoredDictionary::shared(const QString &path, 
 StoredDictionary::StoredDictionary(const QString &path, const QVariantMap &initial)
     : path_(path), values_(initial) {
     const auto stored = PropertyList::read(path);
-    if (stored.typeId() == QMetaType::QVariantMap)
+    if (stored.typeId() == QMetaType::QVariantMap) {
         values_ = stored.toMap();
-    else
+    } else {
+        values_.insert(PropertyList::readUndamagedEntries(path));
         setDamagedFileAside(path);
+    }
 }
 
 QVariant StoredDictionary::value(const QString &key) const {

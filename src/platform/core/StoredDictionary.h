@@ -13,8 +13,8 @@ public:
     // The one dictionary of this file, for all who use it; its folder is made when it's missing.
     static std::shared_ptr<StoredDictionary> shared(const QString &path, const QVariantMap &initial = {});
 
-    // Reads the file. Without a readable dictionary there it begins with the given one, and nothing is
-    // written.
+    // Reads the file. Without a dictionary there it begins with the given one, and nothing is written. A
+    // damaged one is put aside, but for the entries that can still be read.
     explicit StoredDictionary(const QString &path, const QVariantMap &initial = {});
 
     QVariant value(const QString &key) const; // invalid when the key is missing

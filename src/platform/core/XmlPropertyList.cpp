@@ -17,6 +17,12 @@ public:
     explicit Reader(const QByteArray &bytes) : xml_(bytes) {}
 
     QVariant read() {
+        const auto result = readable();
+        return xml_.hasError() ? QVariant() : result;
+    }
+
+    // Up to the first damage.
+    QVariant readable() {
         if (!xml_.readNextStartElement())
             return {};
         // Some writers leave the outer element out.
@@ -25,7 +31,7 @@ public:
         const auto result = value(0);
         while (!xml_.atEnd())
             xml_.readNext();
-        return xml_.hasError() ? QVariant() : result;
+        return result;
     }
 
 private:
@@ -69,12 +75,15 @@ private:
     QVariant dictionary(int depth) {
         QVariantMap map;
         while (xml_.readNextStartElement()) {
-            if (xml_.name() != u"key")
-                return damaged();
-            const auto key = xml_.readElementText();
-            if (!xml_.readNextStartElement())
-                return damaged();
-            map.insert(key, value(depth + 1));
+            const bool isKey = xml_.name() == u"key";
+            const auto key = isKey ? xml_.readElementText() : QString();
+            if (!isKey || !xml_.readNextStartElement()) {
+                damaged();
+                break;
+            }
+            const auto member = value(depth + 1);
+            if (!xml_.hasError())
+                map.insert(key, member);
         }
         return map;
     }
@@ -174,7 +183,7 @@ private:
     static QByteArray escaped(const QString &text) {
         QString result;
         result.reserve(text.size());
-        for (const QChar c : text) {
+        for (const QChar c : text)
             if (c == u'&')
                 result += u"&amp;";
             else if (c == u'<')
@@ -185,7 +194,6 @@ private:
                 result += u"&#13;";
             else if ((c >= u' ' || c == u'\n' || c == u'\t') && c < QChar(0xfffe))
                 result += c;
-        }
         return result.toUtf8();
     }
 
@@ -196,6 +204,10 @@ private:
 
 QVariant readXmlPropertyList(const QByteArray &bytes) {
     return Reader(bytes).read();
+}
+
+QVariantMap readableXmlPropertyList(const QByteArray &bytes) {
+    return Reader(bytes).readable().toMap();
 }
 
 QByteArray writeXmlPropertyList(const QVariant &value) {

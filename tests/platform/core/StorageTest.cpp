@@ -50,9 +50,11 @@ TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
     EXPECT_TRUE(first.save());
     EXPECT_EQ(StoredDictionary(path, {{"Lyric", "On"}}).all(), QVariantMap({{"RepeatMode", "2"}}));
 
-    ASSERT_TRUE(writeAtomically(path, contents(path).chopped(20)));
+    first.setValue("Sleep", QVariantMap{{"time", 5}, {"unit", "minutes"}});
+    EXPECT_TRUE(first.save());
+    ASSERT_TRUE(writeAtomically(path, contents(path).chopped(50)));
     StoredDictionary second(path, {{"Lyric", "On"}});
-    EXPECT_EQ(second.all(), QVariantMap({{"Lyric", "On"}}));
+    EXPECT_EQ(second.all(), QVariantMap({{"Lyric", "On"}, {"RepeatMode", "2"}}));
     EXPECT_TRUE(second.save());
     EXPECT_TRUE(contents(path + ".damaged").contains("RepeatMode"));
 
