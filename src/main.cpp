@@ -1,5 +1,6 @@
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/network/NetworkRules.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/collectors/SingleStatCollector.h"
 #include "foundation/storage/SettingsDictionary.h"
@@ -40,6 +41,7 @@ int main(int argc, char **argv) {
         }
     }
     joinFloors();
+    applyNetworkRules();
     setupStorageDirectories();
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
