@@ -1,0 +1,130 @@
+#include "library/upload/HttpConnection.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QTcpSocket>
+#include <QUrl>
+
+namespace library {
+
+namespace {
+
+constexpr int ok = 200;
+constexpr int badRequest = 400;
+constexpr int failed = 500;
+constexpr char plainText[] = "text/plain; charset=UTF-8";
+
+struct ContentType {
+    const char *ending;
+    const char *type;
+};
+constexpr ContentType contentTypes[] = {
+    {".html", "text/html"},     {".htm", "text/html"},
+    {".js", "text/javascript"}, {".css", "text/javascript"},
+    {".jpg", "image/jpeg"},     {".jpeg", "image/jpeg"},
+    {".png", "image/png"},      {".gif", "image/gif"},
+    {".ico", "image/ico"},      {".swf", "application/x-shockwave-flash"}};
+
+} // namespace
+
+HttpConnection::HttpConnection(QTcpSocket &socket, const UploadFolders &folders,
+                               std::atomic<int> &uploadCount)
+    : QObject(&socket), socket_(socket), folders_(folders), uploadCount_(uploadCount) {
+    // A sender that is faster than the disk has to wait.
+    constexpr qint64 mostInMemory = 262144;
+    socket.setReadBufferSize(mostInMemory);
+    connect(&socket, &QTcpSocket::readyRead, this, &HttpConnection::read);
+    connect(&socket, &QTcpSocket::disconnected, &socket, &QObject::deleteLater);
+}
+
+void HttpConnection::endIfSilent() {
+    if (std::exchange(isSilent_, true))
+        socket_.abort();
+}
+
+void HttpConnection::read() {
+    isSilent_ = false;
+    if (!head_)
+        readHead();
+    while (head_ && !isAnswered_ && socket_.bytesAvailable() > 0) {
+        constexpr qint64 block = 65536;
+        readBody(socket_.read(block));
+    }
+    if (head_ && !isAnswered_ && bodySize_ >= head_->contentLength)
+        answerRequest();
+}
+
+void HttpConnection::readHead() {
+    constexpr qsizetype longest = 32768;
+    constexpr QByteArrayView emptyLine = "\r\n\r\n";
+    headText_ += socket_.read(longest);
+    const qsizetype end = headText_.indexOf(emptyLine);
+    if (end < 0 && headText_.size() < longest)
+        return;
+    head_ = RequestHead::parse(headText_.left(end));
+    if (end < 0 || !head_)
+        return answer(badRequest, plainText, "Bad request");
+    if (!head_->boundary.isEmpty())
+        form_.emplace(head_->boundary, static_cast<MultipartReader::Receiver &>(*this));
+    if (head_->waitsForAnswer)
+        socket_.write("HTTP/1.1 100 Continue\r\n\r\n");
+    readBody(headText_.mid(end + emptyLine.size()));
+    headText_.clear();
+}
+
+void HttpConnection::readBody(const QByteArray &bytes) {
+    const qint64 size = std::min<qint64>(bytes.size(), head_->contentLength - bodySize_);
+    bodySize_ += size;
+    if (form_)
+        form_->read(QByteArrayView(bytes).first(size));
+}
+
+void HttpConnection::answerRequest() {
+    if (head_->method == "GET")
+        return sendFile();
+    if (head_->method != "POST")
+        return answer(ok, plainText, "Server Unsurpported operation!");
+    if (file_ && problem_.isEmpty())
+        problem_ = "cut-off"; // the form has no end
+    file_.reset();
+    answer(problem_.isEmpty() ? ok : failed, problem_.isEmpty() ? "text/html" : plainText, problem_);
+}
+
+void HttpConnection::sendFile() {
+    const QString path = QUrl::fromPercentEncoding(head_->path == "/" ? "/index.html" : head_->path);
+    const QString root = QDir::cleanPath(folders_.documentRoot) + u'/';
+    const QString file = QDir::cleanPath(root + path);
+    for (const auto &[ending, type] : contentTypes)
+        if (QFile page(file); file.startsWith(root) && file.endsWith(QLatin1String(ending)) &&
+                              QFileInfo(file).isFile() && page.open(QIODevice::ReadOnly))
+            return answer(ok, type, page.readAll());
+    answer(ok, plainText, "Forbidden Access!!!");
+}
+
+void HttpConnection::answer(int status, const QByteArray &contentType, const QByteArray &body) {
+    isAnswered_ = true;
+    const char *reason = status == ok ? "OK" : status == badRequest ? "Bad Request" : "Internal Server Error";
+    socket_.write(
+        "HTTP/1.0 " + QByteArray::number(status) + ' ' + reason + "\r\nContent-Type: " + contentType +
+        "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\nConnection: close\r\n\r\n" + body);
+    socket_.disconnectFromHost();
+}
+
+void HttpConnection::fileBegins(const QString &name) {
+    file_.emplace(folders_.uploads, name, head_->contentLength - bodySize_);
+    if (file_->problem().isEmpty())
+        ++uploadCount_;
+}
+
+void HttpConnection::fileGoesOn(QByteArrayView bytes) {
+    file_->write(bytes);
+}
+
+void HttpConnection::fileEnds() {
+    file_->finish();
+    if (problem_.isEmpty())
+        problem_ = file_->problem();
+    file_.reset();
+}
+
+} // namespace library

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "library/upload/HttpConnection.h"
+#include "platform/core/Timer.h"
+
+#include <QThread>
+
+class QTcpServer;
+
+// Lets browsers on the same network put files into a folder: it shows them a page and takes what the page
+// sends. It has a thread of its own; the address is Reachability::localAddress() with the port.
+class HttpServer {
+public:
+    ~HttpServer() { stop(); }
+
+    // To be set before the start.
+    void setDocumentRoot(const QString &folder) { folders_.documentRoot = folder; } // what it shows
+    void setUploadFileSavePath(const QString &folder) { folders_.uploads = folder; }
+
+    // False when another program has the port. 0 takes a free one.
+    bool start(quint16 port);
+    void stop(); // uploads that still run are dropped
+
+    [[nodiscard]] quint16 port() const noexcept { return port_; }
+    [[nodiscard]] int uploadCount() const noexcept { return uploadCount_; } // files begun so far
+
+private:
+    void accept();
+
+    library::UploadFolders folders_;
+    quint16 port_ = 0;
+    std::atomic<int> uploadCount_ = 0;
+    QThread thread_;
+    QTcpServer *listener_ = nullptr; // lives on the thread
+    Timer silenceTimer_;
+};

@@ -1,0 +1,38 @@
+#include "library/upload/RequestHead.h"
+
+#include <QList>
+
+namespace library {
+
+std::optional<RequestHead> RequestHead::parse(const QByteArray &text) {
+    const QList<QByteArray> lines = text.split('\n');
+    const QList<QByteArray> request = lines.first().trimmed().split(' ');
+    if (request.size() != 3 || !request[2].startsWith("HTTP/"))
+        return std::nullopt;
+    RequestHead head;
+    head.method = request[0];
+    head.path = request[1].split('?').first();
+    for (const QByteArray &line : lines.sliced(1)) {
+        const qsizetype colon = line.indexOf(':');
+        const QByteArray name = line.left(std::max<qsizetype>(colon, 0)).toLower();
+        const QByteArray value = line.mid(colon + 1).trimmed();
+        if (name == "content-length") {
+            bool isNumber = false;
+            head.contentLength = value.toLongLong(&isNumber);
+            if (!isNumber || head.contentLength < 0)
+                return std::nullopt;
+        } else if (name == "content-type") {
+            constexpr QByteArrayView key = "boundary=";
+            const qsizetype start = value.indexOf(key);
+            if (start >= 0)
+                head.boundary = value.mid(start + key.size()).split(';').first().replace('"', "").trimmed();
+        } else if (name == "transfer-encoding") {
+            return std::nullopt; // a body of unknown length
+        } else if (name == "expect") {
+            head.waitsForAnswer = true;
+        }
+    }
+    return head;
+}
+
+} // namespace library

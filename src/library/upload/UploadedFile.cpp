@@ -1,0 +1,70 @@
+#include "library/upload/UploadedFile.h"
+
+#include "foundation/files/AudioFileType.h"
+#include "platform/core/FileNames.h"
+
+#include <QDir>
+#include <QStorageInfo>
+#include <cerrno>
+#include <cstdio>
+
+namespace library {
+
+namespace {
+
+constexpr char diskFull[] = "disk-full";
+const QString hiddenName = QStringLiteral(".upload-");
+
+QString safeName(const QString &name) {
+    const QString last = name.mid(name.lastIndexOf(u'/') + 1);
+    if (last.isEmpty() || last == u"." || last == u".." || last.contains(QChar::Null))
+        return {};
+    const QString extension = pathExtension(last);
+    return extension.isEmpty() ? fileNameThatFits(last)
+                               : fileNameThatFits(last.chopped(extension.size() + 1), u'.' + extension);
+}
+
+} // namespace
+
+UploadedFile::UploadedFile(const QString &folder, const QString &name, qint64 size)
+    : folder_(folder), name_(safeName(name)), file_(folder + u'/' + hiddenName + QStringLiteral("XXXXXX")) {
+    errno = 0;
+    if (name_.isEmpty())
+        problem_ = "bad-name";
+    else if (QStorageInfo(folder).bytesAvailable() < size)
+        problem_ = diskFull;
+    else if (!file_.open())
+        fail();
+}
+
+void UploadedFile::write(QByteArrayView bytes) {
+    errno = 0;
+    if (problem_.isEmpty() && file_.write(bytes.data(), bytes.size()) != bytes.size())
+        fail();
+}
+
+void UploadedFile::finish() {
+    errno = 0;
+    constexpr auto usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
+    if (!problem_.isEmpty())
+        return;
+    const QByteArray path = QFile::encodeName(folder_ + u'/' + name_);
+    if (file_.flush() && file_.setPermissions(usual) &&
+        std::rename(QFile::encodeName(file_.fileName()).constData(), path.constData()) == 0)
+        file_.setAutoRemove(false);
+    else
+        fail();
+}
+
+void UploadedFile::fail() {
+    problem_ = errno == ENOSPC || errno == EDQUOT ? diskFull : "not-written";
+    file_.remove();
+}
+
+void UploadedFile::removeLeftovers(const QString &folder) {
+    QDir directory(folder);
+    for (const QString &name : directory.entryList({hiddenName + u'*'}, QDir::Files | QDir::Hidden))
+        directory.remove(name);
+}
+
+} // namespace library
