@@ -1,0 +1,138 @@
+#include "library/upload/HttpServer.h"
+#include "support/TaggedSong.h"
+
+#include <QTcpSocket>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+class Upload : public testing::Test {
+protected:
+    Upload() {
+        writeFile(at("www/index.html"), "the page");
+        writeFile(at("www/inner/look.css"), "colours");
+        writeFile(at("www/notes.txt"), "notes");
+        writeFile(at("secret.html"), "secret");
+        QDir().mkpath(at("Documents"));
+        server.setDocumentRoot(at("www"));
+        server.setUploadFileSavePath(at("Documents"));
+        EXPECT_TRUE(server.start(0));
+    }
+
+    QString at(const char *name) const { return home.filePath(QString::fromUtf8(name)); }
+    QByteArray contents(const char *name) const {
+        QFile file(at(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("nothing");
+    }
+    QStringList uploads() const {
+        return QDir(at("Documents")).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    }
+
+    // The answer's status and body.
+    QByteArray ask(const QByteArray &request) const {
+        QTcpSocket socket;
+        socket.connectToHost(QHostAddress::LocalHost, server.port());
+        EXPECT_TRUE(socket.waitForConnected());
+        socket.write(request);
+        while (socket.waitForReadyRead()) {
+        }
+        const QByteArray answer = socket.readAll();
+        return answer.mid(9, 4) + answer.mid(answer.indexOf("\r\n\r\n") + 4);
+    }
+    static QByteArray post(const QByteArray &body) {
+        return "POST / HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=\"-xy\"\r\nContent-Length: " +
+               QByteArray::number(body.size()) + "\r\n\r\n" + body;
+    }
+    static QByteArray part(const QByteArray &fileName, const QByteArray &file) {
+        return "---xy\r\nContent-Disposition: form-data; name=\"f\"; filename=" + fileName +
+               "\r\nContent-Type: audio/mpeg\r\n\r\n" + file + "\r\n";
+    }
+
+    QTemporaryDir home;
+    HttpServer server;
+};
+
+TEST_F(Upload, ShowsThePageAndNothingElse) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"/", "200 the page"},
+        {"/index.html?x=/../1", "200 the page"},
+        {"/inner/look.css", "200 colours"},
+        {"/notes.txt", "200 Forbidden Access!!!"},
+        {"/inner", "200 Forbidden Access!!!"},
+        {"/../secret.html", "200 Forbidden Access!!!"},
+        {"/%2e%2e/secret.html", "200 Forbidden Access!!!"}};
+    for (const auto &[path, answer] : cases)
+        EXPECT_EQ(ask("GET " + QByteArray(path) + " HTTP/1.1\r\n\r\n"), answer) << path;
+    EXPECT_EQ(ask("DELETE / HTTP/1.1\r\n\r\n"), "200 Server Unsurpported operation!");
+    EXPECT_EQ(ask("POST / HTTP/1.1\r\nContent-Length: -5\r\n\r\n"), "400 Bad request");
+    EXPECT_EQ(ask("POST / HTTP/1.1\r\nContent-Length: 3\r\n\r\nabc"), "200 ");
+    EXPECT_TRUE(uploads().isEmpty());
+}
+
+TEST_F(Upload, KeepsNamesInsideTheFolder) {
+    const std::pair<QByteArray, const char *> cases[] = {
+        {"\"It's 100%_.mp3\"", "It's 100%_.mp3"},      {"plain.mp3", "plain.mp3"},
+        {R"("say \"a\\b\".mp3")", R"(say "a\b".mp3)"}, {"\"%22x%22.mp3\"; size=3", "\"x\".mp3"},
+        {"\"../../七里香.mp3\"", "七里香.mp3"},        {"\"/etc/passwd\"", "passwd"}};
+    QStringList names;
+    for (const auto &[sent, kept] : cases) {
+        EXPECT_EQ(ask(post(part(sent, "song") + "---xy--\r\n")), "200 ") << sent.constData();
+        names.append(QString::fromUtf8(kept));
+        EXPECT_TRUE(uploads().contains(names.last())) << kept;
+    }
+    for (const char *sent : {"\"..\"", "\"a/\"", "\"../\""})
+        EXPECT_EQ(ask(post(part(sent, "song") + "---xy--\r\n")), "500 bad-name") << sent;
+    EXPECT_EQ(uploads().size(), names.size());
+    EXPECT_EQ(server.uploadCount(), names.size());
+}
+
+TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {
+    writeFile(at("Documents/a.mp3"), "old");
+    const QByteArray whole = post(part("\"a.mp3\"", "new song") + "---xy--\r\n");
+    {
+        QTcpSocket socket;
+        socket.connectToHost(QHostAddress::LocalHost, server.port());
+        ASSERT_TRUE(socket.waitForConnected());
+        socket.write(whole.chopped(20));
+        while (uploads().size() < 2 && socket.waitForBytesWritten(10)) {
+        }
+    }
+    server.stop();
+    EXPECT_EQ(uploads(), QStringList(QStringLiteral("a.mp3")));
+    EXPECT_EQ(contents("Documents/a.mp3"), "old");
+
+    ASSERT_TRUE(server.start(0));
+    EXPECT_EQ(ask(post(part("\"a.mp3\"", "a form without its end"))), "500 cut-off");
+    EXPECT_EQ(contents("Documents/a.mp3"), "old");
+    EXPECT_EQ(ask(whole), "200 ");
+    EXPECT_EQ(contents("Documents/a.mp3"), "new song");
+
+    QDir().mkpath(at("Documents/b.mp3"));
+    EXPECT_EQ(ask(post(part("\"b.mp3\"", "song") + "---xy--\r\n")), "500 not-written");
+    EXPECT_EQ(uploads().size(), 2);
+}
+
+// Whatever the pieces are in which it comes.
+TEST(MultipartForm, GivesItsFilesAsTheyWere) {
+    struct Files final : library::MultipartReader::Receiver {
+        void fileBegins(const QString &name) override { text += '[' + name.toUtf8() + ':'; }
+        void fileGoesOn(QByteArrayView bytes) override { text.append(bytes); }
+        void fileEnds() override { text += ']'; }
+        QByteArray text;
+    };
+    const QByteArray form =
+        "--b\r\nContent-Disposition: form-data; name=\"x\"\r\n\r\nfield\r\n"
+        "--b\r\ncontent-disposition: form-data; filename=\"1\"\r\n\r\n\r\n--a\r\n--\r\n\r\n"
+        "--b\r\nContent-Disposition: form-data; filename=\"2\"\r\n\r\n\r\n"
+        "--b--\r\nContent-Disposition: form-data; filename=\"3\"\r\n\r\nafter the end";
+    for (qsizetype size = 1; size <= form.size(); ++size) {
+        Files files;
+        library::MultipartReader reader("b", files);
+        for (qsizetype at = 0; at < form.size(); at += size)
+            reader.read(QByteArrayView(form).sliced(at, std::min(size, form.size() - at)));
+        ASSERT_EQ(files.text, "[1:\r\n--a\r\n--\r\n][2:]") << size;
+    }
+}
+
+} // namespace
