@@ -26,7 +26,7 @@ endfunction()
 # orvan_tests(folder USES libraries... [APPLICATION] [OUTSIDE_INPUT] [THREADS]): tests/<folder>/*.cpp as one
 # program. APPLICATION: inside a Qt application, which the network and the desktop want.
 # OUTSIDE_INPUT: runs under the address and undefined-behaviour sanitizers too; THREADS: under the thread
-# sanitizer. Each Fuzz*.cpp becomes a program of its own, which ./test runs briefly over the folder's samples or
+# sanitizer. Each Fuzz*.cpp becomes a program of its own, which ./test runs briefly over the samples beside it or
 # over tests/audio.
 function(orvan_tests folder)
     cmake_parse_arguments(ARG "APPLICATION;OUTSIDE_INPUT;THREADS" "" "USES" ${ARGN})
@@ -60,10 +60,12 @@ function(orvan_tests folder)
     if(ORVAN_SANITIZE MATCHES "thread")
         return()
     endif()
-    if(NOT EXISTS ${samples})
-        set(samples ${CMAKE_SOURCE_DIR}/tests/audio)
-    endif()
     foreach(source ${fuzzers})
+        get_filename_component(samples ${source} DIRECTORY)
+        string(APPEND samples /samples)
+        if(NOT EXISTS ${samples})
+            set(samples ${CMAKE_SOURCE_DIR}/tests/audio)
+        endif()
         get_filename_component(fuzzer ${source} NAME_WE)
         set(fuzzer ${name}_${fuzzer})
         add_executable(${fuzzer} ${source})

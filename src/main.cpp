@@ -9,6 +9,7 @@
 #include "platform/core/Home.h"
 #include "platform/core/Values.h"
 #include "platform/desktop/ScreenLock.h"
+#include "platform/tls/SecureConnection.h"
 #include "playback/desktop/DesktopControls.h"
 #include "terminal/TerminalPlayer.h"
 
@@ -19,6 +20,7 @@ namespace {
 
 // What the lower floors ask for and only the upper ones know.
 void joinFloors() {
+    engine::secureConnections() = openSecureConnection;
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
         return watchScreenLock([tell](bool isLocked) { tell(DeviceFacts::ScreenEvent::Locked, isLocked); });
     };
