@@ -1,4 +1,7 @@
 #include "LibraryFixture.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/RunLoop.h"
+#include "support/TaggedSong.h"
 
 #include <QProcess>
 #include <cstdio>
@@ -22,7 +25,18 @@ void writeUntilKilled(ListManager &manager) {
     }
 }
 
-class Killed : public LibraryFixture {};
+class Killed : public LibraryFixture {
+protected:
+    // The running test once more, in another process on the same home.
+    void startAgain(QProcess &process) const {
+        const auto *test = testing::UnitTest::GetInstance()->current_test_info();
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(QLatin1String(writerMark), home.path());
+        process.setProcessEnvironment(environment);
+        process.start(QStringLiteral("/proc/self/exe"),
+                      {QStringLiteral("--gtest_filter=Killed.") + QLatin1String(test->name())});
+    }
+};
 
 TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
     if (qEnvironmentVariableIsSet(writerMark)) {
@@ -32,10 +46,7 @@ TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
     QStringList taken;
     for (const int untilKilled : {1, 13, 2, 40, 7}) {
         QProcess writer;
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(QLatin1String(writerMark), home.path());
-        writer.setProcessEnvironment(environment);
-        writer.start(QStringLiteral("/proc/self/exe"), {QStringLiteral("--gtest_filter=Killed.*")});
+        startAgain(writer);
         for (int count = 0; count < untilKilled;) {
             ASSERT_TRUE(writer.canReadLine() || writer.waitForReadyRead());
             while (writer.canReadLine())
@@ -53,6 +64,44 @@ TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
         for (const QString &title : taken)
             EXPECT_TRUE(kept.contains(title)) << title.toStdString();
     }
+}
+
+TEST_F(Killed, InTheMiddleOfAPassTheLibraryGoesOnFromThere) {
+    const auto pass = [] {
+        auto &synchronization = SongsSynchronizationManager::sharedSynchronizedManager();
+        EXPECT_TRUE(RunLoop::runUntil([&] { return synchronization.isSynchronizationFinished(); }));
+        SongsSynchronizationManager::releasesharedInstance();
+    };
+    if (qEnvironmentVariableIsSet(writerMark)) {
+        Home::setPath(qEnvironmentVariable(writerMark));
+        return pass();
+    }
+    constexpr int count = 1000;
+    for (int number = 0; number < count; ++number)
+        writeSong(Home::documents() + QStringLiteral("/%1.mp3").arg(number), {QString::number(number)});
+
+    int favorites = 0;
+    for (int known = 0; known < count;) {
+        QProcess synchronizing;
+        startAgain(synchronizing);
+        int found = 0;
+        while ((found = manager.localSongsCount()) <= known && !synchronizing.waitForFinished(1)) {
+        }
+        synchronizing.kill();
+        synchronizing.waitForFinished();
+        ASSERT_GT(found, known);
+        known = found;
+
+        ASSERT_TRUE(ListManager().ensureDBExecutable()); // as the next start
+        const MediaItemPtr song =
+            manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection().at(favorites);
+        ASSERT_TRUE(manager.addMediaItem({song}, permanent(PermanentList::Favorite)));
+        EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, ++favorites);
+    }
+    pass();
+    EXPECT_EQ(allTitles().size(), count);
+    EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, favorites);
+    EXPECT_GT(favorites, 1);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "library/LibraryServices.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ManualClock.h"
+#include "platform/core/NotificationCenter.h"
 #include "support/TaggedSong.h"
 
 #include <gmock/gmock.h>
@@ -16,7 +17,8 @@ protected:
 
     static SongsSynchronizationManager &start() {
         auto &synchronization = SongsSynchronizationManager::sharedSynchronizedManager();
-        EXPECT_TRUE(RunLoop::runUntil([&] { return synchronization.isSynchronizationFinished(); }));
+        EXPECT_TRUE(RunLoop::runUntil([&] { return synchronization.isSynchronizationFinished(); }) &&
+                    RunLoop::settle());
         return synchronization;
     }
     static void end() { SongsSynchronizationManager::releasesharedInstance(); }
@@ -30,14 +32,15 @@ protected:
         writeSong(at(name), {title, QStringLiteral("Anna"), QStringLiteral("First")});
     }
     // Each with its artist, its beginning and its length.
-    QStringList songs() const {
-        QStringList all;
+    std::vector<std::string> songs() const {
+        std::vector<std::string> all;
         for (const MediaItemPtr &item :
              manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
-            all.append(QStringLiteral("%1|%2|%3|%4")
-                           .arg(item->title(), item->artist())
-                           .arg(item->beginPos())
-                           .arg(item->duration()));
+            all.push_back(QStringLiteral("%1|%2|%3|%4")
+                              .arg(item->title(), item->artist())
+                              .arg(item->beginPos())
+                              .arg(item->duration())
+                              .toStdString());
         return all;
     }
     // The paths of all songs below Documents.
@@ -77,10 +80,8 @@ TEST_F(Synchronization, FindsEachSongOnce) {
     QFile::link(disk.path(), at(QStringLiteral("Disk")));
 
     start();
-    EXPECT_THAT(songs(), UnorderedElementsAre(
-                             QStringLiteral("Chanson d'été|Anna|0|4"), QStringLiteral("七里香|Anna|0|4"),
-                             QStringLiteral("没有标签||0|6"), QStringLiteral("empty||0|0"),
-                             QStringLiteral("damaged||0|0"), QStringLiteral("Elsewhere||0|4")));
+    EXPECT_THAT(songs(), UnorderedElementsAre("Chanson d'été|Anna|0|4", "七里香|Anna|0|4", "没有标签||0|6",
+                                              "empty||0|0", "damaged||0|0", "Elsewhere||0|4"));
     restart();
     EXPECT_EQ(songs().size(), 6);
 }
@@ -150,7 +151,7 @@ TEST_F(Synchronization, WaitsUntilAFileIsWhole) {
     }
     copy.close();
     EXPECT_TRUE(becomes({QStringLiteral("copy.mp3")}));
-    EXPECT_THAT(songs(), UnorderedElementsAre(QStringLiteral("copy||0|4")));
+    EXPECT_THAT(songs(), UnorderedElementsAre("copy||0|4"));
 }
 
 TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
@@ -166,6 +167,72 @@ TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
     QFile::remove(at(QStringLiteral("b.mp3")));
     restart();
     EXPECT_EQ(allTitles(), QStringList(QStringLiteral("There")));
+}
+
+TEST_F(Synchronization, ReadsNothingTwice) {
+    song(QStringLiteral("a.mp3"), QStringLiteral("As it was"));
+    writeFile(at(QStringLiteral("album.mp3")), testSound());
+    writeFile(at(QStringLiteral("album.cue")), "FILE x.mp3 MP3\nTITLE Part\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
+    start();
+    QFile file(at(QStringLiteral("a.mp3")));
+    const QDateTime time = QFileInfo(file).lastModified();
+    song(QStringLiteral("a.mp3"), QStringLiteral("As it is."));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime));
+    int announced = 0;
+    const auto observation = NotificationCenter::defaultCenter().observe(
+        KNotificationListNotify, [&](const Notification &) { ++announced; });
+    restart();
+    EXPECT_TRUE(allTitles().contains(QStringLiteral("As it was")));
+    EXPECT_EQ(announced, 0);
+
+    song(QStringLiteral("b.mp3"), QStringLiteral("New"));
+    restart();
+    EXPECT_EQ(announced, 1);
+}
+
+TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
+    const QString sheet = QStringLiteral("PERFORMER \"周杰伦\"\nFILE \"CDImage.mp3\" MP3\n"
+                                         "TRACK 01 AUDIO\nTITLE \"七里香\"\nINDEX 01 00:00:00\n"
+                                         "TRACK 02 AUDIO\nTITLE \"晴天\"\nINDEX 01 00:01:00\n");
+    const QByteArray gb18030 = "\xc6\xdf\xc0\xef\xcf\xe3";
+    for (const char *name : {"专辑", "old", "other"})
+        writeFile(at(QString::fromUtf8(name) + QStringLiteral(".mp3")), testSound());
+    writeFile(at(QStringLiteral("专辑.cue")), sheet.toUtf8());
+    writeFile(at(QStringLiteral("old.CUE")), "FILE a.mp3 MP3\nTITLE \"" + gb18030 + "\"\nINDEX 1 0:0:0");
+    writeFile(at(QStringLiteral("other.cue")), "FILE a.wav WAVE\nTITLE Lost\nINDEX 1 0:0:0");
+    start();
+    EXPECT_THAT(songs(),
+                UnorderedElementsAre("七里香|周杰伦|0|1", "晴天|周杰伦|1|3", "七里香||0|4", "other||0|4"));
+    QFile converted(at(QStringLiteral("old.CUE")));
+    ASSERT_TRUE(converted.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(converted.readAll().contains("七里香"));
+
+    QFile edited(at(QStringLiteral("专辑.cue")));
+    ASSERT_TRUE(edited.open(QIODevice::ReadWrite) && edited.resize(sheet.toUtf8().indexOf("TRACK 02")));
+    edited.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime);
+    edited.close();
+    QFile::remove(at(QStringLiteral("old.CUE")));
+    restart();
+    EXPECT_THAT(songs(), UnorderedElementsAre("七里香|周杰伦|0|4", "old||0|4", "other||0|4"));
+}
+
+TEST_F(Synchronization, TakesFinishedDownloads) {
+    const auto before = std::exchange(libraryServices().favListWithOnlineSong, [&](int id) {
+        return id == 123 ? permanent(PermanentList::Favorite) : nullptr;
+    });
+    auto &synchronization = start();
+    const QDateTime begun = RunLoop::date().addDays(-1);
+    for (const int id : {123, 124}) {
+        const QString name = QStringLiteral("Download/%1_x%1.mp3").arg(id);
+        writeFile(at(name), testSound());
+        EXPECT_TRUE(synchronization.scanSongWithFilePath(at(name), begun, id));
+    }
+    EXPECT_FALSE(synchronization.scanSongWithFilePath(at(QStringLiteral("a.ogg")), begun, 1));
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList(QStringLiteral("x123")));
+    EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 2);
+    restart();
+    EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 2);
+    libraryServices().favListWithOnlineSong = before;
 }
 
 } // namespace

@@ -1,0 +1,168 @@
+#include "library/LibraryServices.h"
+#include "library/cue/CueSheetParser.h"
+#include "library/records/ConcreteMediaItem.h"
+#include "library/tags/EmbeddedPicture.h"
+#include "library/tags/LegacyText.h"
+#include "library/tags/SongTags.h"
+#include "platform/core/TextEncoding.h"
+#include "support/TaggedSong.h"
+#include "support/TemporaryHome.h"
+
+#include <gmock/gmock.h>
+#include <taglib/apetag.h>
+#include <taglib/id3v1tag.h>
+
+namespace {
+
+using library::SongTags;
+
+QString textOf(const char *utf8) {
+    return QString::fromUtf8(utf8);
+}
+
+TEST(SongTags, TellTheSoundOfEachFormat) {
+    struct Case {
+        const char *file;
+        int length, bitrate, sampleRate, channels;
+    };
+    const Case cases[] = {
+        {"aac-lc-128.aac", 6, 128, 44100, 2},  {"aac-lc-64-mono.aac", 6, 64, 44100, 1},
+        {"aac-he-48.aac", 6, 49, 44100, 2},    {"mp3-vbr-crc.mp3", 6, 134, 44100, 2},
+        {"mp3-56-mpeg2.mp3", 4, 56, 22050, 2}, {"m4a-lc-160.m4a", 6, 161, 44100, 2},
+        {"alac-mono.m4a", 6, 348, 44100, 1},   {"flac-24bit.flac", 3, 862, 44100, 2},
+        {"ape-c2.ape", 6, 481, 44100, 2},      {"music-48000-stereo.wav", 4, 1536, 48000, 2},
+    };
+    for (const auto &[file, length, bitrate, sampleRate, channels] : cases) {
+        const library::SoundProperties sound =
+            SongTags::read(QString::fromStdString(testAudioPath(file))).sound;
+        EXPECT_EQ(sound.length, length) << file;
+        EXPECT_NEAR(sound.bitrate, bitrate, 1) << file;
+        EXPECT_EQ(sound.sampleRate, sampleRate) << file;
+        EXPECT_EQ(sound.channels, channels) << file;
+    }
+}
+
+class Tagged : public testing::Test {
+protected:
+    TemporaryHome home;
+    const QString path = Home::documents() + QStringLiteral("/9_x.mp3");
+};
+
+TEST_F(Tagged, FilesAreKnownByTheirContents) {
+    writeFile(path, testSound("m4a-lc-160.m4a"));
+    const SongTags tags = SongTags::read(path);
+    EXPECT_EQ(tags.title, QStringLiteral("Amber Road"));
+    EXPECT_EQ(tags.artist, QStringLiteral("Test Tone Trio"));
+    EXPECT_EQ(tags.track, 3);
+    EXPECT_EQ(tags.year, 2014);
+}
+
+// The tags at the end of an MP3 file only help out.
+TEST_F(Tagged, SongsAreNamedByTheBestTag) {
+    const auto write = [&](const char *album, const char *shortAlbum) {
+        TagLib::ID3v1::Tag shortTag;
+        shortTag.setTitle("Short title");
+        shortTag.setAlbum(shortAlbum);
+        shortTag.setYear(1999);
+        TagLib::APE::Tag ape;
+        ape.setAlbum("Album of the third tag");
+        writeSong(path, {QStringLiteral("Title"), QStringLiteral("Artist"), textOf(album)});
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::Append));
+        for (const TagLib::ByteVector &tag : {ape.render(), shortTag.render()})
+            file.write(tag.data(), qint64(tag.size()));
+    };
+    write("Album", "Short album");
+    EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Album"));
+    EXPECT_EQ(SongTags::read(path).year, 0);
+    write("", "Short album");
+    EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Short album"));
+    EXPECT_EQ(SongTags::read(path).title, QStringLiteral("Title"));
+    EXPECT_EQ(SongTags::read(path).year, 1999);
+    write("", "");
+    EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Album of the third tag"));
+}
+
+TEST(LegacyText, IsReadAsWhatItMostLikelyIs) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"Plain", "Plain"},
+        {"周杰伦", "周杰伦"},
+        {"\xd6\xdc\xbd\xdc\xc2\xd7", "周杰伦"},
+        {"\xc6\xdf\xc0\xef\xcf\xe3 (Live)", "七里香 (Live)"},
+        {"\xc6\xdf", "七"},
+        {"Bj\xf6rk", "Björk"},
+        {"cr\xe9\xe9"
+         "e",
+         "créée"},
+        {"l'\xe9t\xe9 \xe0", "l'été à"}};
+    for (const auto &[bytes, text] : cases)
+        EXPECT_EQ(library::legacyText(bytes), textOf(text));
+}
+
+TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
+    using Record = ConcreteMediaItem;
+    writeFile(path, testSound());
+    const auto named = Record::concreteMediaItemWithFilePath(path, {}, 0, true);
+    EXPECT_EQ(named->title(), QStringLiteral("x"));
+    EXPECT_EQ(named->persistentID(), 9);
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {}, 5)->title(), QStringLiteral("x"));
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {})->title(), QStringLiteral("9_x"));
+    writeSong(path, {QStringLiteral("Song")});
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {}, 0, true)->title(), QStringLiteral("Song"));
+
+    const std::pair<const char *, std::pair<const char *, int>> names[] = {
+        {"/a/4711_Hello World.mp3", {"Hello World", 4711}},
+        {"0_abc.mp3", {"0_abc", 0}},
+        {"12a_b.mp3", {"12a_b", 0}},
+        {"12_.mp3", {"12_", 0}}};
+    for (const auto &[file, expected] : names) {
+        const auto [title, id] = Record::titleAndPersistentIdFromFilePath(textOf(file));
+        EXPECT_EQ(title, textOf(expected.first));
+        EXPECT_EQ(id, expected.second);
+    }
+    const QString cached = home.path(QStringLiteral("Library/ORVAN/User/WebCache/7_y.mp3"));
+    writeFile(cached, testSound());
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(cached, {})->locationType(),
+              LocationType::CachedRelative);
+    EXPECT_EQ(Record::concreteMediaItemOfAbsoulteUrlWithPath(cached)->locationType(),
+              LocationType::CachedAbsolute);
+    EXPECT_FALSE(Record::concreteMediaItemWithFilePath(home.path(QStringLiteral("none.mp3")), {}));
+}
+
+struct CueSong {
+    const char *title;
+    const char *performer;
+    int seconds;
+    int duration;
+};
+
+TEST_F(Tagged, CueSheetsListTheSongsOfAFile) {
+    const std::pair<const char *, std::vector<CueSong>> cases[] = {
+        {"PERFORMER A\nTITLE Album\nFILE \"x y.wav\" WAVE\r\n  TRACK 01 AUDIO\r\n    title \"One\"\n INDEX "
+         "01 00:00:00\n"
+         "TRACK 02 AUDIO\n TITLE \"Two\"\n INDEX 00 03:58:40\n INDEX 01 04:00:00",
+         {{"One", "A", 0, 238}, {"Two", "A", 240, 0}}},
+        {"TITLE My Song\nTRACK 1 AUDIO\nINDEX 01 05:30:74\nTRACK 2 AUDIO\nINDEX 01 06:00:00",
+         {{"My", "", 330, 30}, {"My", "", 360, 0}}},
+        {"TRACK 1 AUDIO\nTITLE \"a\"\nINDEX 01 5:30\nINDEX 01 00:01:00\nTRACK 2 AUDIO\nTITLE \"b\nINDEX 1 "
+         "00:02:00",
+         {{"", "", 2, 0}}},
+        {"INDEX 01 99999999999:00:00\nINDEX\nFILE\nTITLE\n\"\nREM x\n", {}},
+    };
+    for (const auto &[sheet, expected] : cases) {
+        writeFile(path, sheet);
+        CueSheetParser parser;
+        ASSERT_TRUE(parser.parse(path));
+        ASSERT_EQ(size_t(parser.songs().size()), expected.size()) << sheet;
+        for (size_t index = 0; index < expected.size(); ++index) {
+            const CueSheetSong &song = parser.songs()[qsizetype(index)];
+            EXPECT_EQ(song.title, textOf(expected[index].title));
+            EXPECT_EQ(song.performer, textOf(expected[index].performer));
+            EXPECT_EQ(song.seconds, expected[index].seconds);
+            EXPECT_EQ(song.duration, expected[index].duration);
+        }
+    }
+    EXPECT_FALSE(CueSheetParser().parse(path + u'x'));
+}
+
+} // namespace
