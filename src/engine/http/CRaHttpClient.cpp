@@ -3,6 +3,7 @@
 #include "engine/core/Trace.h"
 #include "engine/http/HostAddress.h"
 
+#include <algorithm>
 #include <arpa/inet.h>
 
 using namespace engine;
@@ -28,11 +29,20 @@ std::string hostAndPort(const HttpAddress &address) {
     return address.host + ':' + std::to_string(address.port);
 }
 
-std::string requestFor(const HttpAddress &address, std::int64_t offset) {
+// The whole comes instead of a part when the server has another version by now.
+std::string requestFor(const HttpAddress &address, std::int64_t offset, const std::string &version) {
     auto request = "GET " + address.path + " HTTP/1.1\r\nHost: " + hostAndPort(address) + "\r\n";
     if (offset > 0)
         request += "Range: bytes=" + std::to_string(offset) + "-\r\n";
+    request += version.empty() ? "" : "If-Range: " + version + "\r\n";
     return request + "Connection: keep-alive\r\n\r\n";
+}
+
+// As the server names it; empty when it has no name fit for a request.
+std::string versionOf(const HttpHead &head) {
+    const auto tag = head.header("ETag");
+    const bool usable = tag.starts_with('"') && std::ranges::all_of(tag, [](char c) { return c >= ' '; });
+    return std::string(usable ? tag : "");
 }
 
 } // namespace
@@ -55,7 +65,8 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
         std::optional<HttpHead> head;
         errorDetail = connectServer(*address, reached);
         if (errorDetail == 0)
-            errorDetail = server->send(requestFor(*address, offset)) ? receiveHead(head) : SendFailed;
+            errorDetail =
+                server->send(requestFor(*address, offset, version)) ? receiveHead(head) : SendFailed;
         if (errorDetail != 0)
             break;
         reached(&IRaHttpConnectionObserver::OnResponseReceived);
@@ -72,6 +83,8 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
             break;
         }
         part = *brought;
+        if (offset == 0)
+            version = versionOf(*head);
         errorDetail = 0;
         return RaKErrNone;
     }

@@ -60,6 +60,7 @@ private:
     engine::Connection *server = nullptr;        // one of the two
     std::vector<std::uint8_t> received;          // of the body, together with the head
     engine::HttpHead::Part part{};               // still to be read
+    std::string version;                         // of the resource, when it was begun
     int errorDetail = 0;
     std::string serverAddress;
 };

@@ -1,6 +1,6 @@
 #include "engine/http/HttpAddress.h"
 
-#include "engine/http/HttpText.h"
+#include "engine/core/AsciiText.h"
 
 #include <algorithm>
 

@@ -1,11 +1,12 @@
 #include "engine/http/HttpHead.h"
 
-#include "engine/http/HttpText.h"
+#include "engine/core/AsciiText.h"
 
 namespace engine {
 namespace {
 
 constexpr std::string_view LineEnd = "\r\n";
+constexpr std::int64_t MostBytes = INT32_MAX; // no song is larger, but for one that shall fill the disk
 
 std::string_view trimmed(std::string_view text) {
     const auto isSpace = [](char letter) { return letter == ' ' || letter == '\t'; };
@@ -50,14 +51,16 @@ std::optional<HttpHead::Part> HttpHead::part() const {
         return std::nullopt; // the body isn't the plain bytes
     if (status() != 206) {
         const auto length = wholeNumber(header("Content-Length"));
-        return length && *length > 0 ? std::optional(Part{0, *length, *length}) : std::nullopt;
+        return length && *length > 0 && *length <= MostBytes ? std::optional(Part{0, *length, *length})
+                                                             : std::nullopt;
     }
     auto range = header("Content-Range");
     const auto unit = take(range, " ");
     const auto first = wholeNumber(take(range, "-"));
     const auto last = wholeNumber(take(range, "/"));
     const auto total = wholeNumber(range);
-    return equalsIgnoringCase(unit, "bytes") && first && last && total && *first <= *last && *last < *total
+    return equalsIgnoringCase(unit, "bytes") && first && last && total && *first <= *last && *last < *total &&
+                   *total <= MostBytes
                ? std::optional(Part{*first, *last + 1, *total})
                : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #include "engine/parsers/SourceFormat.h"
 
+#include "engine/core/AsciiText.h"
 #include "engine/parsers/AdtsHeader.h"
 #include "engine/parsers/Bytes.h"
 #include "engine/parsers/MpegHeader.h"
@@ -51,19 +52,12 @@ SourceFormat sniff(IRaDataReader &reader) {
                                        : SourceFormat::Unknown;
 }
 
-std::string upperCase(std::string text) {
-    std::ranges::transform(text, text.begin(), [](char letter) {
-        return letter >= 'a' && letter <= 'z' ? static_cast<char>(letter - 'a' + 'A') : letter;
-    });
-    return text;
-}
-
-std::string extensionOf(std::string_view source) {
+std::string_view extensionOf(std::string_view source) {
     const auto at = source.find_last_of("./\\");
     if (at == std::string::npos || source[at] != '.')
         return {};
     const auto extension = source.substr(at + 1);
-    return upperCase(std::string(extension.substr(0, extension.find(','))));
+    return extension.substr(0, extension.find(','));
 }
 
 } // namespace
@@ -75,7 +69,9 @@ SourceFormat FormatOf(IRaDataReader &reader, const std::string &source) {
     const bool hasQuery = reader.ReaderId() == RaReaderId::Http;
     const auto name = std::string_view(source).substr(0, hasQuery ? source.find('?') : std::string::npos);
     const auto *const named =
-        std::ranges::find(ByNameAlone, extensionOf(name), [](const auto &row) { return row.extension; });
+        std::ranges::find_if(ByNameAlone, [extension = extensionOf(name)](const auto &row) {
+            return equalsIgnoringCase(row.extension, extension);
+        });
     return named == std::end(ByNameAlone) ? SourceFormat::Mp3 : named->format;
 }
 

@@ -1,4 +1,4 @@
-#include "engine/http/HttpText.h"
+#include "engine/core/AsciiText.h"
 #include "engine/readers/CRaFileReader.h"
 #include "engine/readers/CRaHttpReader.h"
 

@@ -62,6 +62,8 @@ TEST(HttpHead, tellsWhatTheBodyBrings) {
              "HTTP/1.1 200 OK\r\nContent-Length: -5",
              "HTTP/1.1 200 OK\r\nContent-Length: 5 bytes",
              "HTTP/1.1 200 OK\r\nContent-Length: 99999999999999999999",
+             "HTTP/1.1 200 OK\r\nContent-Length: 9223372036854775807",
+             "HTTP/1.1 206 OK\r\nContent-Range: bytes 0-999/9223372036854775807",
              "HTTP/1.1 200 OK\r\nContent-Length: 5\r\nTransfer-Encoding: chunked",
              "HTTP/1.1 206 OK\r\nContent-Length: 5",
              "HTTP/1.1 206 OK\r\nContent-Range: bytes 100-999/*",

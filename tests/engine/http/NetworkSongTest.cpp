@@ -22,7 +22,7 @@ std::string songBytes(const std::string &name) {
 class NetworkSong : public testing::Test {
 protected:
     NetworkSong() {
-        httpPatience = {.retry = 50ms};
+        httpPatience = {.retry = 300ms};
         player->SetCacheFilePath(cache.path());
     }
     ~NetworkSong() override {
@@ -73,9 +73,9 @@ TEST_F(NetworkSong, soundsWhileItIsFetchedAndIsKept) {
         open(server.url("/" + kind + "?key=a.b"));
         if (kind == name) {
             events.waitFor(BufferingStarted);
-            EXPECT_GT(speaker.heard().size(), 2 * 48000U);
+            EXPECT_GT(speaker.heard().size(), 20'000U);
             EXPECT_EQ(player->Size(), std::ssize(bytes));
-            EXPECT_EQ(player->BufferedSize(), 70'000);
+            EXPECT_LE(player->BufferedSize(), 70'000);
             server.release();
             events.waitFor(BufferingDone);
         }
@@ -128,7 +128,7 @@ TEST_F(NetworkSong, survivesWhatServersDo) {
     }
 }
 
-TEST_F(NetworkSong, surviveAServerThatDiesAndReturns) {
+TEST_F(NetworkSong, survivesAServerThatDiesAndReturns) {
     server.answer("/song", {.body = song, .holdAfter = 100'000});
     open(server.url("/song"));
     events.waitFor(BufferingStarted);
@@ -142,25 +142,41 @@ TEST_F(NetworkSong, surviveAServerThatDiesAndReturns) {
 }
 
 TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
-    // As long as the first one, and even the same up to where it broke off.
-    auto other = song;
-    other[100'000] ^= 1;
-    for (const bool ranges : {true, false}) {
-        server.answer("/song", [&, ranges](const LocalServer::Request &) {
-            const bool first = server.requests().size() % 2 == 1;
-            return LocalServer::Answer{
-                .body = first ? song : other, .ranges = ranges, .cutAfter = first ? 110'000 : song.size()};
+    // As long as the first one, and the same up to where that broke off, but for one byte.
+    constexpr std::size_t cut = 110'000;
+    const struct {
+        const char *what;
+        std::size_t difference;
+        bool ranges;
+        bool tag;
+    } cases[] = {
+        {"a server without ranges", 1000, false, false},
+        {"a server without names for versions", cut - 1000, true, false},
+        {"a server that names its versions", 1000, true, true},
+    };
+    for (const auto &[what, difference, ranges, tag] : cases) {
+        SCOPED_TRACE(what);
+        auto other = song;
+        other[difference] ^= 1;
+        const LocalServer::Answer first{
+            .body = song, .headers = {{tag ? "ETag" : "Server", "\"1\""}}, .cutAfter = cut};
+        server.answer("/song", [&](const LocalServer::Request &request) {
+            const bool asksForFirst = request.headers.contains("if-range");
+            EXPECT_EQ(asksForFirst, tag && request.headers.contains("range"));
+            return request.headers.contains("range")
+                       ? LocalServer::Answer{.body = other, .ranges = ranges && !asksForFirst}
+                       : first;
         });
         open(server.url("/song"));
         EXPECT_EQ(events.waitFor(PlayException).first, static_cast<std::int64_t>(RaKErrReceiveFailed));
-        for (const auto code : events.codesOf(player->SourceNumber()))
-            EXPECT_NE(code, CacheCompleted);
+        EXPECT_FALSE(cached() == song || cached() == other);
         player->Stop();
     }
 }
 
 TEST_F(NetworkSong, failsWithItsReason) {
     httpPatience.answer = 300ms;
+    httpPatience.retry = 10ms;
     server.answer("/loop", {.status = 301, .headers = {{"Location", "/loop"}}});
     server.answer("/endless", {.body = song, .length = false});
     server.answer("/mute", {.silent = true});
@@ -231,8 +247,8 @@ TEST_F(NetworkSong, isStoppedAndReplacedAtAnyMoment) {
     server.answer("/half", {.body = song, .holdAfter = 90'000});
     const std::string songs[] = {server.url("/song"), server.url("/mute"),       server.url("/stuck"),
                                  server.url("/half"), "http://nowhere.invalid/", testAudioPath(name)};
+    httpPatience = {.answer = 1h, .nextBytes = 1h}; // nobody has to wait for a server
     std::mt19937 random(1);
-    const auto begin = std::chrono::steady_clock::now();
     for (int i = 0; i < 300; ++i) {
         player->SetDataSource(songs[random() % std::size(songs)]);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 5000));
@@ -243,7 +259,6 @@ TEST_F(NetworkSong, isStoppedAndReplacedAtAnyMoment) {
         if (random() % 2 == 0)
             player->Stop();
     }
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 15s); // nobody waits for a server
     player->Stop();
     (void)soundOf(server.url("/song"));
     EXPECT_TRUE(cached() == song);

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-// Small things about the text of addresses and headers, whatever the user's language.
+// The text of addresses, headers and names, whatever the language of the user.
 namespace engine {
 
 constexpr bool isDigit(char letter) {

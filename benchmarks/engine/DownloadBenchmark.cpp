@@ -1,0 +1,46 @@
+#include "engine/core/RRaMsgQueue.h"
+#include "engine/readers/CRaHttpReader.h"
+#include "support/LocalServer.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+class Song {
+public:
+    explicit Song(std::size_t size) { server.answer("/song", {.body = std::string(size, 's')}); }
+
+    Ref<IRaDataReader> open() {
+        auto reader = CreateDataReader(RaReaderId::Http, events);
+        return reader->Open(server.url("/song")) == RaKErrNone ? reader : nullptr;
+    }
+
+private:
+    LocalServer server;
+    CRaActiveScheduler scheduler;
+    RRaMsgQueue events;
+};
+
+// Until the first bytes can be read.
+void openStream(benchmark::State &state) {
+    Song song(100'000);
+    for (auto _ : state)
+        if (!song.open())
+            state.SkipWithError("not opened");
+}
+// From the server into the cache file, read to its end.
+void fetchStream(benchmark::State &state) {
+    constexpr std::size_t Size = 200'000'000;
+    Song song(Size);
+    for (auto _ : state) {
+        const auto reader = song.open();
+        std::uint8_t last = 0;
+        if (!reader || reader->Read(std::span(&last, 1), Size - 1) != 1)
+            state.SkipWithError("not fetched");
+    }
+    state.SetBytesProcessed(static_cast<std::int64_t>(Size) * state.iterations());
+}
+} // namespace
+
+BENCHMARK(openStream)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(fetchStream)->Unit(benchmark::kMillisecond)->UseRealTime();
