@@ -19,9 +19,8 @@ protected:
 
     void open(const std::string &name) {
         player->SetDataSource(testAudioPath(name));
-        while (events.waitFor(PrepareFinished).source != player->SourceNumber()) {
+        while (events.waitFor(PrepareFinished).source != player->SourceNumber())
             ASSERT_FALSE(HasFailure());
-        }
     }
     // From a frame on, at most so many.
     std::vector<std::int16_t> cut(std::int64_t first, std::int64_t count = INT32_MAX) const {
@@ -30,6 +29,14 @@ protected:
         const auto length = std::min(static_cast<std::size_t>(count * song.channels), samples.size() - from);
         const auto part = samples.subspan(from, length);
         return {part.begin(), part.end()};
+    }
+
+    // Up to so many samples of older sound may have faded out before it.
+    void expectHeard(const std::vector<std::int16_t> &expected, std::size_t faded) const {
+        const auto heard = speaker.heard();
+        ASSERT_GE(heard.size(), expected.size());
+        EXPECT_LE(heard.size(), expected.size() + faded);
+        EXPECT_TRUE(std::equal(expected.rbegin(), expected.rend(), heard.rbegin()));
     }
 
     const std::string music = "music-44100-stereo.wav";
@@ -61,11 +68,7 @@ TEST_F(Player, seeksToTheExactSample) {
     const auto expectFrom = [&](std::int64_t milliseconds, std::size_t faded) {
         player->Resume();
         events.waitFor(PlayCompleted);
-        const auto heard = speaker.heard();
-        const auto expected = cut(milliseconds * 441 / 10);
-        ASSERT_GE(heard.size(), expected.size());
-        EXPECT_LE(heard.size(), expected.size() + faded);
-        EXPECT_TRUE(std::equal(expected.rbegin(), expected.rend(), heard.rbegin()));
+        expectHeard(cut(milliseconds * 441 / 10), faded);
         speaker.forget();
     };
     player->SetDataSource(testAudioPath(music));
@@ -92,14 +95,13 @@ TEST_F(Player, seeksToTheExactSample) {
         EXPECT_EQ(player->GetPosition(), position);
     }
     speaker.limit = SIZE_MAX;
-    expectFrom(1234, 0);
+    expectFrom(1234, 1024);
 
     speaker.limit = 10'000;
     open(music);
     player->Play();
-    while (speaker.heard().size() < speaker.limit) {
+    while (speaker.heard().size() < speaker.limit)
         std::this_thread::yield();
-    }
     speaker.limit = 0;
     speaker.forget();
     player->SetPosition(2500);
@@ -200,7 +202,9 @@ TEST_F(Player, refusesWhatItCantDo) {
     EXPECT_EQ(player->Play(), RaKErrAccessFailed);
     player->Stop();
     EXPECT_EQ(events.waitFor(PlayStopped).code, PlayStopped);
+}
 
+TEST_F(Player, tellsThatThereIsNoSound) {
     speaker.broken = true;
     open(music);
     player->Play();
@@ -299,9 +303,8 @@ TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
             }
         });
     }
-    for (std::thread &user : users) {
+    for (std::thread &user : users)
         user.join();
-    }
 
     // Whatever came before, it still plays.
     player->Stop();
@@ -309,7 +312,7 @@ TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
     speaker.forget();
     player->Play();
     events.waitFor(PlayCompleted);
-    EXPECT_TRUE(speaker.heard() == cut(0));
+    expectHeard(cut(0), 1024);
     EXPECT_THAT(events.codesOf(player->SourceNumber()),
                 ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));
 }

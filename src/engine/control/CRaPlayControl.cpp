@@ -18,6 +18,7 @@ CRaPlayControl::CRaPlayControl(IRaMediaPlayerObserver &playerObserver, RRaMsgQue
 CRaPlayControl::~CRaPlayControl() {
     closing = true;
     close();
+    sink.Sink().Close(); // before the memory of its buffers goes
 }
 
 std::uint32_t CRaPlayControl::AnnounceSource() {

@@ -28,14 +28,28 @@ CRaAudioSink::CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::functi
 }
 
 CRaAudioSink::~CRaAudioSink() {
+    Close();
+}
+
+void CRaAudioSink::Close() {
+    Pause();
+    forgetSound();
+    if (outputRuns) {
+        std::unique_lock guard(lock);
+        silent.wait_for(guard, longestFade, [this] { return !fadesOut && silenceHeard(); });
+    }
     output->stop();
+    outputRuns = false;
+    forgetSound();
 }
 
 RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
     if (newFormat != format) {
-        stopOutput();
+        const bool running = clockRuns;
+        Close();
         const RaResult result = output->open(newFormat, [this](auto block) { return render(block); });
         const std::lock_guard guard(lock);
+        clockRuns = running;
         format = result == RaKErrNone ? newFormat : AudioFormat{};
         if (result != RaKErrNone)
             return RaKErrAccessFailed;
@@ -47,26 +61,18 @@ RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
 }
 
 RaResult CRaAudioSink::Start() {
-    clockRunning = true;
     {
         const std::lock_guard guard(lock);
-        if (!outputRuns)
-            fade = Fade::None;
+        clockRuns = true;
+        fadesOut = newSound.has_value();
     }
     return startOutput();
 }
 
 void CRaAudioSink::Pause() {
-    clockRunning = false;
-    if (outputRuns) {
-        std::unique_lock guard(lock);
-        if (fade == Fade::None && current != queueEnd) {
-            fade = Fade::ToSilence;
-            silent.wait_for(guard, longestFade, [this] { return fade == Fade::Silent && silenceHeard(); });
-        }
-    }
-    stopOutput();
     const std::lock_guard guard(lock);
+    fadesOut = fadesOut || (clockRuns && outputRuns && current != queueEnd);
+    clockRuns = false;
     ended = std::exchange(endHeard, false) || ended; // told after the pause
 }
 
@@ -78,22 +84,25 @@ void CRaAudioSink::Stop() {
 }
 
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
+    forgetSound();
+    position = newPosition.count();
+    AudioEffectSetFormat(format.channels, format.sampleRate); // they hold some of the old sound too
+}
+
+void CRaAudioSink::forgetSound() {
     {
         const std::lock_guard guard(lock);
-        if (fade != Fade::ToNewSound) {
-            const bool heard = outputRuns && current != queueEnd;
-            newSound = heard ? current + 1 : current;
-            fade = heard ? Fade::ToNewSound : fade;
-        }
-        while (queueEnd != newSound)
+        fadesOut = outputRuns && (fadesOut || clockRuns) && current != queueEnd;
+        if (!fadesOut)
+            newSound.reset();
+        else if (!newSound)
+            newSound = current + 1;
+        while (queueEnd != newSound.value_or(current))
             queue[--queueEnd % queue.size()].reset();
         ended = false;
         endHeard = false;
-        silentSamples = 0;
-        position = newPosition.count();
     }
     releasePlayed();
-    AudioEffectSetFormat(format.channels, format.sampleRate); // they hold some of the old sound too
 }
 
 RaResult CRaAudioSink::Deliver(Ref<CRaMediaBuffer> buffer) {
@@ -142,9 +151,15 @@ void CRaAudioSink::SetVolume(float volume) {
 void CRaAudioSink::Run() {
     releasePlayed();
     bool heardAll = false;
+    bool idle = false;
     {
         const std::lock_guard guard(lock);
         heardAll = std::exchange(endHeard, false);
+        idle = !clockRuns && !fadesOut && silenceHeard();
+    }
+    if (idle && outputRuns) {
+        output->stop();
+        outputRuns = false;
     }
     if (heardAll)
         onPlayedToEnd();
@@ -154,12 +169,14 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
     std::size_t filled = 0;
     {
         const std::lock_guard guard(lock);
-        if (!OutputRouteLost && fade != Fade::Silent) {
+        if (!OutputRouteLost && (clockRuns || fadesOut)) {
             filled = takeSamples(block);
-            adjustVolume(filled);
+            bytesRendered += filled * sizeof(std::int16_t);
+            output->setVolume(fadesOut ? 0 : targetVolume * startVolume(bytesRendered));
         }
-        silentSamples = filled > 0 ? 0 : silentSamples;
-        noteSilence(block.size() - filled);
+        endFade();
+        silentSamples = filled > 0 ? 0 : silentSamples + block.size();
+        tellSilence();
     }
     if (filled > 0)
         CRaAudioEffectManager::Instance().Process(block.data(), filled * sizeof(std::int16_t));
@@ -168,8 +185,7 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
 }
 
 std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
-    const bool oldSound = fade == Fade::ToNewSound;
-    const std::size_t end = oldSound ? newSound : queueEnd;
+    const std::size_t end = newSound.value_or(queueEnd);
     std::size_t filled = 0;
     while (filled < block.size() && current != end) {
         CRaMediaBuffer &buffer = *queue[current % queue.size()];
@@ -178,7 +194,7 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
         std::memcpy(block.data() + filled, sound.data(), samples * sizeof(std::int16_t));
         buffer.Advance(samples * sizeof(std::int16_t));
         filled += samples;
-        if (!oldSound) {
+        if (!newSound) {
             const auto played = static_cast<std::int64_t>(buffer.Position() / sizeof(std::int16_t));
             const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format.sampleRate);
             position = engine::samplesToTime(start + played / format.channels, format.sampleRate).count();
@@ -191,23 +207,21 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
     return filled;
 }
 
-void CRaAudioSink::adjustVolume(std::size_t samples) {
-    bytesRendered += samples * sizeof(std::int16_t);
-    output->setVolume(fade == Fade::None ? targetVolume * startVolume(bytesRendered) : 0);
-    if (fade == Fade::ToSilence) {
-        fade = Fade::Silent;
-    } else if (fade == Fade::ToNewSound) {
-        fade = Fade::None;
-        current = newSound;
+void CRaAudioSink::endFade() {
+    fadesOut = false;
+    if (newSound) {
+        current = *newSound;
+        newSound.reset();
         SetActive();
     }
 }
 
-void CRaAudioSink::noteSilence(std::size_t samples) {
-    silentSamples += samples;
+void CRaAudioSink::tellSilence() {
     if (!silenceHeard())
         return;
-    if (ended && current == queueEnd) {
+    if (!clockRuns) {
+        SetActive();
+    } else if (ended && current == queueEnd) {
         ended = false;
         endHeard = true;
         SetActive();
@@ -217,27 +231,19 @@ void CRaAudioSink::noteSilence(std::size_t samples) {
 
 bool CRaAudioSink::silenceHeard() const {
     const auto latency = engine::timeToSamples(output->latency(), format.sampleRate) * format.channels;
-    return silentSamples >= static_cast<std::size_t>(latency);
+    return silentSamples > 0 && silentSamples >= static_cast<std::size_t>(latency);
 }
 
 RaResult CRaAudioSink::startOutput() {
-    if (!clockRunning || outputRuns)
+    if (outputRuns)
         return RaKErrNone;
     {
         const std::lock_guard guard(lock);
-        if (current == queueEnd && !ended)
+        if (!clockRuns || (current == queueEnd && !ended))
             return RaKErrNone;
     }
     outputRuns = output->start() == RaKErrNone;
     return outputRuns ? RaKErrNone : RaKErrResumeFailed;
-}
-
-void CRaAudioSink::stopOutput() {
-    output->stop();
-    outputRuns = false;
-    const std::lock_guard guard(lock);
-    if (fade == Fade::ToNewSound)
-        current = newSound;
 }
 
 void CRaAudioSink::releasePlayed() {

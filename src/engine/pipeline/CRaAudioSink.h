@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 
 // The end of the pipeline and its clock: keeps the decoded buffers until the machine's sound output asks for
 // them, runs the sound effects over them, and sees to it that sound comes and goes softly.
@@ -22,7 +23,7 @@ public:
     CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::function<void()> playedToEnd);
     ~CRaAudioSink();
 
-    // On the play thread:
+    // On the play thread. None of it waits for the sound to fade, but for a change of the format and Close.
     [[nodiscard]] RaResult SetFormat(AudioFormat newFormat);
     [[nodiscard]] AudioFormat Format() const { return format; }
     // The clock runs: what is delivered is heard.
@@ -33,6 +34,7 @@ public:
     void SetPosition(engine::MediaTime newPosition);
     [[nodiscard]] RaResult Deliver(Ref<CRaMediaBuffer> buffer);
     [[nodiscard]] RaResult SetEndOfStream();
+    void Close(); // it holds no buffer any more
 
     // Any thread:
     [[nodiscard]] bool HasSound() const; // that hasn't been heard yet
@@ -47,20 +49,19 @@ private:
     [[nodiscard]] std::size_t render(std::span<std::int16_t> block); // on the output's thread
     // With the lock held:
     [[nodiscard]] std::size_t takeSamples(std::span<std::int16_t> block);
-    void adjustVolume(std::size_t samples);
-    void noteSilence(std::size_t samples);
+    void endFade();
+    void tellSilence();
     [[nodiscard]] bool silenceHeard() const;
     [[nodiscard]] const CRaMediaBuffer &currentBuffer() const { return *queue[current % queue.size()]; }
 
     [[nodiscard]] RaResult startOutput(); // unless it runs, or has nothing to do yet
-    void stopOutput();
+    void forgetSound();
     void releasePlayed();
 
     const std::unique_ptr<AudioOutput> output;
     const std::function<void()> onPlayedToEnd;
     AudioFormat format;
     std::atomic<engine::MediaTime::rep> position{0};
-    bool clockRunning = false;
     bool outputRuns = false;
 
     mutable std::mutex lock; // guards what both threads touch: everything below
@@ -71,14 +72,14 @@ private:
     std::size_t firstPlayed = 0;
     std::size_t current = 0;
     std::size_t queueEnd = 0;
+    bool clockRuns = false;
     bool ended = false;            // nothing comes after the queue
     bool endHeard = false;         // to be told
-    std::size_t silentSamples = 0; // handed over since the last sound
+    std::size_t silentSamples = 0; // whole blocks of them since the last sound
 
     // Sound never breaks off: one more block of it falls silent, before a pause or before other sound.
-    enum class Fade { None, ToSilence, Silent, ToNewSound };
-    Fade fade = Fade::None;
-    std::size_t newSound = 0; // where in the queue it begins
+    bool fadesOut = false;
+    std::optional<std::size_t> newSound; // where in the queue the other sound begins
     float targetVolume = 1;
     std::size_t bytesRendered = 0; // since the output was set up or stopped
 };

@@ -10,7 +10,7 @@
 using namespace std::chrono_literals;
 
 namespace {
-constexpr std::size_t largestBlock = 4096; // frames
+constexpr std::size_t largestBlock = 256; // frames: how long a change of the volume takes
 constexpr std::size_t frameSize = 2 * sizeof(std::int16_t);
 // What the server keeps ahead. The player's position, its fades and the lyrics count what was handed over, so
 // this is how far they are ahead of the ear.
@@ -30,6 +30,7 @@ PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
     : server_(std::move(server)), block_(largestBlock * 2), latency_(bufferedAhead) {
     const std::lock_guard guard(*server_);
     server_->whenReconnected(this, [this] { connectStream(); });
+    connectStream(); // most songs will fit it
 }
 
 PulseOutput::~PulseOutput() {
@@ -41,9 +42,11 @@ PulseOutput::~PulseOutput() {
 RaResult PulseOutput::open(AudioFormat format, RenderCallback render) {
     std::unique_lock guard(*server_);
     running_ = false;
+    const bool fits = stream_ != nullptr && format.sampleRate == format_.sampleRate;
     format_ = format;
     render_ = std::move(render);
-    connectStream();
+    if (!fits)
+        connectStream();
     while (stream_ != nullptr && pa_stream_get_state(stream_) == PA_STREAM_CREATING)
         server_->wait();
     return stream_ != nullptr ? RaKErrNone : RaKErrAccessFailed;

@@ -28,7 +28,7 @@ private:
     void measureLatency();
 
     const std::shared_ptr<PulseServer> server_;
-    AudioFormat format_;
+    AudioFormat format_{44100, 2};
     RenderCallback render_;
     pa_stream *stream_ = nullptr;
     bool running_ = false;
