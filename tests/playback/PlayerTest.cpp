@@ -73,6 +73,20 @@ TEST_F(Player, EveryPressOfNextCounts) {
     EXPECT_EQ(player.currentMediaItem(), b);
 }
 
+TEST_F(Player, IsPausedWhateverBecomesOfTheSong) {
+    playAll();
+    engine->ends();
+    player.pause(); // meant for the song that has just ended
+    settle();
+    engine->fails(RaKErrAccessFailed);
+    prepare();
+    EXPECT_EQ(player.playingMediaItem(), c);
+    EXPECT_EQ(player.playbackStatus(), Paused);
+    player.play();
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
 TEST_F(Player, NewsOfAnEarlierSongChangeNothing) {
     playAll();
     const auto earlier = engine->SourceNumber();

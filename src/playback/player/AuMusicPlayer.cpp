@@ -54,6 +54,7 @@ void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr>
 
 void AuMusicPlayer::play() {
     shouldAutoPlay_ = true;
+    shallPause_ = false;
     switch (status_) {
     case Idle:
         playCollection_.setCurMediaItemByDir(Direction::Next, true);
@@ -94,6 +95,7 @@ void AuMusicPlayer::play() {
 
 void AuMusicPlayer::pause() {
     shouldAutoPlay_ = true;
+    shallPause_ = true;
     player_.pause();
 }
 
@@ -105,11 +107,13 @@ void AuMusicPlayer::stop() {
 
 void AuMusicPlayer::playNext() {
     shouldAutoPlay_ = true;
+    shallPause_ = false;
     playNextByForce(true);
 }
 
 void AuMusicPlayer::playPrevious() {
     shouldAutoPlay_ = true;
+    shallPause_ = false;
     playPreviousByForce(true);
 }
 

@@ -136,7 +136,8 @@ private:
     bool isPlayingLocalMusic_ = false;
     bool hasAllowedCellular_ = false;
     bool shouldAutoPlay_ = false;
-    bool forcePlay_ = false; // the present song is the user's choice
+    bool forcePlay_ = false;  // the present song is the user's choice
+    bool shallPause_ = false; // the user said so, perhaps just when a song ended or failed
     QString currentPlayedMediaPath_;
     Milliseconds playerProgress_{}; // where to go on after a failure
 

@@ -14,6 +14,7 @@ constexpr int startUpSound = -1;
 
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
     shouldAutoPlay_ = true;
+    shallPause_ = false;
     steps_.clear(); // the song that has just ended takes the queue no further than this
     playMediaItem(item, true);
 }
@@ -58,6 +59,8 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
                            .isForced = forcePlay_,
                            .isBuffered = isPlayingLocalMusic_,
                            .time = static_cast<double>(millisecondsSince2001(RunLoop::date())) / 1000});
+    if (shallPause_)
+        player_.pause();
 }
 
 void AuMusicPlayer::close() {

@@ -1,0 +1,60 @@
+#include "platform/core/NotificationCenter.h"
+#include "playback/device/DeviceVolume.h"
+#include "playback/device/PeripheralsOfDevice.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class Device : public testing::Test {
+protected:
+    const bool withoutSound = qputenv("ORVAN_AUDIO", "silent");
+    AudioSession &session = AudioSession::sharedInstance();
+};
+
+TEST_F(Device, TellsWhatTheUserDoesToTheVolume) {
+    QVariantList told;
+    const auto observing = NotificationCenter::defaultCenter().observe(
+        QStringLiteral("hardwareVolumeChangedByUser"),
+        [&](const Notification &notification) { told.append(notification.userInfo.first()); });
+    DeviceVolume::shared().addListener();
+    DeviceVolume::setVolume(0.5F);
+    session.reportVolume(0.25F);
+    EXPECT_EQ(told, QVariantList({0.25F}));
+    EXPECT_EQ(DeviceVolume::getVolume(), 0.25F);
+    DeviceVolume::releasesharedInstance();
+    session.reportVolume(1);
+    EXPECT_EQ(told.size(), 1);
+}
+
+TEST_F(Device, KnowsAHeadset) {
+    auto &peripherals = PeripheralsOfDevice::shared();
+    peripherals.addHeadSetListen();
+    int removed = 0;
+    const auto observing = NotificationCenter::defaultCenter().observe(
+        QStringLiteral("HeadsetRemovedNotification"), [&](const Notification &) { ++removed; });
+    const AudioRoute headphones{QStringLiteral("Headphones"), OutputKind::Headphones};
+    const AudioRoute screen{QStringLiteral("Screen"), OutputKind::Hdmi};
+    const AudioRoute speaker;
+    using enum RouteChangeReason;
+    const struct {
+        AudioRoute route;
+        RouteChangeReason reason;
+        bool isHeadset;
+        OutputKind kind;
+    } steps[] = {
+        {headphones, NewDeviceAvailable, true, OutputKind::Headphones},
+        {speaker, CategoryChange, true, OutputKind::Headphones},
+        {speaker, OldDeviceUnavailable, false, OutputKind::BuiltInSpeaker},
+        {screen, NewDeviceAvailable, false, OutputKind::Hdmi},
+    };
+    for (const auto &step : steps) {
+        session.reportRoute(step.route, step.reason);
+        EXPECT_EQ(peripherals.isHeadsetPlugged(), step.isHeadset);
+        EXPECT_EQ(peripherals.currentOutputDeviceType(), step.kind);
+    }
+    EXPECT_EQ(removed, 1);
+    PeripheralsOfDevice::releasesharedInstance();
+}
+
+} // namespace
