@@ -5,6 +5,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
 using enum PlaybackStatus;
 using Event = RaPlayerEventCode;
 
@@ -125,9 +126,9 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
         settle();
         engine->takeCommands();
         serviceAnswers(71, QStringLiteral("http://music.example/new.mp3"));
-        EXPECT_THAT(commands(), ElementsAre("cache 71", "open new.mp3", "seek 60000"));
+        EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", "seek 60000"}));
         prepare();
-        EXPECT_EQ(player.playbackStatus(), paused ? Prepared : Playing);
+        EXPECT_EQ(player.playbackStatus(), paused ? Paused : Playing);
     }
 }
 

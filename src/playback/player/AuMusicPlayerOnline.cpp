@@ -101,7 +101,7 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::requestUrlAgain() {
-    shouldAutoPlay_ = shouldAutoPlay_ && status_ != Paused; // what stood still stays so
+    shallPause_ |= status_ == Paused; // what stood still stays so
     playbackServices().requestDownloadUrl(currentMediaItem()->onlineSongId());
 }
 
