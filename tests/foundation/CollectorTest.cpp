@@ -7,8 +7,11 @@
 #include "foundation/statistics/collectors/ShareStatCollector.h"
 #include "foundation/statistics/collectors/UserStatCollector.h"
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/text/Dates.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/ManualClock.h"
+#include "platform/core/NotificationCenter.h"
 #include "support/TemporaryHome.h"
 
 #include <gmock/gmock.h>
@@ -34,7 +37,8 @@ protected:
     // What the manager has been given since the last call.
     static QVariantList collected() {
         static qsizetype known = 0;
-        StatisticManager::sharedManager().archiveEvents();
+        StatisticManager::sharedManager();
+        NotificationCenter::defaultCenter().post({ApplicationNotices::didEnterBackground});
         QVariantList values;
         for (const auto &event : KeyedArchive::read(dataFolderPath() + "/stat").toList().mid(known))
             values.append(event.value<StatisticEventPtr>()->dictionaryValue());
@@ -45,7 +49,9 @@ protected:
     void wait(int milliseconds) { clock.advance(Milliseconds(milliseconds)); }
 
     TemporaryHome home;
-    ManualClock clock{QDateTime(QDate(2015, 2, 2), QTime(9, 0))};
+    // Nothing here equals what an earlier test has left with the manager.
+    static inline int song = 0;
+    ManualClock clock{QDateTime(QDate(2015, 2, 2).addDays(++song), QTime(9, 0))};
     QString counted;
     QVariantMap recorded;
 };
@@ -55,7 +61,7 @@ TEST_F(Collectors, TellOfSinglesWhatTheyKnow) {
     ShareStatCollector::shareWithMusicCircle(true, false, true);
     ShareStatCollector::shareWithMusicCircle(false, false, false);
     UserStatCollector::loginByQQSucceed(false);
-    const QVariantMap common{{"v", 1}, {"value", 1}, {"time", "2015020209"}};
+    const QVariantMap common{{"v", 1}, {"value", 1}, {"time", hourString(RunLoop::date())}};
     const auto event = [&](QVariantMap values) {
         values.insert(common);
         return QVariant(values);
@@ -79,31 +85,32 @@ TEST_F(Collectors, TellOfSinglesWhatTheyKnow) {
 }
 
 TEST_F(Collectors, FollowASongOverTwoConnections) {
-    AuditionStatCollector song;
-    song.setDuration(5); // between songs: nothing to tell it of
-    song.beginWithListTitle("Charts", 12);
-    song.timeBeginInterval(double(QDateTime(QDate(2001, 1, 1), QTime(), Qt::UTC).secsTo(RunLoop::date())));
+    AuditionStatCollector listening;
+    listening.setDuration(5); // between songs: nothing to tell it of
+    listening.beginWithListTitle("Charts", song);
+    listening.timeBeginInterval(
+        double(QDateTime(QDate(2001, 1, 1), QTime(), Qt::UTC).secsTo(RunLoop::date())));
     for (int connection = 0; connection < 2; ++connection) {
         wait(1);
-        song.timeDnsDoneInterval();
+        listening.timeDnsDoneInterval();
         wait(20);
-        song.timeConnectDoneInterval();
+        listening.timeConnectDoneInterval();
         wait(300);
-        song.timeHttpHeaderReceivedInterval();
+        listening.timeHttpHeaderReceivedInterval();
     }
-    song.timeLoadingInterval();
-    song.timeResponseInterval();
+    listening.timeLoadingInterval();
+    listening.timeResponseInterval();
     wait(5);
-    song.timeBufferingInterval();
-    song.increaseBufferCount();
-    song.setDuration(200);
-    song.commit();
-    song.commit();
+    listening.timeBufferingInterval();
+    listening.increaseBufferCount();
+    listening.setDuration(200);
+    listening.commit();
+    listening.commit();
     EXPECT_THAT(collected(), ElementsAre(QVariantMap({{"module", "listen_info"},
                                                       {"type", "listen"},
                                                       {"v", 1},
                                                       {"origin", "Charts"},
-                                                      {"songid", 12},
+                                                      {"songid", song},
                                                       {"song_time", 200},
                                                       {"file_size", 0},
                                                       {"play_time", 0},
@@ -122,16 +129,16 @@ TEST_F(Collectors, FollowASongOverTwoConnections) {
 }
 
 TEST_F(Collectors, CountADownloadInPieces) {
-    DownloadStatCollector song;
-    song.beginWithListTitle("Charts", 12);
+    DownloadStatCollector download;
+    download.beginWithListTitle("Charts", song);
     wait(3000);
-    song.suspend();
-    song.beginWithListTitle("Charts", 12);
+    download.suspend();
+    download.beginWithListTitle("Charts", song);
     wait(500);
-    song.timeResponseInterval();
+    download.timeResponseInterval();
     wait(1500);
-    song.setDownloadDoneStatus(DownloadStatCollector::Status::Failed);
-    song.commit();
+    download.setDownloadDoneStatus(DownloadStatCollector::Status::Failed);
+    download.commit();
     const auto pieces = collected();
     ASSERT_EQ(pieces.size(), 2);
     EXPECT_EQ(pieces[0].toMap()["download_time"], 3000);

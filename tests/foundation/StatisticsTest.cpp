@@ -1,12 +1,10 @@
 #include "foundation/statistics/StatisticManager.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/StorageRoots.h"
-#include "platform/core/ApplicationNotices.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/Keychain.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/ManualClock.h"
-#include "platform/core/NotificationCenter.h"
 #include "support/LocalServer.h"
 #include "support/TemporaryHome.h"
 
@@ -121,7 +119,7 @@ protected:
 
     const std::string service = "/orvan_ios_pad/index.html";
     TemporaryHome home;
-    ManualClock clock;
+    ManualClock clock{QDateTime(QDate(2015, 2, 2), QTime(9, 0))}; // events of one hour
     LocalServer server;
 };
 
@@ -136,7 +134,7 @@ TEST_F(Statistics, ReachTheServiceOnceAndStayWhileItRefuses) {
         manager.addEvent(shown("local"));
         manager.addEvent(download(7, 10)); // open: waits for its end
         manager.addEvent(shown("local"));
-        NotificationCenter::defaultCenter().post({ApplicationNotices::willTerminate});
+        manager.archiveEvents();
         EXPECT_FALSE(manager.commitRunning());
     }
     StatisticManager next;
