@@ -136,7 +136,7 @@ TEST_F(Life, KeepsAnAccountOfItsTraffic) {
     next.onRequestFinished("http://host/", 1, 1024);
     goAway();
     EXPECT_EQ(PropertyList::readDictionary(path)["total network flow"], 5.0);
-    EXPECT_TRUE(QFile::exists(dataFolderPath() + "/User/7/network.plist"));
+    EXPECT_EQ(PropertyList::readDictionary(userFolderPath() + "/network.plist")["total network flow"], 1.0);
     next.enableLog(false);
 }
 

@@ -71,6 +71,8 @@ void RaNetWorkBenchmark::reset() {
 
 std::optional<RaNetWorkBenchmark::Account> RaNetWorkBenchmark::stored() {
     const auto path = accountFile();
+    if (!QFile::exists(path))
+        return Account();
     const auto values = PropertyList::read(path);
     if (values.typeId() != QMetaType::QVariantMap) {
         setDamagedFileAside(path);

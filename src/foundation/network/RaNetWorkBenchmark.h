@@ -30,7 +30,7 @@ private:
 
         Account &operator+=(const Account &later);
     };
-    static std::optional<Account> stored();
+    static std::optional<Account> stored(); // nothing when it can't be read
     void save();
     void load();
 

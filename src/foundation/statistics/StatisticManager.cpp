@@ -72,7 +72,7 @@ void StatisticManager::commit() {
     posting_.assign(std::make_reverse_iterator(pending_.end()), std::make_reverse_iterator(complete));
     pending_.erase(complete, pending_.end());
     queue_.async([this, events = posting_] {
-        archiveEvents();
+        archiveEvents(); // first: after a crash nobody knows whether they have arrived
         StatisticUploader::postStatistEvents(events, [this](bool success) { uploadEnded(success); });
     });
 }

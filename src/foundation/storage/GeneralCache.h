@@ -64,7 +64,7 @@ private:
 
     mutable std::mutex lock_; // guards what follows
     QString defaultCachePath_;
-    mutable QCache<QString, QByteArray> memory_; // by path, like the next
+    QCache<QString, QByteArray> memory_; // by path, like the next
     QHash<QString, QByteArray> unwritten_;
     int changes_ = 0; // so far
 
