@@ -14,7 +14,7 @@ class BitReader {
 public:
     BitReader() = default;
     BitReader(const void *data, std::size_t size) noexcept
-        : m_data(static_cast<const std::uint8_t *>(data)), m_size(size) {}
+        : data_(static_cast<const std::uint8_t *>(data)), size_(size) {}
 
     // Up to 32 bits.
     [[nodiscard]] std::uint32_t peek(int count) const noexcept {
@@ -32,38 +32,34 @@ public:
         return static_cast<std::int32_t>(value);
     }
     bool readBit() noexcept { return read(1) != 0; }
-    void skip(std::size_t count) noexcept { m_position += count; }
-    void alignToByte() noexcept { m_position = (m_position + 7) & ~std::size_t{7}; }
+    void skip(std::size_t count) noexcept { position_ += count; }
+    void alignToByte() noexcept { position_ = (position_ + 7) & ~std::size_t{7}; }
 
     // The coming bits from the top bit down; the first 57 or more are real. For loops that take several short
     // codes out of one look.
     [[nodiscard]] std::uint64_t window() const noexcept {
-        const auto byte = m_position / 8;
+        const auto byte = position_ / 8;
         std::uint64_t bytes = 0;
-        if (byte + sizeof bytes <= m_size) [[likely]]
-            std::memcpy(&bytes, m_data + byte, sizeof bytes);
-        else if (byte < m_size)
-            std::memcpy(&bytes, m_data + byte, m_size - byte);
+        if (byte + sizeof bytes <= size_) [[likely]]
+            std::memcpy(&bytes, data_ + byte, sizeof bytes);
+        else if (byte < size_)
+            std::memcpy(&bytes, data_ + byte, size_ - byte);
         if constexpr (std::endian::native == std::endian::little)
             bytes = __builtin_bswap64(bytes);
-        return bytes << (m_position & 7);
+        return bytes << (position_ & 7);
     }
 
     // All in bits from the start of the data.
-    [[nodiscard]] std::size_t position() const noexcept { return m_position; }
-    void setPosition(std::size_t position) noexcept { m_position = position; }
-    [[nodiscard]] std::size_t bitsLeft() const noexcept {
-        return 8 * m_size - std::min(m_position, 8 * m_size);
-    }
+    [[nodiscard]] std::size_t position() const noexcept { return position_; }
+    void setPosition(std::size_t position) noexcept { position_ = position; }
+    [[nodiscard]] std::size_t bitsLeft() const noexcept { return 8 * size_ - std::min(position_, 8 * size_); }
     // How many bits were taken that the data doesn't have.
-    [[nodiscard]] std::size_t overrun() const noexcept {
-        return std::max(m_position, 8 * m_size) - 8 * m_size;
-    }
+    [[nodiscard]] std::size_t overrun() const noexcept { return std::max(position_, 8 * size_) - 8 * size_; }
 
 private:
-    const std::uint8_t *m_data = nullptr;
-    std::size_t m_size = 0;
-    std::size_t m_position = 0;
+    const std::uint8_t *data_ = nullptr;
+    std::size_t size_ = 0;
+    std::size_t position_ = 0;
 };
 
 } // namespace decoders

@@ -18,39 +18,39 @@ PrefixCode::PrefixCode(std::span<const std::uint8_t> lengths, std::span<const st
     if (longest == 0 || longest > MostBits)
         throw std::invalid_argument("a prefix code has between 1 and 24 bits");
 
-    m_rootBits = std::min(longest, MostRootBits);
-    const auto rootSize = std::size_t{1} << m_rootBits;
-    const auto rootOf = [&](std::size_t symbol) { return codes[symbol] >> (lengths[symbol] - m_rootBits); };
+    rootBits_ = std::min(longest, MostRootBits);
+    const auto rootSize = std::size_t{1} << rootBits_;
+    const auto rootOf = [&](std::size_t symbol) { return codes[symbol] >> (lengths[symbol] - rootBits_); };
 
     // How many bits the longest code below each root entry adds.
     std::vector<std::uint8_t> moreBits(rootSize);
     for (std::size_t i = 0; i < lengths.size(); ++i) {
         if (codes[i] >> lengths[i] != 0)
             throw std::invalid_argument("a code of the prefix code is wider than its length");
-        if (lengths[i] > m_rootBits)
-            moreBits[rootOf(i)] = std::max<std::uint8_t>(moreBits[rootOf(i)], lengths[i] - m_rootBits);
+        if (lengths[i] > rootBits_)
+            moreBits[rootOf(i)] = std::max<std::uint8_t>(moreBits[rootOf(i)], lengths[i] - rootBits_);
     }
-    m_entries.resize(rootSize);
+    entries_.resize(rootSize);
     for (std::size_t root = 0; root < rootSize; ++root) {
         if (moreBits[root] == 0)
             continue;
-        if (m_entries.size() > std::numeric_limits<std::uint16_t>::max())
+        if (entries_.size() > std::numeric_limits<std::uint16_t>::max())
             throw std::invalid_argument("the prefix code is too large");
-        m_entries[root] = {static_cast<std::uint16_t>(m_entries.size()), 0, moreBits[root]};
-        m_entries.resize(m_entries.size() + (std::size_t{1} << moreBits[root]));
+        entries_[root] = {static_cast<std::uint16_t>(entries_.size()), 0, moreBits[root]};
+        entries_.resize(entries_.size() + (std::size_t{1} << moreBits[root]));
     }
 
     for (std::size_t i = 0; i < lengths.size(); ++i) {
         const Entry entry{static_cast<std::uint16_t>(i), lengths[i], 0};
-        if (lengths[i] > m_rootBits) {
-            const Entry &root = m_entries[rootOf(i)];
-            const int rest = lengths[i] - m_rootBits;
+        if (lengths[i] > rootBits_) {
+            const Entry &root = entries_[rootOf(i)];
+            const int rest = lengths[i] - rootBits_;
             place(root.value, root.moreBits, codes[i] & ((1u << rest) - 1), rest, entry);
         } else if (lengths[i] > 0) {
-            place(0, m_rootBits, codes[i], lengths[i], entry);
+            place(0, rootBits_, codes[i], lengths[i], entry);
         }
     }
-    if (std::any_of(m_entries.begin(), m_entries.end(),
+    if (std::any_of(entries_.begin(), entries_.end(),
                     [](const Entry &entry) { return entry.length == 0 && entry.moreBits == 0; }))
         throw std::invalid_argument("the prefix code is not complete");
 }
@@ -59,7 +59,7 @@ PrefixCode::PrefixCode(std::span<const std::uint8_t> lengths, std::span<const st
 void PrefixCode::place(std::size_t table, int tableBits, std::uint32_t code, int codeBits, Entry entry) {
     const int free = tableBits - codeBits;
     for (std::size_t i = 0; i < std::size_t{1} << free; ++i) {
-        Entry &target = m_entries[table + (std::size_t{code} << free) + i];
+        Entry &target = entries_[table + (std::size_t{code} << free) + i];
         if (target.length != 0 || target.moreBits != 0)
             throw std::invalid_argument("a code of the prefix code begins with another one");
         target = entry;

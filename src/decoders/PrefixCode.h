@@ -21,9 +21,9 @@ public:
     };
     // The symbol that stands first in BitReader::window().
     [[nodiscard]] Match match(std::uint64_t window) const noexcept {
-        const Entry *entry = &m_entries[window >> (64 - m_rootBits)];
+        const Entry *entry = &entries_[window >> (64 - rootBits_)];
         if (entry->moreBits != 0)
-            entry = &m_entries[entry->value + (window << m_rootBits >> (64 - entry->moreBits))];
+            entry = &entries_[entry->value + (window << rootBits_ >> (64 - entry->moreBits))];
         return {entry->value, entry->length};
     }
 
@@ -34,7 +34,7 @@ public:
     }
 
 private:
-    // Short codes are found in the first 2^m_rootBits entries. An entry with moreBits leads to a table for
+    // Short codes are found in the first 2^rootBits_ entries. An entry with moreBits leads to a table for
     // the rest of the longer ones, at `value`.
     struct Entry {
         std::uint16_t value = 0;
@@ -43,8 +43,8 @@ private:
     };
     void place(std::size_t table, int tableBits, std::uint32_t code, int codeBits, Entry entry);
 
-    int m_rootBits = 1;
-    std::vector<Entry> m_entries;
+    int rootBits_ = 1;
+    std::vector<Entry> entries_;
 };
 
 } // namespace decoders

@@ -40,30 +40,30 @@ void answer(std::span<std::byte> reply, std::int32_t result) {
 } // namespace
 
 std::optional<int> SentValue::number() const {
-    if (m_bytes.size() == sizeof(std::int16_t))
+    if (bytes_.size() == sizeof(std::int16_t))
         return record<std::int16_t>();
-    if (m_bytes.size() == sizeof(std::int32_t))
+    if (bytes_.size() == sizeof(std::int32_t))
         return record<std::int32_t>();
     return std::nullopt;
 }
 
 int AskedValue::put(const void *value, std::size_t size) {
-    std::memcpy(m_room.data(), value, size);
-    m_size = size;
+    std::memcpy(room_.data(), value, size);
+    size_ = size;
     return effects::ok;
 }
 
 int AskedValue::giveText(std::string_view text) {
-    if (m_room.empty())
+    if (room_.empty())
         return invalidArgument;
-    const auto shown = text.substr(0, m_room.size() - 1);
+    const auto shown = text.substr(0, room_.size() - 1);
     put(shown.data(), shown.size());
-    m_room[m_size++] = std::byte{0};
+    room_[size_++] = std::byte{0};
     return effects::ok;
 }
 
 int BuiltInEffect::process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
-    if (!m_adding) {
+    if (!adding_) {
         render(input, output, frames);
         return effects::ok;
     }
@@ -156,7 +156,7 @@ int BuiltInEffect::configure(const EffectConfigBlock &config) {
         return invalidArgument;
     const int result = setSampleRate(static_cast<int>(input.samplingRate));
     if (result == effects::ok)
-        m_adding = adding;
+        adding_ = adding;
     return result;
 }
 

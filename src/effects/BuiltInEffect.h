@@ -18,7 +18,7 @@ struct Parameter {
 // The value that came with a parameter.
 class SentValue {
 public:
-    explicit SentValue(std::span<const std::byte> bytes) : m_bytes(bytes) {}
+    explicit SentValue(std::span<const std::byte> bytes) : bytes_(bytes) {}
 
     // Whole numbers may come in two bytes or in four.
     std::optional<int> number() const;
@@ -26,40 +26,40 @@ public:
     template <typename Record>
     std::optional<Record> record() const {
         static_assert(std::is_trivially_copyable_v<Record>);
-        if (m_bytes.size() < sizeof(Record))
+        if (bytes_.size() < sizeof(Record))
             return std::nullopt;
         Record record;
-        std::memcpy(&record, m_bytes.data(), sizeof record);
+        std::memcpy(&record, bytes_.data(), sizeof record);
         return record;
     }
 
 private:
-    std::span<const std::byte> m_bytes;
+    std::span<const std::byte> bytes_;
 };
 
 // Where the value of a parameter that was asked for goes. What doesn't fit is refused, and so is a number
 // whose room has another size, as it would read back as another number.
 class AskedValue {
 public:
-    explicit AskedValue(std::span<std::byte> room) : m_room(room) {}
+    explicit AskedValue(std::span<std::byte> room) : room_(room) {}
 
     template <typename Value>
     int give(const Value &value) {
         static_assert(std::is_trivially_copyable_v<Value>);
         const bool fits =
-            std::is_integral_v<Value> ? m_room.size() == sizeof value : m_room.size() >= sizeof value;
+            std::is_integral_v<Value> ? room_.size() == sizeof value : room_.size() >= sizeof value;
         return fits ? put(&value, sizeof value) : invalidArgument;
     }
     // Cut to the room there is, and always ended by a zero.
     int giveText(std::string_view text);
 
-    std::size_t size() const { return m_size; }
+    std::size_t size() const { return size_; }
 
 private:
     int put(const void *value, std::size_t size);
 
-    std::span<std::byte> m_room;
-    std::size_t m_size = 0;
+    std::span<std::byte> room_;
+    std::size_t size_ = 0;
 };
 
 } // namespace effects
@@ -90,5 +90,5 @@ private:
     int setParameter(std::span<const std::byte> data);
     int getParameter(std::span<const std::byte> data, std::span<std::byte> reply) const;
 
-    std::atomic<bool> m_adding = false; // to what the output holds already
+    std::atomic<bool> adding_ = false; // to what the output holds already
 };

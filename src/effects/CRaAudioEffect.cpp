@@ -18,14 +18,14 @@ std::vector<std::byte> paramBlock(std::span<const std::int32_t> parameter, std::
 
 } // namespace
 
-CRaAudioEffect::CRaAudioEffect(const EffectUuid &uuid) : m_uuid(uuid) {
-    m_status = EffectsFactory::instance().EffectCreate(uuid, 0, m_effect);
+CRaAudioEffect::CRaAudioEffect(const EffectUuid &uuid) : uuid_(uuid) {
+    status_ = EffectsFactory::instance().EffectCreate(uuid, 0, effect_);
 }
 
 int CRaAudioEffect::commandWithReply(EffectCommand code, std::span<const std::byte> data,
                                      std::int32_t &reply) {
-    return m_effect ? m_effect->command(code, data, std::as_writable_bytes(std::span(&reply, 1)))
-                    : effects::notCreated;
+    return effect_ ? effect_->command(code, data, std::as_writable_bytes(std::span(&reply, 1)))
+                   : effects::notCreated;
 }
 
 int CRaAudioEffect::Enable() {
@@ -39,20 +39,20 @@ int CRaAudioEffect::Disable() {
 }
 
 int CRaAudioEffect::Reset() {
-    return m_effect ? m_effect->command(EffectCommand::Reset, {}, {}) : effects::notCreated;
+    return effect_ ? effect_->command(EffectCommand::Reset, {}, {}) : effects::notCreated;
 }
 
 int CRaAudioEffect::SetFormat(const EffectConfigBlock &config) {
     std::int32_t reply = 0;
     const int result =
         commandWithReply(EffectCommand::Configure, std::as_bytes(std::span(&config, 1)), reply);
-    m_status = result == effects::ok && reply == effects::ok ? effects::ok : effects::formatRefused;
-    return m_status;
+    status_ = result == effects::ok && reply == effects::ok ? effects::ok : effects::formatRefused;
+    return status_;
 }
 
 void CRaAudioEffect::Process(std::int16_t *samples, std::size_t frames) noexcept {
-    if (m_status == effects::ok)
-        m_effect->process(samples, samples, frames);
+    if (status_ == effects::ok)
+        effect_->process(samples, samples, frames);
 }
 
 int CRaAudioEffect::setParameter(std::span<const std::int32_t> parameter, std::span<const std::byte> value) {
@@ -64,12 +64,12 @@ int CRaAudioEffect::setParameter(std::span<const std::int32_t> parameter, std::s
 }
 
 bool CRaAudioEffect::getParameter(std::span<const std::int32_t> parameter, std::span<std::byte> value) {
-    if (!m_effect)
+    if (!effect_)
         return false;
     auto answer = paramBlock(parameter, value.size());
     const auto question =
         std::vector(answer.begin(), answer.end() - static_cast<std::ptrdiff_t>(value.size()));
-    if (m_effect->command(EffectCommand::GetParam, question, answer) != effects::ok)
+    if (effect_->command(EffectCommand::GetParam, question, answer) != effects::ok)
         return false;
     EffectParamBlock header;
     std::memcpy(&header, answer.data(), sizeof header);

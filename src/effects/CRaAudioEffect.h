@@ -13,8 +13,8 @@ public:
     explicit CRaAudioEffect(const EffectUuid &uuid);
 
     // 0 when the effect was made and accepts the sound's format.
-    int Status() const { return m_status; }
-    const EffectUuid &EffectId() const { return m_uuid; }
+    int Status() const { return status_; }
+    const EffectUuid &EffectId() const { return uuid_; }
 
     int Enable();
     int Disable();
@@ -42,14 +42,14 @@ public:
     // For the effect manager, which sees to it that the effect is not taken away meanwhile.
     int SetFormat(const EffectConfigBlock &config);
     void Process(std::int16_t *samples, std::size_t frames) noexcept;
-    const EffectLibrary *library() const { return m_effect ? &m_effect->library() : nullptr; }
+    const EffectLibrary *library() const { return effect_ ? &effect_->library() : nullptr; }
 
 private:
     int commandWithReply(EffectCommand code, std::span<const std::byte> data, std::int32_t &reply);
     int setParameter(std::span<const std::int32_t> parameter, std::span<const std::byte> value);
     bool getParameter(std::span<const std::int32_t> parameter, std::span<std::byte> value);
 
-    const EffectUuid m_uuid;
-    std::unique_ptr<EffectEntry> m_effect;
-    std::atomic<int> m_status = effects::notCreated;
+    const EffectUuid uuid_;
+    std::unique_ptr<EffectEntry> effect_;
+    std::atomic<int> status_ = effects::notCreated;
 };

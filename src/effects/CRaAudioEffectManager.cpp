@@ -4,8 +4,7 @@
 
 #include <algorithm>
 
-CRaAudioEffectManager::CRaAudioEffectManager()
-    : m_chain(std::make_unique<Chain>()), m_playing(m_chain.get()) {}
+CRaAudioEffectManager::CRaAudioEffectManager() : chain_(std::make_unique<Chain>()), playing_(chain_.get()) {}
 
 CRaAudioEffectManager &CRaAudioEffectManager::Instance() {
     // Never destroyed: the audio thread may outlive the end of main.
@@ -15,39 +14,39 @@ CRaAudioEffectManager &CRaAudioEffectManager::Instance() {
 
 void CRaAudioEffectManager::ReleaseInstance() {
     auto &manager = Instance();
-    const std::lock_guard lock(manager.m_lock);
+    const std::lock_guard lock(manager.lock_);
     manager.replaceChain(std::make_unique<Chain>());
     EffectsFactory::instance().unloadAllLibraries();
-    manager.m_config = {};
+    manager.config_ = {};
 }
 
 void CRaAudioEffectManager::replaceChain(std::unique_ptr<const Chain> chain) {
-    m_playing = chain.get();
-    m_gate.waitForBlock();
-    m_chain = std::move(chain);
+    playing_ = chain.get();
+    gate_.waitForBlock();
+    chain_ = std::move(chain);
 }
 
 void CRaAudioEffectManager::Process(void *samples, std::size_t byteCount) noexcept {
     constexpr std::size_t frameSize = 2 * sizeof(std::int16_t);
-    m_gate.enter();
-    for (auto *effect : m_playing.load()->turns)
+    gate_.enter();
+    for (auto *effect : playing_.load()->turns)
         effect->Process(static_cast<std::int16_t *>(samples), byteCount / frameSize);
-    m_gate.leave();
+    gate_.leave();
 }
 
 void CRaAudioEffectManager::SetFormat(int channels, int sampleRate) {
-    const std::lock_guard lock(m_lock);
-    for (auto *half : {&m_config.inputCfg, &m_config.outputCfg}) {
+    const std::lock_guard lock(lock_);
+    for (auto *half : {&config_.inputCfg, &config_.outputCfg}) {
         half->samplingRate = static_cast<std::uint32_t>(sampleRate);
         half->channels = channels == 1 ? channelMono : channels == 2 ? channelStereo : 0;
     }
-    for (const auto &effect : m_chain->effects)
-        effect->SetFormat(m_config);
+    for (const auto &effect : chain_->effects)
+        effect->SetFormat(config_);
 }
 
 std::shared_ptr<CRaAudioEffect> CRaAudioEffectManager::GetEffect(const EffectUuid &uuid) {
-    const std::lock_guard lock(m_lock);
-    const auto &known = m_chain->effects;
+    const std::lock_guard lock(lock_);
+    const auto &known = chain_->effects;
     const auto found = std::ranges::find(known, uuid, [](const auto &effect) { return effect->EffectId(); });
     if (found != known.end())
         return *found;
@@ -55,10 +54,10 @@ std::shared_ptr<CRaAudioEffect> CRaAudioEffectManager::GetEffect(const EffectUui
     auto effect = std::make_shared<CRaAudioEffect>(uuid);
     if (effect->Status() != effects::ok)
         return nullptr;
-    effect->SetFormat(m_config);
+    effect->SetFormat(config_);
 
     // The library whose first effect came last plays first.
-    auto chain = std::make_unique<Chain>(*m_chain);
+    auto chain = std::make_unique<Chain>(*chain_);
     if (std::ranges::find(chain->turns, effect->library(), &CRaAudioEffect::library) == chain->turns.end())
         chain->turns.insert(chain->turns.begin(), effect.get());
     chain->effects.push_back(effect);

@@ -43,12 +43,12 @@ private:
     CRaAudioEffectManager();
     void replaceChain(std::unique_ptr<const Chain> chain);
 
-    std::mutex m_lock; // guards the configuration and who may replace the chain
-    EffectConfigBlock m_config;
-    std::unique_ptr<const Chain> m_chain;
+    std::mutex lock_; // guards the configuration and who may replace the chain
+    EffectConfigBlock config_;
+    std::unique_ptr<const Chain> chain_;
 
-    std::atomic<const Chain *> m_playing; // what the audio thread sees of the chain
-    effects::RenderGate m_gate;
+    std::atomic<const Chain *> playing_; // what the audio thread sees of the chain
+    effects::RenderGate gate_;
 };
 
 // Announces the format of the sound that is about to be played.

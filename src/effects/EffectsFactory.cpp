@@ -6,22 +6,22 @@
 #include <algorithm>
 
 EffectEntry::EffectEntry(const EffectLibrary &library, std::unique_ptr<EffectInterface> effect)
-    : m_library(library), m_effect(std::move(effect)) {}
+    : library_(library), effect_(std::move(effect)) {}
 
 EffectEntry::~EffectEntry() {
     auto &factory = EffectsFactory::instance();
-    const std::lock_guard lock(factory.m_lock);
-    std::erase(factory.m_entries, this);
-    m_effect.reset();
+    const std::lock_guard lock(factory.lock_);
+    std::erase(factory.entries_, this);
+    effect_.reset();
 }
 
 int EffectEntry::process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
-    return m_effect ? m_effect->process(input, output, frames) : effects::libraryGone;
+    return effect_ ? effect_->process(input, output, frames) : effects::libraryGone;
 }
 
 int EffectEntry::command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) {
-    const std::lock_guard lock(EffectsFactory::instance().m_lock);
-    return m_effect ? m_effect->command(code, data, reply) : effects::libraryGone;
+    const std::lock_guard lock(EffectsFactory::instance().lock_);
+    return effect_ ? effect_->command(code, data, reply) : effects::libraryGone;
 }
 
 EffectsFactory &EffectsFactory::instance() {
@@ -31,7 +31,7 @@ EffectsFactory &EffectsFactory::instance() {
 
 int EffectsFactory::EffectCreate(const EffectUuid &uuid, int sessionId,
                                  std::unique_ptr<EffectEntry> &handle) {
-    const std::lock_guard lock(m_lock);
+    const std::lock_guard lock(lock_);
     for (const auto *library : {&bundleLibrary, &reverbLibrary}) {
         if (std::ranges::find(library->descriptors, uuid, &EffectDescriptor::implementation) ==
             library->descriptors.end())
@@ -40,7 +40,7 @@ int EffectsFactory::EffectCreate(const EffectUuid &uuid, int sessionId,
         const int result = library->create(uuid, sessionId, effect);
         if (result == effects::ok) {
             handle = std::make_unique<EffectEntry>(*library, std::move(effect));
-            m_entries.push_back(handle.get());
+            entries_.push_back(handle.get());
         }
         return result;
     }
@@ -48,7 +48,7 @@ int EffectsFactory::EffectCreate(const EffectUuid &uuid, int sessionId,
 }
 
 void EffectsFactory::unloadAllLibraries() {
-    const std::lock_guard lock(m_lock);
-    for (auto *entry : m_entries)
-        entry->m_effect.reset();
+    const std::lock_guard lock(lock_);
+    for (auto *entry : entries_)
+        entry->effect_.reset();
 }

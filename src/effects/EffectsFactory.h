@@ -30,12 +30,12 @@ public:
     int process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept override;
     int command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) override;
 
-    const EffectLibrary &library() const { return m_library; }
+    const EffectLibrary &library() const { return library_; }
 
 private:
     friend class EffectsFactory;
-    const EffectLibrary &m_library;
-    std::unique_ptr<EffectInterface> m_effect; // null once the libraries are unloaded
+    const EffectLibrary &library_;
+    std::unique_ptr<EffectInterface> effect_; // null once the libraries are unloaded
 };
 
 // Finds the library that implements an effect and has it make one.
@@ -50,6 +50,6 @@ public:
 
 private:
     friend class EffectEntry;
-    std::mutex m_lock; // guards the entries and their effects, and keeps commands apart
-    std::vector<EffectEntry *> m_entries;
+    std::mutex lock_; // guards the entries and their effects, and keeps commands apart
+    std::vector<EffectEntry *> entries_;
 };

@@ -11,24 +11,24 @@ template <typename Letter>
 class Mailbox {
 public:
     void post(const Letter &letter) {
-        m_letters[m_writing] = letter;
-        m_writing = m_waiting.exchange(m_writing | fresh, std::memory_order_acq_rel) & ~fresh;
+        letters_[writing_] = letter;
+        writing_ = waiting_.exchange(writing_ | fresh, std::memory_order_acq_rel) & ~fresh;
     }
 
     // What was posted last, if it wasn't taken yet. Valid until the next call.
     const Letter *take() noexcept {
-        if ((m_waiting.load(std::memory_order_relaxed) & fresh) == 0)
+        if ((waiting_.load(std::memory_order_relaxed) & fresh) == 0)
             return nullptr;
-        m_reading = m_waiting.exchange(m_reading, std::memory_order_acq_rel) & ~fresh;
-        return &m_letters[m_reading];
+        reading_ = waiting_.exchange(reading_, std::memory_order_acq_rel) & ~fresh;
+        return &letters_[reading_];
     }
 
 private:
     static constexpr std::uint8_t fresh = 4;
-    std::array<Letter, 3> m_letters{};
-    std::uint8_t m_writing = 0;
-    std::uint8_t m_reading = 1;
-    std::atomic<std::uint8_t> m_waiting = 2;
+    std::array<Letter, 3> letters_{};
+    std::uint8_t writing_ = 0;
+    std::uint8_t reading_ = 1;
+    std::atomic<std::uint8_t> waiting_ = 2;
 };
 
 } // namespace effects

@@ -12,20 +12,20 @@ class RenderGate {
 public:
     // Around the processing of one block. Only a second audio thread has to wait here.
     void enter() noexcept {
-        auto outside = m_passes.load() & ~1U;
-        while (!m_passes.compare_exchange_weak(outside, outside + 1))
+        auto outside = passes_.load() & ~1U;
+        while (!passes_.compare_exchange_weak(outside, outside + 1))
             outside &= ~1U;
     }
-    void leave() noexcept { m_passes.fetch_add(1); }
+    void leave() noexcept { passes_.fetch_add(1); }
 
     void waitForBlock() const noexcept {
-        const auto seen = m_passes.load();
-        while ((seen & 1U) != 0 && m_passes.load() == seen)
+        const auto seen = passes_.load();
+        while ((seen & 1U) != 0 && passes_.load() == seen)
             std::this_thread::yield();
     }
 
 private:
-    std::atomic<std::uint32_t> m_passes = 0; // odd while a block is being processed
+    std::atomic<std::uint32_t> passes_ = 0; // odd while a block is being processed
 };
 
 } // namespace effects

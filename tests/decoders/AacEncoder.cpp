@@ -29,16 +29,15 @@ public:
             for (const int value : values) // Signs and escapes follow the code.
                 length -= value == 0 ? 0 : std::abs(value) < 16 ? 1 : 6;
             if (values[0] >= 0 && values[1] >= 0 && length <= MostBits && values[0] <= 16 && values[1] <= 16)
-                m_codes[values[0]][values[1]] = {bits >> (MostBits - length), length};
+                codes_[values[0]][values[1]] = {bits >> (MostBits - length), length};
         }
     }
     void write(BitWriter &output, int first, int second) const {
-        const auto &code = m_codes[std::min(std::abs(first), 16)][std::min(std::abs(second), 16)];
+        const auto &code = codes_[std::min(std::abs(first), 16)][std::min(std::abs(second), 16)];
         output.write(code.bits, code.length);
-        for (const int value : {first, second}) {
+        for (const int value : {first, second})
             if (value != 0)
                 output.write(value < 0, 1);
-        }
         for (const int value : {std::abs(first), std::abs(second)}) {
             if (value < 16)
                 continue;
@@ -52,7 +51,7 @@ private:
     struct Code {
         std::uint32_t bits;
         int length;
-    } m_codes[17][17]{};
+    } codes_[17][17]{};
 };
 
 int quantize(float line) {
@@ -99,31 +98,31 @@ std::vector<std::uint8_t> writeBlock(BitWriter block, const std::vector<AacEncod
 
 } // namespace
 
-AacEncoder::AacEncoder(std::vector<Element> elements) : m_elements(std::move(elements)) {
-    for (const auto element : m_elements)
-        m_windows.resize(m_windows.size() + (element == Element::Pair ? 2 : 1));
+AacEncoder::AacEncoder(std::vector<Element> elements) : elements_(std::move(elements)) {
+    for (const auto element : elements_)
+        windows_.resize(windows_.size() + (element == Element::Pair ? 2 : 1));
 }
 
 std::vector<std::uint8_t> AacEncoder::encode(const std::vector<std::vector<float>> &sound, BitWriter begin,
                                              const BitWriter &end) {
     static const EscapeCodes codes;
     const auto writeChannel = [&](BitWriter &output, std::size_t channel) {
-        auto &window = m_windows[channel];
+        auto &window = windows_[channel];
         std::copy(window.begin() + FrameLength, window.end(), window.begin());
         std::copy_n(sound[channel].begin(), FrameLength, window.begin() + FrameLength);
         auto samples = window;
         Samples spectrum;
-        m_filterBank.analyze({}, WindowShape::Sine, samples, spectrum);
+        filterBank_.analyze({}, WindowShape::Sine, samples, spectrum);
         writeSideInfo(output, EscapeBook, [&] { output.write(0, 1); });
         for (int i = 0; i < FrameLength; i += 2)
             codes.write(output, quantize(spectrum[i]), quantize(spectrum[i + 1]));
     };
-    return writeBlock(std::move(begin), m_elements, writeChannel, end);
+    return writeBlock(std::move(begin), elements_, writeChannel, end);
 }
 
 std::vector<std::uint8_t> AacEncoder::predict(LongTermPrediction prediction) const {
     constexpr int MostBands = 40;
-    return writeBlock({}, m_elements, [&](BitWriter &output, std::size_t /*channel*/) {
+    return writeBlock({}, elements_, [&](BitWriter &output, std::size_t /*channel*/) {
         writeSideInfo(output, ZeroBook, [&] {
             output.write(0b11, 2);
             output.write(prediction.lag, 11);
@@ -135,13 +134,17 @@ std::vector<std::uint8_t> AacEncoder::predict(LongTermPrediction prediction) con
 }
 
 std::vector<std::uint8_t> AacEncoder::predictMain() const {
-    return writeBlock({}, m_elements, [&](BitWriter &output, std::size_t /*channel*/) {
-        writeSideInfo(output, ZeroBook, [&] {
-            output.write(0b10, 2); // Without a reset.
-            for (int band = 0; band < rateTables(RateIndex).predictedCount; ++band)
-                output.write(1, 1);
+    return writeBlock(
+        {}, elements_,
+        [&](BitWriter &output, std::size_t /*channel*/) {
+            writeSideInfo(
+                output, ZeroBook,
+                [&] {
+                    output.write(0b10, 2); // Without a reset.
+                    for (int band = 0; band < rateTables(RateIndex).predictedCount; ++band)
+                        output.write(1, 1);
+                });
         });
-    });
 }
 
 std::vector<std::uint8_t> adtsFrame(const std::vector<std::vector<std::uint8_t>> &blocks, int objectType,

@@ -28,9 +28,9 @@ public:
 private:
     using Window = std::array<float, 2 * decoders::aac::FrameLength>;
 
-    std::vector<Element> m_elements;
-    std::vector<Window> m_windows; // The last two frames of each channel.
-    decoders::aac::FilterBank m_filterBank;
+    std::vector<Element> elements_;
+    std::vector<Window> windows_; // The last two frames of each channel.
+    decoders::aac::FilterBank filterBank_;
 };
 
 // One frame around up to four raw data blocks. The configuration is that of the header's channels, 0 to 7.

@@ -16,40 +16,40 @@ public:
     // One of `count` values that are all as likely.
     void write(std::uint32_t value, std::uint32_t count) {
         grow();
-        narrow(m_range / count, value, 1);
+        narrow(range_ / count, value, 1);
     }
     void writeBits(std::uint32_t value, int bits) { write(value, 1u << bits); }
     // `count` of 65536 values mean the same.
     void writeShare(std::uint32_t first, std::uint32_t count) {
         grow();
-        narrow(m_range >> 16, first, count);
+        narrow(range_ >> 16, first, count);
     }
 
     // In words, each from its last byte to its first.
     std::vector<std::uint8_t> finish() {
-        m_digits.resize((m_digits.size() + 12) & ~std::size_t{3});
-        std::vector<std::uint8_t> bytes(m_digits.size());
+        digits_.resize((digits_.size() + 12) & ~std::size_t{3});
+        std::vector<std::uint8_t> bytes(digits_.size());
         for (std::size_t i = 0; i + 2 < bytes.size(); ++i)
-            bytes[(i + 1) ^ 3] = static_cast<std::uint8_t>(m_digits[i] << 1 | m_digits[i + 1] >> 7);
+            bytes[(i + 1) ^ 3] = static_cast<std::uint8_t>(digits_[i] << 1 | digits_[i + 1] >> 7);
         return bytes;
     }
 
 private:
     void grow() {
-        for (; m_range <= 1u << 23; m_range <<= 8)
-            m_digits.push_back(0);
+        for (; range_ <= 1u << 23; range_ <<= 8)
+            digits_.push_back(0);
     }
     void narrow(std::uint32_t unit, std::uint32_t first, std::uint32_t count) {
-        m_range = unit * count;
+        range_ = unit * count;
         std::uint64_t carry = std::uint64_t{unit} * first;
-        for (std::size_t i = m_digits.size(); carry > 0; carry >>= 8) {
-            carry += m_digits[--i];
-            m_digits[i] = static_cast<std::uint8_t>(carry);
+        for (std::size_t i = digits_.size(); carry > 0; carry >>= 8) {
+            carry += digits_[--i];
+            digits_[i] = static_cast<std::uint8_t>(carry);
         }
     }
 
-    std::vector<std::uint8_t> m_digits{0}; // The first has 7 bits, the others 8.
-    std::uint32_t m_range = 128;
+    std::vector<std::uint8_t> digits_{0}; // The first has 7 bits, the others 8.
+    std::uint32_t range_ = 128;
 };
 
 constexpr std::uint32_t Escape = 65535;

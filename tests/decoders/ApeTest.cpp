@@ -12,10 +12,7 @@ using Bytes = std::span<const std::uint8_t>;
 class Session {
 public:
     explicit Session(const ApeStreamInfo &stream, int step = 1024, std::size_t window = 16384)
-        : m_decoder(stream),
-          m_window(window),
-          m_left(static_cast<std::size_t>(step)),
-          m_right(m_left.size()) {}
+        : decoder_(stream), window_(window), left_(static_cast<std::size_t>(step)), right_(left_.size()) {}
 
     // Whether the frame is sound and its check word right.
     bool decode(const ApeFile::Frame &frame) {
@@ -23,25 +20,25 @@ public:
         rest = frame.data;
         byteIndex = frame.byteIndex;
         std::size_t consumed = 0;
-        if (apeDecoderStartFrame(m_decoder, next(), byteIndex, consumed) != 0)
+        if (apeDecoderStartFrame(decoder_, next(), byteIndex, consumed) != 0)
             return false;
         rest = rest.subspan(consumed);
-        m_decoder.frameBlocks = frame.blocks;
+        decoder_.frameBlocks = frame.blocks;
         auto crc = apeCrcInit();
-        while (m_decoder.blocksDone < frame.blocks) {
-            const auto count = std::min<std::size_t>(m_left.size(), frame.blocks - m_decoder.blocksDone);
-            if (apeDecoderDecodeBlocks(m_decoder, next(), byteIndex, consumed, m_left.data(), m_right.data(),
+        while (decoder_.blocksDone < frame.blocks) {
+            const auto count = std::min<std::size_t>(left_.size(), frame.blocks - decoder_.blocksDone);
+            if (apeDecoderDecodeBlocks(decoder_, next(), byteIndex, consumed, left_.data(), right_.data(),
                                        static_cast<int>(count)) != 0 ||
                 consumed > rest.size())
                 return false;
             rest = rest.subspan(consumed);
             for (std::size_t i = 0; i < count; ++i)
-                for (int channel = 0; channel < m_decoder.stream.channels; ++channel) {
-                    samples.push_back(channel == 0 ? m_left[i] : m_right[i]);
+                for (int channel = 0; channel < decoder_.stream.channels; ++channel) {
+                    samples.push_back(channel == 0 ? left_[i] : right_[i]);
                     crc = update(crc, samples.back());
                 }
         }
-        return apeCrcFinish(crc) == m_decoder.frameCrc;
+        return apeCrcFinish(crc) == decoder_.frameCrc;
     }
 
     std::vector<std::int32_t> samples;
@@ -50,19 +47,19 @@ public:
     int byteIndex = 3;
 
 private:
-    [[nodiscard]] Bytes next() const { return rest.first(std::min(m_window, rest.size())); }
+    [[nodiscard]] Bytes next() const { return rest.first(std::min(window_, rest.size())); }
 
     [[nodiscard]] std::uint32_t update(std::uint32_t crc, std::int32_t sample) const {
-        const int bits = m_decoder.stream.bitsPerSample;
+        const int bits = decoder_.stream.bitsPerSample;
         const auto value = static_cast<std::uint32_t>(bits == 8 ? sample + 128 : sample);
         const std::uint8_t bytes[] = {static_cast<std::uint8_t>(value), static_cast<std::uint8_t>(value >> 8),
                                       static_cast<std::uint8_t>(value >> 16)};
         return apeCrcUpdate(bytes, static_cast<std::size_t>(bits) / 8, crc);
     }
 
-    ApeDecoder m_decoder;
-    std::size_t m_window;
-    std::vector<std::int32_t> m_left, m_right;
+    ApeDecoder decoder_;
+    std::size_t window_;
+    std::vector<std::int32_t> left_, right_;
 };
 
 void append(std::vector<std::uint8_t> &bytes, std::uint32_t word) {

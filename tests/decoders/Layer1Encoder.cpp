@@ -50,9 +50,11 @@ BitWriter writeFrame(Frame &sound, std::size_t shared, double noise) {
     frame.write(0xffff, 16);
     frame.write(0xe0, 8);
     frame.write(shared < Subbands ? 0x40 : 0, 8);
-    forEach(false, [&](const Subband &subband) {
-        frame.write(static_cast<std::uint32_t>(std::max(subband.bits - 1, 0)), 4);
-    });
+    forEach(
+        false,
+        [&](const Subband &subband) {
+            frame.write(static_cast<std::uint32_t>(std::max(subband.bits - 1, 0)), 4);
+        });
     forEach(true, [&](const Subband &subband) {
         if (subband.bits > 0)
             frame.write(subband.factorIndex, 6);

@@ -91,25 +91,25 @@ struct CodedGranule {
 class GranuleCoder {
 public:
     GranuleCoder(const Layer3Recipe &recipe, Layer3Recipe::Block block, bool positions)
-        : m_recipe(recipe), m_positions(positions) {
-        m_info.blockType = block.type;
-        m_info.mixedBlock = block.mixed;
-        m_info.windowSwitching = block.type != 0 || block.mixed;
-        if (m_info.isShort())
-            m_info.subblockGain = {1, 0, 2};
+        : recipe_(recipe), positions_(positions) {
+        info_.blockType = block.type;
+        info_.mixedBlock = block.mixed;
+        info_.windowSwitching = block.type != 0 || block.mixed;
+        if (info_.isShort())
+            info_.subblockGain = {1, 0, 2};
         // Three or four bits for each scale factor.
-        m_info.scalefacCompress = !recipe.lowSampleRate ? 15 : positions ? 344 + recipe.coarsePositions : 303;
+        info_.scalefacCompress = !recipe.lowSampleRate ? 15 : positions ? 344 + recipe.coarsePositions : 303;
     }
 
     // With as little noise as fits into so many bits.
     CodedGranule code(const Lines &lines, std::size_t mostBits) {
         const auto sent = inSendingOrder(lines);
-        for (m_info.globalGain = 130; m_info.globalGain < 256; ++m_info.globalGain) {
+        for (info_.globalGain = 130; info_.globalGain < 256; ++info_.globalGain) {
             BitWriter data;
             writeFactors(data);
             if (writeLines(data, sent) && data.size() <= mostBits) {
-                m_info.part23Length = static_cast<int>(data.size());
-                return {m_info, data};
+                info_.part23Length = static_cast<int>(data.size());
+                return {info_, data};
             }
         }
         throw std::runtime_error("too loud for Layer III");
@@ -117,22 +117,19 @@ public:
 
 private:
     [[nodiscard]] const Layer3Bands &bands() const {
-        return layer3Bands(m_recipe.lowSampleRate ? 3 : 0, m_info);
+        return layer3Bands(recipe_.lowSampleRate ? 3 : 0, info_);
     }
     // The highest bands have none.
-    [[nodiscard]] int factorCount() const { return bands().count - (m_info.isShort() ? 3 : 1); }
+    [[nodiscard]] int factorCount() const { return bands().count - (info_.isShort() ? 3 : 1); }
     [[nodiscard]] int factor(int band) const {
-        return band >= factorCount() ? 0 : m_positions ? m_recipe.position : band % 3;
+        return band >= factorCount() ? 0 : positions_ ? recipe_.position : band % 3;
     }
 
     void writeFactors(BitWriter &data) const {
-        const int narrowFrom = m_recipe.lowSampleRate ? 0
-                               : !m_info.isShort()    ? 11
-                               : m_info.mixedBlock    ? 17
-                                                      : 18;
+        const int narrowFrom = recipe_.lowSampleRate ? 0 : !info_.isShort() ? 11 : info_.mixedBlock ? 17 : 18;
         for (int band = 0; band < factorCount(); ++band)
             data.write(static_cast<std::uint32_t>(factor(band)),
-                       band < narrowFrom || (m_recipe.lowSampleRate && m_positions) ? 4 : 3);
+                       band < narrowFrom || (recipe_.lowSampleRate && positions_) ? 4 : 3);
     }
 
     [[nodiscard]] Lines inSendingOrder(const Lines &lines) const {
@@ -151,8 +148,8 @@ private:
         std::size_t used = 0;
         for (int band = 0; band < bands().count; ++band) {
             const int window = band < bands().longCount ? -1 : (band - bands().longCount) % 3;
-            const int gain = m_info.globalGain - 210 - 2 * factor(band) -
-                             (window < 0 ? 0 : 8 * m_info.subblockGain[static_cast<std::size_t>(window)]);
+            const int gain = info_.globalGain - 210 - 2 * factor(band) -
+                             (window < 0 ? 0 : 8 * info_.subblockGain[static_cast<std::size_t>(window)]);
             for (auto line = static_cast<std::size_t>(bands().start(band));
                  line < static_cast<std::size_t>(bands().end(band)); ++line) {
                 numbers[line] =
@@ -163,7 +160,7 @@ private:
                     used = line + 1;
             }
         }
-        m_info.bigValues = static_cast<int>((used + 1) / 2);
+        info_.bigValues = static_cast<int>((used + 1) / 2);
         for (std::size_t line = 0; line < used; line += 2) {
             const auto x = std::min(numbers[line], 15), y = std::min(numbers[line + 1], 15);
             const auto [code, length] = pairCodes()[static_cast<std::size_t>(16 * x + y)];
@@ -198,9 +195,9 @@ private:
         return codes;
     }
 
-    const Layer3Recipe &m_recipe;
-    bool m_positions; // The scale factors are intensity positions.
-    Mp3GranuleInfo m_info;
+    const Layer3Recipe &recipe_;
+    bool positions_; // The scale factors are intensity positions.
+    Mp3GranuleInfo info_;
 };
 
 void writeSideInfo(BitWriter &frame, const Mp3GranuleInfo &info, bool lowSampleRate) {

@@ -149,12 +149,11 @@ TEST(Mp3, placesIntensityStereo) {
             Mp3Session session;
             session.feed(encodeLayer3({sound}, own));
             EXPECT_EQ(session.refused, 0);
-            for (const auto &[channel, level] : {std::pair{0, left}, std::pair{1, right}}) {
+            for (const auto &[channel, level] : {std::pair{0, left}, std::pair{1, right}})
                 if (level > 0)
                     EXPECT_GT(signalToNoise(session, channel, sound, level, Layer3Delay), 30);
                 else
                     EXPECT_THAT(channelOf(session.samples, 2, channel), testing::Each(0));
-            }
         }
     }
 }

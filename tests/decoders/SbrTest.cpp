@@ -180,10 +180,9 @@ TEST(Sbr, survivesAnyData) {
                                              channels == 1,
                                              {core.data(), core.data()},
                                              {left.data(), right.data()}}) == 0;
-                for (const auto *side : {&left, &right}) {
+                for (const auto *side : {&left, &right})
                     for (const float sample : *side)
                         ASSERT_LT(std::abs(sample), 1e20f);
-                }
             }
         }
         EXPECT_GT(damaged, 0);

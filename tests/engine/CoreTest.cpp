@@ -23,9 +23,8 @@ public:
 private:
     void Run() override {
         log.push_back(name);
-        if (name == '.') {
+        if (name == '.')
             CRaActiveScheduler::Current()->Stop();
-        }
     }
     std::vector<char> &log;
     const char name;
@@ -71,9 +70,8 @@ TEST(BufferPool, reusesItsMemoryAndTellsWhoWaitsForIt) {
         ASSERT_TRUE(buffers.back());
     }
     EXPECT_FALSE(pool.Get(1, &requester));
-    for (const std::size_t i : {4U, 3U, 5U}) { // neighbours on either side
+    for (const std::size_t i : {4U, 3U, 5U}) // neighbours on either side
         buffers[i].reset();
-    }
     EXPECT_EQ(requester.calls, 3);
     const auto large = pool.Get(3 * 81920, &requester);
     EXPECT_TRUE(large);

@@ -33,20 +33,17 @@ private:
 
     void play(IRaMediaParser &parser) {
         RaMediaInfo info;
-        if (parser.Parse(info) != RaKErrNone) {
+        if (parser.Parse(info) != RaKErrNone)
             return;
-        }
         decode(parser, info.streams.at(0), 0);
         for (const int eighths : {3, 9}) {
             std::int64_t frame = 0;
-            if (parser.Seek(parser.MediaDuration() / 8 * eighths, frame) == RaKErrNone) {
+            if (parser.Seek(parser.MediaDuration() / 8 * eighths, frame) == RaKErrNone)
                 decode(parser, info.streams[0], frame);
-            }
         }
         parser.StartFrameIndexBuilding();
-        if (!parser.IsFrameIndexDone() && reader->ReaderId() == RaReaderId::File) {
+        if (!parser.IsFrameIndexDone() && reader->ReaderId() == RaReaderId::File)
             scheduler.Start();
-        }
         RaFrameInfo last;
         for (std::int64_t frame = 0; parser.GetFrameInfo(frame, last) == RaKErrNone; ++frame) {
         }
@@ -64,23 +61,19 @@ private:
             RaFrameInfo info;
             const auto result = parser.GetFrameInfo(frame, info);
             if (info.size < 0 || info.position < 0 || info.end < info.start ||
-                (info.size > 0 && info.position + info.size > reader->Size())) {
+                (info.size > 0 && info.position + info.size > reader->Size()))
                 std::abort();
-            }
-            if (result == RaKErrEof && info.size == 0) {
+            if (result == RaKErrEof && info.size == 0)
                 break;
-            }
-            if (info.size == 0 || !canDecode) {
+            if (info.size == 0 || !canDecode)
                 continue;
-            }
             const auto input = compressed.Get(static_cast<std::size_t>(info.size));
             (void)reader->Read(input->Data(), info.position);
             input->SetTime(info.start, info.end);
             input->SetFlags(info.flags);
             int outputs = 0;
-            while (plugins.Decode(*input, *output) == RaDecodeResult::OutputFull && ++outputs < MostOutputs) {
+            while (plugins.Decode(*input, *output) == RaDecodeResult::OutputFull && ++outputs < MostOutputs)
                 output->SetPosition(0);
-            }
         }
         do {
             output->SetPosition(0);

@@ -39,9 +39,9 @@ TEST(FileReader, readsWhateverIsThere) {
         SCOPED_TRACE(offset);
         std::vector<std::uint8_t> read(length);
         EXPECT_EQ(reader->Read(read, offset), result);
-        if (result > 0) {
-            EXPECT_TRUE(std::equal(read.begin(), read.begin() + result, bytes.begin() + offset));
-        }
+        if (result <= 0)
+            continue;
+        EXPECT_TRUE(std::equal(read.begin(), read.begin() + result, bytes.begin() + offset));
     }
     EXPECT_EQ(reader->ReadUint32B(100'000), 0xa0a1a2a3);
     EXPECT_EQ(reader->ReadUint64L(0), 0x0706050403020100);

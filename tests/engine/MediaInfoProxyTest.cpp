@@ -52,9 +52,8 @@ TEST(MediaInfoProxy, knowsAFormatByItsContentAndOnlyThenByItsName) {
         const TemporaryFile file(name, content);
         SongReader song;
         EXPECT_EQ(song.open(file.path()), result);
-        if (result == RaKErrNone) {
-            EXPECT_EQ(song.proxy.MediaInfo().streams.at(0).iFourCC, format);
-        }
+        const auto &streams = song.proxy.MediaInfo().streams;
+        EXPECT_EQ(streams.empty() ? RaFormatId::None : streams[0].iFourCC, format);
     }
 }
 

@@ -15,13 +15,11 @@ public:
     RaResult Open(const std::string &) override { return RaKErrNone; }
     void Close() override {}
     std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset) override {
-        if (offset < 0 || offset >= Size()) {
+        if (offset < 0 || offset >= Size())
             return static_cast<std::int64_t>(RaKErrOverflow);
-        }
         const auto count = std::min(Size() - offset, std::ssize(destination));
-        if (offset + count > available) {
+        if (offset + count > available)
             return static_cast<std::int64_t>(RaKErrBuffering);
-        }
         std::copy_n(bytes.begin() + offset, count, destination.begin());
         return count;
     }

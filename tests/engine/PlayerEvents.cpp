@@ -11,9 +11,8 @@ RaPlayerEvent PlayerEvents::waitFor(RaPlayerEventCode code) {
             ADD_FAILURE() << "no event " << static_cast<int>(code);
             return {};
         }
-        if (events[seen].code == code) {
+        if (events[seen].code == code)
             return events[seen++];
-        }
     }
 }
 
@@ -24,11 +23,9 @@ std::vector<RaPlayerEvent> PlayerEvents::all() const {
 
 std::vector<RaPlayerEventCode> PlayerEvents::codesOf(std::uint32_t source) const {
     std::vector<RaPlayerEventCode> codes;
-    for (const RaPlayerEvent &event : all()) {
-        if (event.source == source) {
+    for (const RaPlayerEvent &event : all())
+        if (event.source == source)
             codes.push_back(event.code);
-        }
-    }
     return codes;
 }
 

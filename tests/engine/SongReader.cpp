@@ -15,9 +15,8 @@ SongReader::~SongReader() {
 
 RaResult SongReader::open(const std::string &path) {
     auto result = proxy.Open(path, nullptr);
-    if (result == RaKErrNone) {
+    if (result == RaKErrNone)
         result = proxy.Parse();
-    }
     if (result == RaKErrNone) {
         frameReader = CreateDataReader(proxy.ReaderId(), events);
         result = frameReader->Open(path);
@@ -27,9 +26,8 @@ RaResult SongReader::open(const std::string &path) {
 
 void SongReader::finishIndex() {
     proxy.StartFrameIndexBuilding();
-    if (!proxy.IsFrameIndexDone()) {
+    if (!proxy.IsFrameIndexDone())
         scheduler.Start();
-    }
 }
 
 void SongReader::OnFrameIndexDone() {
@@ -42,9 +40,8 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
     Sound sound;
     std::int64_t frame = 0;
     sound.end = proxy.Seek(time, frame);
-    if (sound.end == RaKErrNone) {
+    if (sound.end == RaKErrNone)
         sound.end = plugins.Create(format);
-    }
     CRaMediaBufferAlloc compressed(65536, true);
     CRaMediaBufferAlloc decoded(65536, false);
     auto output = decoded.Get(8192);
@@ -53,15 +50,13 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
             std::max<std::int64_t>(timeToSamples(time - output->StartTime(), format.iSampleRate), 0);
         const auto count = output->Position() / sizeof(std::int16_t);
         const auto skipped = std::min(static_cast<std::size_t>(cut * format.iChannels), count);
-        if (sound.samples.empty() && skipped < count) {
+        if (sound.samples.empty() && skipped < count)
             sound.start = output->StartTime() + samplesToTime(cut, format.iSampleRate);
-        }
         const auto old = sound.samples.size();
         sound.samples.resize(old + count - skipped);
-        if (count > skipped) {
+        if (count > skipped)
             std::memcpy(sound.samples.data() + old, output->Data().data() + skipped * sizeof(std::int16_t),
                         (count - skipped) * sizeof(std::int16_t));
-        }
         output->SetPosition(0);
     };
     int unusable = 0;
@@ -73,9 +68,8 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
             continue;
         }
         sound.end = result;
-        if (info.size <= 0) {
+        if (info.size <= 0)
             continue;
-        }
         const auto input = compressed.Get(static_cast<std::size_t>(info.size));
         const auto bytesRead = input ? frameReader->ReadFrameData(input->Data(), info.position) : 0;
         if (bytesRead != info.size) {
@@ -87,18 +81,15 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
         input->SetFlags(info.flags);
         while (sound.samples.size() < mostSamples) {
             const auto decoding = plugins.Decode(*input, *output);
-            if (decoding == RaDecodeResult::Failed) {
+            if (decoding == RaDecodeResult::Failed)
                 sound.end = RaKErrDecodingFailed;
-            }
-            if (decoding != RaDecodeResult::OutputFull) {
+            if (decoding != RaDecodeResult::OutputFull)
                 break;
-            }
             take();
         }
     }
-    while (plugins.Drain(*output) == RaDecodeResult::OutputFull) {
+    while (plugins.Drain(*output) == RaDecodeResult::OutputFull)
         take();
-    }
     take();
     plugins.Uninit();
     sound.sampleRate = format.iSampleRate;

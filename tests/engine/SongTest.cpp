@@ -12,9 +12,8 @@ namespace {
 
 std::vector<std::int16_t> upper16Bits(const WavSound &sound) {
     std::vector<std::int16_t> samples;
-    for (const auto sample : sound.samples) {
+    for (const auto sample : sound.samples)
         samples.push_back(static_cast<std::int16_t>(sample >> (sound.bits - 16)));
-    }
     return samples;
 }
 
@@ -132,9 +131,8 @@ TEST(Song, aLongOneWithoutAnIndexIsNotReadThroughFirst) {
     constexpr std::int64_t Frames = 231;
     const auto frames = readFile(testAudioPath("mp3-64-mono.mp3"));
     std::vector<std::uint8_t> bytes;
-    for (int i = 0; i < Times; ++i) {
+    for (int i = 0; i < Times; ++i)
         bytes.insert(bytes.end(), frames.begin(), frames.end());
-    }
     const TemporaryFile file("long.mp3", bytes);
     const auto length = samplesToTime(Times * Frames * 1152, 44100);
 

@@ -10,9 +10,8 @@ thread_local bool inCallback = false;
 
 void *operator new(std::size_t size) {
     allocations += inCallback;
-    if (void *memory = std::malloc(size)) {
+    if (void *memory = std::malloc(size))
         return memory;
-    }
     throw std::bad_alloc();
 }
 void operator delete(void *memory) noexcept {
@@ -41,9 +40,8 @@ public:
         return RaKErrNone;
     }
     RaResult start() override {
-        if (speaker.broken) {
+        if (speaker.broken)
             return RaKErrAccessFailed;
-        }
         stop();
         running = true;
         thread = std::thread([this] { run(); });
@@ -51,9 +49,8 @@ public:
     }
     void stop() override {
         running = false;
-        if (thread.joinable()) {
+        if (thread.joinable())
             thread.join();
-        }
     }
     void setVolume(float) override {}
     void setPan(float) override {}
@@ -66,9 +63,8 @@ private:
             const std::size_t count = speaker.taken < speaker.limit ? render(block) : 0;
             inCallback = false;
             speaker.taken += count;
-            if (count == 0) {
+            if (count == 0)
                 std::this_thread::yield();
-            }
             const std::lock_guard guard(speaker.lock);
             speaker.samples.insert(speaker.samples.end(), block.begin(),
                                    block.begin() + static_cast<std::ptrdiff_t>(count));

@@ -34,9 +34,8 @@ Bytes text(const char *letters) {
 
 Bytes chunk(const char *name, Bytes content) {
     const auto size = static_cast<std::uint32_t>(content.size());
-    if (content.size() % 2 != 0) {
+    if (content.size() % 2 != 0)
         content.push_back(0);
-    }
     return text(name) + numbers(size) + content;
 }
 
@@ -114,8 +113,8 @@ TEST(Wav, findsItsWayThroughTheChunks) {
         const TemporaryFile file("song.wav", bytes);
         SongReader song;
         EXPECT_EQ(song.open(file.path()), result);
-        if (result == RaKErrNone) {
-            EXPECT_THAT(song.decodeFrom(MediaTime::zero()).samples, ElementsAreArray({5, 6, 7}));
-        }
+        if (result != RaKErrNone)
+            continue;
+        EXPECT_THAT(song.decodeFrom(MediaTime::zero()).samples, ElementsAreArray({5, 6, 7}));
     }
 }

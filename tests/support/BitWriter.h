@@ -6,20 +6,20 @@
 class BitWriter {
 public:
     void write(std::uint32_t value, int count) {
-        for (int bit = count - 1; bit >= 0; --bit, ++m_size) {
-            if (m_size % 8 == 0)
-                m_bytes.push_back(0);
-            m_bytes.back() |= static_cast<std::uint8_t>((value >> bit & 1) << (7 - m_size % 8));
+        for (int bit = count - 1; bit >= 0; --bit, ++size_) {
+            if (size_ % 8 == 0)
+                bytes_.push_back(0);
+            bytes_.back() |= static_cast<std::uint8_t>((value >> bit & 1) << (7 - size_ % 8));
         }
     }
     void write(const BitWriter &other) {
-        for (std::size_t i = 0; i < other.m_size; ++i)
-            write(other.m_bytes[i / 8] >> (7 - i % 8) & 1, 1);
+        for (std::size_t i = 0; i < other.size_; ++i)
+            write(other.bytes_[i / 8] >> (7 - i % 8) & 1, 1);
     }
-    [[nodiscard]] std::size_t size() const { return m_size; }
-    [[nodiscard]] const std::vector<std::uint8_t> &bytes() const { return m_bytes; }
+    [[nodiscard]] std::size_t size() const { return size_; }
+    [[nodiscard]] const std::vector<std::uint8_t> &bytes() const { return bytes_; }
 
 private:
-    std::vector<std::uint8_t> m_bytes;
-    std::size_t m_size = 0; // In bits.
+    std::vector<std::uint8_t> bytes_;
+    std::size_t size_ = 0; // In bits.
 };

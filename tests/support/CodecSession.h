@@ -11,7 +11,7 @@
 class CodecSession {
 public:
     // `needsInput` is the result that ends a block.
-    CodecSession(CodecResult (*getApi)(AudioCodecApi *), CodecResult needsInput) : m_needsInput(needsInput) {
+    CodecSession(CodecResult (*getApi)(AudioCodecApi *), CodecResult needsInput) : needsInput_(needsInput) {
         getApi(&api);
         api.Init(&handle);
     }
@@ -22,15 +22,15 @@ public:
     // Gives the decoder a block and takes all that it makes of it. Returns the number of frames.
     int feed(std::span<const std::uint8_t> block) {
         // A copy of its own, so that reading past its end or after its time is noticed.
-        m_block.assign(block.begin(), block.end());
-        const CodecBuffer input{m_block.empty() ? &m_nothing : m_block.data(),
-                                static_cast<std::uint32_t>(m_block.size())};
+        block_.assign(block.begin(), block.end());
+        const CodecBuffer input{block_.empty() ? &nothing_ : block_.data(),
+                                static_cast<std::uint32_t>(block_.size())};
         api.SetInputData(handle, &input);
         int frames = 0;
         for (;;) {
-            CodecBuffer output{m_frame.data(), sizeof m_frame};
+            CodecBuffer output{frame_.data(), sizeof frame_};
             const auto result = api.GetOutputData(handle, &output, &info);
-            if (result == m_needsInput)
+            if (result == needsInput_)
                 return frames;
             if (result != 0) {
                 ++refused;
@@ -38,7 +38,7 @@ public:
             }
             ++frames;
             if (keepsSamples)
-                samples.insert(samples.end(), m_frame.begin(), m_frame.begin() + output.length / 2);
+                samples.insert(samples.end(), frame_.begin(), frame_.begin() + output.length / 2);
         }
     }
     // Everything in blocks of one size.
@@ -56,8 +56,8 @@ public:
     int refused = 0; // Calls that gave neither a frame nor the end of the block.
 
 private:
-    CodecResult m_needsInput;
-    std::vector<std::uint8_t> m_block;
-    std::uint8_t m_nothing = 0;
-    std::array<std::int16_t, 16384> m_frame;
+    CodecResult needsInput_;
+    std::vector<std::uint8_t> block_;
+    std::uint8_t nothing_ = 0;
+    std::array<std::int16_t, 16384> frame_;
 };

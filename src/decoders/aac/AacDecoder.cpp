@@ -27,8 +27,8 @@ constexpr std::uint32_t StatusParam = 0x82220008;
 class AacDecoder {
 public:
     void setInput(const CodecBuffer &input) {
-        m_units.setInput({static_cast<const std::uint8_t *>(input.data), input.length});
-        m_isWaiting = false;
+        units_.setInput({static_cast<const std::uint8_t *>(input.data), input.length});
+        isWaiting_ = false;
     }
     AacResult decode(CodecBuffer &output, CodecOutputInfo &info);
     AacResult setParam(std::uint32_t id, const void *value);
@@ -41,16 +41,16 @@ private:
     void setChannelMode(AacChannelMode mode) noexcept;
     [[nodiscard]] int outputRate() const noexcept;
 
-    AccessUnitFinder m_units;
-    StreamFormat m_format;
-    RawFrame m_frame;
-    FrameSynthesizer m_synthesizer;
-    ReplicationOptions m_replication;
-    OutputOptions m_options;
+    AccessUnitFinder units_;
+    StreamFormat format_;
+    RawFrame frame_;
+    FrameSynthesizer synthesizer_;
+    ReplicationOptions replication_;
+    OutputOptions options_;
 
-    FrameSound m_sound;
-    bool m_isWaiting = false;   // The sound hasn't been put out yet.
-    bool m_isDiscarded = false; // The next sound lacks the one before it.
+    FrameSound sound_;
+    bool isWaiting_ = false;   // The sound hasn't been put out yet.
+    bool isDiscarded_ = false; // The next sound lacks the one before it.
 };
 
 AacResult AacDecoder::decode(CodecBuffer &output, CodecOutputInfo &info) {
@@ -58,28 +58,28 @@ AacResult AacDecoder::decode(CodecBuffer &output, CodecOutputInfo &info) {
     output.length = 0;
     if (capacity < LeastOutputBytes)
         return AacResult::OutputTooSmall;
-    if (!m_isWaiting) {
+    if (!isWaiting_) {
         auto result = readFrame();
         if (result == AacResult::Success)
-            result = m_synthesizer.process(m_frame, m_format, m_replication, m_sound);
-        info.inputPosition = m_units.position();
+            result = synthesizer_.process(frame_, format_, replication_, sound_);
+        info.inputPosition = units_.position();
         if (result != AacResult::Success)
             return result;
-        m_isWaiting = true;
+        isWaiting_ = true;
     }
 
-    auto options = m_options;
-    options.doublesMono = m_format.channels == 2;
-    const bool beginsWithPair = m_frame.elements.front().channelCount == 2;
-    const OutputMix mix(channelLayout(m_sound.channels, beginsWithPair, m_format), options);
-    const auto length = static_cast<std::uint32_t>(m_sound.length * mix.channels()) * sizeof(std::int16_t);
+    auto options = options_;
+    options.doublesMono = format_.channels == 2;
+    const bool beginsWithPair = frame_.elements.front().channelCount == 2;
+    const OutputMix mix(channelLayout(sound_.channels, beginsWithPair, format_), options);
+    const auto length = static_cast<std::uint32_t>(sound_.length * mix.channels()) * sizeof(std::int16_t);
     if (length > capacity)
         return AacResult::OutputTooSmall;
-    m_isWaiting = false;
-    info = {m_sound.sampleRate, mix.channels(), BitsPerSample, m_units.position()};
-    if (std::exchange(m_isDiscarded, false))
+    isWaiting_ = false;
+    info = {sound_.sampleRate, mix.channels(), BitsPerSample, units_.position()};
+    if (std::exchange(isDiscarded_, false))
         return AacResult::Success;
-    mix.write(m_sound.samples, m_sound.length, static_cast<std::int16_t *>(output.data));
+    mix.write(sound_.samples, sound_.length, static_cast<std::int16_t *>(output.data));
     output.length = static_cast<std::uint32_t>(length);
     return AacResult::Success;
 }
@@ -88,19 +88,19 @@ AacResult AacDecoder::readFrame() {
     AacResult result{};
     do {
         BitReader bits;
-        if (result = m_units.next(m_format, bits); result != AacResult::Success)
+        if (result = units_.next(format_, bits); result != AacResult::Success)
             return result;
-        const auto problem = m_format.isErrorResilient()          ? AacResult::Unsupported
-                             : rateIndex(m_format.sampleRate) < 0 ? AacResult::WrongSampleRate
-                                                                  : AacResult::Success;
-        auto format = m_format;
-        const bool isGood = problem == AacResult::Success && readRawFrame(bits, format, m_frame);
-        result = m_units.finish(bits, isGood, m_format);
+        const auto problem = format_.isErrorResilient()          ? AacResult::Unsupported
+                             : rateIndex(format_.sampleRate) < 0 ? AacResult::WrongSampleRate
+                                                                 : AacResult::Success;
+        auto format = format_;
+        const bool isGood = problem == AacResult::Success && readRawFrame(bits, format, frame_);
+        result = units_.finish(bits, isGood, format_);
         if (problem != AacResult::Success)
             return problem;
         if (result == AacResult::Success)
-            m_format = std::move(format);
-    } while (result == AacResult::DamagedFrame && m_units.canRetry());
+            format_ = std::move(format);
+    } while (result == AacResult::DamagedFrame && units_.canRetry());
     return result;
 }
 
@@ -113,38 +113,38 @@ AacResult AacDecoder::setParam(std::uint32_t id, const void *value) {
     case AacConfigurationParam:
         return setConfiguration(*static_cast<const CodecBuffer *>(value));
     case AacFlushParam:
-        m_units.flush();
-        m_synthesizer.flush();
-        m_isWaiting = false;
-        m_isDiscarded = true;
+        units_.flush();
+        synthesizer_.flush();
+        isWaiting_ = false;
+        isDiscarded_ = true;
         return AacResult::Success;
     case AacObjectTypeParam:
-        return m_format.setObjectType(number()) ? AacResult::Success : AacResult::Unsupported;
+        return format_.setObjectType(number()) ? AacResult::Success : AacResult::Unsupported;
     case AacTransportParam:
-        m_units.transport = static_cast<AacTransport>(number());
+        units_.transport = static_cast<AacTransport>(number());
         return AacResult::Success;
     case AacChannelModeParam:
     case ChannelModeParam2:
         setChannelMode(static_cast<AacChannelMode>(number()));
         return AacResult::Success;
     case AacChannelMaskParam:
-        m_options.speakers = number();
+        options_.speakers = number();
         return AacResult::Success;
     case AacNoReplicationParam:
-        m_replication.isOff = number() != 0;
+        replication_.isOff = number() != 0;
         return AacResult::Success;
     case AacNoParametricStereoParam:
-        m_replication.parametricStereoIsOff = number() != 0;
+        replication_.parametricStereoIsOff = number() != 0;
         return AacResult::Success;
     case AacSampleRateParam:
         if (rateIndex(number()) < 0)
             return AacResult::WrongSampleRate;
-        m_format.sampleRate = number();
+        format_.sampleRate = number();
         return AacResult::Success;
     case AacChannelsParam:
         if (number() < 1 || number() > MostChannels)
             return AacResult::WrongChannelCount;
-        m_format.channels = number();
+        format_.channels = number();
         return AacResult::Success;
     default:
         return AacResult::UnknownParam;
@@ -157,52 +157,52 @@ AacResult AacDecoder::setConfiguration(const CodecBuffer &bytes) {
     const std::span data(static_cast<const std::uint8_t *>(bytes.data), bytes.length);
     BitReader bits(data.data(), data.size());
     if (!beginsAdif(data))
-        return readAudioSpecificConfig(bits, m_format);
-    const auto result = readAdifHeader(bits, m_format);
+        return readAudioSpecificConfig(bits, format_);
+    const auto result = readAdifHeader(bits, format_);
     if (result == AacResult::Success)
-        m_units.transport = AacTransport::Adif;
+        units_.transport = AacTransport::Adif;
     return result;
 }
 
 void AacDecoder::setFormat(const CodecAudioFormat &format) {
     if (format.sampleRate != 0)
-        m_format.sampleRate = format.sampleRate;
+        format_.sampleRate = format.sampleRate;
     if (format.channels >= 1 && format.channels <= MostChannels)
-        m_format.channels = format.channels;
+        format_.channels = format.channels;
 }
 
 void AacDecoder::setChannelMode(AacChannelMode mode) noexcept {
-    m_options.mode = mode;
-    m_options.speakers = mode == AacChannelMode::LeftOnBoth    ? FrontLeft
-                         : mode == AacChannelMode::RightOnBoth ? FrontRight
-                                                               : AllSpeakers;
+    options_.mode = mode;
+    options_.speakers = mode == AacChannelMode::LeftOnBoth    ? FrontLeft
+                        : mode == AacChannelMode::RightOnBoth ? FrontRight
+                                                              : AllSpeakers;
 }
 
 int AacDecoder::outputRate() const noexcept {
-    return m_synthesizer.doublesRate() ? 2 * m_format.sampleRate : m_format.sampleRate;
+    return synthesizer_.doublesRate() ? 2 * format_.sampleRate : format_.sampleRate;
 }
 
 AacResult AacDecoder::getParam(std::uint32_t id, void *value) const {
     auto &number = *static_cast<std::int32_t *>(value);
     switch (id) {
     case CodecFormatParam:
-        if (m_format.sampleRate == 0)
+        if (format_.sampleRate == 0)
             return AacResult::UnknownFormat;
-        *static_cast<CodecAudioFormat *>(value) = {outputRate(), m_format.channels, BitsPerSample};
+        *static_cast<CodecAudioFormat *>(value) = {outputRate(), format_.channels, BitsPerSample};
         return AacResult::Success;
     case AacObjectTypeParam:
-        number = m_format.extensionType != 0 ? m_format.extensionType : m_format.objectType;
+        number = format_.extensionType != 0 ? format_.extensionType : format_.objectType;
         return AacResult::Success;
     case AacTransportParam:
-        number = static_cast<std::int32_t>(m_units.transport);
+        number = static_cast<std::int32_t>(units_.transport);
         return AacResult::Success;
     case AacChannelModeParam:
     case ChannelModeParam2:
-        number = static_cast<std::int32_t>(m_options.mode);
+        number = static_cast<std::int32_t>(options_.mode);
         return AacResult::Success;
     case AacHeaderChannelModeParam:
     case HeaderChannelModeParam2:
-        number = static_cast<std::int32_t>(m_format.headerChannelMode());
+        number = static_cast<std::int32_t>(format_.headerChannelMode());
         return AacResult::Success;
     case StatusParam:
         return AacResult::Success;
@@ -210,7 +210,7 @@ AacResult AacDecoder::getParam(std::uint32_t id, void *value) const {
         number = outputRate();
         return AacResult::Success;
     case AacChannelsParam:
-        number = m_format.channels;
+        number = format_.channels;
         return AacResult::Success;
     default:
         return AacResult::UnknownParam;
@@ -241,40 +241,50 @@ CodecResult aacDecoderInit(CodecHandle *handle) {
 }
 
 CodecResult aacDecoderSetInputData(CodecHandle handle, const CodecBuffer *input) {
-    return run(handle, [&](AacDecoder &decoder) {
-        if (input == nullptr || input->data == nullptr)
-            return AacResult::NullArgument;
-        decoder.setInput(*input);
-        return AacResult::Success;
-    });
+    return run(
+        handle,
+        [&](AacDecoder &decoder) {
+            if (input == nullptr || input->data == nullptr)
+                return AacResult::NullArgument;
+            decoder.setInput(*input);
+            return AacResult::Success;
+        });
 }
 
 CodecResult aacDecoderGetOutputData(CodecHandle handle, CodecBuffer *output, CodecOutputInfo *info) {
-    return run(handle, [&](AacDecoder &decoder) {
-        if (output == nullptr || output->data == nullptr)
-            return AacResult::NullArgument;
-        CodecOutputInfo unwanted{};
-        return decoder.decode(*output, info != nullptr ? *info : unwanted);
-    });
+    return run(
+        handle,
+        [&](AacDecoder &decoder) {
+            if (output == nullptr || output->data == nullptr)
+                return AacResult::NullArgument;
+            CodecOutputInfo unwanted{};
+            return decoder.decode(*output, info != nullptr ? *info : unwanted);
+        });
 }
 
 CodecResult aacDecoderSetParam(CodecHandle handle, std::uint32_t id, const void *value) {
-    return run(handle, [&](AacDecoder &decoder) {
-        return value == nullptr ? AacResult::NullArgument : decoder.setParam(id, value);
-    });
+    return run(
+        handle,
+        [&](AacDecoder &decoder) {
+            return value == nullptr ? AacResult::NullArgument : decoder.setParam(id, value);
+        });
 }
 
 CodecResult aacDecoderGetParam(CodecHandle handle, std::uint32_t id, void *value) {
-    return run(handle, [&](AacDecoder &decoder) {
-        return value == nullptr ? AacResult::NullArgument : decoder.getParam(id, value);
-    });
+    return run(
+        handle,
+        [&](AacDecoder &decoder) {
+            return value == nullptr ? AacResult::NullArgument : decoder.getParam(id, value);
+        });
 }
 
 CodecResult aacDecoderUninit(CodecHandle handle) {
-    return run(handle, [](AacDecoder &decoder) {
-        delete &decoder;
-        return AacResult::Success;
-    });
+    return run(
+        handle,
+        [](AacDecoder &decoder) {
+            delete &decoder;
+            return AacResult::Success;
+        });
 }
 
 } // namespace

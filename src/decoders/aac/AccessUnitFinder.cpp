@@ -12,70 +12,70 @@ constexpr std::size_t MostChannelBytes = 768; // In one raw data block.
 } // namespace
 
 void AccessUnitFinder::setInput(std::span<const std::uint8_t> piece) {
-    m_input.setBlock(piece);
-    m_blocksLeft = 0;
-    m_triesPiece = transport == AacTransport::Raw && m_input.hasEarlierBytes();
+    input_.setBlock(piece);
+    blocksLeft_ = 0;
+    triesPiece_ = transport == AacTransport::Raw && input_.hasEarlierBytes();
 }
 
 AacResult AccessUnitFinder::next(StreamFormat &format, BitReader &bits) {
-    if (m_blocksLeft == 0) {
+    if (blocksLeft_ == 0) {
         if (const auto result = openFrame(format); result != AacResult::Success)
             return result;
     }
-    bits = m_frame;
+    bits = frame_;
     if (transport == AacTransport::Loas) {
-        const auto length = m_latm.readUnitLength(bits);
-        m_frame.setPosition(bits.position() + 8 * length);
+        const auto length = latm_.readUnitLength(bits);
+        frame_.setPosition(bits.position() + 8 * length);
     }
     return AacResult::Success;
 }
 
 AacResult AccessUnitFinder::finish(const BitReader &bits, bool isGood, const StreamFormat &format) {
-    m_canRetry = false;
+    canRetry_ = false;
     if (!hasFrames()) {
-        if (std::exchange(m_triesPiece, false)) {
+        if (std::exchange(triesPiece_, false)) {
             if (!isGood || bits.overrun() > 0 || bits.bitsLeft() >= 8) {
-                m_canRetry = true;
+                canRetry_ = true;
                 return AacResult::DamagedFrame;
             }
-            m_input.dropEarlierBytes();
+            input_.dropEarlierBytes();
         }
         if (bits.overrun() > 0)
             return waitForInput(MostChannelBytes * static_cast<std::size_t>(format.mostChannels()));
         if (!isGood) {
-            m_canRetry = m_input.dropEarlierBytes();
-            return m_canRetry ? AacResult::DamagedFrame : dropAll(AacResult::DamagedFrame);
+            canRetry_ = input_.dropEarlierBytes();
+            return canRetry_ ? AacResult::DamagedFrame : dropAll(AacResult::DamagedFrame);
         }
-        m_input.advance((bits.position() + 7) / 8);
-        m_hasStarted = true;
+        input_.advance((bits.position() + 7) / 8);
+        hasStarted_ = true;
         return AacResult::Success;
     }
 
-    --m_blocksLeft;
+    --blocksLeft_;
     const bool isWhole = isGood && bits.overrun() == 0;
     if (transport == AacTransport::Adts) {
         // Where a damaged one ends, nobody knows.
         if (!isWhole)
-            m_blocksLeft = 0;
-        m_frame = bits;
-        m_adts.skipBlockEnd(m_frame);
+            blocksLeft_ = 0;
+        frame_ = bits;
+        adts_.skipBlockEnd(frame_);
     }
-    m_hasStarted = m_hasStarted || isWhole;
+    hasStarted_ = hasStarted_ || isWhole;
     return isWhole ? AacResult::Success : AacResult::DamagedFrame;
 }
 
 void AccessUnitFinder::flush() noexcept {
-    m_input.clear();
-    m_blocksLeft = 0;
+    input_.clear();
+    blocksLeft_ = 0;
 }
 
 AacResult AccessUnitFinder::openFrame(StreamFormat &format) {
     constexpr int MostLookalikes = 2;
-    if (!m_hasStarted && beginsAdif(m_input.rest())) {
+    if (!hasStarted_ && beginsAdif(input_.rest())) {
         if (const auto result = readAdif(format); result != AacResult::Success)
             return result;
     }
-    const auto rest = m_input.rest();
+    const auto rest = input_.rest();
     if (rest.empty())
         return waitForInput(MostFrameBytes);
     switch (transport) {
@@ -86,63 +86,63 @@ AacResult AccessUnitFinder::openFrame(StreamFormat &format) {
     case AacTransport::Latm:
         return openLatm();
     default:
-        if (!m_hasStarted && transport == AacTransport::Raw && AdtsHeader::parse(rest) &&
-            ++m_adtsLookalikes > MostLookalikes) {
+        if (!hasStarted_ && transport == AacTransport::Raw && AdtsHeader::parse(rest) &&
+            ++adtsLookalikes_ > MostLookalikes) {
             transport = AacTransport::Adts;
             return openAdts(format);
         }
-        const auto block = m_triesPiece ? m_input.lastBlock() : rest;
-        m_frame = BitReader(block.data(), block.size());
+        const auto block = triesPiece_ ? input_.lastBlock() : rest;
+        frame_ = BitReader(block.data(), block.size());
         return AacResult::Success;
     }
 }
 
 AacResult AccessUnitFinder::openAdts(StreamFormat &format) {
-    const auto found = m_adtsSearch.find(m_input.rest());
-    m_input.advance(found.skipped);
+    const auto found = adtsSearch_.find(input_.rest());
+    input_.advance(found.skipped);
     if (!found.header)
         return waitForInput(MostFrameBytes);
-    m_adts = *found.header;
-    takeFrame(m_adts.frameLength);
+    adts_ = *found.header;
+    takeFrame(adts_.frameLength);
 
     constexpr int MostUnsupported = 5;
-    m_unsupportedCount = m_adts.objectType == ObjectType::ScalableSampleRate ? m_unsupportedCount + 1 : 0;
-    if (m_unsupportedCount > MostUnsupported)
+    unsupportedCount_ = adts_.objectType == ObjectType::ScalableSampleRate ? unsupportedCount_ + 1 : 0;
+    if (unsupportedCount_ > MostUnsupported)
         return AacResult::Unsupported;
-    m_adts.apply(format);
-    m_adts.skip(m_frame);
-    m_blocksLeft = m_adts.blockCount;
+    adts_.apply(format);
+    adts_.skip(frame_);
+    blocksLeft_ = adts_.blockCount;
     return AacResult::Success;
 }
 
 AacResult AccessUnitFinder::openLoas(StreamFormat &format) {
-    const auto found = m_loasSearch.find(m_input.rest());
-    m_input.advance(found.skipped);
+    const auto found = loasSearch_.find(input_.rest());
+    input_.advance(found.skipped);
     if (!found.header)
         return waitForInput(MostFrameBytes);
     takeFrame(found.header->frameLength);
-    m_frame.skip(8 * LoasHeader::Size);
-    if (const auto result = m_latm.readConfig(m_frame, format); result != AacResult::Success)
+    frame_.skip(8 * LoasHeader::Size);
+    if (const auto result = latm_.readConfig(frame_, format); result != AacResult::Success)
         return result;
-    m_blocksLeft = m_latm.unitCount();
+    blocksLeft_ = latm_.unitCount();
     return AacResult::Success;
 }
 
 AacResult AccessUnitFinder::openLatm() {
-    const auto rest = m_input.rest();
+    const auto rest = input_.rest();
     BitReader bits(rest.data(), rest.size());
     const auto length = readByteSum(bits);
     const auto headerLength = bits.position() / 8;
     if (rest.size() < headerLength + length)
         return waitForInput(MostFrameBytes);
     takeFrame(headerLength + length);
-    m_frame.skip(8 * headerLength);
-    m_blocksLeft = 1;
+    frame_.skip(8 * headerLength);
+    blocksLeft_ = 1;
     return AacResult::Success;
 }
 
 AacResult AccessUnitFinder::readAdif(StreamFormat &format) {
-    const auto rest = m_input.rest();
+    const auto rest = input_.rest();
     BitReader bits(rest.data(), rest.size());
     StreamFormat announced;
     const auto result = readAdifHeader(bits, announced);
@@ -150,26 +150,26 @@ AacResult AccessUnitFinder::readAdif(StreamFormat &format) {
         return waitForInput(MostFrameBytes);
     if (result != AacResult::Success)
         return dropAll(result);
-    m_input.advance(bits.position() / 8);
+    input_.advance(bits.position() / 8);
     format = std::move(announced);
     transport = AacTransport::Adif;
     return AacResult::Success;
 }
 
 void AccessUnitFinder::takeFrame(std::size_t length) {
-    m_frame = BitReader(m_input.rest().data(), length);
-    m_input.advance(length);
+    frame_ = BitReader(input_.rest().data(), length);
+    input_.advance(length);
 }
 
 AacResult AccessUnitFinder::waitForInput(std::size_t mostBytes) {
-    if (m_input.rest().size() > mostBytes)
+    if (input_.rest().size() > mostBytes)
         return dropAll(AacResult::FrameTooLong);
-    m_input.keepRest();
+    input_.keepRest();
     return AacResult::NeedsInput;
 }
 
 AacResult AccessUnitFinder::dropAll(AacResult reason) {
-    m_input.advance(m_input.rest().size());
+    input_.advance(input_.rest().size());
     return reason;
 }
 

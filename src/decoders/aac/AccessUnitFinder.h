@@ -26,10 +26,10 @@ public:
     AacResult finish(const BitReader &bits, bool isGood, const StreamFormat &format);
     // After a block that made no sense: whether it began in an earlier piece, so that the last one deserves
     // to be read by itself.
-    [[nodiscard]] bool canRetry() const noexcept { return m_canRetry; }
+    [[nodiscard]] bool canRetry() const noexcept { return canRetry_; }
     void flush() noexcept;
 
-    [[nodiscard]] int position() const noexcept { return m_input.position(); }
+    [[nodiscard]] int position() const noexcept { return input_.position(); }
 
 private:
     AacResult openFrame(StreamFormat &format);
@@ -44,23 +44,23 @@ private:
         return transport != AacTransport::Raw && transport != AacTransport::Adif;
     }
 
-    InputBuffer m_input;
-    FrameSearch<AdtsHeader> m_adtsSearch;
-    FrameSearch<LoasHeader> m_loasSearch;
-    AdtsHeader m_adts{};
-    LatmReader m_latm;
+    InputBuffer input_;
+    FrameSearch<AdtsHeader> adtsSearch_;
+    FrameSearch<LoasHeader> loasSearch_;
+    AdtsHeader adts_{};
+    LatmReader latm_;
 
     // What comes next in the current frame, and how many of its raw data blocks do.
-    BitReader m_frame;
-    int m_blocksLeft = 0;
+    BitReader frame_;
+    int blocksLeft_ = 0;
 
-    bool m_hasStarted = false; // A block has been read well.
-    bool m_canRetry = false;
+    bool hasStarted_ = false; // A block has been read well.
+    bool canRetry_ = false;
     // Pieces of a raw stream mostly are whole blocks. So is one that follows a damaged block, which left
     // bytes as if it went on.
-    bool m_triesPiece = false;
-    int m_adtsLookalikes = 0; // Among the first blocks of a raw stream.
-    int m_unsupportedCount = 0;
+    bool triesPiece_ = false;
+    int adtsLookalikes_ = 0; // Among the first blocks of a raw stream.
+    int unsupportedCount_ = 0;
 };
 
 } // namespace decoders::aac

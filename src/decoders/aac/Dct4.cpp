@@ -59,28 +59,22 @@ void storeTransposed(float *to, Float4 a, Float4 b, Float4 c, Float4 d) noexcept
 } // namespace
 
 Dct4::Dct4(int size, float scale)
-    : m_half(size / 2),
-      m_before(m_half),
-      m_after(m_half),
-      m_twiddles(m_half),
-      m_data(m_half),
-      m_work(m_half) {
+    : half_(size / 2), before_(half_), after_(half_), twiddles_(half_), data_(half_), work_(half_) {
     constexpr double Pi = std::numbers::pi;
     const auto set = [](Complex &numbers, int at, double length, double angle) {
         numbers.real[at] = static_cast<float>(length * std::cos(angle));
         numbers.imaginary[at] = static_cast<float>(length * std::sin(angle));
     };
-    for (int i = 0; i < m_half; ++i) {
+    for (int i = 0; i < half_; ++i) {
         const double angle = -Pi * (8 * i + 1) / (8 * size);
-        set(m_before, i, scale, angle);
-        set(m_after, i, 1, angle);
+        set(before_, i, scale, angle);
+        set(after_, i, 1, angle);
     }
     int at = 0;
-    for (int length = m_half; length >= 4; length /= 4) {
-        for (int power = 1; power < 4; ++power) {
+    for (int length = half_; length >= 4; length /= 4) {
+        for (int power = 1; power < 4; ++power)
             for (int i = 0; i < length / 4; ++i)
-                set(m_twiddles, at++, 1, -2 * Pi * power * i / length);
-        }
+                set(twiddles_, at++, 1, -2 * Pi * power * i / length);
     }
 }
 
@@ -88,22 +82,22 @@ void Dct4::transform(const float *input, float *output) noexcept {
     const auto at = [](const Complex &numbers, int index) -> FourComplex {
         return {loadFloat4(&numbers.real[index]), loadFloat4(&numbers.imaginary[index])};
     };
-    const int size = 2 * m_half;
-    for (int i = 0; i < m_half; i += 4) {
+    const int size = 2 * half_;
+    for (int i = 0; i < half_; i += 4) {
         const Float4 even =
             __builtin_shufflevector(loadFloat4(input + 2 * i), loadFloat4(input + 2 * i + 4), 0, 2, 4, 6);
         const float *mirrored = input + size - 2 * i - 8;
         const Float4 odd =
             __builtin_shufflevector(loadFloat4(mirrored), loadFloat4(mirrored + 4), 7, 5, 3, 1);
-        const auto rotated = FourComplex{even, odd} * at(m_before, i);
-        store(&m_data.real[i], rotated.real);
-        store(&m_data.imaginary[i], rotated.imaginary);
+        const auto rotated = FourComplex{even, odd} * at(before_, i);
+        store(&data_.real[i], rotated.real);
+        store(&data_.imaginary[i], rotated.imaginary);
     }
     fourier();
-    for (int i = 0; i < m_half / 2; i += 4) {
-        const int mirrored = m_half - 4 - i;
-        const auto low = at(m_data, i) * at(m_after, i);
-        const auto high = at(m_data, mirrored) * at(m_after, mirrored);
+    for (int i = 0; i < half_ / 2; i += 4) {
+        const int mirrored = half_ - 4 - i;
+        const auto low = at(data_, i) * at(after_, i);
+        const auto high = at(data_, mirrored) * at(after_, mirrored);
         storeInTurns(output + 2 * i, low.real, -reversed(high.imaginary));
         storeInTurns(output + 2 * mirrored, high.real, -reversed(low.imaginary));
     }
@@ -112,25 +106,25 @@ void Dct4::transform(const float *input, float *output) noexcept {
 // Float4 at a time, then two if there is a factor of two left. Each pass sorts its results, so they end in
 // order.
 void Dct4::fourier() noexcept {
-    const int quarter = m_half / 4;
+    const int quarter = half_ / 4;
     const auto at = [](const Complex &numbers, int index) -> FourComplex {
         return {loadFloat4(&numbers.real[index]), loadFloat4(&numbers.imaginary[index])};
     };
     const auto inputs = [&](int index) {
-        return butterfly(at(m_data, index), at(m_data, index + quarter), at(m_data, index + 2 * quarter),
-                         at(m_data, index + 3 * quarter));
+        return butterfly(at(data_, index), at(data_, index + quarter), at(data_, index + 2 * quarter),
+                         at(data_, index + 3 * quarter));
     };
 
     for (int i = 0; i < quarter; i += 4) {
         const auto result = inputs(i);
-        const auto first = result.first * at(m_twiddles, i);
-        const auto second = result.second * at(m_twiddles, quarter + i);
-        const auto third = result.third * at(m_twiddles, 2 * quarter + i);
-        storeTransposed(&m_work.real[4 * i], result.sum.real, first.real, second.real, third.real);
-        storeTransposed(&m_work.imaginary[4 * i], result.sum.imaginary, first.imaginary, second.imaginary,
+        const auto first = result.first * at(twiddles_, i);
+        const auto second = result.second * at(twiddles_, quarter + i);
+        const auto third = result.third * at(twiddles_, 2 * quarter + i);
+        storeTransposed(&work_.real[4 * i], result.sum.real, first.real, second.real, third.real);
+        storeTransposed(&work_.imaginary[4 * i], result.sum.imaginary, first.imaginary, second.imaginary,
                         third.imaginary);
     }
-    std::swap(m_data, m_work);
+    std::swap(data_, work_);
 
     int length = quarter; // Of the transforms that are left,
     int neighbours = 4;   // each having its numbers this far apart.
@@ -140,15 +134,15 @@ void Dct4::fourier() noexcept {
         for (int i = 0; i < count; ++i, ++twiddle) {
             const auto power = [&](int number) -> FourComplex {
                 const int index = twiddle + number * count;
-                return {Float4{} + m_twiddles.real[index], Float4{} + m_twiddles.imaginary[index]};
+                return {Float4{} + twiddles_.real[index], Float4{} + twiddles_.imaginary[index]};
             };
             const FourComplex twiddles[] = {power(0), power(1), power(2)};
             for (int j = 0; j < neighbours; j += 4) {
                 const auto result = inputs(neighbours * i + j);
                 const auto put = [&](int place, const FourComplex &values) {
                     const int index = neighbours * (4 * i + place) + j;
-                    store(&m_work.real[index], values.real);
-                    store(&m_work.imaginary[index], values.imaginary);
+                    store(&work_.real[index], values.real);
+                    store(&work_.imaginary[index], values.imaginary);
                 };
                 put(0, result.sum);
                 put(1, result.first * twiddles[0]);
@@ -157,19 +151,19 @@ void Dct4::fourier() noexcept {
             }
         }
         twiddle += 2 * count;
-        std::swap(m_data, m_work);
+        std::swap(data_, work_);
     }
     if (length == 2) {
-        for (int i = 0; i < m_half / 2; i += 4) {
-            const auto a = at(m_data, i);
-            const auto b = at(m_data, i + m_half / 2);
+        for (int i = 0; i < half_ / 2; i += 4) {
+            const auto a = at(data_, i);
+            const auto b = at(data_, i + half_ / 2);
             const auto sum = a + b, difference = a - b;
-            store(&m_work.real[i], sum.real);
-            store(&m_work.imaginary[i], sum.imaginary);
-            store(&m_work.real[i + m_half / 2], difference.real);
-            store(&m_work.imaginary[i + m_half / 2], difference.imaginary);
+            store(&work_.real[i], sum.real);
+            store(&work_.imaginary[i], sum.imaginary);
+            store(&work_.real[i + half_ / 2], difference.real);
+            store(&work_.imaginary[i + half_ / 2], difference.imaginary);
         }
-        std::swap(m_data, m_work);
+        std::swap(data_, work_);
     }
 }
 

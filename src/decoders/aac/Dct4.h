@@ -20,10 +20,10 @@ private:
     };
     void fourier() noexcept;
 
-    int m_half;
-    Complex m_before, m_after; // Rotations on both sides of the complex transform of half the size.
-    Complex m_twiddles;        // For each pass the first, second and third powers.
-    Complex m_data, m_work;
+    int half_;
+    Complex before_, after_; // Rotations on both sides of the complex transform of half the size.
+    Complex twiddles_;       // For each pass the first, second and third powers.
+    Complex data_, work_;
 };
 
 } // namespace decoders::aac

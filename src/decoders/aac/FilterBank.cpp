@@ -70,7 +70,7 @@ void FilterBank::synthesize(const WindowInfo &window, Samples &spectrum, FilterB
     if (window.isShort()) {
         synthesizeShort(window, spectrum, state, output);
     } else {
-        m_long.transform(spectrum.data(), spectrum.data());
+        long_.transform(spectrum.data(), spectrum.data());
         const auto &up = rise(window, state.shape);
         const auto &down = fall(window);
         const float *middle = spectrum.data() + Half;
@@ -93,7 +93,7 @@ void FilterBank::synthesizeShort(const WindowInfo &window, Samples &spectrum, Fi
     for (int i = 0; i < MostWindows; ++i) {
         const auto &up = slopes(i == 0 ? state.shape : window.shape).shortRise;
         float *values = spectrum.data() + i * ShortLength;
-        m_short.transform(values, values);
+        short_.transform(values, values);
         float *to = block.data() + FirstShort + i * ShortLength;
         for (int j = 0; j < ShortHalf; ++j) {
             to[j] += up[j] * values[ShortHalf + j];
@@ -121,7 +121,7 @@ void FilterBank::analyze(const WindowInfo &window, WindowShape previousShape,
         spectrum[i] = -second[Half - 1 - i] - second[Half + i];
         spectrum[Half + i] = samples[i] - samples[FrameLength - 1 - i];
     }
-    m_long.transform(spectrum.data(), spectrum.data());
+    long_.transform(spectrum.data(), spectrum.data());
     for (float &line : spectrum)
         line *= 2 * FrameLength;
 }

@@ -28,8 +28,8 @@ private:
     void synthesizeShort(const WindowInfo &window, Samples &spectrum, FilterBankState &state,
                          Samples &output) noexcept;
 
-    Dct4 m_long{FrameLength, 1.0f / FrameLength};
-    Dct4 m_short{ShortLength, 1.0f / ShortLength};
+    Dct4 long_{FrameLength, 1.0f / FrameLength};
+    Dct4 short_{ShortLength, 1.0f / ShortLength};
 };
 
 } // namespace decoders::aac

@@ -28,8 +28,8 @@ public:
                 continue;
             if (rest.size() < header->frameLength)
                 return {at, {}};
-            m_last = header;
-            m_candidate.reset();
+            last_ = header;
+            candidate_.reset();
             return {at, header};
         }
         return {bytes.size() - std::min(bytes.size(), Header::Size - 1), {}};
@@ -40,17 +40,17 @@ private:
         const auto isLike = [&](const std::optional<Header> &other) {
             return other && other->sameStream(header);
         };
-        if (isExpected && isLike(m_last))
+        if (isExpected && isLike(last_))
             return true;
         if (rest.size() >= header.frameLength + Header::Size)
             return isLike(Header::parse(rest.subspan(header.frameLength)));
-        if (!m_last || isLike(m_last) || isLike(m_candidate))
+        if (!last_ || isLike(last_) || isLike(candidate_))
             return true;
-        m_candidate = header;
+        candidate_ = header;
         return false;
     }
 
-    std::optional<Header> m_last, m_candidate;
+    std::optional<Header> last_, candidate_;
 };
 
 } // namespace decoders::aac

@@ -26,7 +26,7 @@ AacResult FrameSynthesizer::process(const RawFrame &frame, const StreamFormat &f
     if (!continues(frame, format))
         begin(frame, format);
 
-    m_core = 1 - m_core;
+    core_ = 1 - core_;
     for (const auto &element : frame.elements) {
         if (!synthesizeCore(frame, element, format)) {
             forgetSound();
@@ -35,20 +35,19 @@ AacResult FrameSynthesizer::process(const RawFrame &frame, const StreamFormat &f
     }
     sound.channels = frame.channelCount;
     sound.length = FrameLength;
-    sound.sampleRate = m_sampleRate;
+    sound.sampleRate = sampleRate_;
     for (int i = 0; i < frame.channelCount; ++i)
-        sound.samples[i] = m_channels[i]->core[m_core].data();
+        sound.samples[i] = channels_[i]->core[core_].data();
 
     const bool hasData = std::any_of(frame.elements.begin(), frame.elements.end(),
                                      [](const auto &element) { return !element.replicationData.empty(); });
     if (options.isOff)
-        m_replication = Replication::Awaited;
-    else if (m_replication == Replication::Awaited && (hasData || format.extensionType != 0))
-        m_replication =
-            startReplication(frame, m_sampleRate) ? Replication::Running : Replication::Impossible;
+        replication_ = Replication::Awaited;
+    else if (replication_ == Replication::Awaited && (hasData || format.extensionType != 0))
+        replication_ = startReplication(frame, sampleRate_) ? Replication::Running : Replication::Impossible;
 
-    const bool playsCore = m_replication != Replication::Running;
-    const bool hasPlayedCore = std::exchange(m_hasPlayedCore, playsCore);
+    const bool playsCore = replication_ != Replication::Running;
+    const bool hasPlayedCore = std::exchange(hasPlayedCore_, playsCore);
     if (playsCore)
         return AacResult::Success;
     const auto core = sound;
@@ -61,31 +60,32 @@ AacResult FrameSynthesizer::process(const RawFrame &frame, const StreamFormat &f
 
 void FrameSynthesizer::flush() noexcept {
     forgetSound();
-    for (auto &replicator : m_replicators)
+    for (auto &replicator : replicators_)
         replicator->reset();
 }
 
 void FrameSynthesizer::forgetSound() noexcept {
-    for (auto &channel : m_channels)
+    for (auto &channel : channels_)
         channel.reset();
 }
 
 bool FrameSynthesizer::continues(const RawFrame &frame, const StreamFormat &format) const noexcept {
-    return m_sampleRate == format.sampleRate &&
-           std::equal(frame.elements.begin(), frame.elements.end(), m_elements.begin(), m_elements.end(),
-                      [](const auto &element, int channels) { return element.channelCount == channels; });
+    return sampleRate_ == format.sampleRate &&
+           std::equal(
+               frame.elements.begin(), frame.elements.end(), elements_.begin(), elements_.end(),
+               [](const auto &element, int channels) { return element.channelCount == channels; });
 }
 
 void FrameSynthesizer::begin(const RawFrame &frame, const StreamFormat &format) {
     forgetSound();
-    m_sampleRate = format.sampleRate;
-    m_elements.clear();
+    sampleRate_ = format.sampleRate;
+    elements_.clear();
     for (const auto &element : frame.elements)
-        m_elements.push_back(element.channelCount);
-    m_replication = Replication::Awaited;
-    m_replicators.clear();
-    m_hasParametricStereo = false;
-    m_hasPlayedCore = false;
+        elements_.push_back(element.channelCount);
+    replication_ = Replication::Awaited;
+    replicators_.clear();
+    hasParametricStereo_ = false;
+    hasPlayedCore_ = false;
 }
 
 bool FrameSynthesizer::synthesizeCore(const RawFrame &frame, const ChannelElement &element,
@@ -93,22 +93,21 @@ bool FrameSynthesizer::synthesizeCore(const RawFrame &frame, const ChannelElemen
     const auto stream = [&](int i) -> const ChannelStream & {
         return *frame.channels[element.firstChannel + i];
     };
-    for (int i = 0; i < element.channelCount; ++i) {
-        if (!dequantize(stream(i), m_spectra[i]))
+    for (int i = 0; i < element.channelCount; ++i)
+        if (!dequantize(stream(i), spectra_[i]))
             return false;
-    }
     if (element.channelCount == 2) {
-        m_noise.fill(element, stream(0), stream(1), m_spectra[0], m_spectra[1]);
-        separateStereo(element, stream(0), stream(1), m_spectra[0], m_spectra[1]);
+        noise_.fill(element, stream(0), stream(1), spectra_[0], spectra_[1]);
+        separateStereo(element, stream(0), stream(1), spectra_[0], spectra_[1]);
     } else {
-        m_noise.fill(stream(0), m_spectra[0]);
+        noise_.fill(stream(0), spectra_[0]);
     }
 
     for (int i = 0; i < element.channelCount; ++i) {
-        auto &channel = m_channels[element.firstChannel + i];
+        auto &channel = channels_[element.firstChannel + i];
         if (!channel)
             channel = std::make_unique<Channel>();
-        auto &spectrum = m_spectra[i];
+        auto &spectrum = spectra_[i];
         if (format.objectType == ObjectType::Main) {
             if (!channel->mainPredictor)
                 channel->mainPredictor = std::make_unique<MainPredictor>();
@@ -116,13 +115,13 @@ bool FrameSynthesizer::synthesizeCore(const RawFrame &frame, const ChannelElemen
         }
         if (channel->longTermPredictor)
             channel->longTermPredictor->process(stream(i), channel->filterBank.shape, format.objectType,
-                                                m_filterBank, spectrum);
+                                                filterBank_, spectrum);
         shape(stream(i), format.objectType, spectrum);
         if (!isSound(spectrum))
             return false;
 
-        auto &core = channel->core[m_core];
-        m_filterBank.synthesize(stream(i).window, spectrum, channel->filterBank, core);
+        auto &core = channel->core[core_];
+        filterBank_.synthesize(stream(i).window, spectrum, channel->filterBank, core);
         if (format.objectType == ObjectType::LongTermPrediction) {
             if (!channel->longTermPredictor)
                 channel->longTermPredictor = std::make_unique<LongTermPredictor>();
@@ -136,25 +135,25 @@ SbrFrame FrameSynthesizer::replicationFrame(const RawFrame &frame, const Channel
     SbrFrame result{{}, element.channelCount, frame.channelCount, false, {}, {}};
     for (int i = 0; i < 2; ++i) {
         if (i < element.channelCount)
-            result.core[i] = m_channels[element.firstChannel + i]->core[core].data();
+            result.core[i] = channels_[element.firstChannel + i]->core[core].data();
         // A single channel that can't become two has nothing to write there.
         const int second =
             element.channelCount == 2 || frame.channelCount == 1 ? element.firstChannel + 1 : MostChannels;
-        result.output[i] = m_replicated[i == 0 ? element.firstChannel : second].data();
+        result.output[i] = replicated_[i == 0 ? element.firstChannel : second].data();
     }
     return result;
 }
 
 bool FrameSynthesizer::startReplication(const RawFrame &frame, int sampleRate) {
-    m_replicated.resize(MostChannels + 1);
-    m_replicators.clear();
+    replicated_.resize(MostChannels + 1);
+    replicators_.clear();
     for (const auto &element : frame.elements) {
         auto replicator = SbrElement::create(sampleRate);
         if (!replicator)
             return false;
         // The filters remember the last frame, so that there is no gap.
-        replicator->process(replicationFrame(frame, element, 1 - m_core));
-        m_replicators.push_back(std::move(replicator));
+        replicator->process(replicationFrame(frame, element, 1 - core_));
+        replicators_.push_back(std::move(replicator));
     }
     return true;
 }
@@ -164,22 +163,22 @@ bool FrameSynthesizer::replicate(const RawFrame &frame, const ReplicationOptions
     bool isSound = true;
     for (std::size_t i = 0; i < frame.elements.size(); ++i) {
         const auto &element = frame.elements[i];
-        auto input = replicationFrame(frame, element, m_core);
+        auto input = replicationFrame(frame, element, core_);
         input.data = element.replicationData;
         input.parametricStereo = frame.channelCount == 1 && !options.parametricStereoIsOff;
-        const int channels = m_replicators[i]->process(input);
+        const int channels = replicators_[i]->process(input);
         isSound = isSound && channels > 0;
         if (channels > element.channelCount)
-            m_hasParametricStereo = true;
+            hasParametricStereo_ = true;
         // The sound stays stereo when a frame comes without.
-        else if (m_hasParametricStereo && channels == 1)
-            m_replicated[1] = m_replicated[0];
+        else if (hasParametricStereo_ && channels == 1)
+            replicated_[1] = replicated_[0];
     }
-    sound.channels = m_hasParametricStereo ? 2 : frame.channelCount;
+    sound.channels = hasParametricStereo_ ? 2 : frame.channelCount;
     sound.length = 2 * FrameLength;
-    sound.sampleRate = 2 * m_sampleRate;
+    sound.sampleRate = 2 * sampleRate_;
     for (int i = 0; i < sound.channels; ++i)
-        sound.samples[i] = m_replicated[i].data();
+        sound.samples[i] = replicated_[i].data();
     return isSound;
 }
 
@@ -188,7 +187,7 @@ void FrameSynthesizer::leadOver(const FrameSound &core, int channels) noexcept {
     constexpr int Length = FrameLength / 2; // In samples of the core.
     for (int channel = 0; channel < channels; ++channel) {
         const float *from = core.samples[std::min(channel, core.channels - 1)];
-        auto &to = m_replicated[channel];
+        auto &to = replicated_[channel];
         for (int i = 0; i < 2 * Length; ++i) {
             const float direct = (from[i / 2] + from[(i + 1) / 2]) / 2;
             const float share = static_cast<float>(i) / (2 * Length);

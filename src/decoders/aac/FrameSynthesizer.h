@@ -34,7 +34,7 @@ public:
     // The next frame comes from another place of the stream.
     void flush() noexcept;
     // Whether the sound has twice the core's rate.
-    [[nodiscard]] bool doublesRate() const noexcept { return m_replication == Replication::Running; }
+    [[nodiscard]] bool doublesRate() const noexcept { return replication_ == Replication::Running; }
 
 private:
     struct Channel {
@@ -55,20 +55,20 @@ private:
     SbrFrame replicationFrame(const RawFrame &frame, const ChannelElement &element, int core);
     void leadOver(const FrameSound &core, int channels) noexcept;
 
-    int m_sampleRate = 0;
-    std::vector<int> m_elements; // Channels of each one.
-    std::array<std::unique_ptr<Channel>, MostChannels> m_channels;
-    int m_core = 0; // Which of a channel's core sounds is this frame's.
-    std::array<Samples, 2> m_spectra;
-    FilterBank m_filterBank;
-    NoiseGenerator m_noise;
+    int sampleRate_ = 0;
+    std::vector<int> elements_; // Channels of each one.
+    std::array<std::unique_ptr<Channel>, MostChannels> channels_;
+    int core_ = 0; // Which of a channel's core sounds is this frame's.
+    std::array<Samples, 2> spectra_;
+    FilterBank filterBank_;
+    NoiseGenerator noise_;
 
-    enum class Replication { Awaited, Running, Impossible } m_replication = Replication::Awaited;
-    std::vector<std::unique_ptr<SbrElement>> m_replicators; // One for each element.
+    enum class Replication { Awaited, Running, Impossible } replication_ = Replication::Awaited;
+    std::vector<std::unique_ptr<SbrElement>> replicators_; // One for each element.
     // By channel. One more, since a single channel may become two.
-    std::vector<Replicated> m_replicated;
-    bool m_hasParametricStereo = false;
-    bool m_hasPlayedCore = false; // The last frame came at the core's own rate.
+    std::vector<Replicated> replicated_;
+    bool hasParametricStereo_ = false;
+    bool hasPlayedCore_ = false; // The last frame came at the core's own rate.
 };
 
 } // namespace decoders::aac

@@ -5,47 +5,47 @@
 namespace decoders::aac {
 
 void InputBuffer::setBlock(std::span<const std::uint8_t> block) {
-    m_earlier = m_isKept ? m_copy.size() : 0;
-    m_cursor = 0;
-    m_bytes = block;
-    if (m_earlier > 0) {
-        m_copy.insert(m_copy.end(), block.begin(), block.end());
-        m_bytes = m_copy;
+    earlier_ = isKept_ ? copy_.size() : 0;
+    cursor_ = 0;
+    bytes_ = block;
+    if (earlier_ > 0) {
+        copy_.insert(copy_.end(), block.begin(), block.end());
+        bytes_ = copy_;
     }
-    m_blockSize = block.size();
-    m_isKept = false;
+    blockSize_ = block.size();
+    isKept_ = false;
 }
 
 void InputBuffer::advance(std::size_t count) noexcept {
-    m_cursor = std::min(m_cursor + count, m_bytes.size());
-    m_isKept = false;
+    cursor_ = std::min(cursor_ + count, bytes_.size());
+    isKept_ = false;
 }
 
 void InputBuffer::keepRest() {
-    if (m_isKept)
+    if (isKept_)
         return;
-    m_copy = std::vector(m_bytes.begin() + static_cast<std::ptrdiff_t>(m_cursor), m_bytes.end());
-    m_bytes = m_copy;
-    m_cursor = 0;
-    m_earlier = m_copy.size();
-    m_isKept = true;
+    copy_ = std::vector(bytes_.begin() + static_cast<std::ptrdiff_t>(cursor_), bytes_.end());
+    bytes_ = copy_;
+    cursor_ = 0;
+    earlier_ = copy_.size();
+    isKept_ = true;
 }
 
 bool InputBuffer::dropEarlierBytes() noexcept {
     if (!hasEarlierBytes())
         return false;
-    m_cursor = m_earlier;
+    cursor_ = earlier_;
     return true;
 }
 
 void InputBuffer::clear() noexcept {
-    m_bytes = {};
-    m_cursor = m_earlier = m_blockSize = 0;
-    m_isKept = false;
+    bytes_ = {};
+    cursor_ = earlier_ = blockSize_ = 0;
+    isKept_ = false;
 }
 
 int InputBuffer::position() const noexcept {
-    return static_cast<int>(m_isKept ? m_blockSize : std::max(m_cursor, m_earlier) - m_earlier);
+    return static_cast<int>(isKept_ ? blockSize_ : std::max(cursor_, earlier_) - earlier_);
 }
 
 } // namespace decoders::aac

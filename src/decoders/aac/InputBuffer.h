@@ -12,13 +12,13 @@ class InputBuffer {
 public:
     // Drops what is unread, unless it was kept.
     void setBlock(std::span<const std::uint8_t> block);
-    [[nodiscard]] std::span<const std::uint8_t> rest() const noexcept { return m_bytes.subspan(m_cursor); }
+    [[nodiscard]] std::span<const std::uint8_t> rest() const noexcept { return bytes_.subspan(cursor_); }
     void advance(std::size_t count) noexcept;
     // The rest is part of a frame that continues in the next block.
     void keepRest();
-    [[nodiscard]] bool hasEarlierBytes() const noexcept { return m_cursor < m_earlier; }
+    [[nodiscard]] bool hasEarlierBytes() const noexcept { return cursor_ < earlier_; }
     [[nodiscard]] std::span<const std::uint8_t> lastBlock() const noexcept {
-        return m_bytes.subspan(m_earlier);
+        return bytes_.subspan(earlier_);
     }
     // False when there are none.
     bool dropEarlierBytes() noexcept;
@@ -28,12 +28,12 @@ public:
     [[nodiscard]] int position() const noexcept;
 
 private:
-    std::vector<std::uint8_t> m_copy;
-    std::span<const std::uint8_t> m_bytes;
-    std::size_t m_cursor = 0;
-    std::size_t m_earlier = 0; // Where the current block begins.
-    std::size_t m_blockSize = 0;
-    bool m_isKept = false;
+    std::vector<std::uint8_t> copy_;
+    std::span<const std::uint8_t> bytes_;
+    std::size_t cursor_ = 0;
+    std::size_t earlier_ = 0; // Where the current block begins.
+    std::size_t blockSize_ = 0;
+    bool isKept_ = false;
 };
 
 } // namespace decoders::aac

@@ -24,7 +24,7 @@ std::optional<LoasHeader> LoasHeader::parse(std::span<const std::uint8_t> bytes)
 
 AacResult LatmReader::readConfig(BitReader &bits, StreamFormat &format) {
     if (bits.readBit()) // As before.
-        return m_unitCount > 0 ? AacResult::Success : AacResult::DamagedFrame;
+        return unitCount_ > 0 ? AacResult::Success : AacResult::DamagedFrame;
 
     const bool isVersion1 = bits.readBit();
     if (isVersion1) {
@@ -74,13 +74,13 @@ AacResult LatmReader::readConfig(BitReader &bits, StreamFormat &format) {
     }
     if (bits.readBit())
         bits.skip(8); // Checksum.
-    m_unitCount = unitCount;
-    m_fixedLength = fixedLength;
+    unitCount_ = unitCount;
+    fixedLength_ = fixedLength;
     return AacResult::Success;
 }
 
 std::size_t LatmReader::readUnitLength(BitReader &bits) const noexcept {
-    return m_fixedLength ? *m_fixedLength : readByteSum(bits);
+    return fixedLength_ ? *fixedLength_ : readByteSum(bits);
 }
 
 std::size_t readByteSum(BitReader &bits) noexcept {

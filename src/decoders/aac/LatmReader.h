@@ -24,13 +24,13 @@ class LatmReader {
 public:
     // Reads up to the length of the first access unit.
     AacResult readConfig(BitReader &bits, StreamFormat &format);
-    [[nodiscard]] int unitCount() const noexcept { return m_unitCount; }
+    [[nodiscard]] int unitCount() const noexcept { return unitCount_; }
     // In bytes.
     std::size_t readUnitLength(BitReader &bits) const noexcept;
 
 private:
-    int m_unitCount = 0; // 0 until the first configuration.
-    std::optional<std::size_t> m_fixedLength;
+    int unitCount_ = 0; // 0 until the first configuration.
+    std::optional<std::size_t> fixedLength_;
 };
 
 // A sum of bytes, of which the last is less than 255.

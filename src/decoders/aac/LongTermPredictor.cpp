@@ -16,9 +16,9 @@ void LongTermPredictor::process(const ChannelStream &channel, WindowShape previo
 
     std::array<float, 2 * FrameLength> estimate{};
     const int first = 2 * FrameLength - prediction.lag;
-    const int count = std::min<int>(estimate.size(), static_cast<int>(m_history.size()) - first);
+    const int count = std::min<int>(estimate.size(), static_cast<int>(history_.size()) - first);
     for (int i = 0; i < count; ++i)
-        estimate[i] = Gains[prediction.coefficient] * m_history[first + i];
+        estimate[i] = Gains[prediction.coefficient] * history_[first + i];
     Samples predicted;
     filterBank.analyze(channel.window, previousShape, estimate, predicted);
     unshape(channel, objectType, predicted);
@@ -33,9 +33,9 @@ void LongTermPredictor::process(const ChannelStream &channel, WindowShape previo
 }
 
 void LongTermPredictor::update(const Samples &output, const Samples &overlap) noexcept {
-    std::copy_n(m_history.begin() + FrameLength, FrameLength, m_history.begin());
-    std::copy(output.begin(), output.end(), m_history.begin() + FrameLength);
-    std::copy(overlap.begin(), overlap.end(), m_history.begin() + 2 * FrameLength);
+    std::copy_n(history_.begin() + FrameLength, FrameLength, history_.begin());
+    std::copy(output.begin(), output.end(), history_.begin() + FrameLength);
+    std::copy(overlap.begin(), overlap.end(), history_.begin() + 2 * FrameLength);
 }
 
 } // namespace decoders::aac

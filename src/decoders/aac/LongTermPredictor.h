@@ -15,7 +15,7 @@ public:
 
 private:
     // The last two frames, and the overlap that the next one begins with.
-    std::array<float, 3 * FrameLength> m_history{};
+    std::array<float, 3 * FrameLength> history_{};
 };
 
 } // namespace decoders::aac

@@ -39,7 +39,7 @@ MainPredictor::MainPredictor() noexcept {
 
 void MainPredictor::reset(int first, int end, int step) noexcept {
     for (int i = first; i < end; i += step)
-        m_lines[i] = {};
+        lines_[i] = {};
 }
 
 void MainPredictor::process(const ChannelStream &channel, const RateTables &rate,
@@ -54,7 +54,7 @@ void MainPredictor::process(const ChannelStream &channel, const RateTables &rate
     for (int band = 0; band < rate.predictedCount; ++band) {
         const bool isUsed = prediction.present && prediction.used[band] && channel.books[band] != NoiseBook;
         for (int i = rate.longBands.start[band]; i < rate.longBands.start[band + 1]; ++i)
-            m_lines[i].process(spectrum[i], isUsed);
+            lines_[i].process(spectrum[i], isUsed);
     }
 
     if (prediction.present && prediction.resetGroup > 0)

@@ -25,7 +25,7 @@ private:
     };
     void reset(int first, int end, int step = 1) noexcept;
 
-    std::array<Line, FrameLength> m_lines;
+    std::array<Line, FrameLength> lines_;
 };
 
 } // namespace decoders::aac

@@ -28,8 +28,8 @@ OutputMix::OutputMix(const ChannelLayout &layout, const OutputOptions &options) 
             add(&places[0]);
     } else if (layout.count == 2) {
         if (options.mode == AacChannelMode::StereoToMono) {
-            m_channels = 1;
-            m_sums[0] = {2, {{{0, 0.5f}, {1, 0.5f}}}};
+            channels_ = 1;
+            sums_[0] = {2, {{{0, 0.5f}, {1, 0.5f}}}};
         } else if (options.mode == AacChannelMode::LeftOnBoth ||
                    options.mode == AacChannelMode::RightOnBoth) {
             const int side = options.mode == AacChannelMode::LeftOnBoth ? 0 : 1;
@@ -42,10 +42,9 @@ OutputMix::OutputMix(const ChannelLayout &layout, const OutputOptions &options) 
     } else if (std::any_of(places, places + layout.count,
                            [&](const auto &place) { return !isWanted(place); }) &&
                std::any_of(places, places + layout.count, isWanted)) {
-        for (int i = 0; i < layout.count; ++i) {
+        for (int i = 0; i < layout.count; ++i)
             if (isWanted(places[i]))
                 add(&places[i]);
-        }
     } else if (options.mode != AacChannelMode::AtMostStereo) {
         for (int i = 0; i < layout.count; ++i)
             add(&places[i]);
@@ -59,7 +58,7 @@ OutputMix::OutputMix(const ChannelLayout &layout, const OutputOptions &options) 
 
 // One more channel, silent without a place.
 void OutputMix::add(const ChannelLayout::Place *place, float gain) noexcept {
-    Sum &sum = m_sums[m_channels++];
+    Sum &sum = sums_[channels_++];
     if (place != nullptr)
         sum = {1, {{{place->channel, gain}}}};
 }
@@ -74,14 +73,14 @@ void OutputMix::mixSurround(const ChannelLayout &layout) noexcept {
     } Gains[] = {
         {FrontLeft, FrontRight, Total},
         {Centre | BackCentre | SideLeft | BackLeft, Centre | BackCentre | SideRight | BackRight, Other}};
-    m_channels = 2;
+    channels_ = 2;
     for (int i = 0; i < layout.count; ++i) {
         const auto &place = layout.places[i];
         for (const auto &[left, right, gain] : Gains) {
             if ((place.speaker & left) != 0)
-                m_sums[0].parts[m_sums[0].count++] = {place.channel, gain};
+                sums_[0].parts[sums_[0].count++] = {place.channel, gain};
             if ((place.speaker & right) != 0)
-                m_sums[1].parts[m_sums[1].count++] = {place.channel, gain};
+                sums_[1].parts[sums_[1].count++] = {place.channel, gain};
         }
     }
 }
@@ -91,8 +90,8 @@ void OutputMix::write(const std::array<const float *, MostChannels> &sound, int 
     // Where more channels are put out, they stay as they are.
     std::array<std::array<float, 2 * FrameLength>, 2> mixed;
     std::array<const float *, MostChannels> sums{};
-    for (int channel = 0; channel < m_channels; ++channel) {
-        const Sum &sum = m_sums[channel];
+    for (int channel = 0; channel < channels_; ++channel) {
+        const Sum &sum = sums_[channel];
         if (sum.count == 1 && sum.parts[0].gain == 1) {
             sums[channel] = sound[sum.parts[0].channel];
             continue;
@@ -107,7 +106,7 @@ void OutputMix::write(const std::array<const float *, MostChannels> &sound, int 
         sums[channel] = target.data();
     }
 
-    if (m_channels == 2) {
+    if (channels_ == 2) {
         const float *left = sums[0], *right = sums[1];
         for (int i = 0; i < length; ++i) {
             output[2 * i] = toPcm(left[i]);
@@ -115,10 +114,9 @@ void OutputMix::write(const std::array<const float *, MostChannels> &sound, int 
         }
         return;
     }
-    for (int channel = 0; channel < m_channels; ++channel) {
+    for (int channel = 0; channel < channels_; ++channel)
         for (int i = 0; i < length; ++i)
-            output[i * m_channels + channel] = toPcm(sums[channel][i]);
-    }
+            output[i * channels_ + channel] = toPcm(sums[channel][i]);
 }
 
 } // namespace decoders::aac

@@ -21,7 +21,7 @@ class OutputMix {
 public:
     OutputMix(const ChannelLayout &layout, const OutputOptions &options) noexcept;
 
-    [[nodiscard]] int channels() const noexcept { return m_channels; }
+    [[nodiscard]] int channels() const noexcept { return channels_; }
     // Interleaved, up to two frame lengths. `sound` has the samples of the frame's channels, on the scale of
     // 16 bits.
     void write(const std::array<const float *, MostChannels> &sound, int length,
@@ -39,8 +39,8 @@ private:
     void add(const ChannelLayout::Place *place, float gain = 1) noexcept;
     void mixSurround(const ChannelLayout &layout) noexcept;
 
-    int m_channels = 0;
-    std::array<Sum, MostChannels> m_sums;
+    int channels_ = 0;
+    std::array<Sum, MostChannels> sums_;
 };
 
 } // namespace decoders::aac

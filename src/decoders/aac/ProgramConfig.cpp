@@ -40,10 +40,9 @@ ProgramConfig readProgramConfig(BitReader &bits, std::size_t start) {
     config.lowFrequencyCount = static_cast<int>(bits.read(2));
     const auto associatedData = bits.read(3);
     const auto coupling = bits.read(4);
-    for (const int mixdownBits : {4, 4, 3}) { // Mono, stereo, matrix.
+    for (const int mixdownBits : {4, 4, 3}) // Mono, stereo, matrix.
         if (bits.readBit())
             bits.skip(static_cast<std::size_t>(mixdownBits));
-    }
     config.front = readElements(bits, front);
     config.side = readElements(bits, side);
     config.back = readElements(bits, back);

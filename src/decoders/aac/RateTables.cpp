@@ -56,11 +56,10 @@ constexpr std::array<RateTables, RateCount> Tables{{
 }};
 
 constexpr bool complete() {
-    for (const RateTables &rate : Tables) {
+    for (const RateTables &rate : Tables)
         if (rate.longBands.start[static_cast<std::size_t>(rate.longBands.count)] != 1024 ||
             rate.shortBands.start[static_cast<std::size_t>(rate.shortBands.count)] != 128)
             return false;
-    }
     return true;
 }
 static_assert(complete(), "the bands have to end with the frame");
@@ -72,10 +71,9 @@ const RateTables &rateTables(int index) noexcept {
 }
 
 int rateIndex(int sampleRate) noexcept {
-    for (int i = 0; i < RateCount; ++i) {
+    for (int i = 0; i < RateCount; ++i)
         if (rateTables(i).sampleRate == sampleRate)
             return i;
-    }
     return -1;
 }
 

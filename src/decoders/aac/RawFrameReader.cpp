@@ -18,11 +18,11 @@ struct Pulses {
 class RawFrameReader {
 public:
     RawFrameReader(BitReader &bits, StreamFormat &format, RawFrame &frame) noexcept
-        : m_bits(bits),
-          m_start(bits.position()),
-          m_format(format),
-          m_frame(frame),
-          m_rate(rateTables(rateIndex(format.sampleRate))) {}
+        : bits_(bits),
+          start_(bits.position()),
+          format_(format),
+          frame_(frame),
+          rate_(rateTables(rateIndex(format.sampleRate))) {}
 
     bool read();
 
@@ -42,33 +42,33 @@ private:
     bool readProgram();
     void readFill();
 
-    int readInt(int bits) noexcept { return static_cast<int>(m_bits.read(bits)); }
+    int readInt(int bits) noexcept { return static_cast<int>(bits_.read(bits)); }
 
-    BitReader &m_bits;
-    std::size_t m_start;
-    StreamFormat &m_format;
-    RawFrame &m_frame;
-    const RateTables &m_rate;
-    const SpectralCodes &m_codes = SpectralCodes::standard();
-    bool m_canReplicate = false; // The last element's high band may be described by a fill element.
+    BitReader &bits_;
+    std::size_t start_;
+    StreamFormat &format_;
+    RawFrame &frame_;
+    const RateTables &rate_;
+    const SpectralCodes &codes_ = SpectralCodes::standard();
+    bool canReplicate_ = false; // The last element's high band may be described by a fill element.
 };
 
 bool RawFrameReader::read() {
-    m_frame.channelCount = 0;
-    m_frame.elements.clear();
-    for (bool first = true; m_bits.overrun() == 0; first = false) {
+    frame_.channelCount = 0;
+    frame_.elements.clear();
+    for (bool first = true; bits_.overrun() == 0; first = false) {
         bool sound = true;
         const auto id = static_cast<ElementId>(readInt(3));
         switch (id) {
         case ElementId::SingleChannel:
         case ElementId::LowFrequency:
             sound = readElement(1);
-            m_canReplicate = id != ElementId::LowFrequency;
+            canReplicate_ = id != ElementId::LowFrequency;
             break;
         case ElementId::ChannelPair:
-            m_format.channels = std::max(m_format.channels, 2);
+            format_.channels = std::max(format_.channels, 2);
             sound = readElement(2);
-            m_canReplicate = true;
+            canReplicate_ = true;
             break;
         case ElementId::Coupling:
             return false;
@@ -82,7 +82,7 @@ bool RawFrameReader::read() {
             readFill();
             break;
         case ElementId::End:
-            return m_frame.channelCount > 0;
+            return frame_.channelCount > 0;
         }
         if (!sound)
             return false;
@@ -91,21 +91,21 @@ bool RawFrameReader::read() {
 }
 
 bool RawFrameReader::readElement(int channelCount) {
-    m_bits.skip(4); // Tag.
+    bits_.skip(4); // Tag.
     ChannelElement element;
-    element.firstChannel = m_frame.channelCount;
+    element.firstChannel = frame_.channelCount;
     element.channelCount = channelCount;
-    if (element.firstChannel + channelCount > m_format.mostChannels())
+    if (element.firstChannel + channelCount > format_.mostChannels())
         return false;
     for (int i = 0; i < channelCount; ++i) {
-        auto &channel = m_frame.channels[element.firstChannel + i];
+        auto &channel = frame_.channels[element.firstChannel + i];
         if (!channel)
             channel = std::make_unique<ChannelStream>();
     }
-    auto &first = *m_frame.channels[element.firstChannel];
+    auto &first = *frame_.channels[element.firstChannel];
     if (channelCount == 2) {
-        auto &second = *m_frame.channels[element.firstChannel + 1];
-        element.commonWindow = m_bits.readBit();
+        auto &second = *frame_.channels[element.firstChannel + 1];
+        element.commonWindow = bits_.readBit();
         if (element.commonWindow && !readCommonWindow(element, first, second))
             return false;
         if (!readChannel(first, element.commonWindow) || !readChannel(second, element.commonWindow))
@@ -113,8 +113,8 @@ bool RawFrameReader::readElement(int channelCount) {
     } else if (!readChannel(first, false)) {
         return false;
     }
-    m_frame.channelCount += channelCount;
-    m_frame.elements.push_back(std::move(element));
+    frame_.channelCount += channelCount;
+    frame_.elements.push_back(std::move(element));
     return true;
 }
 
@@ -128,20 +128,19 @@ bool RawFrameReader::readCommonWindow(ChannelElement &element, ChannelStream &fi
     if (midSide == Reserved)
         return false;
     element.allMidSide = midSide == All;
-    if (midSide == Marked) {
+    if (midSide == Marked)
         for (int i = 0; i < first.window.groupCount * first.window.bandCount; ++i)
-            element.midSide[i] = m_bits.readBit();
-    }
+            element.midSide[i] = bits_.readBit();
     return true;
 }
 
 // `second` is the other channel of a common window: the prediction's data for it stand here too.
 void RawFrameReader::readWindow(ChannelStream &channel, ChannelStream *second) {
     auto &window = channel.window;
-    m_bits.skip(1);
-    window.sequence = static_cast<WindowSequence>(m_bits.read(2));
-    window.shape = static_cast<WindowShape>(m_bits.read(1));
-    window.bands = window.isShort() ? &m_rate.shortBands : &m_rate.longBands;
+    bits_.skip(1);
+    window.sequence = static_cast<WindowSequence>(bits_.read(2));
+    window.shape = static_cast<WindowShape>(bits_.read(1));
+    window.bands = window.isShort() ? &rate_.shortBands : &rate_.longBands;
     window.bandCount = std::min(readInt(window.isShort() ? 4 : 6), window.bands->count);
     window.groupCount = 1;
     window.groupLength[0] = 1;
@@ -151,14 +150,13 @@ void RawFrameReader::readWindow(ChannelStream &channel, ChannelStream *second) {
     if (second != nullptr)
         second->longTermPrediction = {};
     if (window.isShort()) {
-        for (int i = 1; i < MostWindows; ++i) {
-            if (m_bits.readBit())
+        for (int i = 1; i < MostWindows; ++i)
+            if (bits_.readBit())
                 ++window.groupLength[window.groupCount - 1];
             else
                 window.groupLength[window.groupCount++] = 1;
-        }
-    } else if (m_bits.readBit()) {
-        if (m_format.objectType == ObjectType::Main) {
+    } else if (bits_.readBit()) {
+        if (format_.objectType == ObjectType::Main) {
             readMainPrediction(channel);
         } else {
             readLongTermPrediction(channel);
@@ -171,23 +169,23 @@ void RawFrameReader::readWindow(ChannelStream &channel, ChannelStream *second) {
 void RawFrameReader::readMainPrediction(ChannelStream &channel) {
     auto &prediction = channel.prediction;
     prediction.present = true;
-    if (m_bits.readBit())
+    if (bits_.readBit())
         prediction.resetGroup = readInt(5);
-    const int count = std::min(channel.window.bandCount, m_rate.predictedCount);
+    const int count = std::min(channel.window.bandCount, rate_.predictedCount);
     for (int band = 0; band < count; ++band)
-        prediction.used[band] = m_bits.readBit();
+        prediction.used[band] = bits_.readBit();
 }
 
 void RawFrameReader::readLongTermPrediction(ChannelStream &channel) {
     auto &prediction = channel.longTermPrediction;
-    prediction.present = m_bits.readBit();
+    prediction.present = bits_.readBit();
     if (!prediction.present)
         return;
     prediction.lag = readInt(11);
     prediction.coefficient = readInt(3);
     const int count = std::min<int>(channel.window.bandCount, static_cast<int>(prediction.used.size()));
     for (int band = 0; band < count; ++band)
-        prediction.used[band] = m_bits.readBit();
+        prediction.used[band] = bits_.readBit();
 }
 
 bool RawFrameReader::readChannel(ChannelStream &channel, bool commonWindow) {
@@ -196,11 +194,11 @@ bool RawFrameReader::readChannel(ChannelStream &channel, bool commonWindow) {
         readWindow(channel, nullptr);
     if (!readBooks(channel) || !readScales(channel, globalGain))
         return false;
-    const auto pulses = m_bits.readBit() ? readPulses() : Pulses{};
-    channel.hasShaping = m_bits.readBit();
+    const auto pulses = bits_.readBit() ? readPulses() : Pulses{};
+    channel.hasShaping = bits_.readBit();
     if (channel.hasShaping)
         readShaping(channel);
-    const bool hasGainControl = m_bits.readBit();
+    const bool hasGainControl = bits_.readBit();
     return !hasGainControl && readLines(channel, pulses);
 }
 
@@ -211,7 +209,7 @@ bool RawFrameReader::readBooks(ChannelStream &channel) {
     auto *book = channel.books.data();
     for (int group = 0; group < window.groupCount; ++group) {
         for (int left = window.bandCount; left > 0;) {
-            const auto value = static_cast<std::uint8_t>(m_bits.read(4));
+            const auto value = static_cast<std::uint8_t>(bits_.read(4));
             int length = 0;
             int step = 0;
             do {
@@ -220,7 +218,7 @@ bool RawFrameReader::readBooks(ChannelStream &channel) {
             } while (step == longest && length <= left);
             // An empty section is useless but allowed. Past the end of the data there would be no end of
             // them.
-            if (length > left || m_bits.overrun() > 0)
+            if (length > left || bits_.overrun() > 0)
                 return false;
             book = std::fill_n(book, length, value);
             left -= length;
@@ -242,16 +240,16 @@ bool RawFrameReader::readScales(ChannelStream &channel, int globalGain) {
         case ZeroBook:
             break;
         case NoiseBook:
-            noise += isFirstNoise ? readInt(9) : m_codes.readScaleFactorDifference(m_bits);
+            noise += isFirstNoise ? readInt(9) : codes_.readScaleFactorDifference(bits_);
             isFirstNoise = false;
             value = noise;
             break;
         case IntensityBook:
         case InvertedIntensityBook:
-            value = position += m_codes.readScaleFactorDifference(m_bits);
+            value = position += codes_.readScaleFactorDifference(bits_);
             break;
         default:
-            value = scale += m_codes.readScaleFactorDifference(m_bits);
+            value = scale += codes_.readScaleFactorDifference(bits_);
             if (scale < 0)
                 return false;
         }
@@ -265,8 +263,8 @@ Pulses RawFrameReader::readPulses() {
     pulses.count = readInt(2) + 1;
     pulses.firstBand = readInt(6);
     for (int i = 0; i < pulses.count; ++i) {
-        pulses.offsets[i] = static_cast<std::uint8_t>(m_bits.read(5));
-        pulses.amplitudes[i] = static_cast<std::uint8_t>(m_bits.read(4));
+        pulses.offsets[i] = static_cast<std::uint8_t>(bits_.read(5));
+        pulses.amplitudes[i] = static_cast<std::uint8_t>(bits_.read(4));
     }
     return pulses;
 }
@@ -284,10 +282,10 @@ void RawFrameReader::readShaping(ChannelStream &channel) {
             filter.order = readInt(isShort ? 3 : 5);
             if (filter.order == 0)
                 continue;
-            filter.downwards = m_bits.readBit();
+            filter.downwards = bits_.readBit();
             const int codedBits = resolution - readInt(1);
             for (int k = 0; k < filter.order; ++k)
-                filter.coefficients[k] = static_cast<std::int8_t>(m_bits.readSigned(codedBits));
+                filter.coefficients[k] = static_cast<std::int8_t>(bits_.readSigned(codedBits));
         }
     }
 }
@@ -306,7 +304,7 @@ bool RawFrameReader::readLines(ChannelStream &channel, const Pulses &pulses) {
             const int first = window.bands->start[band];
             const int count = window.bands->start[band + 1] - first;
             for (int i = firstWindow; i < firstWindow + window.groupLength[group]; ++i)
-                m_codes.read(m_bits, book, lines.data() + i * ShortLength + first, count);
+                codes_.read(bits_, book, lines.data() + i * ShortLength + first, count);
         }
         firstWindow += window.groupLength[group];
     }
@@ -327,43 +325,43 @@ bool RawFrameReader::readLines(ChannelStream &channel, const Pulses &pulses) {
 }
 
 void RawFrameReader::skipData() {
-    m_bits.skip(4); // Tag.
-    const bool isAligned = m_bits.readBit();
-    std::size_t count = m_bits.read(8);
+    bits_.skip(4); // Tag.
+    const bool isAligned = bits_.readBit();
+    std::size_t count = bits_.read(8);
     if (count == 255)
-        count += m_bits.read(8);
+        count += bits_.read(8);
     if (isAligned)
-        alignToByte(m_bits, m_start);
-    m_bits.skip(8 * count);
+        alignToByte(bits_, start_);
+    bits_.skip(8 * count);
 }
 
 bool RawFrameReader::readProgram() {
-    auto program = readProgramConfig(m_bits, m_start);
+    auto program = readProgramConfig(bits_, start_);
     const int channels = program.channels();
-    if (program.rateIndex >= RateCount || rateTables(program.rateIndex).sampleRate != m_format.sampleRate)
+    if (program.rateIndex >= RateCount || rateTables(program.rateIndex).sampleRate != format_.sampleRate)
         return false;
-    if (channels > MostChannels || (channels != m_format.channels && !m_format.channelsInStream))
+    if (channels > MostChannels || (channels != format_.channels && !format_.channelsInStream))
         return false;
-    m_format.objectType = program.objectType;
-    m_format.setProgram(std::move(program));
+    format_.objectType = program.objectType;
+    format_.setProgram(std::move(program));
     return true;
 }
 
 void RawFrameReader::readFill() {
-    std::size_t count = m_bits.read(4);
+    std::size_t count = bits_.read(4);
     if (count == 15)
-        count = 14 + m_bits.read(8);
+        count = 14 + bits_.read(8);
     constexpr std::uint32_t Replication = 13;
     constexpr std::uint32_t ReplicationWithChecksum = 14;
-    const auto type = m_bits.peek(4);
-    if (count == 0 || !m_canReplicate || (type != Replication && type != ReplicationWithChecksum)) {
-        m_bits.skip(8 * count);
+    const auto type = bits_.peek(4);
+    if (count == 0 || !canReplicate_ || (type != Replication && type != ReplicationWithChecksum)) {
+        bits_.skip(8 * count);
         return;
     }
-    auto &data = m_frame.elements.back().replicationData;
+    auto &data = frame_.elements.back().replicationData;
     data.resize(count);
     for (auto &byte : data)
-        byte = static_cast<std::uint8_t>(m_bits.read(8));
+        byte = static_cast<std::uint8_t>(bits_.read(8));
 }
 
 } // namespace

@@ -250,13 +250,13 @@ const SpectralCodes &SpectralCodes::standard() {
     return codes;
 }
 
-SpectralCodes::SpectralCodes() : m_scaleFactor(ScaleFactorLengths, ScaleFactorCodes) {
+SpectralCodes::SpectralCodes() : scaleFactor_(ScaleFactorLengths, ScaleFactorCodes) {
     for (const BookSource &source : Sources)
-        m_books.push_back(makeCode(source));
+        books_.push_back(makeCode(source));
 }
 
 void SpectralCodes::read(BitReader &bits, int book, std::int16_t *lines, int count) const noexcept {
-    const SpectralCode &code = m_books[static_cast<std::size_t>(book - 1)];
+    const SpectralCode &code = books_[static_cast<std::size_t>(book - 1)];
     if (book == EscapeBook)
         readLines<2, true, true>(bits, code, lines, count);
     else if (book >= FirstPairBook)

@@ -34,12 +34,12 @@ public:
     // Reads `count` lines, a multiple of four, with one of the books 1 to 11.
     void read(BitReader &bits, int book, std::int16_t *lines, int count) const noexcept;
     // The difference between two scale factors, -60 to 60.
-    int readScaleFactorDifference(BitReader &bits) const noexcept { return m_scaleFactor.read(bits) - 60; }
+    int readScaleFactorDifference(BitReader &bits) const noexcept { return scaleFactor_.read(bits) - 60; }
 
 private:
     SpectralCodes();
-    std::vector<SpectralCode> m_books;
-    PrefixCode m_scaleFactor;
+    std::vector<SpectralCode> books_;
+    PrefixCode scaleFactor_;
 };
 
 } // namespace decoders::aac

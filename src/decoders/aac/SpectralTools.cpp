@@ -13,19 +13,19 @@ namespace {
 // x^(4/3) with the sign of x.
 class PowerTable {
 public:
-    PowerTable() : m_values(2 * LargestValue + 1) {
+    PowerTable() : values_(2 * LargestValue + 1) {
         for (int i = 0; i <= LargestValue; ++i) {
             const auto power = static_cast<float>(i * std::cbrt(static_cast<double>(i)));
-            m_values[LargestValue + i] = power;
-            m_values[LargestValue - i] = -power;
+            values_[LargestValue + i] = power;
+            values_[LargestValue - i] = -power;
         }
     }
     float operator()(int value) const noexcept {
-        return m_values[LargestValue + std::clamp(value, -LargestValue, LargestValue)];
+        return values_[LargestValue + std::clamp(value, -LargestValue, LargestValue)];
     }
 
 private:
-    std::vector<float> m_values;
+    std::vector<float> values_;
 };
 
 // 2^(quarters / 4). Damaged streams can ask for anything; the result is always a number.
@@ -56,10 +56,9 @@ bool dequantize(const ChannelStream &channel, Samples &spectrum) noexcept {
         const float scale = quarterPower(channel.scales[index] - UnitScale);
         for (int i = first; i < first + count; ++i)
             spectrum[i] = power(channel.lines[i]) * scale;
-        if (channel.scales[index] > LargestSafeScale) {
+        if (channel.scales[index] > LargestSafeScale)
             isSound = isSound && std::all_of(&spectrum[first], &spectrum[first] + count,
                                              [](float line) { return std::abs(line) < Largest; });
-        }
     });
     return isSound;
 }
@@ -67,8 +66,8 @@ bool dequantize(const ChannelStream &channel, Samples &spectrum) noexcept {
 void NoiseGenerator::fillBand(float *lines, int count, int energy) noexcept {
     float sum = 0;
     for (int i = 0; i < count; ++i) {
-        m_state = m_state * 1664525 + 1013904223;
-        lines[i] = static_cast<float>(static_cast<std::int32_t>(m_state) >> 16);
+        state_ = state_ * 1664525 + 1013904223;
+        lines[i] = static_cast<float>(static_cast<std::int32_t>(state_) >> 16);
         sum += lines[i] * lines[i];
     }
     if (sum == 0)
@@ -94,13 +93,13 @@ void NoiseGenerator::fill(const ChannelElement &element, const ChannelStream &le
         return;
     }
     left.forEachBand([&](int index, int first, int count) {
-        const auto before = m_state;
+        const auto before = state_;
         if (left.books[index] == NoiseBook)
             fillBand(&leftSpectrum[first], count, left.scales[index]);
         if (right.books[index] != NoiseBook)
             return;
         if (left.books[index] == NoiseBook && (element.allMidSide || element.midSide[index]))
-            m_state = before;
+            state_ = before;
         fillBand(&rightSpectrum[first], count, right.scales[index]);
     });
 }
@@ -188,29 +187,33 @@ void forEachFilter(const ChannelStream &channel, int objectType, Samples &spectr
 } // namespace
 
 void shape(const ChannelStream &channel, int objectType, Samples &spectrum) noexcept {
-    forEachFilter(channel, objectType, spectrum, [](const ShapingRange &range) {
-        float *line = range.lines;
-        for (int i = 0; i < range.count; ++i, line += range.step) {
-            float value = *line;
-            // The latest line comes last, so that the others needn't wait for it.
-            for (int j = std::min(i, range.order); j > 0; --j)
-                value -= range.coefficients[j] * line[-j * range.step];
-            *line = value;
-        }
-    });
+    forEachFilter(
+        channel, objectType, spectrum,
+        [](const ShapingRange &range) {
+            float *line = range.lines;
+            for (int i = 0; i < range.count; ++i, line += range.step) {
+                float value = *line;
+                // The latest line comes last, so that the others needn't wait for it.
+                for (int j = std::min(i, range.order); j > 0; --j)
+                    value -= range.coefficients[j] * line[-j * range.step];
+                *line = value;
+            }
+        });
 }
 
 void unshape(const ChannelStream &channel, int objectType, Samples &spectrum) noexcept {
-    forEachFilter(channel, objectType, spectrum, [](const ShapingRange &range) {
-        // Backwards, so that the lines before are still as they were.
-        for (int i = range.count; i-- > 0;) {
-            float *line = range.lines + i * range.step;
-            float value = *line;
-            for (int j = 1; j <= std::min(i, range.order); ++j)
-                value += range.coefficients[j] * line[-j * range.step];
-            *line = value;
-        }
-    });
+    forEachFilter(
+        channel, objectType, spectrum,
+        [](const ShapingRange &range) {
+            // Backwards, so that the lines before are still as they were.
+            for (int i = range.count; i-- > 0;) {
+                float *line = range.lines + i * range.step;
+                float value = *line;
+                for (int j = 1; j <= std::min(i, range.order); ++j)
+                    value += range.coefficients[j] * line[-j * range.step];
+                *line = value;
+            }
+        });
 }
 
 } // namespace decoders::aac

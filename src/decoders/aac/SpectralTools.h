@@ -20,7 +20,7 @@ public:
 
 private:
     void fillBand(float *lines, int count, int energy) noexcept;
-    std::uint32_t m_state = 0;
+    std::uint32_t state_ = 0;
 };
 
 // Middle and side become left and right, and intensity bands of the right channel a copy of the left ones,

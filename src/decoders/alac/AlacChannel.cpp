@@ -18,35 +18,34 @@ class Residuals {
 public:
     Residuals(const BitReader &bits, std::size_t count, const AlacConfig &config, std::uint32_t historyFactor,
               int width)
-        : m_bits(bits),
-          m_left(count),
-          m_multiplier(config.pb * historyFactor / 4),
-          m_history(config.mb),
-          m_mostBits(config.kb),
-          m_width(width) {}
+        : bits_(bits),
+          left_(count),
+          multiplier_(config.pb * historyFactor / 4),
+          history_(config.mb),
+          mostBits_(config.kb),
+          width_(width) {}
 
     std::int32_t next() {
-        --m_left;
-        if (m_zeros > 0) [[unlikely]] {
-            --m_zeros;
+        --left_;
+        if (zeros_ > 0) [[unlikely]] {
+            --zeros_;
             return 0;
         }
-        const int parameter =
-            std::min(static_cast<int>(std::bit_width((m_history >> 9) + 3)) - 1, m_mostBits);
-        const auto number = readNumber(parameter, unitOf(parameter), m_width);
-        const auto folded = number + (m_afterRun ? 1 : 0); // It can't be zero there, so 0 stands for 1.
-        m_afterRun = false;
-        m_history += m_multiplier * folded - (m_multiplier * m_history >> 9);
+        const int parameter = std::min(static_cast<int>(std::bit_width((history_ >> 9) + 3)) - 1, mostBits_);
+        const auto number = readNumber(parameter, unitOf(parameter), width_);
+        const auto folded = number + (afterRun_ ? 1 : 0); // It can't be zero there, so 0 stands for 1.
+        afterRun_ = false;
+        history_ += multiplier_ * folded - (multiplier_ * history_ >> 9);
         if (number > 0xffff) [[unlikely]]
-            m_history = 0xffff;
-        if (m_history < 128 && m_left > 0) [[unlikely]]
+            history_ = 0xffff;
+        if (history_ < 128 && left_ > 0) [[unlikely]]
             readRun();
         return decoders::unfold(folded);
     }
 
-    [[nodiscard]] std::size_t position() const { return m_bits.position(); }
+    [[nodiscard]] std::size_t position() const { return bits_.position(); }
     // Whether a run of zeros was longer than the channel.
-    [[nodiscard]] bool failed() const { return m_failed; }
+    [[nodiscard]] bool failed() const { return failed_; }
 
 private:
     static std::uint32_t unitOf(int parameter) { return (std::uint32_t{1} << parameter) - 1; }
@@ -55,36 +54,36 @@ private:
     // than eight ones announce the plain number.
     std::uint32_t readNumber(int parameter, std::uint32_t unit, int plainBits) {
         constexpr int MostOnes = 8;
-        const auto window = m_bits.window();
+        const auto window = bits_.window();
         const int ones = std::countl_one(window);
         if (ones > MostOnes) [[unlikely]] {
-            m_bits.skip(MostOnes + 1);
-            return m_bits.read(plainBits);
+            bits_.skip(MostOnes + 1);
+            return bits_.read(plainBits);
         }
         const auto rest = static_cast<std::uint32_t>(window << (ones + 1) >> (64 - parameter));
         const bool isLong = rest >= 2;
-        m_bits.skip(static_cast<std::size_t>(ones + parameter + isLong));
+        bits_.skip(static_cast<std::size_t>(ones + parameter + isLong));
         return static_cast<std::uint32_t>(ones) * unit + (isLong ? rest - 1 : 0);
     }
 
     void readRun() {
         constexpr std::uint32_t LongestRun = 0xffff;
-        const int parameter = std::countl_zero(m_history) + static_cast<int>((m_history + 16) >> 6) - 24;
-        m_zeros = readNumber(parameter, unitOf(parameter) & unitOf(m_mostBits), 16);
-        m_failed |= m_zeros > m_left;
-        m_afterRun = m_zeros < LongestRun;
-        m_history = 0;
+        const int parameter = std::countl_zero(history_) + static_cast<int>((history_ + 16) >> 6) - 24;
+        zeros_ = readNumber(parameter, unitOf(parameter) & unitOf(mostBits_), 16);
+        failed_ |= zeros_ > left_;
+        afterRun_ = zeros_ < LongestRun;
+        history_ = 0;
     }
 
-    BitReader m_bits;
-    std::size_t m_left;
-    std::uint32_t m_multiplier;
-    std::uint32_t m_history; // The mean times 512.
-    int m_mostBits;
-    int m_width;
-    std::size_t m_zeros = 0;
-    bool m_afterRun = false;
-    bool m_failed = false;
+    BitReader bits_;
+    std::size_t left_;
+    std::uint32_t multiplier_;
+    std::uint32_t history_; // The mean times 512.
+    int mostBits_;
+    int width_;
+    std::size_t zeros_ = 0;
+    bool afterRun_ = false;
+    bool failed_ = false;
 };
 
 constexpr std::int32_t wrap(std::uint32_t value, int unusedBits) {

@@ -18,13 +18,13 @@ ApeFilter::Channel::Channel(std::size_t taps)
     : coefficients(taps), samples(taps + Room), steps(taps + Room) {}
 
 ApeFilter::ApeFilter(int taps, int shift)
-    : m_taps(taps),
-      m_shift(shift),
-      m_channels{Channel(static_cast<std::size_t>(taps)), Channel(static_cast<std::size_t>(taps))},
-      m_next(static_cast<std::size_t>(taps)) {}
+    : taps_(taps),
+      shift_(shift),
+      channels_{Channel(static_cast<std::size_t>(taps)), Channel(static_cast<std::size_t>(taps))},
+      next_(static_cast<std::size_t>(taps)) {}
 
 void ApeFilter::restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version) {
-    switch (m_taps) {
+    switch (taps_) {
     case 16:
         return restore<16>(left, right, version);
     case 32:
@@ -41,16 +41,16 @@ void ApeFilter::restore(std::span<std::int32_t> left, std::span<std::int32_t> ri
 // Both channels side by side, since each sample has to wait for the one before it.
 template <int Taps>
 void ApeFilter::restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version) {
-    for (std::size_t i = 0; i < left.size(); ++i, ++m_next) {
-        if (m_next == Taps + Room) {
-            for (auto &channel : m_channels)
+    for (std::size_t i = 0; i < left.size(); ++i, ++next_) {
+        if (next_ == Taps + Room) {
+            for (auto &channel : channels_)
                 for (auto *history : {&channel.samples, &channel.steps})
                     std::copy_n(history->end() - Taps, Taps, history->begin());
-            m_next = Taps;
+            next_ = Taps;
         }
-        left[i] = m_channels[0].restore<Taps>(left[i], m_next, m_shift, version);
+        left[i] = channels_[0].restore<Taps>(left[i], next_, shift_, version);
         if (!right.empty())
-            right[i] = m_channels[1].restore<Taps>(right[i], m_next, m_shift, version);
+            right[i] = channels_[1].restore<Taps>(right[i], next_, shift_, version);
     }
 }
 

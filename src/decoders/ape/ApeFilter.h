@@ -33,8 +33,8 @@ private:
     template <int Taps>
     void restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version);
 
-    int m_taps;
-    int m_shift;
-    std::array<Channel, 2> m_channels;
-    std::size_t m_next; // Where the next sample goes in the histories.
+    int taps_;
+    int shift_;
+    std::array<Channel, 2> channels_;
+    std::size_t next_; // Where the next sample goes in the histories.
 };

@@ -37,14 +37,14 @@ std::int32_t ApePredictor::Channel::enter(std::int32_t sample) {
 
 // With all calls inlined, the few numbers stay in registers: through memory it takes three times as long.
 [[gnu::flatten]] void ApePredictor::restore(std::span<std::int32_t> samples) {
-    auto channel = m_channels[0];
+    auto channel = channels_[0];
     for (auto &sample : samples) {
         const auto residual = sample;
         const auto predicted = predict(channel.ownCoefficients, channel.terms) >> 10;
         adapt(channel.ownCoefficients, channel.signs, signOf(residual));
         sample = channel.enter(wrappingAdd(residual, predicted));
     }
-    m_channels[0] = channel;
+    channels_[0] = channel;
 }
 
 std::int32_t ApePredictor::restore(std::int32_t residual, Channel &channel, const Channel &other) {
@@ -57,10 +57,10 @@ std::int32_t ApePredictor::restore(std::int32_t residual, Channel &channel, cons
 }
 
 [[gnu::flatten]] void ApePredictor::restore(std::span<std::int32_t> left, std::span<std::int32_t> right) {
-    auto [first, second] = m_channels;
+    auto [first, second] = channels_;
     for (std::size_t i = 0; i < left.size(); ++i) {
         left[i] = restore(left[i], first, second);
         right[i] = restore(right[i], second, first);
     }
-    m_channels = {first, second};
+    channels_ = {first, second};
 }

@@ -25,5 +25,5 @@ private:
     };
     static std::int32_t restore(std::int32_t residual, Channel &channel, const Channel &other);
 
-    std::array<Channel, 2> m_channels;
+    std::array<Channel, 2> channels_;
 };

@@ -210,15 +210,15 @@ PrefixCode pairCode(int size, std::span<const std::uint8_t> lengths, std::span<c
 
 Layer3PairCode::Layer3PairCode(int size, std::span<const std::uint8_t> lengths,
                                std::span<const std::uint16_t> codes, int extraBits)
-    : m_code(pairCode(size, lengths, codes)), m_extraBits(extraBits) {
-    for (std::size_t bits = 0; bits < m_quick.size(); ++bits) {
-        const auto [symbol, length] = m_code.match(std::uint64_t{bits} << (64 - QuickBits));
+    : code_(pairCode(size, lengths, codes)), extraBits_(extraBits) {
+    for (std::size_t bits = 0; bits < quick_.size(); ++bits) {
+        const auto [symbol, length] = code_.match(std::uint64_t{bits} << (64 - QuickBits));
         const int x = symbol / 16, y = symbol % 16;
         if (length > QuickBits || (extraBits > 0 && (x == 15 || y == 15)))
             continue;
         const int signs = (x != 0) + (y != 0);
-        m_quick[bits] = {static_cast<std::uint8_t>(length + signs), static_cast<std::uint8_t>(length),
-                         static_cast<std::uint8_t>(x), static_cast<std::uint8_t>(y)};
+        quick_[bits] = {static_cast<std::uint8_t>(length + signs), static_cast<std::uint8_t>(length),
+                        static_cast<std::uint8_t>(x), static_cast<std::uint8_t>(y)};
     }
 }
 

@@ -23,19 +23,19 @@ public:
                    int extraBits);
 
     [[nodiscard]] const Quick &quick(std::uint64_t window) const noexcept {
-        return m_quick[window >> (64 - QuickBits)];
+        return quick_[window >> (64 - QuickBits)];
     }
     // Symbol 16 x + y.
     [[nodiscard]] decoders::PrefixCode::Match match(std::uint64_t window) const noexcept {
-        return m_code.match(window);
+        return code_.match(window);
     }
     // How many bits follow a magnitude of 15, to be added to it; 0 when it is just that.
-    [[nodiscard]] int extraBits() const noexcept { return m_extraBits; }
+    [[nodiscard]] int extraBits() const noexcept { return extraBits_; }
 
 private:
-    decoders::PrefixCode m_code;
-    int m_extraBits;
-    std::array<Quick, 1 << QuickBits> m_quick{};
+    decoders::PrefixCode code_;
+    int extraBits_;
+    std::array<Quick, 1 << QuickBits> quick_{};
 };
 
 struct Layer3Codes {

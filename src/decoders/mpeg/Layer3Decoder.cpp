@@ -13,7 +13,7 @@ class FrameDecoder {
 public:
     FrameDecoder(const MpegFrameHeader &header, const Layer3SideInfo &side, Layer3State &state,
                  std::size_t start)
-        : m_header(header), m_side(side), m_state(state), m_position(8 * start) {}
+        : header_(header), side_(side), state_(state), position_(8 * start) {}
 
     [[nodiscard]] bool decodeGranule(std::size_t granule, SubbandFrame &subbands) noexcept;
 
@@ -25,67 +25,67 @@ private:
     };
     [[nodiscard]] bool readChannel(std::size_t granule, std::size_t channel) noexcept;
 
-    const MpegFrameHeader &m_header;
-    Layer3SideInfo m_side;
-    Layer3State &m_state;
-    std::size_t m_position; // In bits.
-    std::array<Channel, 2> m_channels;
+    const MpegFrameHeader &header_;
+    Layer3SideInfo side_;
+    Layer3State &state_;
+    std::size_t position_; // In bits.
+    std::array<Channel, 2> channels_;
 };
 
 bool FrameDecoder::decodeGranule(std::size_t granule, SubbandFrame &subbands) noexcept {
-    const auto channels = static_cast<std::size_t>(m_header.channels);
+    const auto channels = static_cast<std::size_t>(header_.channels);
     for (std::size_t channel = 0; channel < channels; ++channel)
         if (!readChannel(granule, channel))
             return false;
 
-    const auto &infos = m_side.granules[granule];
-    const auto &bands = layer3Bands(m_header.sampleRateIndex, infos[0]);
-    if (m_header.jointStereo() && m_header.modeExtension != 0) {
+    const auto &infos = side_.granules[granule];
+    const auto &bands = layer3Bands(header_.sampleRateIndex, infos[0]);
+    if (header_.jointStereo() && header_.modeExtension != 0) {
         if (infos[0].blockType != infos[1].blockType || infos[0].mixedBlock != infos[1].mixedBlock)
             return false;
-        auto &[left, right] = m_channels;
+        auto &[left, right] = channels_;
         const bool coarse = infos[1].scalefacCompress % 2 != 0;
-        layer3Stereo({m_header, bands, right.factors, coarse, right.lines}, left.spectrum, right.spectrum);
+        layer3Stereo({header_, bands, right.factors, coarse, right.lines}, left.spectrum, right.spectrum);
         left.lines = right.lines = std::max(left.lines, right.lines);
     }
     for (std::size_t channel = 0; channel < channels; ++channel) {
-        auto &[factors, spectrum, lines] = m_channels[channel];
-        m_state.hybrids[channel].run(spectrum, lines, infos[channel],
-                                     layer3Bands(m_header.sampleRateIndex, infos[channel]),
-                                     &subbands[channel][granule * Layer3Hybrid::Slots]);
+        auto &[factors, spectrum, lines] = channels_[channel];
+        state_.hybrids[channel].run(spectrum, lines, infos[channel],
+                                    layer3Bands(header_.sampleRateIndex, infos[channel]),
+                                    &subbands[channel][granule * Layer3Hybrid::Slots]);
     }
     return true;
 }
 
 bool FrameDecoder::readChannel(std::size_t granule, std::size_t channel) noexcept {
-    auto &info = m_side.granules[granule][channel];
-    auto &[factors, spectrum, lines] = m_channels[channel];
-    const auto end = m_position + static_cast<std::size_t>(info.part23Length);
-    if (end > 8 * m_state.size)
+    auto &info = side_.granules[granule][channel];
+    auto &[factors, spectrum, lines] = channels_[channel];
+    const auto end = position_ + static_cast<std::size_t>(info.part23Length);
+    if (end > 8 * state_.size)
         return false;
     if (info.silent) {
         spectrum.fill(0);
         lines = 0;
-        m_position = end;
+        position_ = end;
         return true;
     }
 
-    BitReader bits(m_state.data.data(), m_state.size);
-    bits.setPosition(m_position);
-    if (m_header.lowSampleRate()) {
-        const bool intensity = m_header.jointStereo() && (m_header.modeExtension & 1) != 0;
+    BitReader bits(state_.data.data(), state_.size);
+    bits.setPosition(position_);
+    if (header_.lowSampleRate()) {
+        const bool intensity = header_.jointStereo() && (header_.modeExtension & 1) != 0;
         factors = readMpeg2ScaleFactors(bits, info, intensity && channel == 1);
     } else {
-        const auto *selection = granule == 1 ? &m_side.scaleFactorSelection[channel] : nullptr;
+        const auto *selection = granule == 1 ? &side_.scaleFactorSelection[channel] : nullptr;
         factors = readMpeg1ScaleFactors(bits, info, selection, factors);
     }
     if (bits.position() > end)
         return false;
 
-    const auto &bands = layer3Bands(m_header.sampleRateIndex, info);
-    lines = readLayer3Spectrum(m_state.data.data(), bits.position(), end, info, bands,
+    const auto &bands = layer3Bands(header_.sampleRateIndex, info);
+    lines = readLayer3Spectrum(state_.data.data(), bits.position(), end, info, bands,
                                layer3Gains(info, bands, factors), spectrum);
-    m_position = end;
+    position_ = end;
     return lines >= 0;
 }
 

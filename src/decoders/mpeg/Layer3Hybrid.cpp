@@ -146,15 +146,15 @@ void Layer3Hybrid::run(Layer3Spectrum &spectrum, int lines, const Mp3GranuleInfo
                 block[i] = __builtin_shufflevector(lowest[i], block[i], 0, 1, 6, 7);
         }
         for (std::size_t slot = 0; slot < Slots; ++slot) {
-            float *overlap = &m_overlap[slot].bands[subband];
+            float *overlap = &overlap_[slot].bands[subband];
             store(&slots[slot].bands[subband], loadFloat4(overlap) + block[slot]);
             store(overlap, block[slot + Slots]);
         }
     }
     const auto done = subband;
-    for (; subband < static_cast<std::size_t>(m_overlapSubbands); subband += 4) {
+    for (; subband < static_cast<std::size_t>(overlapSubbands_); subband += 4) {
         for (std::size_t slot = 0; slot < Slots; ++slot) {
-            float *overlap = &m_overlap[slot].bands[subband];
+            float *overlap = &overlap_[slot].bands[subband];
             store(&slots[slot].bands[subband], loadFloat4(overlap));
             store(overlap, Float4{});
         }
@@ -162,5 +162,5 @@ void Layer3Hybrid::run(Layer3Spectrum &spectrum, int lines, const Mp3GranuleInfo
     for (std::size_t slot = 0; slot < Slots; ++slot)
         std::fill(slots[slot].bands.begin() + static_cast<std::ptrdiff_t>(subband), slots[slot].bands.end(),
                   0.0f);
-    m_overlapSubbands = static_cast<int>(done);
+    overlapSubbands_ = static_cast<int>(done);
 }

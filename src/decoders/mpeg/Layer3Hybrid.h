@@ -21,6 +21,6 @@ public:
 
 private:
     // As the slots, with the signs that those of the next granule need.
-    std::array<SubbandSlot, Slots> m_overlap{};
-    int m_overlapSubbands = 0; // From here on it is 0.
+    std::array<SubbandSlot, Slots> overlap_{};
+    int overlapSubbands_ = 0; // From here on it is 0.
 };

@@ -14,34 +14,34 @@ namespace {
 class BitQueue {
 public:
     BitQueue(const std::uint8_t *data, std::size_t position) noexcept
-        : m_data(data), m_next(data + position / 8) {
+        : data_(data), next_(data + position / 8) {
         refill();
         skip(static_cast<int>(position % 8));
         refill();
     }
     void refill() noexcept {
         std::uint64_t bytes;
-        std::memcpy(&bytes, m_next, sizeof bytes);
+        std::memcpy(&bytes, next_, sizeof bytes);
         if constexpr (std::endian::native == std::endian::little)
             bytes = __builtin_bswap64(bytes);
-        m_bits |= bytes >> m_count;
-        m_next += (63 - m_count) >> 3;
-        m_count |= 56;
+        bits_ |= bytes >> count_;
+        next_ += (63 - count_) >> 3;
+        count_ |= 56;
     }
-    [[nodiscard]] std::uint64_t bits() const noexcept { return m_bits; }
+    [[nodiscard]] std::uint64_t bits() const noexcept { return bits_; }
     void skip(int count) noexcept {
-        m_bits <<= count;
-        m_count -= count;
+        bits_ <<= count;
+        count_ -= count;
     }
     [[nodiscard]] std::size_t position() const noexcept {
-        return 8 * static_cast<std::size_t>(m_next - m_data) - static_cast<std::size_t>(m_count);
+        return 8 * static_cast<std::size_t>(next_ - data_) - static_cast<std::size_t>(count_);
     }
 
 private:
-    const std::uint8_t *m_data;
-    const std::uint8_t *m_next;
-    std::uint64_t m_bits = 0;
-    int m_count = 0;
+    const std::uint8_t *data_;
+    const std::uint8_t *next_;
+    std::uint64_t bits_ = 0;
+    int count_ = 0;
 };
 
 // The magnitude that stands for each number in the stream: its power of 4/3.

@@ -35,28 +35,28 @@ bool holdsAnother(std::span<const std::uint8_t> frame) {
 } // namespace
 
 void Mp3InputBuffer::setBlock(std::span<const std::uint8_t> block) noexcept {
-    if (!m_keptRest) {
-        const auto rest = m_view.subspan(m_cursor);
-        m_carried -= std::min(m_carried, m_cursor);
-        std::copy_n(rest.begin(), m_carried, m_carry.begin());
-        if (m_carried == 0 && !rest.empty())
-            m_follows = false;
+    if (!keptRest_) {
+        const auto rest = view_.subspan(cursor_);
+        carried_ -= std::min(carried_, cursor_);
+        std::copy_n(rest.begin(), carried_, carry_.begin());
+        if (carried_ == 0 && !rest.empty())
+            follows_ = false;
     }
-    m_keptRest = false;
-    m_cursor = 0;
-    m_block = m_view = block;
-    if (m_carried > 0) {
-        const auto appended = std::min(block.size(), m_carry.size() - m_carried);
-        std::copy_n(block.begin(), appended, m_carry.begin() + static_cast<std::ptrdiff_t>(m_carried));
-        m_view = std::span(m_carry).first(m_carried + appended);
+    keptRest_ = false;
+    cursor_ = 0;
+    block_ = view_ = block;
+    if (carried_ > 0) {
+        const auto appended = std::min(block.size(), carry_.size() - carried_);
+        std::copy_n(block.begin(), appended, carry_.begin() + static_cast<std::ptrdiff_t>(carried_));
+        view_ = std::span(carry_).first(carried_ + appended);
     }
 }
 
 std::optional<MpegFrame> Mp3InputBuffer::nextFrame() noexcept {
-    if (m_keptRest)
+    if (keptRest_)
         return {};
     for (;;) {
-        const auto rest = m_view.subspan(m_cursor);
+        const auto rest = view_.subspan(cursor_);
         if (rest.size() <= ShortestRest)
             break;
         MpegFrameHeader header;
@@ -65,17 +65,17 @@ std::optional<MpegFrame> Mp3InputBuffer::nextFrame() noexcept {
             break;
         if (verdict == Verdict::Frame) {
             const auto length = static_cast<std::size_t>(header.frameLength);
-            const MpegFrame frame{header, rest.first(length), m_follows};
-            m_last = header;
+            const MpegFrame frame{header, rest.first(length), follows_};
+            last_ = header;
             if (!header.freeFormat)
-                m_freeFormatLength = 0;
-            m_expected = true;
-            m_follows = true;
+                freeFormatLength_ = 0;
+            expected_ = true;
+            follows_ = true;
             advance(length);
             return frame;
         }
-        m_expected = false;
-        m_follows = false;
+        expected_ = false;
+        follows_ = false;
         advance(findSync(rest, 1));
     }
     keepRest();
@@ -84,10 +84,10 @@ std::optional<MpegFrame> Mp3InputBuffer::nextFrame() noexcept {
 
 Mp3InputBuffer::Verdict Mp3InputBuffer::judge(std::span<const std::uint8_t> rest,
                                               MpegFrameHeader &header) noexcept {
-    const bool expected = m_expected && header.sameStream(m_last);
+    const bool expected = expected_ && header.sameStream(last_);
     if (header.freeFormat) {
-        if (expected && m_freeFormatLength > 0) {
-            header.frameLength = m_freeFormatLength + header.paddingBytes();
+        if (expected && freeFormatLength_ > 0) {
+            header.frameLength = freeFormatLength_ + header.paddingBytes();
             header.bitRate = header.bitRateOf(header.frameLength);
         } else if (const auto verdict = measureFreeFormat(rest, header); verdict != Verdict::Frame) {
             return verdict;
@@ -122,38 +122,38 @@ Mp3InputBuffer::Verdict Mp3InputBuffer::measureFreeFormat(std::span<const std::u
             next.sameStream(header)) {
             header.frameLength = length;
             header.bitRate = bitRate;
-            m_freeFormatLength = length - header.paddingBytes();
+            freeFormatLength_ = length - header.paddingBytes();
             return Verdict::Frame;
         }
     }
 }
 
 void Mp3InputBuffer::advance(std::size_t count) noexcept {
-    m_cursor += count;
-    if (m_carried > 0 && m_cursor >= m_carried) {
-        m_view = m_block;
-        m_cursor -= m_carried;
-        m_carried = 0;
+    cursor_ += count;
+    if (carried_ > 0 && cursor_ >= carried_) {
+        view_ = block_;
+        cursor_ -= carried_;
+        carried_ = 0;
     }
 }
 
 void Mp3InputBuffer::keepRest() noexcept {
-    const auto rest = m_view.subspan(m_cursor);
-    std::copy(rest.begin(), rest.end(), m_carry.begin());
-    m_carried = rest.size();
-    m_keptRest = true;
+    const auto rest = view_.subspan(cursor_);
+    std::copy(rest.begin(), rest.end(), carry_.begin());
+    carried_ = rest.size();
+    keptRest_ = true;
 }
 
 void Mp3InputBuffer::flush() noexcept {
-    m_block = m_view = {};
-    m_cursor = m_carried = 0;
-    m_keptRest = false;
-    m_expected = true;
-    m_follows = false;
+    block_ = view_ = {};
+    cursor_ = carried_ = 0;
+    keptRest_ = false;
+    expected_ = true;
+    follows_ = false;
 }
 
 int Mp3InputBuffer::position() const noexcept {
-    if (m_keptRest)
-        return static_cast<int>(m_block.size());
-    return static_cast<int>(m_cursor) - static_cast<int>(m_carried);
+    if (keptRest_)
+        return static_cast<int>(block_.size());
+    return static_cast<int>(cursor_) - static_cast<int>(carried_);
 }

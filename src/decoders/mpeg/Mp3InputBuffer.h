@@ -32,15 +32,15 @@ private:
     // Enough for the kept bytes, and after them for all that is needed to judge a frame among them.
     static constexpr std::size_t CarryCapacity = 2 * (MostMpegFrameLength + 16);
 
-    std::array<std::uint8_t, CarryCapacity> m_carry{};
-    std::span<const std::uint8_t> m_block;
-    std::span<const std::uint8_t> m_view; // The block, or the carry buffer with the block's beginning.
-    std::size_t m_cursor = 0;             // In the view.
-    std::size_t m_carried = 0;            // How many bytes of the view stand before the block.
-    bool m_keptRest = false;              // The carry buffer waits for the next block.
+    std::array<std::uint8_t, CarryCapacity> carry_{};
+    std::span<const std::uint8_t> block_;
+    std::span<const std::uint8_t> view_; // The block, or the carry buffer with the block's beginning.
+    std::size_t cursor_ = 0;             // In the view.
+    std::size_t carried_ = 0;            // How many bytes of the view stand before the block.
+    bool keptRest_ = false;              // The carry buffer waits for the next block.
 
-    MpegFrameHeader m_last;     // Of the last frame found.
-    bool m_expected = true;     // A frame should start at the cursor.
-    bool m_follows = false;     // No byte was skipped since the last frame.
-    int m_freeFormatLength = 0; // Without padding; 0 until it is measured.
+    MpegFrameHeader last_;     // Of the last frame found.
+    bool expected_ = true;     // A frame should start at the cursor.
+    bool follows_ = false;     // No byte was skipped since the last frame.
+    int freeFormatLength_ = 0; // Without padding; 0 until it is measured.
 };

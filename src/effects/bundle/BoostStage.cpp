@@ -31,31 +31,31 @@ BiquadCoefficients trebleShelf(int sampleRate, int gain) {
 } // namespace
 
 void BoostStage::Configure(int sampleRate, int gain, bool limiting) {
-    m_limiter.setLimiting(limiting);
-    if (sampleRate == m_sampleRate && gain == m_gain)
+    limiter_.setLimiting(limiting);
+    if (sampleRate == sampleRate_ && gain == gain_)
         return;
-    const auto shelf = m_band == Band::Bass ? bassShelf(sampleRate, gain) : trebleShelf(sampleRate, gain);
-    const double input = effects::amplitude(gain * (m_band == Band::Bass ? -0.25 : -0.1));
-    if (sampleRate == m_sampleRate) {
-        m_shelf.moveTo(shelf, effects::settlingFrames(sampleRate));
-        m_input.moveTo(input, effects::settlingFrames(sampleRate));
+    const auto shelf = band_ == Band::Bass ? bassShelf(sampleRate, gain) : trebleShelf(sampleRate, gain);
+    const double input = effects::amplitude(gain * (band_ == Band::Bass ? -0.25 : -0.1));
+    if (sampleRate == sampleRate_) {
+        shelf_.moveTo(shelf, effects::settlingFrames(sampleRate));
+        input_.moveTo(input, effects::settlingFrames(sampleRate));
     } else {
-        m_shelf.set(shelf);
-        m_input.jumpTo(input);
-        m_limiter.Reset();
+        shelf_.set(shelf);
+        input_.jumpTo(input);
+        limiter_.Reset();
     }
-    m_sampleRate = sampleRate;
-    m_gain = gain;
+    sampleRate_ = sampleRate;
+    gain_ = gain;
 }
 
 void BoostStage::Process(std::span<effects::Frame> frames) {
     for (auto &frame : frames)
-        frame *= m_input.next();
-    m_shelf.Process(frames);
-    m_limiter.Process(frames);
+        frame *= input_.next();
+    shelf_.Process(frames);
+    limiter_.Process(frames);
 }
 
 void BoostStage::Reset() {
-    m_shelf.Reset();
-    m_limiter.Reset();
+    shelf_.Reset();
+    limiter_.Reset();
 }

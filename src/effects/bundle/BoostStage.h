@@ -9,7 +9,7 @@ public:
     enum class Band { Bass, Treble };
     static constexpr int highestGain = 20;
 
-    explicit BoostStage(Band band) : m_band(band) {}
+    explicit BoostStage(Band band) : band_(band) {}
 
     // Gains go from 0 to 20.
     void Configure(int sampleRate, int gain, bool limiting);
@@ -17,10 +17,10 @@ public:
     void Reset();
 
 private:
-    const Band m_band;
-    int m_sampleRate = 0;
-    int m_gain = 0;
-    effects::Glide<double> m_input{1};
-    EqBiquad m_shelf;
-    LimiterPair m_limiter;
+    const Band band_;
+    int sampleRate_ = 0;
+    int gain_ = 0;
+    effects::Glide<double> input_{1};
+    EqBiquad shelf_;
+    LimiterPair limiter_;
 };

@@ -22,58 +22,58 @@ void BundleCore::configure(const BundleSettings &settings) {
     const int slowFade = rate / 10;
 
     if (settings.widening)
-        m_virtualizer.stage.Configure(rate, *settings.widening, settings.limiting);
-    m_virtualizer.switchTo(settings.widening.has_value(), slowFade);
+        virtualizer_.stage.Configure(rate, *settings.widening, settings.limiting);
+    virtualizer_.switchTo(settings.widening.has_value(), slowFade);
 
     if (settings.equalizer)
-        m_equalizer.stage.Configure(rate, *settings.equalizer, settings.limiting);
-    m_equalizer.switchTo(settings.equalizer.has_value(), fade);
+        equalizer_.stage.Configure(rate, *settings.equalizer, settings.limiting);
+    equalizer_.switchTo(settings.equalizer.has_value(), fade);
 
     if (settings.bass > 0)
-        m_bass.stage.Configure(rate, settings.bass, settings.limiting);
-    m_bass.switchTo(settings.bass > 0, fade);
+        bass_.stage.Configure(rate, settings.bass, settings.limiting);
+    bass_.switchTo(settings.bass > 0, fade);
 
     if (settings.treble > 0)
-        m_treble.stage.Configure(rate, settings.treble, settings.limiting);
-    m_treble.switchTo(settings.treble > 0, fade);
+        treble_.stage.Configure(rate, settings.treble, settings.limiting);
+    treble_.switchTo(settings.treble > 0, fade);
 
     const bool any = settings.widening || settings.equalizer || settings.bass > 0 || settings.treble > 0;
-    m_offset.switchTo(any, slowFade);
+    offset_.switchTo(any, slowFade);
     const Frame balance = balanceGains(any ? settings.balance : 0);
-    if (balance[0] != m_balance.target()[0] || balance[1] != m_balance.target()[1])
-        m_balance.moveTo(balance, slowFade);
+    if (balance[0] != balance_.target()[0] || balance[1] != balance_.target()[1])
+        balance_.moveTo(balance, slowFade);
 
-    if (settings.resets != m_resets)
+    if (settings.resets != resets_)
         reset();
-    m_resets = settings.resets;
+    resets_ = settings.resets;
 }
 
 void BundleCore::reset() {
-    m_virtualizer.stage.Reset();
-    m_equalizer.stage.Reset();
-    m_bass.stage.Reset();
-    m_treble.stage.Reset();
+    virtualizer_.stage.Reset();
+    equalizer_.stage.Reset();
+    bass_.stage.Reset();
+    treble_.stage.Reset();
 }
 
 bool BundleCore::idle() const {
-    return m_offset.idle() && m_virtualizer.idle() && m_equalizer.idle() && m_bass.idle() &&
-           m_treble.idle() && !m_balance.moving();
+    return offset_.idle() && virtualizer_.idle() && equalizer_.idle() && bass_.idle() && treble_.idle() &&
+           !balance_.moving();
 }
 
 void BundleCore::Process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
-    if (const auto *settings = m_mailbox.take())
+    if (const auto *settings = mailbox_.take())
         configure(*settings);
     if (idle()) {
         effects::copyPcm(input, output, frames);
         return;
     }
     effects::processPcm(input, output, frames, [this](std::span<Frame> block) {
-        m_offset.Process(block);
-        m_virtualizer.Process(block);
-        m_equalizer.Process(block);
-        m_bass.Process(block);
-        m_treble.Process(block);
+        offset_.Process(block);
+        virtualizer_.Process(block);
+        equalizer_.Process(block);
+        bass_.Process(block);
+        treble_.Process(block);
         for (auto &frame : block)
-            frame *= m_balance.next();
+            frame *= balance_.next();
     });
 }

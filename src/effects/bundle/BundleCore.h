@@ -25,7 +25,7 @@ struct BundleSettings {
 class BundleCore {
 public:
     // From any one thread; the sound follows from its next block on, without a click.
-    void apply(const BundleSettings &settings) { m_mailbox.post(settings); }
+    void apply(const BundleSettings &settings) { mailbox_.post(settings); }
 
     // For the audio thread. While nothing is switched on, every sample passes as it is.
     void Process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept;
@@ -35,15 +35,15 @@ private:
     bool idle() const;
     void reset();
 
-    effects::Mailbox<BundleSettings> m_mailbox;
-    unsigned m_resets = 0;
+    effects::Mailbox<BundleSettings> mailbox_;
+    unsigned resets_ = 0;
 
     // Taken out first, so that nothing lies behind the limiters that could push a sample over their
     // threshold.
-    effects::Switched<OffsetRemover> m_offset;
-    effects::Switched<Virtualizer> m_virtualizer;
-    effects::Switched<GraphicEqualizer> m_equalizer;
-    effects::Switched<BoostStage> m_bass{BoostStage(BoostStage::Band::Bass)};
-    effects::Switched<BoostStage> m_treble{BoostStage(BoostStage::Band::Treble)};
-    effects::Glide<effects::Frame> m_balance{effects::unity};
+    effects::Switched<OffsetRemover> offset_;
+    effects::Switched<Virtualizer> virtualizer_;
+    effects::Switched<GraphicEqualizer> equalizer_;
+    effects::Switched<BoostStage> bass_{BoostStage(BoostStage::Band::Bass)};
+    effects::Switched<BoostStage> treble_{BoostStage(BoostStage::Band::Treble)};
+    effects::Glide<effects::Frame> balance_{effects::unity};
 };

@@ -14,15 +14,15 @@ public:
 
 protected:
     int setSampleRate(int sampleRate) final;
-    void reset() final { m_session->reset(); }
+    void reset() final { session_->reset(); }
     int setEnabled(bool enabled) final;
     void render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept final;
 
-    BundleSession &session() const { return *m_session; }
-    BundleSession::EffectState &state() const { return m_session->effect(m_type); }
-    BundleEffectType type() const { return m_type; }
+    BundleSession &session() const { return *session_; }
+    BundleSession::EffectState &state() const { return session_->effect(type_); }
+    BundleEffectType type() const { return type_; }
 
 private:
-    const std::shared_ptr<BundleSession> m_session;
-    const BundleEffectType m_type;
+    const std::shared_ptr<BundleSession> session_;
+    const BundleEffectType type_;
 };

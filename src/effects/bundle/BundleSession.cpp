@@ -16,11 +16,11 @@ void BundleSession::apply() {
     settings.bass = strength(BundleEffectType::BassBoost) * 15 / 1000;
     settings.treble = strength(BundleEffectType::TrebleBoost) * 20 / 1000;
     settings.balance = balance;
-    settings.resets = m_resets;
+    settings.resets = resets_;
     core.apply(settings);
 }
 
 void BundleSession::reset() {
-    ++m_resets;
+    ++resets_;
     apply();
 }

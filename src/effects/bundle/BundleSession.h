@@ -13,7 +13,7 @@ public:
         bool heldOff = false; // the sound goes where this effect must not play
         int strength = 0;     // in thousandths
     };
-    EffectState &effect(BundleEffectType type) { return m_effects[static_cast<std::size_t>(type)]; }
+    EffectState &effect(BundleEffectType type) { return effects_[static_cast<std::size_t>(type)]; }
 
     int sampleRate = 44100;
     bool limiting = false;
@@ -30,6 +30,6 @@ public:
     BundleCore core;
 
 private:
-    std::array<EffectState, 5> m_effects;
-    unsigned m_resets = 0;
+    std::array<EffectState, 5> effects_;
+    unsigned resets_ = 0;
 };

@@ -30,35 +30,35 @@ double GraphicEqualizer::headroom(const Gains &gains) {
 }
 
 void GraphicEqualizer::Configure(int sampleRate, const Gains &gains, bool limiting) {
-    m_limiter.setLimiting(limiting);
-    const bool newRate = sampleRate != m_sampleRate;
+    limiter_.setLimiting(limiting);
+    const bool newRate = sampleRate != sampleRate_;
     for (std::size_t band = 0; band < gains.size(); ++band) {
         if (newRate)
-            m_bands[band].set(bandFilter(band, sampleRate, gains[band]));
-        else if (gains[band] != m_gains[band])
-            m_bands[band].moveTo(bandFilter(band, sampleRate, gains[band]),
-                                 effects::settlingFrames(sampleRate));
+            bands_[band].set(bandFilter(band, sampleRate, gains[band]));
+        else if (gains[band] != gains_[band])
+            bands_[band].moveTo(bandFilter(band, sampleRate, gains[band]),
+                                effects::settlingFrames(sampleRate));
     }
     if (newRate) {
-        m_headroom.jumpTo(headroom(gains));
-        m_limiter.Reset();
-    } else if (gains != m_gains) {
-        m_headroom.moveTo(headroom(gains), effects::settlingFrames(sampleRate));
+        headroom_.jumpTo(headroom(gains));
+        limiter_.Reset();
+    } else if (gains != gains_) {
+        headroom_.moveTo(headroom(gains), effects::settlingFrames(sampleRate));
     }
-    m_sampleRate = sampleRate;
-    m_gains = gains;
+    sampleRate_ = sampleRate;
+    gains_ = gains;
 }
 
 void GraphicEqualizer::Process(std::span<effects::Frame> frames) {
     for (auto &frame : frames)
-        frame *= m_headroom.next();
-    for (auto &band : m_bands)
+        frame *= headroom_.next();
+    for (auto &band : bands_)
         band.Process(frames);
-    m_limiter.Process(frames);
+    limiter_.Process(frames);
 }
 
 void GraphicEqualizer::Reset() {
-    for (auto &band : m_bands)
+    for (auto &band : bands_)
         band.Reset();
-    m_limiter.Reset();
+    limiter_.Reset();
 }

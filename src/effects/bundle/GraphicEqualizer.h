@@ -18,9 +18,9 @@ public:
     static double headroom(const Gains &gains);
 
 private:
-    int m_sampleRate = 0;
-    Gains m_gains{};
-    effects::Glide<double> m_headroom{1};
-    std::array<EqBiquad, centres.size()> m_bands;
-    LimiterPair m_limiter;
+    int sampleRate_ = 0;
+    Gains gains_{};
+    effects::Glide<double> headroom_{1};
+    std::array<EqBiquad, centres.size()> bands_;
+    LimiterPair limiter_;
 };

@@ -8,12 +8,12 @@ public:
     void Process(std::span<effects::Frame> frames) {
         constexpr effects::Frame step = {1.0 / 128, 1.0 / 128};
         for (auto &frame : frames) {
-            frame -= m_offset;
-            m_offset += frame >= effects::Frame{} ? step : -step;
+            frame -= offset_;
+            offset_ += frame >= effects::Frame{} ? step : -step;
         }
     }
-    void Reset() { m_offset = effects::Frame{}; }
+    void Reset() { offset_ = effects::Frame{}; }
 
 private:
-    effects::Frame m_offset{};
+    effects::Frame offset_{};
 };

@@ -92,43 +92,43 @@ Frame lifted(Frame frame, double amount) {
 } // namespace
 
 void Virtualizer::Configure(int sampleRate, double strength, bool limiting) {
-    m_limiter.setLimiting(limiting);
-    if (sampleRate == m_sampleRate && strength == m_strength)
+    limiter_.setLimiting(limiting);
+    if (sampleRate == sampleRate_ && strength == strength_)
         return;
     const double widened = widenedGain * strength * compensation(strength);
     const double plain = plainGain * widenedGain * (1 - strength) * compensation(strength);
     const double lift = widened * 28400 / 32768;
-    if (sampleRate == m_sampleRate) {
-        m_widened.moveTo(widened, sampleRate / 10);
-        m_plain.moveTo(plain, sampleRate / 10);
-        m_lift.moveTo(lift, sampleRate / 10);
+    if (sampleRate == sampleRate_) {
+        widened_.moveTo(widened, sampleRate / 10);
+        plain_.moveTo(plain, sampleRate / 10);
+        lift_.moveTo(lift, sampleRate / 10);
     } else {
         const auto &design = designs[effects::sampleRateIndex(sampleRate).value()];
-        m_middleAndSide.set(design.middle, design.side);
-        m_echoFilter.set(design.echo);
-        m_echoLength = design.echoLength;
-        m_tone.set(design.tone);
-        m_widened.jumpTo(widened);
-        m_plain.jumpTo(plain);
-        m_lift.jumpTo(lift);
+        middleAndSide_.set(design.middle, design.side);
+        echoFilter_.set(design.echo);
+        echoLength_ = design.echoLength;
+        tone_.set(design.tone);
+        widened_.jumpTo(widened);
+        plain_.jumpTo(plain);
+        lift_.jumpTo(lift);
         Reset();
     }
-    m_sampleRate = sampleRate;
-    m_strength = strength;
+    sampleRate_ = sampleRate;
+    strength_ = strength;
 }
 
 void Virtualizer::addEcho(std::span<Frame> frames) {
     effects::Block echo;
     const std::span source(echo.data(), frames.size());
     std::ranges::copy(frames, source.begin());
-    m_echoFilter.Process(source);
+    echoFilter_.Process(source);
 
     constexpr Frame crosswise = {1, -1};
     for (std::size_t i = 0; i < frames.size(); ++i) {
-        frames[i] = (frames[i] + m_echo[m_echoPlace] * crosswise) * 0.5;
-        m_echo[m_echoPlace] = source[i];
-        if (++m_echoPlace == m_echoLength)
-            m_echoPlace = 0;
+        frames[i] = (frames[i] + echo_[echoPlace_] * crosswise) * 0.5;
+        echo_[echoPlace_] = source[i];
+        if (++echoPlace_ == echoLength_)
+            echoPlace_ = 0;
     }
 }
 
@@ -138,26 +138,26 @@ void Virtualizer::Process(std::span<Frame> frames) {
 
     for (auto &frame : frames)
         frame = Frame{frame[0] + frame[1], frame[0] - frame[1]} * 0.25;
-    m_middleAndSide.Process(frames);
+    middleAndSide_.Process(frames);
     for (auto &frame : frames)
         frame = Frame{frame[0] + frame[1], frame[0] - frame[1]};
 
     addEcho(frames);
-    m_tone.Process(frames);
+    tone_.Process(frames);
 
     for (std::size_t i = 0; i < frames.size(); ++i)
-        frames[i] = (frames[i] * m_widened.next() + plain[i] * 0.5 * m_plain.next()) * makeUpGain;
-    m_limiter.Process(frames);
+        frames[i] = (frames[i] * widened_.next() + plain[i] * 0.5 * plain_.next()) * makeUpGain;
+    limiter_.Process(frames);
 
     for (auto &frame : frames)
-        frame = lifted(effects::clipped(frame), m_lift.next());
+        frame = lifted(effects::clipped(frame), lift_.next());
 }
 
 void Virtualizer::Reset() {
-    m_middleAndSide.Reset();
-    m_echoFilter.Reset();
-    m_tone.Reset();
-    m_echo = {};
-    m_echoPlace = 0;
-    m_limiter.Reset();
+    middleAndSide_.Reset();
+    echoFilter_.Reset();
+    tone_.Reset();
+    echo_ = {};
+    echoPlace_ = 0;
+    limiter_.Reset();
 }

@@ -14,19 +14,19 @@ public:
 private:
     void addEcho(std::span<effects::Frame> frames);
 
-    int m_sampleRate = 0;
-    double m_strength = 0;
+    int sampleRate_ = 0;
+    double strength_ = 0;
 
-    EqBiquad m_middleAndSide;
-    EqBiquad m_echoFilter;
-    EqBiquad m_tone;
+    EqBiquad middleAndSide_;
+    EqBiquad echoFilter_;
+    EqBiquad tone_;
 
-    std::array<effects::Frame, 512> m_echo{};
-    std::size_t m_echoLength = 1;
-    std::size_t m_echoPlace = 0;
+    std::array<effects::Frame, 512> echo_{};
+    std::size_t echoLength_ = 1;
+    std::size_t echoPlace_ = 0;
 
-    effects::Glide<double> m_widened;
-    effects::Glide<double> m_plain;
-    effects::Glide<double> m_lift;
-    LimiterPair m_limiter;
+    effects::Glide<double> widened_;
+    effects::Glide<double> plain_;
+    effects::Glide<double> lift_;
+    LimiterPair limiter_;
 };

@@ -38,20 +38,20 @@ int VolumeEffect::setParameter(effects::Parameter parameter, effects::SentValue 
     case Level:
         if (*number > 0 || *number < 100 * silence)
             return invalidArgument;
-        m_level = *number / 100;
+        level_ = *number / 100;
         return effects::ok;
     case Mute:
-        m_muted = *number != 0;
+        muted_ = *number != 0;
         return effects::ok;
     case PositionCounts:
-        m_positioned = *number != 0;
+        positioned_ = *number != 0;
         setBalance(positionBalance());
         return effects::ok;
     case Position:
         if (std::abs(*number) > 1000)
             return invalidArgument;
-        m_position = *number;
-        if (m_positioned)
+        position_ = *number;
+        if (positioned_)
             setBalance(positionBalance());
         return effects::ok;
     case Limiter:
@@ -66,22 +66,22 @@ int VolumeEffect::setParameter(effects::Parameter parameter, effects::SentValue 
 int VolumeEffect::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
     switch (parameter.code) {
     case Level:
-        return value.give(static_cast<std::int16_t>(100 * (m_muted ? silence : m_level)));
+        return value.give(static_cast<std::int16_t>(100 * (muted_ ? silence : level_)));
     case HighestLevel:
         return value.give(std::int16_t{0});
     case Mute:
-        return value.give(std::int32_t{m_muted});
+        return value.give(std::int32_t{muted_});
     case PositionCounts:
-        return value.give(std::int32_t{m_positioned});
+        return value.give(std::int32_t{positioned_});
     case Position:
-        return value.give(static_cast<std::int16_t>(m_position));
+        return value.give(static_cast<std::int16_t>(position_));
     default:
         return invalidArgument;
     }
 }
 
 int VolumeEffect::setVolume(std::uint32_t left, std::uint32_t right) {
-    m_level = std::max(decibels(left), decibels(right));
+    level_ = std::max(decibels(left), decibels(right));
     setBalance(decibels(right) - decibels(left));
     return effects::ok;
 }

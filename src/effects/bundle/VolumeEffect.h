@@ -12,17 +12,17 @@ public:
     static constexpr int silence = -96; // dB
 
 protected:
-    void initialize() override { m_level = 0; }
+    void initialize() override { level_ = 0; }
     int setParameter(effects::Parameter parameter, effects::SentValue value) override;
     int getParameter(effects::Parameter parameter, effects::AskedValue &value) const override;
     int setVolume(std::uint32_t left, std::uint32_t right) override;
 
 private:
     void setBalance(int balance);
-    int positionBalance() const { return m_positioned ? m_position * -silence / 1000 : 0; }
+    int positionBalance() const { return positioned_ ? position_ * -silence / 1000 : 0; }
 
-    int m_level = 0; // dB
-    bool m_muted = false;
-    bool m_positioned = false; // the stereo position counts
-    int m_position = 0;        // -1000, all left, to 1000
+    int level_ = 0; // dB
+    bool muted_ = false;
+    bool positioned_ = false; // the stereo position counts
+    int position_ = 0;        // -1000, all left, to 1000
 };

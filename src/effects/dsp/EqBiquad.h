@@ -39,18 +39,18 @@ private:
     void filter(std::span<effects::Frame> frames);
 
     using Glide = effects::Glide<effects::Frame>;
-    Glide m_b0{effects::unity};
-    Glide m_b1;
-    Glide m_b2;
-    Glide m_a1;
-    Glide m_a2;
+    Glide b0_{effects::unity};
+    Glide b1_;
+    Glide b2_;
+    Glide a1_;
+    Glide a2_;
 
     // The last two frames that came in and went out.
-    effects::Frame m_x1{};
-    effects::Frame m_x2{};
-    effects::Frame m_y1{};
-    effects::Frame m_y2{};
+    effects::Frame x1_{};
+    effects::Frame x2_{};
+    effects::Frame y1_{};
+    effects::Frame y2_{};
 
-    bool m_flat = true; // the filter changes nothing, or won't once it has settled
-    bool m_idle = true; // it has settled, and the work can be left out
+    bool flat_ = true; // the filter changes nothing, or won't once it has settled
+    bool idle_ = true; // it has settled, and the work can be left out
 };

@@ -6,33 +6,33 @@ namespace effects {
 template <typename Value>
 class Glide {
 public:
-    explicit Glide(Value value = Value{}) : m_value(value), m_target(value) {}
+    explicit Glide(Value value = Value{}) : value_(value), target_(value) {}
 
     void jumpTo(Value target) {
-        m_value = m_target = target;
-        m_stepsLeft = 0;
+        value_ = target_ = target;
+        stepsLeft_ = 0;
     }
     void moveTo(Value target, int steps) {
-        m_target = target;
-        m_stepsLeft = steps;
-        m_step = (target - m_value) * (1 / static_cast<float>(steps));
+        target_ = target;
+        stepsLeft_ = steps;
+        step_ = (target - value_) * (1 / static_cast<float>(steps));
     }
 
     Value next() {
-        if (m_stepsLeft > 0)
-            m_value = --m_stepsLeft == 0 ? m_target : m_value + m_step;
-        return m_value;
+        if (stepsLeft_ > 0)
+            value_ = --stepsLeft_ == 0 ? target_ : value_ + step_;
+        return value_;
     }
 
-    Value value() const { return m_value; }
-    Value target() const { return m_target; }
-    bool moving() const { return m_stepsLeft > 0; }
+    Value value() const { return value_; }
+    Value target() const { return target_; }
+    bool moving() const { return stepsLeft_ > 0; }
 
 private:
-    Value m_value;
-    Value m_target;
-    Value m_step{};
-    int m_stepsLeft = 0;
+    Value value_;
+    Value target_;
+    Value step_{};
+    int stepsLeft_ = 0;
 };
 
 } // namespace effects

@@ -5,35 +5,35 @@ using effects::larger;
 using effects::magnitude;
 
 void LimiterPair::Reset() {
-    m_gain = effects::unity;
-    m_ring = {};
-    m_newPeak = Frame{};
-    m_oldPeaks = {};
-    m_next = 0;
+    gain_ = effects::unity;
+    ring_ = {};
+    newPeak_ = Frame{};
+    oldPeaks_ = {};
+    next_ = 0;
 }
 
 void LimiterPair::startRound() {
     Frame peak{};
     for (std::size_t i = window - 1; i > 0; --i) {
-        peak = larger(peak, magnitude(m_ring[i]));
-        m_oldPeaks[i] = peak;
+        peak = larger(peak, magnitude(ring_[i]));
+        oldPeaks_[i] = peak;
     }
-    m_newPeak = Frame{};
+    newPeak_ = Frame{};
 }
 
 void LimiterPair::Process(std::span<Frame> frames) {
     constexpr double attack = 0.1;
     for (auto &frame : frames) {
-        m_ring[m_next] = frame;
-        m_newPeak = larger(m_newPeak, magnitude(frame));
-        m_next = (m_next + 1) % window;
+        ring_[next_] = frame;
+        newPeak_ = larger(newPeak_, magnitude(frame));
+        next_ = (next_ + 1) % window;
 
-        const Frame peak = m_limiting ? larger(m_newPeak, m_oldPeaks[m_next]) : Frame{};
-        const Frame target = m_threshold / larger(peak, m_threshold);
-        m_gain += (target - m_gain) * attack;
-        frame = m_ring[m_next] * m_gain;
+        const Frame peak = limiting_ ? larger(newPeak_, oldPeaks_[next_]) : Frame{};
+        const Frame target = threshold_ / larger(peak, threshold_);
+        gain_ += (target - gain_) * attack;
+        frame = ring_[next_] * gain_;
 
-        if (m_next == 0)
+        if (next_ == 0)
             startRound();
     }
 }

@@ -8,10 +8,10 @@ class LimiterPair {
 public:
     static constexpr double standardThreshold = 31783;
 
-    explicit LimiterPair(double threshold = standardThreshold) : m_threshold{threshold, threshold} {}
+    explicit LimiterPair(double threshold = standardThreshold) : threshold_{threshold, threshold} {}
 
     // Switched off, it only delays.
-    void setLimiting(bool limiting) { m_limiting = limiting; }
+    void setLimiting(bool limiting) { limiting_ = limiting; }
     void Reset();
     void Process(std::span<effects::Frame> frames);
 
@@ -19,14 +19,14 @@ private:
     void startRound();
 
     static constexpr std::size_t window = 256;
-    const effects::Frame m_threshold;
-    bool m_limiting = false;
-    effects::Frame m_gain = effects::unity;
+    const effects::Frame threshold_;
+    bool limiting_ = false;
+    effects::Frame gain_ = effects::unity;
 
-    std::array<effects::Frame, window> m_ring{};
-    std::size_t m_next = 0;
+    std::array<effects::Frame, window> ring_{};
+    std::size_t next_ = 0;
     // The peak of the whole ring is the larger of two: that of the frames written since the ring last began
     // anew, and that of the older ones behind them, known for each place.
-    effects::Frame m_newPeak{};
-    std::array<effects::Frame, window> m_oldPeaks{};
+    effects::Frame newPeak_{};
+    std::array<effects::Frame, window> oldPeaks_{};
 };

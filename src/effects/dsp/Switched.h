@@ -15,49 +15,49 @@ public:
 
     Stage stage;
 
-    bool idle() const { return !m_on && !m_share.moving(); }
+    bool idle() const { return !on_ && !share_.moving(); }
 
     void switchTo(bool on, int fadeFrames) {
-        if (on == m_on)
+        if (on == on_)
             return;
         if (on && idle()) {
             stage.Reset();
-            m_warmUp = blockFrames;
+            warmUp_ = blockFrames;
         }
-        m_on = on;
-        m_share.moveTo(on ? 1 : 0, fadeFrames);
+        on_ = on;
+        share_.moveTo(on ? 1 : 0, fadeFrames);
     }
 
     // At most blockFrames at a time.
     void Process(std::span<Frame> frames) {
         if (idle())
             return;
-        if (!m_share.moving()) {
+        if (!share_.moving()) {
             stage.Process(frames);
             return;
         }
         Block dry;
         std::ranges::copy(frames, dry.begin());
-        const std::size_t unheard = std::min(m_warmUp, frames.size());
+        const std::size_t unheard = std::min(warmUp_, frames.size());
         for (std::size_t i = 0; i < unheard; ++i)
-            frames[i] *= eased(1 - static_cast<double>(m_warmUp - i) / blockFrames);
-        m_warmUp -= unheard;
+            frames[i] *= eased(1 - static_cast<double>(warmUp_ - i) / blockFrames);
+        warmUp_ -= unheard;
 
         stage.Process(frames);
         std::copy_n(dry.begin(), unheard, frames.begin());
         for (std::size_t i = unheard; i < frames.size(); ++i)
-            frames[i] = dry[i] + (frames[i] - dry[i]) * eased(m_share.next());
+            frames[i] = dry[i] + (frames[i] - dry[i]) * eased(share_.next());
     }
 
 private:
     // From 0 to 1 without a bend at either end.
     static double eased(double way) { return way * way * (3 - 2 * way); }
 
-    bool m_on = false;
+    bool on_ = false;
     // Frames for which the stage still runs unheard. Its sound begins softly there, for a sudden start would
     // ring in filters and rooms.
-    std::size_t m_warmUp = 0;
-    Glide<double> m_share;
+    std::size_t warmUp_ = 0;
+    Glide<double> share_;
 };
 
 } // namespace effects

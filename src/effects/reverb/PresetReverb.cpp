@@ -63,31 +63,31 @@ bool isPlayable(const ReverbSettings &settings) {
 } // namespace
 
 void PresetReverb::apply() {
-    m_letter.playing = m_enabled && m_preset != 0;
-    m_letter.settings = engineSettings(m_properties);
-    m_mailbox.post(m_letter);
+    letter_.playing = enabled_ && preset_ != 0;
+    letter_.settings = engineSettings(properties_);
+    mailbox_.post(letter_);
 }
 
 int PresetReverb::setSampleRate(int sampleRate) {
     constexpr std::array playable = {8000, 16000, 22050, 32000, 44100, 48000};
     if (std::ranges::find(playable, sampleRate) == playable.end())
         return invalidArgument;
-    m_letter.sampleRate = sampleRate;
+    letter_.sampleRate = sampleRate;
     apply();
     return effects::ok;
 }
 
 void PresetReverb::reset() {
-    if (m_preset != 0)
-        m_properties = reverbPresets[static_cast<std::size_t>(m_preset) - 1];
-    ++m_letter.resets;
+    if (preset_ != 0)
+        properties_ = reverbPresets[static_cast<std::size_t>(preset_) - 1];
+    ++letter_.resets;
     apply();
 }
 
 int PresetReverb::setEnabled(bool enabled) {
-    if (enabled == m_enabled)
+    if (enabled == enabled_)
         return invalidArgument;
-    m_enabled = enabled;
+    enabled_ = enabled;
     apply();
     return effects::ok;
 }
@@ -95,7 +95,7 @@ int PresetReverb::setEnabled(bool enabled) {
 int PresetReverb::setProperties(const ReverbProperties &properties) {
     if (!isPlayable(engineSettings(properties)))
         return invalidArgument;
-    m_properties = properties;
+    properties_ = properties;
     apply();
     return effects::ok;
 }
@@ -108,18 +108,18 @@ int PresetReverb::setParameter(effects::Parameter parameter, effects::SentValue 
     const auto number = value.number();
     if (!number)
         return invalidArgument;
-    auto properties = m_properties;
+    auto properties = properties_;
     const auto level = static_cast<std::int16_t>(*number);
     switch (parameter.code) {
     case Preset:
         if (*number < 0 || *number > static_cast<int>(reverbPresets.size()))
             return invalidArgument;
-        m_preset = *number;
-        if (m_preset != 0)
-            properties = reverbPresets[static_cast<std::size_t>(m_preset) - 1];
+        preset_ = *number;
+        if (preset_ != 0)
+            properties = reverbPresets[static_cast<std::size_t>(preset_) - 1];
         break;
     case Limiter:
-        m_letter.limiting = *number != 0;
+        letter_.limiting = *number != 0;
         break;
     case RoomLevel:
         properties.roomLevel = level;
@@ -149,20 +149,20 @@ int PresetReverb::setParameter(effects::Parameter parameter, effects::SentValue 
 }
 
 int PresetReverb::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
-    return parameter.code == Preset ? value.give(static_cast<std::int16_t>(m_preset)) : invalidArgument;
+    return parameter.code == Preset ? value.give(static_cast<std::int16_t>(preset_)) : invalidArgument;
 }
 
 void PresetReverb::render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
-    if (const auto *letter = m_mailbox.take()) {
+    if (const auto *letter = mailbox_.take()) {
         if (letter->playing)
-            m_stage.stage.Configure(letter->sampleRate, letter->settings, letter->limiting);
-        m_stage.switchTo(letter->playing, letter->sampleRate / 10);
-        if (letter->resets != m_resets)
-            m_stage.stage.Reset();
-        m_resets = letter->resets;
+            stage_.stage.Configure(letter->sampleRate, letter->settings, letter->limiting);
+        stage_.switchTo(letter->playing, letter->sampleRate / 10);
+        if (letter->resets != resets_)
+            stage_.stage.Reset();
+        resets_ = letter->resets;
     }
-    if (m_stage.idle())
+    if (stage_.idle())
         effects::copyPcm(input, output, frames);
     else
-        effects::processPcm(input, output, frames, [this](auto block) { m_stage.Process(block); });
+        effects::processPcm(input, output, frames, [this](auto block) { stage_.Process(block); });
 }

@@ -28,13 +28,13 @@ private:
     int setProperties(const ReverbProperties &properties);
     void apply();
 
-    bool m_enabled = false;
-    int m_preset = 0;
-    ReverbProperties m_properties;
-    Letter m_letter;
-    effects::Mailbox<Letter> m_mailbox;
+    bool enabled_ = false;
+    int preset_ = 0;
+    ReverbProperties properties_;
+    Letter letter_;
+    effects::Mailbox<Letter> mailbox_;
 
     // Of the audio thread.
-    effects::Switched<ReverbStage> m_stage;
-    unsigned m_resets = 0;
+    effects::Switched<ReverbStage> stage_;
+    unsigned resets_ = 0;
 };

@@ -38,9 +38,9 @@ double loudness(const ReverbSettings &settings) {
 } // namespace
 
 void ReverbEngine::Configure(int sampleRate, const ReverbSettings &settings) {
-    if (sampleRate == m_sampleRate && settings == m_settings)
+    if (sampleRate == sampleRate_ && settings == settings_)
         return;
-    const bool newRate = sampleRate != m_sampleRate;
+    const bool newRate = sampleRate != sampleRate_;
     const auto move = [&](auto &glide, auto target) {
         if (newRate)
             glide.jumpTo(target);
@@ -55,19 +55,19 @@ void ReverbEngine::Configure(int sampleRate, const ReverbSettings &settings) {
         damping[line] = static_cast<float>(pole(cutOff, sampleRate));
         feedback[line] = static_cast<float>(feedbackGain(line, settings));
     }
-    move(m_dampingPoles, damping);
-    move(m_feedback, feedback);
-    move(m_lowPassPole, pole(settings.lowPass, sampleRate));
-    move(m_diffusion, 0.008F * static_cast<float>(settings.diffusion));
-    move(m_loudness, loudness(settings));
+    move(dampingPoles_, damping);
+    move(feedback_, feedback);
+    move(lowPassPole_, pole(settings.lowPass, sampleRate));
+    move(diffusion_, 0.008F * static_cast<float>(settings.diffusion));
+    move(loudness_, loudness(settings));
 
-    m_sampleRate = sampleRate;
-    m_settings = settings;
+    sampleRate_ = sampleRate;
+    settings_ = settings;
     if (newRate) {
-        m_highPassPole = pole(50, sampleRate);
-        m_entrance = agesAfter(40);
-        m_exit = m_nextExit = wantedExit();
-        m_moved.jumpTo(0);
+        highPassPole_ = pole(50, sampleRate);
+        entrance_ = agesAfter(40);
+        exit_ = nextExit_ = wantedExit();
+        moved_.jumpTo(0);
         Reset();
     }
 }
@@ -75,70 +75,70 @@ void ReverbEngine::Configure(int sampleRate, const ReverbSettings &settings) {
 ReverbEngine::Ages ReverbEngine::agesAfter(double milliseconds) const {
     Ages ages;
     for (std::size_t line = 0; line < ages.size(); ++line)
-        ages[line] = static_cast<std::size_t>(relativeLengths[line] * milliseconds * m_sampleRate / 1000);
+        ages[line] = static_cast<std::size_t>(relativeLengths[line] * milliseconds * sampleRate_ / 1000);
     return ages;
 }
 
 ReverbEngine::Ages ReverbEngine::wantedExit() const {
-    return agesAfter(40 + roomMilliseconds(m_settings.roomSize) / 1.5);
+    return agesAfter(40 + roomMilliseconds(settings_.roomSize) / 1.5);
 }
 
 void ReverbEngine::resize() {
-    if (m_moved.moving())
+    if (moved_.moving())
         return;
-    m_exit = m_nextExit;
-    m_nextExit = wantedExit();
-    m_moved.jumpTo(0);
-    if (m_nextExit != m_exit)
-        m_moved.moveTo(1, m_sampleRate);
+    exit_ = nextExit_;
+    nextExit_ = wantedExit();
+    moved_.jumpTo(0);
+    if (nextExit_ != exit_)
+        moved_.moveTo(1, sampleRate_);
 }
 
 ReverbEngine::Lines ReverbEngine::read(const Ages &ages) const {
-    const auto at = [&](std::size_t line) { return m_lines[(m_now - ages[line]) % longest][line]; };
+    const auto at = [&](std::size_t line) { return lines_[(now_ - ages[line]) % longest][line]; };
     return Lines{at(0), at(1), at(2), at(3)};
 }
 
 float ReverbEngine::filtered(Frame frame) {
     const double sound = (frame[0] + frame[1]) / 2;
     const double highPassed =
-        withoutDust((1 + m_highPassPole) / 2 * (sound - m_sound) + m_highPassPole * m_highPassed);
-    const double lowPassPole = m_lowPassPole.next();
+        withoutDust((1 + highPassPole_) / 2 * (sound - sound_) + highPassPole_ * highPassed_);
+    const double lowPassPole = lowPassPole_.next();
     const double lowPassed =
-        withoutDust((1 - lowPassPole) / 2 * (highPassed + m_highPassed) + lowPassPole * m_lowPassed);
-    m_sound = sound;
-    m_highPassed = highPassed;
-    m_lowPassed = lowPassed;
+        withoutDust((1 - lowPassPole) / 2 * (highPassed + highPassed_) + lowPassPole * lowPassed_);
+    sound_ = sound;
+    highPassed_ = highPassed;
+    lowPassed_ = lowPassed;
     return static_cast<float>(lowPassed);
 }
 
 void ReverbEngine::Process(std::span<const Frame> sound, std::span<Frame> answer) {
     resize();
     for (std::size_t i = 0; i < sound.size(); ++i) {
-        Lines exit = read(m_exit);
-        if (m_moved.moving())
-            exit += (read(m_nextExit) - exit) * m_moved.next();
+        Lines exit = read(exit_);
+        if (moved_.moving())
+            exit += (read(nextExit_) - exit) * moved_.next();
 
-        const float diffusion = m_diffusion.next();
-        const Lines entering = withoutDust(read(m_entrance) - exit * diffusion);
+        const float diffusion = diffusion_.next();
+        const Lines entering = withoutDust(read(entrance_) - exit * diffusion);
         for (std::size_t line = 0; line < relativeLengths.size(); ++line)
-            m_lines[(m_now - m_entrance[line]) % longest][line] = entering[line];
-        const Lines undamped = (exit + entering * diffusion) * m_feedback.next();
+            lines_[(now_ - entrance_[line]) % longest][line] = entering[line];
+        const Lines undamped = (exit + entering * diffusion) * feedback_.next();
 
-        const Lines pole = m_dampingPoles.next();
-        const Lines out = withoutDust((1 - pole) * 0.5F * (undamped + m_undamped) + pole * m_damped);
-        m_undamped = undamped;
-        m_damped = out;
+        const Lines pole = dampingPoles_.next();
+        const Lines out = withoutDust((1 - pole) * 0.5F * (undamped + undamped_) + pole * damped_);
+        undamped_ = undamped;
+        damped_ = out;
 
         const float in = filtered(sound[i]);
-        m_lines[m_now % longest] =
+        lines_[now_ % longest] =
             Lines{in - out[1] + out[2], in - out[0] + out[3], in - out[0] - out[3], in - out[1] - out[2]};
-        ++m_now;
-        answer[i] = Frame{out[0] + out[3], out[1] + out[2]} * m_loudness.next();
+        ++now_;
+        answer[i] = Frame{out[0] + out[3], out[1] + out[2]} * loudness_.next();
     }
 }
 
 void ReverbEngine::Reset() {
-    m_sound = m_highPassed = m_lowPassed = 0;
-    m_undamped = m_damped = Lines{};
-    m_lines = {};
+    sound_ = highPassed_ = lowPassed_ = 0;
+    undamped_ = damped_ = Lines{};
+    lines_ = {};
 }

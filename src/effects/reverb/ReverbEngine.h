@@ -34,30 +34,30 @@ private:
     float filtered(effects::Frame frame);
     Lines read(const Ages &ages) const;
 
-    int m_sampleRate = 0;
-    ReverbSettings m_settings;
+    int sampleRate_ = 0;
+    ReverbSettings settings_;
 
     // First-order filters, each known by its pole.
-    effects::Glide<double> m_lowPassPole;
-    double m_highPassPole = 0;
-    double m_sound = 0;
-    double m_highPassed = 0;
-    double m_lowPassed = 0;
-    effects::Glide<Lines> m_dampingPoles;
-    Lines m_undamped{};
-    Lines m_damped{};
+    effects::Glide<double> lowPassPole_;
+    double highPassPole_ = 0;
+    double sound_ = 0;
+    double highPassed_ = 0;
+    double lowPassed_ = 0;
+    effects::Glide<Lines> dampingPoles_;
+    Lines undamped_{};
+    Lines damped_{};
 
-    effects::Glide<float> m_diffusion;
-    effects::Glide<Lines> m_feedback;
-    effects::Glide<double> m_loudness;
+    effects::Glide<float> diffusion_;
+    effects::Glide<Lines> feedback_;
+    effects::Glide<double> loudness_;
 
     // What went into the lines, by its age in frames. The sound enters the all-pass at one age and leaves the
     // line at another; while the room changes its size, it moves from one exit to the other.
     static constexpr std::size_t longest = 8192;
-    std::array<Lines, longest> m_lines{};
-    std::size_t m_now = 0;
-    Ages m_entrance{};
-    Ages m_exit{};
-    Ages m_nextExit{};
-    effects::Glide<float> m_moved;
+    std::array<Lines, longest> lines_{};
+    std::size_t now_ = 0;
+    Ages entrance_{};
+    Ages exit_{};
+    Ages nextExit_{};
+    effects::Glide<float> moved_;
 };

@@ -7,13 +7,13 @@
 class ReverbStage {
 public:
     void Configure(int sampleRate, const ReverbSettings &settings, bool limiting) {
-        m_engine.Configure(sampleRate, settings);
-        m_limiter.setLimiting(limiting);
+        engine_.Configure(sampleRate, settings);
+        limiter_.setLimiting(limiting);
     }
     void Process(std::span<effects::Frame> frames); // at most effects::blockFrames at a time
     void Reset();
 
 private:
-    ReverbEngine m_engine;
-    LimiterPair m_limiter{effects::loudest};
+    ReverbEngine engine_;
+    LimiterPair limiter_{effects::loudest};
 };

@@ -22,9 +22,8 @@ Bytes findDescriptor(Bytes descriptors, DescriptorTag tag) {
         }
         descriptors = descriptors.subspan(at);
         const auto content = descriptors.first(std::min(length, descriptors.size()));
-        if (found == tag) {
+        if (found == tag)
             return content;
-        }
         descriptors = descriptors.subspan(content.size());
     }
     return {};
@@ -34,9 +33,8 @@ Bytes withoutStreamFields(Bytes stream) {
     constexpr std::uint8_t DependsOnStream = 0x80;
     constexpr std::uint8_t HasUrl = 0x40;
     constexpr std::uint8_t HasClockStream = 0x20;
-    if (stream.size() < 4) {
+    if (stream.size() < 4)
         return {};
-    }
     const auto flags = stream[2];
     std::size_t bytes = 3;
     bytes += flags & DependsOnStream ? 2 : 0;
@@ -57,14 +55,12 @@ Bytes findAacConfig(Bytes descriptors) {
 bool describeAac(Bytes config, RaAudioInfo &stream) {
     decoders::BitReader bits(config.data(), config.size());
     decoders::aac::StreamFormat format;
-    if (readAudioSpecificConfig(bits, format) != AacResult::Success) {
+    if (readAudioSpecificConfig(bits, format) != AacResult::Success)
         return false;
-    }
     stream.iSampleRate = format.sampleRate;
     stream.iChannels = AacChannels;
-    if (format.extensionType != 0 || isDoubled(format.sampleRate)) {
+    if (format.extensionType != 0 || isDoubled(format.sampleRate))
         stream.iOutputSampleRate = 2 * format.sampleRate;
-    }
     return true;
 }
 

@@ -14,9 +14,8 @@ struct AdtsHeader : decoders::aac::AdtsHeader {
 
     static std::optional<AdtsHeader> decode(std::span<const std::uint8_t> bytes) noexcept {
         const auto header = bytes.size() < Bytes ? std::nullopt : parse(bytes);
-        if (!header) {
+        if (!header)
             return {};
-        }
         const int codedRate = decoders::aac::rateTables(header->rateIndex).sampleRate;
         return AdtsHeader{*header, isDoubled(codedRate) ? 2 * codedRate : codedRate};
     }

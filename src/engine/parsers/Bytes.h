@@ -26,9 +26,9 @@ constexpr std::uint64_t bigEndian64(const std::uint8_t *bytes) {
 
 constexpr bool beginsWith(std::span<const std::uint8_t> bytes, std::string_view text) {
     return bytes.size() >= text.size() &&
-           std::equal(text.begin(), text.end(), bytes.begin(), [](char letter, std::uint8_t byte) {
-               return static_cast<std::uint8_t>(letter) == byte;
-           });
+           std::equal(
+               text.begin(), text.end(), bytes.begin(),
+               [](char letter, std::uint8_t byte) { return static_cast<std::uint8_t>(letter) == byte; });
 }
 
 } // namespace engine

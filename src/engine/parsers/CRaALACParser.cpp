@@ -23,9 +23,8 @@ RaResult CRaALACParser::Parse(RaMediaInfo &info) {
         const auto size = static_cast<std::int64_t>(std::min(stated, left));
         const auto load = [&](std::vector<std::uint8_t> &content) {
             content.resize(static_cast<std::size_t>(std::min(size, MostBytes)));
-            if (reader.Read(content, position) != std::ssize(content)) {
+            if (reader.Read(content, position) != std::ssize(content))
                 content.clear();
-            }
         };
         if (beginsWith(chunk, "desc")) {
             load(description);
@@ -41,13 +40,11 @@ RaResult CRaALACParser::Parse(RaMediaInfo &info) {
         position += size;
     }
     constexpr std::size_t TableHeaderBytes = 24; // packet count, samples, samples to drop at either end
-    if (!parseDescription(description) || config->cookie.empty() || table.size() < TableHeaderBytes) {
+    if (!parseDescription(description) || config->cookie.empty() || table.size() < TableHeaderBytes)
         return RaKErrNotSupported;
-    }
     parsePackets(std::span(table).subspan(TableHeaderBytes));
-    if (settle(bigEndian64(&table[8])) != RaKErrNone) {
+    if (settle(bigEndian64(&table[8])) != RaKErrNone)
         return RaKErrNotSupported;
-    }
     info.streams.push_back({.iSampleRate = static_cast<int>(sampleRate),
                             .iChannels = channels,
                             .iFourCC = RaFormatId::Alac,
@@ -59,9 +56,8 @@ bool CRaALACParser::parseDescription(std::span<const std::uint8_t> description) 
     constexpr std::uint32_t From16Bits = 1;
     constexpr double MostRate = 1'000'000;
     if (description.size() < 32 || !beginsWith(description.subspan(8), "alac") ||
-        bigEndian32(&description[12]) != From16Bits) {
+        bigEndian32(&description[12]) != From16Bits)
         return false;
-    }
     const auto rate = std::bit_cast<double>(bigEndian64(description.data()));
     sampleRate = rate >= 1 && rate <= MostRate ? static_cast<int>(rate) : 0;
     samplesPerFrame = bigEndian32(&description[20]);
@@ -75,12 +71,10 @@ void CRaALACParser::parsePackets(std::span<const std::uint8_t> sizes) {
     std::uint32_t size = 0;
     for (const auto byte : sizes) {
         size = size << 7 | (byte & 0x7f);
-        if (byte & 0x80) {
+        if (byte & 0x80)
             continue;
-        }
-        if (position + size > iRawDataEnd) {
+        if (position + size > iRawDataEnd)
             return;
-        }
         frames.push_back({position, size});
         position += std::exchange(size, 0);
     }

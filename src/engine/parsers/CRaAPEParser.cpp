@@ -16,35 +16,29 @@ constexpr int FirstWithDescriptor = 3980;
 RaResult CRaAPEParser::Parse(RaMediaInfo &info) {
     signature = endOfLeadingTags(reader);
     std::array<std::uint8_t, 6> start;
-    if (reader.Read(start, signature) != std::ssize(start) || !beginsWith(start, "MAC ")) {
+    if (reader.Read(start, signature) != std::ssize(start) || !beginsWith(start, "MAC "))
         return RaKErrNotFound;
-    }
     const auto config = std::make_shared<RaApeConfig>();
     auto &stream = config->stream;
     stream.version = littleEndian16(&start[4]);
-    if (stream.version < OldestVersion) {
+    if (stream.version < OldestVersion)
         return RaKErrNotSupported;
-    }
     const auto layout = stream.version < FirstWithDescriptor ? parseOldHeader(stream) : parseHeader(stream);
     const bool widthKnown =
         stream.bitsPerSample == 8 || stream.bitsPerSample == 16 || stream.bitsPerSample == 24;
-    if (!widthKnown || stream.channels < 1 || stream.channels > 2 || stream.totalFrames == 0) {
+    if (!widthKnown || stream.channels < 1 || stream.channels > 2 || stream.totalFrames == 0)
         return RaKErrNotSupported;
-    }
     iRawDataEnd = startOfTrailingTags(reader);
-    if (layout.end > 0) {
+    if (layout.end > 0)
         iRawDataEnd = std::min(iRawDataEnd, signature + layout.end);
-    }
     if (const auto result = parseSeekTable(signature + layout.seekTable, stream.totalFrames);
-        result != RaKErrNone) {
+        result != RaKErrNone)
         return result;
-    }
     sampleRate = stream.sampleRate;
     samplesPerFrame = stream.blocksPerFrame;
     const auto fullFrames = static_cast<std::uint64_t>(stream.totalFrames - 1);
-    if (settle(fullFrames * stream.blocksPerFrame + stream.finalFrameBlocks) != RaKErrNone) {
+    if (settle(fullFrames * stream.blocksPerFrame + stream.finalFrameBlocks) != RaKErrNone)
         return RaKErrBadContainer;
-    }
     info.streams.push_back({.iSampleRate = static_cast<int>(sampleRate),
                             .iChannels = stream.channels,
                             .iBitRate = bitsPerSecond(),
@@ -90,13 +84,11 @@ CRaAPEParser::Layout CRaAPEParser::parseOldHeader(ApeStreamInfo &stream) {
 RaResult CRaAPEParser::parseSeekTable(std::int64_t position, std::size_t frameCount) {
     constexpr std::size_t EntryBytes = 4;
     constexpr std::int64_t WordBytes = 4;
-    if (static_cast<std::int64_t>(frameCount * EntryBytes) > reader.Size() - position) {
+    if (static_cast<std::int64_t>(frameCount * EntryBytes) > reader.Size() - position)
         return RaKErrNoData;
-    }
     std::vector<std::uint8_t> table(frameCount * EntryBytes);
-    if (reader.Read(table, position) != std::ssize(table)) {
+    if (reader.Read(table, position) != std::ssize(table))
         return RaKErrNoData;
-    }
     const auto offset = [&](std::size_t frame) -> std::int64_t {
         return littleEndian32(&table[frame * EntryBytes]);
     };
@@ -104,9 +96,8 @@ RaResult CRaAPEParser::parseSeekTable(std::int64_t position, std::size_t frameCo
     for (std::size_t frame = 0; frame < frameCount; ++frame) {
         const auto begin = signature + offset(frame);
         const auto end = frame + 1 < frameCount ? signature + offset(frame + 1) : iRawDataEnd;
-        if (begin < iRawDataBegin || end <= begin || begin >= iRawDataEnd) {
+        if (begin < iRawDataBegin || end <= begin || begin >= iRawDataEnd)
             break;
-        }
         const auto shared = (begin - iRawDataBegin) % WordBytes;
         const auto wholeWords = iRawDataBegin + (end - iRawDataBegin + WordBytes - 1) / WordBytes * WordBytes;
         frames.push_back({begin - shared,

@@ -17,24 +17,20 @@ constexpr std::size_t MostHeaderBytes = 16;
 RaResult CRaFLACParser::Parse(RaMediaInfo &info) {
     const auto signature = endOfLeadingTags(reader);
     std::array<std::uint8_t, 4> mark;
-    if (reader.Read(mark, signature) != std::ssize(mark) || !beginsWith(mark, "fLaC")) {
+    if (reader.Read(mark, signature) != std::ssize(mark) || !beginsWith(mark, "fLaC"))
         return RaKErrNotSupported;
-    }
-    if (const auto result = parseMetadata(signature + std::ssize(mark)); result != RaKErrNone) {
+    if (const auto result = parseMetadata(signature + std::ssize(mark)); result != RaKErrNone)
         return result;
-    }
     iRawDataEnd = startOfTrailingTags(reader);
     mostFrameBytes = // the samples as they are, and a bit for headers
         static_cast<std::int64_t>(stream.maxBlockSize) * stream.channels * (stream.bitsPerSample + 1) / 8 +
         1024;
 
     auto first = findHeader(iRawDataBegin, iRawDataBegin + mostFrameBytes, 0);
-    if (!first) { // the beginning is lost
+    if (!first) // the beginning is lost
         first = findFrame(iRawDataBegin, iRawDataEnd);
-    }
-    if (!first) {
+    if (!first)
         return RaKErrNoFrame;
-    }
     iRawDataBegin = first->position;
     moveTo(0, *first);
     if (totalSamples == 0) { // written by somebody who couldn't know it yet
@@ -59,18 +55,16 @@ RaResult CRaFLACParser::parseMetadata(std::int64_t position) {
     constexpr std::int64_t MostSeekTableBytes = 90017;
     std::array<std::uint8_t, 4> header;
     for (bool last = false; !last;) {
-        if (reader.Read(header, position) != std::ssize(header)) {
+        if (reader.Read(header, position) != std::ssize(header))
             return RaKErrOverflow;
-        }
         last = (header[0] & 0x80) != 0;
         const int type = header[0] & 0x7f;
         const std::int64_t size = bigEndian32(header.data()) & 0xffffff;
         position += std::ssize(header);
         if (type == StreamInfo || (type == SeekTable && size <= MostSeekTableBytes)) {
             std::vector<std::uint8_t> block(static_cast<std::size_t>(size));
-            if (reader.Read(block, position) == size) {
+            if (reader.Read(block, position) == size)
                 type == StreamInfo ? parseStreamInfo(block) : parseSeekTable(block);
-            }
         }
         position += size;
     }
@@ -79,9 +73,8 @@ RaResult CRaFLACParser::parseMetadata(std::int64_t position) {
 }
 
 void CRaFLACParser::parseStreamInfo(const std::vector<std::uint8_t> &block) {
-    if (block.size() < 18) {
+    if (block.size() < 18)
         return;
-    }
     // 20 bits of sample rate, 3 of channels, 5 of width and 36 of length.
     const auto packed = bigEndian64(&block[10]);
     stream.minBlockSize = bigEndian16(&block[0]);
@@ -101,9 +94,8 @@ void CRaFLACParser::parseSeekTable(const std::vector<std::uint8_t> &block) {
         const auto offset = static_cast<std::int64_t>(bigEndian64(&block[at + 8]));
         const bool isPlaceholder = sample < 0;
         const bool inOrder = seekPoints.empty() || sample > seekPoints.back().sample;
-        if (!isPlaceholder && inOrder && offset >= 0 && offset < reader.Size()) {
+        if (!isPlaceholder && inOrder && offset >= 0 && offset < reader.Size())
             seekPoints.push_back({sample, offset});
-        }
     }
 }
 
@@ -113,19 +105,16 @@ MediaTime CRaFLACParser::MediaDuration() const {
 
 RaResult CRaFLACParser::GetFrameInfo(std::int64_t number, RaFrameInfo &info) {
     info = {};
-    if (number < 0) {
+    if (number < 0)
         return RaKErrArgument;
-    }
     if (number == currentNumber + 1) {
-        if (!following) {
+        if (!following)
             return RaKErrEof;
-        }
         moveTo(number, *following);
     } else if (number != currentNumber) {
         const auto frame = frameWith(number * stream.maxBlockSize);
-        if (!frame) {
+        if (!frame)
             return RaKErrEof;
-        }
         moveTo(number, *frame);
     }
     info.position = current.position;
@@ -137,13 +126,11 @@ RaResult CRaFLACParser::GetFrameInfo(std::int64_t number, RaFrameInfo &info) {
 
 RaResult CRaFLACParser::Seek(MediaTime time, std::int64_t &number) {
     const auto sample = timeToSamples(std::max(time, MediaTime::zero()), stream.sampleRate);
-    if (sample >= totalSamples) {
+    if (sample >= totalSamples)
         return RaKErrEof;
-    }
     const auto frame = frameWith(sample);
-    if (!frame) {
+    if (!frame)
         return RaKErrNotFound;
-    }
     number = frame->firstSample / stream.maxBlockSize;
     moveTo(number, *frame);
     return RaKErrNone;
@@ -160,9 +147,8 @@ std::optional<CRaFLACParser::Frame> CRaFLACParser::findHeader(std::int64_t posit
     while (position < end) {
         window.resize(WindowBytes);
         const auto bytesRead = ReadData(window, position);
-        if (bytesRead <= 0) {
+        if (bytesRead <= 0)
             return {};
-        }
         const auto bytes = std::span(window).first(static_cast<std::size_t>(bytesRead));
         // A header that the window cuts is looked at again at the start of the next one.
         const auto isLast = position + bytesRead >= iRawDataEnd;
@@ -171,19 +157,16 @@ std::optional<CRaFLACParser::Frame> CRaFLACParser::findHeader(std::int64_t posit
         for (std::size_t at = 0; at < usable; ++at) {
             const auto *const sync =
                 static_cast<const std::uint8_t *>(std::memchr(&bytes[at], 0xff, usable - at));
-            if (!sync) {
+            if (!sync)
                 break;
-            }
             at = static_cast<std::size_t>(sync - bytes.data());
             decoders::BitReader bits(sync, bytes.size() - at);
             FlacFrameHeader header;
-            if (position + static_cast<std::int64_t>(at) >= end) {
+            if (position + static_cast<std::int64_t>(at) >= end)
                 return {};
-            }
             if (flacReadFrameHeader(bits, stream, header) == 0 && bits.overrun() == 0 &&
-                (!firstSample || header.firstSample == *firstSample)) {
+                (!firstSample || header.firstSample == *firstSample))
                 return Frame{position + static_cast<std::int64_t>(at), header.firstSample, header.blockSize};
-            }
         }
         position += static_cast<std::int64_t>(usable);
     }
@@ -194,14 +177,12 @@ std::optional<CRaFLACParser::Frame> CRaFLACParser::findFrame(std::int64_t positi
     constexpr int MostFalseHeaders = 100; // a file full of them is a trap
     for (int tries = 0; tries < MostFalseHeaders; ++tries) {
         const auto frame = findHeader(position, end, {});
-        if (!frame) {
+        if (!frame)
             return {};
-        }
         const auto next = frame->position + 1;
         const bool isLast = frame->nextSample() == totalSamples;
-        if (isLast || findHeader(next, next + mostFrameBytes, frame->nextSample())) {
+        if (isLast || findHeader(next, next + mostFrameBytes, frame->nextSample()))
             return frame;
-        }
         position = next;
     }
     return {};
@@ -209,9 +190,8 @@ std::optional<CRaFLACParser::Frame> CRaFLACParser::findFrame(std::int64_t positi
 
 // Where sound is damaged it goes on with the next good frame.
 std::optional<CRaFLACParser::Frame> CRaFLACParser::frameAfter(const Frame &frame) {
-    if (totalSamples > 0 && frame.nextSample() >= totalSamples) {
+    if (totalSamples > 0 && frame.nextSample() >= totalSamples)
         return {};
-    }
     const auto next = frame.position + std::max(stream.minFrameSize, 1);
     const auto successor = findHeader(next, next + mostFrameBytes, frame.nextSample());
     return successor ? successor : findFrame(next, iRawDataEnd);
@@ -238,14 +218,12 @@ std::optional<CRaFLACParser::Frame> CRaFLACParser::frameWith(std::int64_t sample
     while (best && high - best->position > 2 * static_cast<std::int64_t>(WindowBytes)) {
         const auto middle = best->position + (high - best->position) / 2;
         const auto frame = findFrame(middle, high);
-        if (frame && frame->firstSample <= sample) {
+        if (frame && frame->firstSample <= sample)
             best = frame;
-        } else {
+        else
             high = middle;
-        }
     }
-    for (auto next = best; next && next->firstSample <= sample; next = frameAfter(*next)) {
+    for (auto next = best; next && next->firstSample <= sample; next = frameAfter(*next))
         best = next;
-    }
     return best;
 }

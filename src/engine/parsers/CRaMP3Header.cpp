@@ -12,9 +12,8 @@ namespace {
 CRaMP3Header parseXing(std::span<const std::uint8_t> notes) {
     enum Flags : std::uint32_t { HasFrameCount = 1, HasByteCount = 2, HasTable = 4 };
     CRaMP3Header header;
-    if (notes.size() < 16 || !beginsWith(notes, "Xing")) {
+    if (notes.size() < 16 || !beginsWith(notes, "Xing"))
         return header;
-    }
     const auto flags = bigEndian32(&notes[4]);
     std::size_t at = 8;
     if (flags & HasFrameCount) {
@@ -27,9 +26,8 @@ CRaMP3Header parseXing(std::span<const std::uint8_t> notes) {
     }
     if (flags & HasTable) {
         header.tableOfContents.emplace();
-        if (notes.size() < at + header.tableOfContents->size()) {
+        if (notes.size() < at + header.tableOfContents->size())
             return {};
-        }
         std::copy_n(notes.begin() + static_cast<std::ptrdiff_t>(at), header.tableOfContents->size(),
                     header.tableOfContents->begin());
     }
@@ -57,12 +55,10 @@ CRaMP3Header CRaMP3Header::parse(std::span<const std::uint8_t> frame, const Mpeg
 }
 
 std::optional<std::int64_t> CRaMP3Header::offsetOf(std::int64_t frame) const {
-    if (frameCount == 0 || byteCount == 0) {
+    if (frameCount == 0 || byteCount == 0)
         return {};
-    }
-    if (!tableOfContents || frame < 0 || frame >= frameCount) {
+    if (!tableOfContents || frame < 0 || frame >= frameCount)
         return byteCount * frame / frameCount;
-    }
     const auto hundredths = 100.0 * static_cast<double>(frame) / static_cast<double>(frameCount);
     const auto entry = static_cast<std::size_t>(hundredths);
     const double low = (*tableOfContents)[entry];

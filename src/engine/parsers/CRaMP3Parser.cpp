@@ -4,9 +4,8 @@
 
 RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
     const auto result = findFirstFrame();
-    if (result != RaKErrNone) {
+    if (result != RaKErrNone)
         return result;
-    }
     const auto &header = firstHeader();
     std::vector<std::uint8_t> frame(static_cast<std::size_t>(header.frameLength));
     const auto bytesRead = ReadData(frame, iRawDataBegin);
@@ -33,9 +32,8 @@ double CRaMP3Parser::bytesPerFrame() const {
 
 bool CRaMP3Parser::isConstantRate() const {
     const auto &known = knownFrames();
-    if (notes.frameCount > 0 || known.empty()) {
+    if (notes.frameCount > 0 || known.empty())
         return notes.frameCount == 0;
-    }
     const auto &header = firstHeader();
     const double expected = static_cast<double>(known.size() - 1) * header.samplesPerFrame() / 8.0 *
                             header.bitRate / header.sampleRate;

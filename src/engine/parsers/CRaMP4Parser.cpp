@@ -21,20 +21,17 @@ Bytes skip(Bytes bytes, std::size_t count) {
 
 RaResult CRaMP4Parser::Parse(RaMediaInfo &info) {
     std::vector<std::uint8_t> movie;
-    if (const auto result = readMovie(movie); result != RaKErrNone) {
+    if (const auto result = readMovie(movie); result != RaKErrNone)
         return result;
-    }
     Bytes boxes = movie;
     while (const auto track = takeMp4Box(boxes)) {
         const auto media = track->is("trak") ? findMp4Box(track->content, "mdia") : Bytes();
-        if (!beginsWith(skip(findMp4Box(media, "hdlr"), VersionBytes + 4), "soun")) {
+        if (!beginsWith(skip(findMp4Box(media, "hdlr"), VersionBytes + 4), "soun"))
             continue;
-        }
         RaAudioInfo stream;
         const auto result = parseTrack(media, stream);
-        if (result == RaKErrNone) {
+        if (result == RaKErrNone)
             info.streams.push_back(std::move(stream));
-        }
         return result;
     }
     return RaKErrNoAudioTrack;
@@ -55,18 +52,15 @@ RaResult CRaMP4Parser::readMovie(std::vector<std::uint8_t> &movie) {
             size = bigEndian64(&header[8]);
             headerBytes = 16;
         }
-        if (size < static_cast<std::uint64_t>(headerBytes)) {
+        if (size < static_cast<std::uint64_t>(headerBytes))
             return RaKErrArgument;
-        }
-        if (size > static_cast<std::uint64_t>(reader.Size() - position)) {
+        if (size > static_cast<std::uint64_t>(reader.Size() - position))
             return RaKErrOverflow;
-        }
         const auto end = position + static_cast<std::int64_t>(size);
         if (beginsWith(std::span(header).subspan(4), "moov")) {
             position += headerBytes;
-            if (end - position > MostBytes) {
+            if (end - position > MostBytes)
                 return RaKErrBadContainer;
-            }
             movie.resize(static_cast<std::size_t>(end - position));
             return reader.Read(movie, position) == end - position ? RaKErrNone : RaKErrNoData;
         }
@@ -76,19 +70,16 @@ RaResult CRaMP4Parser::readMovie(std::vector<std::uint8_t> &movie) {
 
 RaResult CRaMP4Parser::parseTrack(Bytes media, RaAudioInfo &stream) {
     const auto boxes = findMp4Box(findMp4Box(media, "minf"), "stbl");
-    if (const auto result = parseDescription(findMp4Box(boxes, "stsd"), stream); result != RaKErrNone) {
+    if (const auto result = parseDescription(findMp4Box(boxes, "stsd"), stream); result != RaKErrNone)
         return result;
-    }
     const auto result =
         readMp4SampleTable(boxes, reader.Size(), [&](std::int64_t position, std::uint32_t size) {
             frames.push_back({position, size});
         });
-    if (result != RaKErrNone) {
+    if (result != RaKErrNone)
         return result;
-    }
-    if (const auto settled = settle(statedSamples(findMp4Box(media, "mdhd"))); settled != RaKErrNone) {
+    if (const auto settled = settle(statedSamples(findMp4Box(media, "mdhd"))); settled != RaKErrNone)
         return settled;
-    }
     stream.iBitRate = bitsPerSecond();
     return RaKErrNone;
 }
@@ -97,9 +88,8 @@ RaResult CRaMP4Parser::parseDescription(Bytes box, RaAudioInfo &stream) {
     constexpr std::size_t EntryFields = 28;
     auto entries = skip(box, VersionBytes + 4);
     const auto entry = takeMp4Box(entries);
-    if (!entry) {
+    if (!entry)
         return RaKErrBadContainer;
-    }
     const auto boxes = skip(entry->content, EntryFields);
     const auto result = entry->is("mp4a")   ? parseAac(boxes, stream)
                         : entry->is("alac") ? parseAlac(boxes, stream)
@@ -112,9 +102,8 @@ RaResult CRaMP4Parser::parseAac(Bytes boxes, RaAudioInfo &stream) {
     const auto config = std::make_shared<RaCookieConfig>();
     const auto cookie = findAacConfig(skip(findMp4Box(boxes, "esds"), VersionBytes));
     config->cookie.assign(cookie.begin(), cookie.end());
-    if (!describeAac(cookie, stream)) {
+    if (!describeAac(cookie, stream))
         return RaKErrBadContainer;
-    }
     stream.iFourCC = RaFormatId::Aac;
     stream.iDecoderConfig = config;
     samplesPerFrame = 1024;
@@ -125,9 +114,8 @@ RaResult CRaMP4Parser::parseAac(Bytes boxes, RaAudioInfo &stream) {
 RaResult CRaMP4Parser::parseAlac(Bytes boxes, RaAudioInfo &stream) {
     constexpr std::size_t CookieBytes = 24;
     const auto cookie = skip(findMp4Box(boxes, "alac"), VersionBytes);
-    if (cookie.size() < CookieBytes) {
+    if (cookie.size() < CookieBytes)
         return RaKErrBadContainer;
-    }
     const auto config = std::make_shared<RaCookieConfig>();
     config->cookie.assign(cookie.begin(), cookie.end());
     stream.iFourCC = RaFormatId::Alac;
@@ -141,9 +129,8 @@ RaResult CRaMP4Parser::parseAlac(Bytes boxes, RaAudioInfo &stream) {
 // The media header knows how much of the last frame counts.
 std::uint64_t CRaMP4Parser::statedSamples(Bytes mediaHeader) const {
     const bool wide = !mediaHeader.empty() && mediaHeader[0] == 1;
-    if (mediaHeader.size() < (wide ? 32u : 20u)) {
+    if (mediaHeader.size() < (wide ? 32u : 20u))
         return 0;
-    }
     const std::uint64_t timeScale = bigEndian32(&mediaHeader[wide ? 20 : 12]);
     const std::uint64_t length = wide ? bigEndian64(&mediaHeader[24]) : bigEndian32(&mediaHeader[16]);
     const auto rate = static_cast<std::uint64_t>(std::max<std::int64_t>(sampleRate, 1));

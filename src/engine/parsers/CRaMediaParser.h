@@ -16,9 +16,8 @@ protected:
 
     // Reads sound only: nothing beyond the end of the data.
     [[nodiscard]] std::int64_t ReadData(std::span<std::uint8_t> destination, std::int64_t position) {
-        if (position >= iRawDataEnd) {
+        if (position >= iRawDataEnd)
             return 0;
-        }
         const auto length = std::min<std::int64_t>(std::ssize(destination), iRawDataEnd - position);
         return reader.Read(destination.first(static_cast<std::size_t>(length)), position);
     }

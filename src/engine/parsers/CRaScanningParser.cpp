@@ -36,31 +36,25 @@ auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, s
                                           bool frameEndedThere, bool atEnd) const -> Found {
     std::size_t at = from;
     for (; at + Header::Bytes <= bytes.size(); ++at) {
-        if (bytes[at] != 0xff) {
+        if (bytes[at] != 0xff)
             continue;
-        }
         const auto header = Header::decode(bytes.subspan(at));
-        if (!header || (first.frameLength > 0 && !header->sameStream(first))) {
+        if (!header || (first.frameLength > 0 && !header->sameStream(first)))
             continue;
-        }
         const auto length = static_cast<std::size_t>(header->frameLength);
         const auto next = at + length;
         if (next > bytes.size()) {
-            if (atEnd) {
+            if (atEnd)
                 continue; // cut short
-            }
             return {at, 0};
         }
-        if (frameEndedThere && at == from) {
+        if (frameEndedThere && at == from)
             return {at, length};
-        }
-        if (next + Header::Bytes > bytes.size()) {
+        if (next + Header::Bytes > bytes.size())
             return {at, atEnd ? length : 0};
-        }
         const auto following = Header::decode(bytes.subspan(next));
-        if (following && following->sameStream(*header)) {
+        if (following && following->sameStream(*header))
             return {at, length};
-        }
     }
     return {at, 0};
 }
@@ -72,9 +66,8 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
     const auto limit = iRawDataBegin + nMaxFirstFrmOffset;
     while (iRawDataBegin < limit) {
         const auto bytesRead = ReadData(chunk, iRawDataBegin);
-        if (bytesRead < 0) {
+        if (bytesRead < 0)
             return bytesRead == static_cast<std::int64_t>(RaKErrBuffering) ? RaKErrBuffering : RaKErrNoFrame;
-        }
         const auto bytes = std::span(chunk).first(static_cast<std::size_t>(bytesRead));
         const bool atEnd = bytes.size() < chunk.size();
         const auto found = findFrame(bytes, 0, false, atEnd);
@@ -87,9 +80,8 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
             learnFrom(ReadData(chunk, learntUpTo)); // for a first estimate; small files are through with this
             return RaKErrNone;
         }
-        if (atEnd) {
+        if (atEnd)
             return RaKErrNoFrameAtEnd;
-        }
     }
     return RaKErrNoFirstFrame;
 }
@@ -129,18 +121,16 @@ bool CRaScanningParser<Header>::isKnown(std::int64_t number) const {
 
 template <class Header>
 void CRaScanningParser<Header>::learnUntil(std::int64_t number) {
-    while (!done && !isKnown(number)) {
+    while (!done && !isKnown(number))
         learnFrom(ReadData(chunk, learntUpTo));
-    }
 }
 
 // Notes the frames of the chunk, which begins at learntUpTo.
 template <class Header>
 void CRaScanningParser<Header>::learnFrom(std::int64_t bytesRead) {
     const auto bytes = std::span(chunk).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0)));
-    if (bytes.empty() && fromNetwork) {
+    if (bytes.empty() && fromNetwork)
         return; // not there yet
-    }
     const bool atEnd = bytes.size() < chunk.size();
     std::size_t at = 0;
     for (;;) {
@@ -159,9 +149,8 @@ void CRaScanningParser<Header>::learnFrom(std::int64_t bytesRead) {
 
 template <class Header>
 void CRaScanningParser<Header>::StartFrameIndexBuilding() {
-    if (!done && !fromNetwork) {
+    if (!done && !fromNetwork)
         requestChunk();
-    }
 }
 
 template <class Header>
@@ -174,26 +163,22 @@ void CRaScanningParser<Header>::requestChunk() {
 template <class Header>
 void CRaScanningParser<Header>::ReadComplete(std::int64_t result, std::span<std::uint8_t>) {
     // Somebody may have been in a hurry meanwhile.
-    if (!done && requestedFrom == learntUpTo) {
+    if (!done && requestedFrom == learntUpTo)
         learnFrom(result);
-    }
-    if (done) {
+    if (done)
         observer.FrameIndexDone();
-    } else {
+    else
         requestChunk();
-    }
 }
 
 template <class Header>
 RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInfo &info) {
     info = {};
-    if (number < 0) {
+    if (number < 0)
         return RaKErrArgument;
-    }
     const bool nextToCurrent = number == current.number || number == current.number + 1;
-    if (!isKnown(number) && !fromNetwork && !nextToCurrent) {
+    if (!isKnown(number) && !fromNetwork && !nextToCurrent)
         learnUntil(number);
-    }
     auto result = RaKErrNone;
     if (isKnown(number)) {
         const auto &frame = frames[static_cast<std::size_t>(number)];
@@ -204,9 +189,8 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
         return RaKErrEof;
     } else {
         result = walkTo(number);
-        if (result != RaKErrNone && result != RaKErrEof) {
+        if (result != RaKErrNone && result != RaKErrEof)
             return result;
-        }
     }
     info.position = current.position;
     info.size = current.length;
@@ -220,9 +204,8 @@ RaResult CRaScanningParser<Header>::Seek(MediaTime time, std::int64_t &number) {
     const auto wanted =
         timeToSamples(std::max(time, MediaTime::zero()), first.sampleRate) / first.samplesPerFrame();
     number = std::max<std::int64_t>(wanted - warmUpFrames(), 0);
-    if (!isKnown(wanted) && !done && !jumpTo(number)) {
+    if (!isKnown(wanted) && !done && !jumpTo(number))
         learnUntil(wanted);
-    }
     const auto count = done ? std::ssize(frames) : estimatedFrames();
     return wanted < count || (!done && !fromNetwork) ? RaKErrNone : RaKErrEof;
 }
@@ -237,16 +220,14 @@ bool CRaScanningParser<Header>::jumpTo(std::int64_t number) {
         current = {number - 1, from, 0};
         return true;
     }
-    if (!isConstantRate()) {
+    if (!isConstantRate())
         return false;
-    }
     const auto bytes = std::span(chunk).first(NetworkChunkBytes);
     const auto bytesRead = std::max<std::int64_t>(ReadData(bytes, from), 0);
     const auto found =
         findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, false, bytesRead < std::ssize(bytes));
-    if (found.length == 0 || found.offset > 2 * Padding) {
+    if (found.length == 0 || found.offset > 2 * Padding)
         return false;
-    }
     current = {number - 1, from + static_cast<std::int64_t>(found.offset), 0};
     return true;
 }
@@ -254,26 +235,23 @@ bool CRaScanningParser<Header>::jumpTo(std::int64_t number) {
 // The frame after the current one, without the table.
 template <class Header>
 RaResult CRaScanningParser<Header>::walkTo(std::int64_t number) {
-    if (number != current.number && number != current.number + 1) {
+    if (number != current.number && number != current.number + 1)
         (void)jumpTo(number);
-    }
     while (number != current.number) {
         const auto bytes = std::span(chunk).first(NetworkChunkBytes);
         const auto from = current.position + current.length;
         const auto bytesRead = ReadData(bytes, from);
         const bool atEnd = from + bytesRead >= iRawDataEnd;
-        if (bytesRead < 0 || (bytesRead < std::ssize(bytes) && !atEnd)) {
+        if (bytesRead < 0 || (bytesRead < std::ssize(bytes) && !atEnd))
             return bytesRead < 0 ? static_cast<RaResult>(bytesRead) : RaKErrNoData;
-        }
         const auto found =
             findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, current.length > 0, atEnd);
         current.position = from + static_cast<std::int64_t>(found.offset);
         current.length = static_cast<std::int64_t>(found.length);
-        if (found.length > 0) {
+        if (found.length > 0)
             ++current.number;
-        } else if (atEnd) {
+        else if (atEnd)
             return RaKErrEof;
-        }
     }
     const auto next = current.position + current.length;
     return next + static_cast<std::int64_t>(Header::Bytes) > iRawDataEnd ? RaKErrEof : RaKErrNone;

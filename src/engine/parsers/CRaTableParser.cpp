@@ -7,9 +7,8 @@ RaResult CRaTableParser::settle(std::uint64_t statedSamples) {
     constexpr std::int64_t MostSamplesPerFrame = 1 << 24;
     if (frames.empty() || sampleRate < 1 || sampleRate > MostSampleRate || samplesPerFrame < 1 ||
         samplesPerFrame > MostSamplesPerFrame ||
-        std::ssize(frames) * samplesPerFrame / sampleRate > MostSeconds) {
+        std::ssize(frames) * samplesPerFrame / sampleRate > MostSeconds)
         return RaKErrBadContainer;
-    }
     const auto before = static_cast<std::uint64_t>((std::ssize(frames) - 1) * samplesPerFrame);
     const auto most = before + static_cast<std::uint64_t>(samplesPerFrame);
     sampleCount =
@@ -19,9 +18,8 @@ RaResult CRaTableParser::settle(std::uint64_t statedSamples) {
 
 int CRaTableParser::bitsPerSecond() const {
     std::int64_t bytes = 0;
-    for (const auto &frame : frames) {
+    for (const auto &frame : frames)
         bytes += frame.size;
-    }
     const double seconds = std::chrono::duration<double>(MediaDuration()).count();
     return static_cast<int>(std::min<double>(static_cast<double>(bytes) * 8 / seconds, INT32_MAX));
 }
@@ -32,9 +30,8 @@ MediaTime CRaTableParser::MediaDuration() const {
 
 RaResult CRaTableParser::GetFrameInfo(std::int64_t number, RaFrameInfo &info) {
     info = {};
-    if (number < 0 || number >= std::ssize(frames)) {
+    if (number < 0 || number >= std::ssize(frames))
         return number < 0 ? RaKErrArgument : RaKErrEof;
-    }
     const auto &frame = frames[static_cast<std::size_t>(number)];
     info.position = frame.position;
     info.size = frame.size;

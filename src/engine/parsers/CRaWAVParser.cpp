@@ -19,16 +19,14 @@ enum FormatTag : std::uint16_t { Pcm = 1, Float = 3, Mpeg = 0x55, Extensible = 0
 
 RaResult CRaWAVParser::Parse(RaMediaInfo &info) {
     std::array<std::uint8_t, 12> header;
-    if (reader.Read(header, 0) != std::ssize(header) || !beginsWith(std::span(header).subspan(8), "WAVE")) {
+    if (reader.Read(header, 0) != std::ssize(header) || !beginsWith(std::span(header).subspan(8), "WAVE"))
         return RaKErrNotSupported;
-    }
     bool formatSeen = false;
     bool dataSeen = false;
     for (std::int64_t position = std::ssize(header); !formatSeen || !dataSeen;) {
         std::array<std::uint8_t, 8> chunk;
-        if (reader.Read(chunk, position) != std::ssize(chunk)) {
+        if (reader.Read(chunk, position) != std::ssize(chunk))
             return RaKErrNotSupported;
-        }
         position += std::ssize(chunk);
         const std::int64_t size = littleEndian32(&chunk[4]);
         if (beginsWith(chunk, "data") && !dataSeen) {
@@ -38,9 +36,8 @@ RaResult CRaWAVParser::Parse(RaMediaInfo &info) {
             iRawDataEnd = std::min(position + size, reader.Size());
         } else if (beginsWith(chunk, "fmt ") && !formatSeen) {
             formatSeen = true;
-            if (const auto result = parseFormat(position, size, info); result != RaKErrNone) {
+            if (const auto result = parseFormat(position, size, info); result != RaKErrNone)
                 return result;
-            }
         }
         position += size + (size & 1);
     }
@@ -54,16 +51,13 @@ RaResult CRaWAVParser::parseFormat(std::int64_t position, std::int64_t size, RaM
     std::array<std::uint8_t, ExtensibleBytes> format{};
     const auto length = std::min(size, ExtensibleBytes);
     if (length < PlainBytes ||
-        reader.Read(std::span(format).first(static_cast<std::size_t>(length)), position) != length) {
+        reader.Read(std::span(format).first(static_cast<std::size_t>(length)), position) != length)
         return RaKErrNotSupported;
-    }
     auto tag = littleEndian16(&format[0]);
-    if (tag == Extensible && length == ExtensibleBytes) {
+    if (tag == Extensible && length == ExtensibleBytes)
         tag = littleEndian16(&format[24]);
-    }
-    if (tag == Mpeg) {
+    if (tag == Mpeg)
         return RaKErrMpegInWave;
-    }
     const auto config = std::make_shared<RaWavConfig>();
     config->isFloat = tag == Float;
     config->channels = littleEndian16(&format[2]);
@@ -72,9 +66,8 @@ RaResult CRaWAVParser::parseFormat(std::int64_t position, std::int64_t size, RaM
     const bool widthKnown = config->isFloat ? config->bytesPerSample == 4 || config->bytesPerSample == 8
                                             : config->bytesPerSample >= 1 && config->bytesPerSample <= 4;
     if ((tag != Pcm && tag != Float) || !widthKnown || config->sampleRate < 1 ||
-        config->sampleRate > MostSampleRate || config->channels < 1 || config->channels > MostChannels) {
+        config->sampleRate > MostSampleRate || config->channels < 1 || config->channels > MostChannels)
         return RaKErrNotSupported;
-    }
     sampleRate = config->sampleRate;
     bytesPerSample = config->channels * config->bytesPerSample;
     info.streams.push_back(
@@ -97,9 +90,8 @@ MediaTime CRaWAVParser::MediaDuration() const {
 RaResult CRaWAVParser::GetFrameInfo(std::int64_t frame, RaFrameInfo &info) {
     info = {};
     const auto total = sampleCount();
-    if (frame < 0 || frame > total / SamplesPerFrame) {
+    if (frame < 0 || frame > total / SamplesPerFrame)
         return frame < 0 ? RaKErrArgument : RaKErrEof;
-    }
     const auto first = frame * SamplesPerFrame;
     const auto next = std::min(first + SamplesPerFrame, total);
     info.position = iRawDataBegin + first * bytesPerSample;

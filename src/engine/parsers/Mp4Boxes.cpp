@@ -10,24 +10,20 @@ bool Mp4Box::is(std::string_view name) const {
 
 std::optional<Mp4Box> takeMp4Box(Bytes &boxes) {
     constexpr std::size_t HeaderBytes = 8;
-    if (boxes.size() < HeaderBytes) {
+    if (boxes.size() < HeaderBytes)
         return {};
-    }
     const std::size_t size = bigEndian32(boxes.data());
-    if (size < HeaderBytes || size > boxes.size()) {
+    if (size < HeaderBytes || size > boxes.size())
         return {};
-    }
     const auto box = boxes.first(size);
     boxes = boxes.subspan(size);
     return Mp4Box{box.subspan(4, 4), box.subspan(HeaderBytes)};
 }
 
 Bytes findMp4Box(Bytes boxes, std::string_view type) {
-    while (const auto box = takeMp4Box(boxes)) {
-        if (box->is(type)) {
+    while (const auto box = takeMp4Box(boxes))
+        if (box->is(type))
             return box->content;
-        }
-    }
     return {};
 }
 

@@ -36,12 +36,10 @@ RaResult readMp4SampleTable(Bytes boxes, std::int64_t fileSize,
     const Rows sizes(sizeBox, 12, 4);
     const Rows runs(findMp4Box(boxes, "stsc"), 8, 12); // first chunk, from 1 on; samples in each; description
     const Rows chunks(findMp4Box(boxes, "stco"), 8, 4);
-    if (chunks.count < FewestChunks || fileSize / static_cast<std::int64_t>(chunks.count) > MostChunkBytes) {
+    if (chunks.count < FewestChunks || fileSize / static_cast<std::int64_t>(chunks.count) > MostChunkBytes)
         return RaKErrBadSampleTable;
-    }
-    if (sizeBox.size() < 12 || runs.count == 0) {
+    if (sizeBox.size() < 12 || runs.count == 0)
         return RaKErrBadContainer;
-    }
     const auto sharedSize = bigEndian32(&sizeBox[4]); // 0: each has its own
     const auto count = sharedSize > 0 ? std::min<std::size_t>(bigEndian32(&sizeBox[8]),
                                                               static_cast<std::size_t>(fileSize) / sharedSize)
@@ -49,15 +47,13 @@ RaResult readMp4SampleTable(Bytes boxes, std::int64_t fileSize,
     std::size_t sample = 0;
     std::size_t run = 0;
     for (std::size_t chunk = 0; chunk < chunks.count; ++chunk) {
-        while (run + 1 < runs.count && runs.at(run + 1) <= chunk + 1) {
+        while (run + 1 < runs.count && runs.at(run + 1) <= chunk + 1)
             ++run;
-        }
         std::int64_t position = chunks.at(chunk);
         for (auto left = runs.at(run, 1); left > 0 && sample < count; --left, ++sample) {
             const auto size = sharedSize > 0 ? sharedSize : sizes.at(sample);
-            if (position + size > fileSize) {
+            if (position + size > fileSize)
                 return RaKErrNone;
-            }
             found(position, size);
             position += size;
         }

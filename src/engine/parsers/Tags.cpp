@@ -9,14 +9,12 @@ using namespace engine;
 
 std::int64_t ID3v2TagSize(IRaDataReader &reader, std::int64_t offset) {
     std::array<std::uint8_t, 10> header;
-    if (reader.Read(header, offset) != std::ssize(header) || !beginsWith(header, "ID3")) {
+    if (reader.Read(header, offset) != std::ssize(header) || !beginsWith(header, "ID3"))
         return 0;
-    }
     std::int64_t size = 0;
     for (const auto byte : std::span(header).last(4)) {
-        if (byte & 0x80) {
+        if (byte & 0x80)
             return 0;
-        }
         size = size << 7 | byte;
     }
     return size > 0 ? size + std::ssize(header) : 0;
@@ -37,25 +35,22 @@ std::int64_t APETagSize(IRaDataReader &reader) {
     constexpr std::uint32_t MostBytes = 16 * 1024 * 1024;
     std::array<std::uint8_t, 32> footer;
     const auto offset = reader.Size() - ID3v1TagSize(reader) - std::ssize(footer);
-    if (reader.Read(footer, offset) != std::ssize(footer) || !beginsWith(footer, "APETAGEX")) {
+    if (reader.Read(footer, offset) != std::ssize(footer) || !beginsWith(footer, "APETAGEX"))
         return 0;
-    }
     const auto version = littleEndian32(&footer[8]);
     const auto size = littleEndian32(&footer[12]);
     const auto items = littleEndian32(&footer[16]);
     const auto flags = littleEndian32(&footer[20]);
     if (version > 2000 || items > MostItems || size < footer.size() || size - footer.size() > MostBytes ||
-        (flags & IsHeader)) {
+        (flags & IsHeader))
         return 0;
-    }
     return size + (flags & HasHeader ? std::ssize(footer) : 0);
 }
 
 std::int64_t engine::endOfLeadingTags(IRaDataReader &reader) {
     std::int64_t offset = 0;
-    while (const auto size = ID3v2TagSize(reader, offset)) {
+    while (const auto size = ID3v2TagSize(reader, offset))
         offset += size;
-    }
     return offset;
 }
 

@@ -6,9 +6,8 @@
 RaResult CRaALACPlugin::open(const RaAudioInfo &format) {
     const auto config = std::dynamic_pointer_cast<const RaCookieConfig>(format.iDecoderConfig);
     decoder = {};
-    if (!config || alacDecoderInit(decoder, config->cookie.data(), config->cookie.size()) != 0) {
+    if (!config || alacDecoderInit(decoder, config->cookie.data(), config->cookie.size()) != 0)
         return RaKErrNotSupported;
-    }
     packet.resize(decoder.config.frameLength * decoder.config.numChannels * decoder.config.bytesPerSample());
     return RaKErrNone;
 }
@@ -16,17 +15,15 @@ RaResult CRaALACPlugin::open(const RaAudioInfo &format) {
 // Each input buffer holds one packet. A damaged one stays silent.
 CRaBasePlugin::Step CRaALACPlugin::decodeNext(CRaMediaBuffer &input) {
     const auto bytes = input.Remaining();
-    if (bytes.empty()) {
+    if (bytes.empty())
         return Step::InputUsed;
-    }
     input.SetPosition(input.Size());
     const auto &config = decoder.config;
     AlacBitBuffer bits(bytes.data(), bytes.size());
     std::uint32_t count = 0;
     if (alacDecoderDecode(decoder, bits, packet, config.frameLength, config.numChannels, count) != 0 ||
-        count == 0) {
+        count == 0)
         return Step::InputUsed;
-    }
     const auto width = config.bytesPerSample();
     engine::toSixteenBits(std::span(packet).first(count * config.numChannels * width), width, samples);
     put(samples, config.numChannels, static_cast<int>(config.sampleRate), input.StartTime());

@@ -10,9 +10,8 @@ using namespace engine;
 
 RaResult CRaAPEPlugin::open(const RaAudioInfo &format) {
     const auto config = std::dynamic_pointer_cast<const RaApeConfig>(format.iDecoderConfig);
-    if (!config) {
+    if (!config)
         return RaKErrArgument;
-    }
     decoder = ApeDecoder(config->stream);
     return RaKErrNone;
 }
@@ -22,9 +21,8 @@ bool CRaAPEPlugin::startFrame(CRaMediaBuffer &input) {
     byteIndex = static_cast<int>(input.Flags());
     crc = apeCrcInit();
     std::size_t consumed = 0;
-    if (input.Size() == 0 || apeDecoderStartFrame(decoder, input.Remaining(), byteIndex, consumed) != 0) {
+    if (input.Size() == 0 || apeDecoderStartFrame(decoder, input.Remaining(), byteIndex, consumed) != 0)
         return false;
-    }
     input.Advance(std::min(consumed, input.Remaining().size()));
     const auto frame = timeToSamples(input.StartTime(), stream.sampleRate) / stream.blocksPerFrame;
     decoder.frameBlocks = frame + 1 < stream.totalFrames ? stream.blocksPerFrame : stream.finalFrameBlocks;
@@ -33,9 +31,8 @@ bool CRaAPEPlugin::startFrame(CRaMediaBuffer &input) {
 
 // A frame that can't be decoded further stays silent from there on.
 CRaBasePlugin::Step CRaAPEPlugin::decodeNext(CRaMediaBuffer &input) {
-    if (input.Position() == 0 && !startFrame(input)) {
+    if (input.Position() == 0 && !startFrame(input))
         return Step::InputUsed;
-    }
     const auto &stream = decoder.stream;
     const auto done = decoder.blocksDone;
     const auto count = std::min<std::size_t>(decoder.frameBlocks - done, BlocksAtOnce);
@@ -43,9 +40,8 @@ CRaBasePlugin::Step CRaAPEPlugin::decodeNext(CRaMediaBuffer &input) {
     if (count == 0 ||
         apeDecoderDecodeBlocks(decoder, input.Remaining(), byteIndex, consumed, left.data(),
                                stream.channels == 2 ? right.data() : nullptr, static_cast<int>(count)) != 0 ||
-        consumed > input.Remaining().size()) {
+        consumed > input.Remaining().size())
         return Step::InputUsed;
-    }
     input.Advance(consumed);
     interleave(count);
     toSixteenBits(pcm, static_cast<std::size_t>(stream.bitsPerSample / 8), samples);
@@ -69,9 +65,8 @@ void CRaAPEPlugin::interleave(std::size_t blocks) {
     for (std::size_t i = 0; i < blocks; ++i) {
         for (std::size_t channel = 0; channel < channels; ++channel) {
             auto sample = static_cast<std::uint32_t>((channel == 0 ? left : right)[i] + offset);
-            for (std::size_t n = 0; n < width; ++n, sample >>= 8) {
+            for (std::size_t n = 0; n < width; ++n, sample >>= 8)
                 *byte++ = static_cast<std::uint8_t>(sample);
-            }
         }
     }
 }

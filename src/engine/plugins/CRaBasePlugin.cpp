@@ -17,9 +17,8 @@ constexpr int MostSilentInputs = 200;
 
 RaResult CRaBasePlugin::InitDecoder(RaAudioInfo &format) {
     reported = &format;
-    if (const auto result = open(format); result != RaKErrNone) {
+    if (const auto result = open(format); result != RaKErrNone)
         return result;
-    }
     outputRate = std::min<int>(format.iOutputSampleRate > 0 ? format.iOutputSampleRate : format.iSampleRate,
                                HighestOutputSampleRate);
     outputChannels = std::clamp(format.iChannels, 1, 2);
@@ -61,9 +60,8 @@ RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &outp
 }
 
 RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
-    if (!settled && silentInputs > 0) {
+    if (!settled && silentInputs > 0)
         return RaDecodeResult::Failed;
-    }
     if (resampledFrom != 0) {
         resampler.Finish(waiting);
         resampledFrom = 0;
@@ -72,9 +70,8 @@ RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
 }
 
 void CRaBasePlugin::put(std::span<const std::int16_t> samples, int channels, int sampleRate, MediaTime time) {
-    if (samples.empty() || channels < 1 || sampleRate < 1) {
+    if (samples.empty() || channels < 1 || sampleRate < 1)
         return;
-    }
     settleFormat(channels, sampleRate);
     waiting.clear(); // all of it was taken: only then more is decoded
     taken = 0;
@@ -97,9 +94,8 @@ void CRaBasePlugin::put(std::span<const std::int16_t> samples, int channels, int
 }
 
 void CRaBasePlugin::settleFormat(int channels, int sampleRate) {
-    if (settled) {
+    if (settled)
         return;
-    }
     settled = true;
     // Sound that begins with one channel may go on with the two that were announced.
     outputChannels = std::clamp(channels, reported->iChannels, 2);
@@ -136,14 +132,12 @@ MediaTime CRaBasePlugin::timeOfNext() const {
 }
 
 bool CRaBasePlugin::writeTo(CRaMediaBuffer &output) {
-    if (taken == waiting.size()) {
+    if (taken == waiting.size())
         return output.Remaining().size() >= sizeof(std::int16_t) * 2;
-    }
-    if (output.Position() == 0) {
+    if (output.Position() == 0)
         output.SetTime(timeOfNext(), timeOfNext());
-    } else if (std::chrono::abs(output.EndTime() - timeOfNext()) > Gap) {
+    else if (std::chrono::abs(output.EndTime() - timeOfNext()) > Gap)
         return false; // sound is missing here: the next buffer tells the new time
-    }
     const auto room = output.Remaining();
     const auto frameSamples = static_cast<std::size_t>(outputChannels);
     const auto fitting = room.size() / sizeof(std::int16_t) / frameSamples * frameSamples;

@@ -19,9 +19,8 @@ RaResult CRaCodecPlugin::open(const RaAudioInfo &format) {
 
 // A new decoder has no history that could get into the sound.
 void CRaCodecPlugin::reset() {
-    if (decoder) {
+    if (decoder)
         (void)start();
-    }
 }
 
 RaResult CRaCodecPlugin::start() {
@@ -45,9 +44,8 @@ bool CRaCodecPlugin::setParam(std::uint32_t id, const void *value) {
 }
 
 CRaBasePlugin::Step CRaCodecPlugin::decodeNext(CRaMediaBuffer &input) {
-    if (!decoder) {
+    if (!decoder)
         return Step::Failed;
-    }
     if (const auto bytes = input.Remaining(); !bytes.empty()) {
         const CodecBuffer block{bytes.data(), static_cast<std::uint32_t>(bytes.size())};
         api.SetInputData(decoder, &block);
@@ -58,9 +56,8 @@ CRaBasePlugin::Step CRaCodecPlugin::decodeNext(CRaMediaBuffer &input) {
         CodecBuffer output{frame.data(), static_cast<std::uint32_t>(frame.size() * sizeof(std::int16_t))};
         CodecOutputInfo info{};
         const auto result = api.GetOutputData(decoder, &output, &info);
-        if (result == needsInput) {
+        if (result == needsInput)
             break;
-        }
         if (result != 0) {
             ++damaged;
         } else if (output.length > 0) {

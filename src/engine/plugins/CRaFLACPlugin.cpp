@@ -6,9 +6,8 @@
 
 RaResult CRaFLACPlugin::open(const RaAudioInfo &format) {
     const auto config = std::dynamic_pointer_cast<const RaFlacConfig>(format.iDecoderConfig);
-    if (!config) {
+    if (!config)
         return RaKErrArgument;
-    }
     decoder = {};
     decoder.stream = config->stream;
     return RaKErrNone;
@@ -17,13 +16,11 @@ RaResult CRaFLACPlugin::open(const RaAudioInfo &format) {
 // Each input buffer holds one frame. A damaged one stays silent.
 CRaBasePlugin::Step CRaFLACPlugin::decodeNext(CRaMediaBuffer &input) {
     const auto bytes = input.Remaining();
-    if (bytes.empty()) {
+    if (bytes.empty())
         return Step::InputUsed;
-    }
     input.SetPosition(input.Size());
-    if (flacDecodeFrame(decoder, bytes.data(), bytes.size()) < 0) {
+    if (flacDecodeFrame(decoder, bytes.data(), bytes.size()) < 0)
         return Step::InputUsed;
-    }
     constexpr int ToSixteenBits = FlacFrameDecoder::FullScaleBits - 16;
     const auto channels = static_cast<std::size_t>(std::min(decoder.stream.channels, 2));
     const auto count = static_cast<std::size_t>(decoder.frame.blockSize);

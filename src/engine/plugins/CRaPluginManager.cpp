@@ -46,15 +46,13 @@ RaResult CRaPluginManager::Create(RaAudioInfo &format) {
 }
 
 void CRaPluginManager::Uninit() {
-    if (plugin) {
+    if (plugin)
         plugin->UninitDecoder();
-    }
 }
 
 void CRaPluginManager::Reset() {
-    if (plugin) {
+    if (plugin)
         plugin->ResetDecoder();
-    }
 }
 
 RaDecodeResult CRaPluginManager::Decode(CRaMediaBuffer &input, CRaMediaBuffer &output) {

@@ -26,9 +26,8 @@ CRaBasePlugin::Step CRaWAVPlugin::decodeNext(CRaMediaBuffer &input) {
     const auto frameBytes = width * static_cast<std::size_t>(config->channels);
     const auto bytes = input.Remaining();
     const auto whole = bytes.first(bytes.size() / frameBytes * frameBytes);
-    if (whole.empty()) {
+    if (whole.empty())
         return Step::InputUsed;
-    }
     if (!config->isFloat) {
         engine::toSixteenBits(whole, width, samples);
     } else {
