@@ -1,0 +1,89 @@
+#include "platform/core/PropertyList.h"
+#include "support/TestAudio.h"
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <csignal>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+// The program as its user starts it, in a home of its own.
+class CommandLine : public testing::Test {
+protected:
+    CommandLine() {
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("ORVAN_HOME", folder.filePath("home"));
+        environment.insert("ORVAN_AUDIO", "wav:" + folder.filePath("sound.wav"));
+        environment.insert("LC_ALL", "C.UTF-8");
+        orvan.setProcessEnvironment(environment);
+    }
+
+    static QString song(const char *name) { return QString::fromStdString(testAudioPath(name)); }
+    QString damaged(const QString &name) const {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("This is no music.");
+        return file.fileName();
+    }
+    void start(const QStringList &arguments) {
+        orvan.start(ORVAN, arguments);
+        ASSERT_TRUE(orvan.waitForStarted());
+    }
+    int exitCode() {
+        EXPECT_TRUE(orvan.waitForFinished(60000));
+        EXPECT_EQ(orvan.exitStatus(), QProcess::NormalExit);
+        return orvan.exitCode();
+    }
+
+    const QTemporaryDir folder;
+    QProcess orvan;
+};
+
+TEST_F(CommandLine, PlaysSongsAndNamesWhatItCannotPlay) {
+    // More failures in a row than the player puts up with by itself.
+    QStringList songs{song("mp3-128-joint.mp3")};
+    for (const char *name : {"1.mp3", "2.flac", "3.m4a", "4.wav", "5.ape"})
+        songs.append(damaged(name));
+    songs << folder.filePath("missing.mp3") << song("music-44100-stereo.wav");
+    start(songs);
+    EXPECT_EQ(exitCode(), 0);
+    EXPECT_EQ(orvan.readAllStandardOutput().count('\n'), 2);
+    const auto errors = orvan.readAllStandardError().toStdString();
+    for (const QString &name : songs.mid(1, 6))
+        EXPECT_THAT(errors, HasSubstr(name.toStdString() + ": "));
+    EXPECT_THAT(errors, HasSubstr("missing.mp3: there is no such file"));
+}
+
+TEST_F(CommandLine, FailsWhenNothingCanBePlayed) {
+    start({damaged("1.mp3"), damaged("2.mp3")});
+    EXPECT_EQ(exitCode(), 1);
+    QDir(folder.path()).mkdir("empty");
+    start({folder.filePath("empty")});
+    EXPECT_EQ(exitCode(), 1);
+    EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr("no songs"));
+}
+
+TEST_F(CommandLine, EndsAtOnceWithThePlaceRemembered) {
+    auto environment = orvan.processEnvironment();
+    environment.insert("ORVAN_AUDIO", "silent");
+    orvan.setProcessEnvironment(environment);
+    QDir(folder.path()).mkdir("music");
+    ASSERT_TRUE(QFile::copy(song("flac-5.flac"), folder.filePath("music/Blue.flac")));
+    start({folder.filePath("music")});
+    while (!orvan.canReadLine())
+        ASSERT_TRUE(orvan.waitForReadyRead());
+    ::kill(static_cast<pid_t>(orvan.processId()), SIGINT);
+    EXPECT_EQ(exitCode(), 0);
+    const QVariantMap settings =
+        PropertyList::readDictionary(folder.filePath("home/Library/ORVAN/Settings.plist"));
+    EXPECT_EQ(settings["ListCategoryForLastPlayback"], "ListTypeAllSong");
+    EXPECT_GT(settings["SongIdForLastPlayback"].toInt(), 0);
+    EXPECT_TRUE(settings.contains("ProgressForLastPlayback"));
+}
+
+} // namespace
