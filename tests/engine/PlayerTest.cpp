@@ -95,7 +95,7 @@ TEST_F(Player, seeksToTheExactSample) {
         EXPECT_EQ(player->GetPosition(), position);
     }
     speaker.limit = SIZE_MAX;
-    expectFrom(1234, 1024);
+    expectFrom(1234, Speaker::fade);
 
     speaker.limit = 10'000;
     open(music);
@@ -107,7 +107,7 @@ TEST_F(Player, seeksToTheExactSample) {
     player->SetPosition(2500);
     player->SetPosition(4000);
     speaker.limit = SIZE_MAX;
-    expectFrom(4000, 1024);
+    expectFrom(4000, Speaker::fade);
 }
 
 TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
@@ -117,7 +117,7 @@ TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
     player->SetPosition(5000);
     speaker.limit = SIZE_MAX;
     events.waitFor(PlayCompleted);
-    EXPECT_LE(speaker.heard().size(), 1024U); // the block that fades out
+    EXPECT_LE(speaker.heard().size(), Speaker::fade);
 }
 
 TEST_F(Player, playsAPartAlone) {
@@ -312,7 +312,7 @@ TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
     speaker.forget();
     player->Play();
     events.waitFor(PlayCompleted);
-    expectHeard(cut(0), 1024);
+    expectHeard(cut(0), Speaker::fade);
     EXPECT_THAT(events.codesOf(player->SourceNumber()),
                 ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));
 }

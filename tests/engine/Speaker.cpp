@@ -34,7 +34,7 @@ public:
     RaResult open(AudioFormat format, RenderCallback callback) override {
         stop();
         render = std::move(callback);
-        block.resize(512 * static_cast<std::size_t>(format.channels));
+        block.resize(fade / 2 * static_cast<std::size_t>(format.channels));
         const std::lock_guard guard(speaker.lock);
         speaker.current = format;
         return RaKErrNone;

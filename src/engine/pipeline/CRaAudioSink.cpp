@@ -123,7 +123,7 @@ RaResult CRaAudioSink::SetEndOfStream() {
 
 bool CRaAudioSink::HasSound() const {
     const std::lock_guard guard(lock);
-    return current != queueEnd;
+    return newSound.value_or(current) != queueEnd;
 }
 
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {

@@ -220,7 +220,7 @@ TEST_F(NetworkSong, staysPausedWhateverTheServerDoes) {
     server.start();
     events.waitFor(CacheCompleted);
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);
-    EXPECT_LE(speaker.heard().size(), 1024U); // the block that fades out
+    EXPECT_LE(speaker.heard().size(), Speaker::fade);
     player->Resume();
     events.waitFor(PlayCompleted);
 }
