@@ -88,6 +88,25 @@ TEST_F(NetworkSong, soundsWhileItIsFetchedAndIsKept) {
     EXPECT_EQ(server.requests().size(), 3U);
 }
 
+TEST_F(NetworkSong, isWaitedForWhereItIsSoughtAhead) {
+    const auto whole = soundOf(testAudioPath(name));
+    server.answer("/song", {.body = song, .holdAfter = 70'000});
+    speaker.limit = 10'000;
+    open(server.url("/song"));
+    player->SetPosition(2500);
+    speaker.forget();
+    speaker.limit = SIZE_MAX;
+    EXPECT_EQ(events.waitFor(BufferingStarted).first, 2);
+    EXPECT_EQ(player->GetPosition(), 2500);
+    server.release();
+    events.waitFor(PlayCompleted);
+    const auto heard = speaker.heard();
+    const auto expected = std::span(whole).subspan(2500 * 441 / 5);
+    ASSERT_GE(heard.size(), expected.size());
+    EXPECT_LE(heard.size(), expected.size() + 1024); // the block that fades out
+    EXPECT_TRUE(std::equal(expected.rbegin(), expected.rend(), heard.rbegin()));
+}
+
 TEST_F(NetworkSong, survivesWhatServersDo) {
     const auto expected = soundOf(testAudioPath(name));
     httpPatience.nextBytes = 300ms;
