@@ -1,8 +1,10 @@
 #include "terminal/FailureReason.h"
 
+#include "engine/http/HttpErrorDetail.h"
+
 #include <QFileInfo>
 
-QString failureReason(RaResult error, const QString &address) {
+QString failureReason(RaResult error, int statusCode, const QString &address) {
     const QFileInfo file(address);
     const bool isFile = !address.contains(QLatin1String("://"));
     if (isFile && !file.exists())
@@ -14,14 +16,20 @@ QString failureReason(RaResult error, const QString &address) {
     switch (error) {
     case RaKErrNotSupported:
         return QStringLiteral("this kind of file can't be played");
-    case RaKErrConnectionClosed:
-    case RaKErrHttpTimedOut:
+    case RaKErrNetworkFormat:
+        return QStringLiteral("this kind of file can't be played from the network");
     case RaKErrNetwork:
-    case RaKErrReceiveFailed:
-    case RaKErrConnectionTimedOut:
+        if (statusCode == NotSecure)
+            return QStringLiteral("the server can't prove that it is the right one");
+        if (statusCode > 0 && statusCode < ConnectFailed)
+            return QStringLiteral("the server doesn't give it (%1)").arg(statusCode);
         return QStringLiteral("the server can't be reached");
-    case RaKErrBadReply:
-        return QStringLiteral("the server doesn't give it");
+    case RaKErrConnectionClosed:
+    case RaKErrReceiveFailed:
+        return QStringLiteral("the connection broke off");
+    case RaKErrWriteFailed:
+    case RaKErrCacheRefused:
+        return QStringLiteral("it can't be kept on the disk");
     case RaKErrResumeFailed:
         return QStringLiteral("the sound output doesn't work");
     default:

@@ -4,5 +4,6 @@
 
 #include <QString>
 
-// Why a song can't be played, for its user. The address is a path or a URL.
-[[nodiscard]] QString failureReason(RaResult error, const QString &address);
+// Why a song can't be played, for its user. The address is a path or a URL; the status code is what a server
+// answered, or another HttpErrorDetail.
+[[nodiscard]] QString failureReason(RaResult error, int statusCode, const QString &address);

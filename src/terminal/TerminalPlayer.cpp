@@ -147,9 +147,10 @@ void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
 void TerminalPlayer::itemFailed(const Notification &notification) {
     const auto item = notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>();
     const auto error = RaResult(notification.userInfo.value(QStringLiteral("Error")).toInt());
+    const int statusCode = notification.userInfo.value(QStringLiteral("StatusCode")).toInt();
     const QUrl url = item->absoluteUrl();
     const QString address = url.isLocalFile() ? url.toLocalFile() : url.toDisplayString(QUrl::RemoveQuery);
-    line_.message(QStringLiteral("%1: %2").arg(address, failureReason(error, address)));
+    line_.message(QStringLiteral("%1: %2").arg(address, failureReason(error, statusCode, address)));
     ++failuresInARow_;
 }
 

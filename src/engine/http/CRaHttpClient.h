@@ -2,6 +2,7 @@
 
 #include "engine/core/RaResult.h"
 #include "engine/http/HttpAddress.h"
+#include "engine/http/HttpErrorDetail.h"
 #include "engine/http/HttpHead.h"
 #include "engine/http/TcpConnection.h"
 #include "engine/readers/IRaDataReader.h"
@@ -45,8 +46,7 @@ public:
     void AllowAgain() { socket.allow(); }
     [[nodiscard]] bool IsInterrupted() const { return socket.isInterrupted(); }
 
-    // Why Connect failed: the answer's status, or a number of HttpErrorDetail or HostError.
-    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail; }
+    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail; }             // why Connect failed
     [[nodiscard]] const std::string &ServerAddress() const { return serverAddress; } // in numbers
 
 private:
@@ -63,15 +63,4 @@ private:
     std::string version;                         // of the resource, when it was begun
     int errorDetail = 0;
     std::string serverAddress;
-};
-
-enum HttpErrorDetail {
-    ConnectFailed = 600, // and the system's error number
-    ConnectTimedOut = 905,
-    SendFailed = 1000,
-    ReceiveFailed = 1300,
-    AnswerTimedOut = 1556,
-    BadAnswer = 1557,
-    BadContentLength = 1558,
-    NotSecure = 1560, // the server doesn't prove that it is the one asked for
 };

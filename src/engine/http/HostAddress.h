@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/http/HttpErrorDetail.h"
+
 #include <functional>
 #include <netinet/in.h>
 #include <string>
@@ -7,11 +9,10 @@
 namespace engine {
 
 struct HostAnswer {
-    int error = 0; // 0, or one of those below
+    int error = 0; // 0, or an HttpErrorDetail
     in_addr address{};
     bool fromNetwork = false; // it wasn't known before
 };
-enum HostError { HostErrorOfSystem = 2000, HostNotNumeric = 2016, HostNotAnswered = 2017 };
 
 // Answers are kept for the next time. Whoever waits here can give up.
 [[nodiscard]] HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool()> &givesUp);

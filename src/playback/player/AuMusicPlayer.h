@@ -26,6 +26,7 @@ enum class PlaybackStatus {
 //   "PlayItemChanged"          another "MediaItem" begins
 //   "PlayStatusChanged"        with the "Status" and the "MediaItem"
 //   "PlayItemFailed"           the "MediaItem" can't be played, with the engine's "Error"
+//                              and, for network failures, "StatusCode", an HttpErrorDetail
 //   "PlayPositionJumped"       after a seek
 //   "DurationUpdated"          the "MediaItem" has another length than was thought
 //   "AuditionIsBuffering", "AuditionBufferCompleted"   around the time that a song waits for the network
@@ -109,7 +110,7 @@ private:
     void processWhenPause();
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
-    void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error);
+    void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode);
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
     bool isStartedAgain(const MediaItem &item, quint32 source) const;

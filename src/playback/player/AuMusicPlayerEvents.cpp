@@ -63,7 +63,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenPause();
         break;
     case Event::PlayException:
-        processWhenExceptionThrown(item, RaResult(event.iError0));
+        processWhenExceptionThrown(item, RaResult(event.iError0), int(event.iError));
         break;
     case Event::DurationChanged:
         processWhenDurationUpdated(item);
@@ -161,11 +161,13 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
         {QStringLiteral("AuditionBufferCompleted"), {}, userInfo});
 }
 
-void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error) {
+void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode) {
     PostNotification::PostNotificationAsynchronously(
         {QStringLiteral("PlayItemFailed"),
          QVariant::fromValue(item),
-         {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}, {QStringLiteral("Error"), int(error)}}});
+         {{QStringLiteral("MediaItem"), QVariant::fromValue(item)},
+          {QStringLiteral("Error"), int(error)},
+          {QStringLiteral("StatusCode"), statusCode}}});
     playbackServices().showControlCenterLyric(false);
     constexpr unsigned mostFailures = 3;
     if (continuousPlayErrorCnt_ >= mostFailures) {
