@@ -50,14 +50,18 @@ TEST(AacReplication, soundsLikeTheSource) {
             const auto left = sideOf(0), right = sideOf(1);
             EXPECT_GT(left[0].signalToNoise, signalToNoise);
             EXPECT_GT(right[0].signalToNoise, signalToNoise);
+            // What is rebuilt loses a little where inverse filtering has taken the filters' bands out of
+            // step, and the limiter moves energy to bands that need less amplification.
+            constexpr double Loss = 1.5;
+            double rebuilt = 0;
             for (int band = 0; band < end; ++band) {
                 SCOPED_TRACE(band);
-                // What is rebuilt loses a little energy between the filters' bands, and more where it would
-                // need too much amplification.
-                const double expected = band < crossover ? 0 : -1.5;
-                EXPECT_NEAR((left[band].level + right[band].level) / 2, expected, 3);
+                const double level = (left[band].level + right[band].level) / 2;
+                EXPECT_NEAR(level, band < crossover ? 0 : -Loss, 3);
                 EXPECT_NEAR(left[band].level, right[band].level, 2.5);
+                rebuilt += band < crossover ? 0 : level / (end - crossover);
             }
+            EXPECT_NEAR(rebuilt, -Loss, 0.8);
         }
     }
 }

@@ -52,9 +52,10 @@ std::vector<std::uint8_t> SbrPayload::write(int coreRate) const {
     bits.write(0, 1);
     if (balance)
         bits.write(1, 1);
-    bits.write(0b00001, 5);        // One envelope of high resolution.
-    bits.write(0, 2 * channels);   // Told by differences in frequency,
-    bits.write(0, 2 * noiseBands); // and copied without filtering.
+    bits.write(0b00001, 5);      // One envelope of high resolution.
+    bits.write(0, 2 * channels); // Told by differences in frequency.
+    for (int band = 0; band < noiseBands; ++band)
+        bits.write(inverseFiltering, 2);
     for (int channel = 0; channel < channels; ++channel) {
         constexpr std::uint32_t Quiet = 30, Middle = 6;
         const bool isBalance = channel == 1;

@@ -20,6 +20,7 @@ struct SbrPayload {
     std::uint32_t level = 0;                // In steps of 1.5 dB.
     std::optional<std::uint32_t> balance{}; // Makes it a coupled pair. 12 is the middle, 24 the left.
     int tone = -1;                          // The band that has one.
+    std::uint32_t inverseFiltering = 0;     // From 0, none, to 3.
     std::optional<StereoImage> stereo{};
     bool hasChecksum = false;
 

@@ -2,6 +2,7 @@
 // here and noise as the core's sound.
 #include "SbrPayload.h"
 #include "decoders/aac/RawFrameReader.h"
+#include "decoders/aac/sbr/QmfFilterBank.h"
 #include "decoders/aac/sbr/SbrElement.h"
 #include "support/M4aFile.h"
 #include "support/TestAudio.h"
@@ -26,7 +27,13 @@ constexpr double SineEnergy = 2048;
 
 using Sound = std::array<std::vector<double>, 2>;
 
-Sound play(const SbrPayload &payload, float loudness = 20) {
+// A tone, if there is one, lies in the middle of its band.
+struct CoreTone {
+    int band;
+    double loudness;
+};
+
+Sound play(const SbrPayload &payload, float loudness = 20, CoreTone tone = {}) {
     const auto data = payload.write(CoreRate);
     const int channels = payload.balance ? 2 : 1;
     auto element = SbrElement::create(CoreRate);
@@ -35,8 +42,10 @@ Sound play(const SbrPayload &payload, float loudness = 20) {
     Sound sound;
     for (int i = 0; i < Frames; ++i) {
         std::vector<float> core(FrameLength);
-        for (float &sample : core)
-            sample = noise(random);
+        for (int at = 0; at < FrameLength; ++at) {
+            const double phase = std::numbers::pi / CoreBands * (tone.band + 0.5) * (i * FrameLength + at);
+            core[at] = noise(random) + static_cast<float>(tone.loudness * std::sin(phase));
+        }
         std::array<std::vector<float>, 2> output{std::vector<float>(2 * FrameLength),
                                                  std::vector<float>(2 * FrameLength)};
         const int written = element->process({data,
@@ -77,6 +86,28 @@ TEST(Sbr, givesTheHighBandItsLevel) {
         EXPECT_NEAR(decibels(power(sound[0]) / expected), 0, 0.5) << level;
         EXPECT_TRUE(play({.level = level, .hasChecksum = true}) == sound);
     }
+}
+
+TEST(Sbr, losesOnlyWhatInverseFilteringCosts) {
+    // Each band is filtered by itself, so that neighbours no longer add up where they overlap. For noise the
+    // losses follow from the shape of the bands.
+    constexpr double Losses[] = {0, 1.2, 2.0, 2.5};
+    const double unfiltered = power(play({.level = Loud})[0]);
+    for (const std::uint32_t filtering : {1, 2, 3}) {
+        const double filtered = power(play({.level = Loud, .inverseFiltering = filtering})[0]);
+        EXPECT_NEAR(decibels(unfiltered / filtered), Losses[filtering], 0.2) << filtering;
+    }
+}
+
+TEST(Sbr, leavesSilentNeighboursOfAToneAlmostSilent) {
+    // Copied twice, into both of the upper limiter bands. There the tone gets its own level and 4 dB of what
+    // its neighbours don't get.
+    const double expected = (6 + 2 * 2.51) / 28;
+    ASSERT_EQ(SbrPayload::bands(CoreRate).limiter.start[1], 25);
+    ASSERT_EQ(SbrPayload::bands(CoreRate).limiter.count, 3);
+    const double even = power(play({.level = Loud})[0]);
+    const double uneven = power(play({.level = Loud}, 0.5f, {.band = 10, .loudness = 50})[0]);
+    EXPECT_NEAR(decibels(uneven / even), decibels(expected), 0.2);
 }
 
 TEST(Sbr, addsTonesInTheMiddleOfTheirBands) {
