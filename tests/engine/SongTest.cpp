@@ -125,6 +125,46 @@ TEST(Song, rebuiltTrebleIsThereAtOnceAfterAJump) {
     }
 }
 
+TEST(Song, trebleThatIsRebuiltOnlyAfterSomeFramesIsStillThere) {
+    const auto bytes = readFile(testAudioPath("aac-he-48.aac"));
+    // Frames of silence, with the others' header and nothing to rebuild treble from.
+    const auto silence = [&](int frames) {
+        std::vector<std::uint8_t> frame(bytes.begin(), bytes.begin() + 7);
+        constexpr std::uint8_t Length = 14;
+        frame[3] &= 0xfc;
+        frame[4] = Length >> 3;
+        frame[5] = static_cast<std::uint8_t>(Length << 5 | (frame[5] & 0x1f));
+        frame.insert(frame.end(), {0x20, 0, 0, 0, 0, 0, 0x0e});
+        std::vector<std::uint8_t> all;
+        for (int i = 0; i < frames; ++i)
+            all.insert(all.end(), frame.begin(), frame.end());
+        return all;
+    };
+    const auto decode = [](const std::vector<std::uint8_t> &song) {
+        const TemporaryFile file("song.aac", song);
+        SongReader reader;
+        EXPECT_EQ(reader.open(file.path()), RaKErrNone);
+        return reader.decodeFrom(MediaTime::zero());
+    };
+
+    const auto expected = decode(bytes);
+    auto late = silence(3);
+    late.insert(late.end(), bytes.begin(), bytes.end());
+    const auto sound = decode(late);
+    ASSERT_EQ(sound.sampleRate, 44100);
+    EXPECT_NEAR(std::ssize(sound.samples) - std::ssize(expected.samples), 3 * 2048 * 2, 8);
+    constexpr std::ptrdiff_t FadedOver = 2048 * 2;
+    EXPECT_TRUE(std::equal(expected.samples.begin() + FadedOver, expected.samples.end(),
+                           sound.samples.end() - std::ssize(expected.samples) + FadedOver));
+
+    // Without any such data the rate is the core's own.
+    for (const int frames : {5, 40}) {
+        const auto plain = decode(silence(frames));
+        EXPECT_EQ(plain.sampleRate, 22050);
+        EXPECT_EQ(std::ssize(plain.samples), frames * 1024 * 2);
+    }
+}
+
 TEST(Song, aLongOneWithoutAnIndexIsNotReadThroughFirst) {
     // One that tells its length nowhere: the same frames again and again.
     constexpr int Times = 40;

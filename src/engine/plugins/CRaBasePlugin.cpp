@@ -13,6 +13,8 @@ namespace {
 constexpr MediaTime Gap = 4ms;
 // Damaged places are passed over, but a stream of nothing else can't be played.
 constexpr int MostSilentInputs = 200;
+// Treble that is to be rebuilt, and with it the higher rate that was announced, may begin some frames late.
+constexpr std::size_t MostOpeningBlocks = 12;
 } // namespace
 
 RaResult CRaBasePlugin::InitDecoder(RaAudioInfo &format) {
@@ -38,6 +40,7 @@ void CRaBasePlugin::ResetDecoder() {
 }
 
 void CRaBasePlugin::forget() {
+    opening.clear();
     waiting.clear();
     taken = 0;
     timeKnown = false;
@@ -60,6 +63,8 @@ RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &outp
 }
 
 RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
+    if (!opening.empty())
+        settleFormat();
     if (!settled && silentInputs > 0)
         return RaDecodeResult::Failed;
     if (resampledFrom != 0) {
@@ -72,15 +77,45 @@ RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
 void CRaBasePlugin::put(std::span<const std::int16_t> samples, int channels, int sampleRate, MediaTime time) {
     if (samples.empty() || channels < 1 || sampleRate < 1)
         return;
-    settleFormat(channels, sampleRate);
     waiting.clear(); // all of it was taken: only then more is decoded
     taken = 0;
+    if (settled) {
+        beginAt(time);
+        convert(samples, channels, sampleRate);
+        return;
+    }
+    opening.push_back({{samples.begin(), samples.end()}, channels, sampleRate, time});
+    if (sampleRate >= outputRate || opening.size() == MostOpeningBlocks)
+        settleFormat();
+}
+
+void CRaBasePlugin::settleFormat() {
+    settled = true;
+    // Sound that begins with one channel may go on with the two that were announced.
+    outputChannels = std::clamp(opening.back().channels, reported->iChannels, 2);
+    outputRate = std::min<int>(opening.back().sampleRate, HighestOutputSampleRate);
+    if (reported->iChannels != outputChannels || reported->iSampleRate != outputRate) {
+        reported->iChannels = outputChannels;
+        reported->iSampleRate = outputRate;
+        reported->iFormatChanged = true;
+    }
+    beginAt(opening.front().time);
+    for (const auto &block : opening)
+        convert(block.samples, block.channels, block.sampleRate);
+    opening.clear();
+}
+
+void CRaBasePlugin::beginAt(MediaTime time) {
     if (!timeKnown || std::chrono::abs(timeOfNext() - time) > Gap) {
         timeKnown = true;
         origin = time;
         sinceOrigin = 0;
     }
+}
+
+void CRaBasePlugin::convert(std::span<const std::int16_t> samples, int channels, int sampleRate) {
     if (sampleRate == outputRate) {
+        resampledFrom = 0;
         mixInto(waiting, samples, channels);
         return;
     }
@@ -91,20 +126,6 @@ void CRaBasePlugin::put(std::span<const std::int16_t> samples, int channels, int
     mixed.clear();
     mixInto(mixed, samples, channels);
     resampler.Convert(mixed, waiting);
-}
-
-void CRaBasePlugin::settleFormat(int channels, int sampleRate) {
-    if (settled)
-        return;
-    settled = true;
-    // Sound that begins with one channel may go on with the two that were announced.
-    outputChannels = std::clamp(channels, reported->iChannels, 2);
-    outputRate = std::min<int>(sampleRate, HighestOutputSampleRate);
-    if (reported->iChannels != outputChannels || reported->iSampleRate != outputRate) {
-        reported->iChannels = outputChannels;
-        reported->iSampleRate = outputRate;
-        reported->iFormatChanged = true;
-    }
 }
 
 // The first two channels stay; one channel plays on both sides.

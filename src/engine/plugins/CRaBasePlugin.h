@@ -32,7 +32,9 @@ protected:
 
 private:
     void forget();
-    void settleFormat(int channels, int sampleRate);
+    void settleFormat();
+    void beginAt(engine::MediaTime time);
+    void convert(std::span<const std::int16_t> samples, int channels, int sampleRate);
     void mixInto(std::vector<std::int16_t> &target, std::span<const std::int16_t> samples,
                  int channels) const;
     [[nodiscard]] engine::MediaTime timeOfNext() const;
@@ -40,7 +42,14 @@ private:
 
     RaAudioInfo *reported = nullptr;
     bool settled = false; // the first sound has come, and what follows is fitted to it
-    int silentInputs = 0; // in a row
+    struct Block {
+        std::vector<std::int16_t> samples;
+        int channels;
+        int sampleRate;
+        engine::MediaTime time;
+    };
+    std::vector<Block> opening; // what has come until then
+    int silentInputs = 0;       // in a row
     int outputChannels = 0;
     int outputRate = 0;
 
