@@ -1,6 +1,7 @@
 #include "platform/core/ManualClock.h"
 #include "platform/ui/UITableView.h"
 #include "platform/ui/UIWindow.h"
+#include "platform/ui/ViewPainter.h"
 
 #include <QApplication>
 #include <QPainter>
@@ -34,7 +35,7 @@ public:
     void next() {
         clock.advance(Milliseconds(17));
         QPainter painter(&canvas_);
-        Composer::paint(window_, painter);
+        ViewPainter(painter).paint(window_);
     }
 
     ManualClock clock;

@@ -2,12 +2,10 @@
 
 #include "platform/core/RunLoop.h"
 
-#include <QImage>
 #include <QRegion>
 #include <QTransform>
 #include <functional>
 
-class QPainter;
 class UIView;
 
 // Makes the frames of a window: lays out what is marked, lets views draw themselves, finds out what changed
@@ -20,16 +18,14 @@ public:
     void makeFrame();          // now
     void forget(UIView &view); // it leaves the screen with all that it holds
 
-    // Paints the view and what lies in it as it is shown now, in its superview's coordinates.
-    static void paint(const UIView &view, QPainter &painter);
-    static QImage picture(UIView &view, double scale);
+    // Lays out and draws what is marked in a view that needn't be on the screen.
+    static void prepare(UIView &view, double scale);
 
 private:
-    struct Shown;
-    class ViewPainter;
-
     void layOut(UIView &view);
-    void update(UIView &view, const QTransform &parentToWindow, const QRectF &clip, bool changed);
+    static QRectF draw(UIView &view, double scale); // says what it drew anew
+    // Says whether the view or something in it looks other than in the last frame.
+    bool update(UIView &view, const QTransform &parentToWindow, const QRectF &clip, bool changed);
     void damage(const QRectF &area);
 
     UIView &root_;

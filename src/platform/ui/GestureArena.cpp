@@ -30,8 +30,10 @@ bool isSlidingAway(const UIView &view) {
 } // namespace
 
 GestureArena::~GestureArena() {
-    for (const auto &gesture : gestures_)
+    for (const auto &gesture : gestures_) {
         gesture->arena_ = nullptr;
+        gesture->deadline_ = {};
+    }
 }
 
 int GestureArena::countTap(QPointF position) {
@@ -41,8 +43,7 @@ int GestureArena::countTap(QPointF position) {
 }
 
 void GestureArena::began(QPointF position) {
-    if (down_)
-        return;
+    cancelled(); // in case the last finger went unseen
     auto *hit = window_.hitTest(position);
     if (!hit || isSlidingAway(*hit))
         return;

@@ -16,7 +16,7 @@ public:
 
     bool beginTracking(const UITouch &touch) override { return continueTracking(touch); }
     bool continueTracking(const UITouch &touch) override;
-    void endTracking() override { last_ = -1; }
+    void endTracking(const UITouch &) override { last_ = -1; }
     void cancelTracking() override { last_ = -1; }
     bool followsDrags() const override { return true; }
 

@@ -1,5 +1,7 @@
 #include "platform/ui/Text.h"
 
+#include "platform/core/Bundle.h"
+
 #include <QFontDatabase>
 #include <QFontMetricsF>
 #include <QHash>
@@ -9,6 +11,7 @@
 #include <QTextBoundaryFinder>
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -79,6 +82,28 @@ qsizetype lineLength(const QString &text, const QFont &font, double width, LineB
     return at > 0 ? at : fits;
 }
 
+struct Line {
+    qsizetype start, end; // with the blanks at its end, without the line break
+};
+
+std::vector<Line> brokenLines(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
+    std::vector<Line> lines;
+    for (qsizetype start = 0; start <= text.size();) {
+        const auto next = text.indexOf(u'\n', start);
+        const auto end = next < 0 ? text.size() : next;
+        while (textWidth(text.mid(start, end - start), font) > width) {
+            const auto length = lineLength(text.mid(start, end - start), font, width, lineBreak);
+            if (length >= end - start)
+                break;
+            lines.push_back({start, start + length});
+            start += length;
+        }
+        lines.push_back({start, end});
+        start = end + 1;
+    }
+    return lines;
+}
+
 QString shortened(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
     if (lineBreak == LineBreak::Clip || textWidth(text, font) <= width)
         return text;
@@ -122,8 +147,11 @@ void setTextMeasurer(std::shared_ptr<TextMeasurer> measurer) {
 }
 
 QFont systemFont(double size, bool bold) {
-    QFont font(QStringList{QStringLiteral("Noto Sans CJK SC"), QStringLiteral("Noto Sans"),
-                           QStringLiteral("Sans Serif")});
+    // Many characters are written differently in the two scripts.
+    const bool traditional = Bundle::language() == u"zh-Hant";
+    QFont font(
+        QStringList{traditional ? QStringLiteral("Noto Sans CJK TC") : QStringLiteral("Noto Sans CJK SC"),
+                    QStringLiteral("Noto Sans"), QStringLiteral("Sans Serif")});
     font.setPixelSize(std::max(1, static_cast<int>(std::lround(size))));
     font.setWeight(bold ? QFont::Bold : QFont::Normal);
     font.setHintingPreference(QFont::PreferNoHinting);
@@ -150,16 +178,10 @@ double lineHeight(const QFont &font) {
 
 QStringList textLines(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
     QStringList lines;
-    for (auto paragraph : text.split(u'\n')) {
-        while (textWidth(paragraph, font) > width) {
-            const auto length = lineLength(paragraph, font, width, lineBreak);
-            if (length >= paragraph.size())
-                break;
-            lines += paragraph.left(length).trimmed();
-            paragraph.remove(0, length);
-        }
-        lines += paragraph;
-    }
+    for (const auto &line : brokenLines(text, font, width, lineBreak))
+        lines += line.end < text.size() && text[line.end] != u'\n'
+                     ? text.mid(line.start, line.end - line.start).trimmed()
+                     : text.mid(line.start, line.end - line.start);
     return lines;
 }
 
@@ -185,12 +207,16 @@ void drawText(QPainter &painter, const QString &text, const QRectF &rect, const 
         return;
     const double height = lineHeight(font);
     const auto room = std::max<qsizetype>(1, static_cast<qsizetype>(rect.height() / height + 0.001));
-    auto lines = room == 1 ? QStringList{text} : textLines(text, font, rect.width());
+    const auto wrap = lineBreak == LineBreak::Character ? LineBreak::Character : LineBreak::Word;
+    QStringList lines = {text};
+    if (room > 1)
+        lines = textLines(text, font, rect.width(), wrap);
     if (lines.size() > room) {
         // What doesn't fit any more shows in the last line that does.
-        const auto rest = lines.mid(room - 1).join(QString());
-        lines = lines.mid(0, room - 1) << rest;
+        const auto last = brokenLines(text, font, rect.width(), wrap)[static_cast<std::size_t>(room - 1)];
+        lines = lines.mid(0, room - 1) << text.mid(last.start);
     }
+    lines.last().replace(u'\n', u' ');
     if (room == 1 && lineBreak == LineBreak::Word)
         lineBreak = LineBreak::Tail;
 

@@ -5,9 +5,12 @@
 #include "platform/ui/UIWindow.h"
 
 #include <QKeyEvent>
+#include <QProxyStyle>
 #include <algorithm>
 
 namespace {
+
+constexpr int ClearIcon = 16;
 
 TextEditing *active = nullptr;
 
@@ -25,6 +28,25 @@ public:
         return true;
     }
 };
+
+// The sign that clears a field is as small in a tall one.
+class EditorStyle : public QProxyStyle {
+public:
+    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override {
+        return metric == PM_LineEditIconSize     ? ClearIcon
+               : metric == PM_LineEditIconMargin ? ClearIcon / 4
+                                                 : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+};
+
+// What the views around leave to be seen of it, in the window.
+QRectF visiblePart(const UIView &view) {
+    auto part = view.convertRect(view.bounds(), nullptr);
+    for (const auto *one = view.superview(); one; one = one->superview())
+        if (one->clipsToBounds())
+            part &= one->convertRect(one->bounds(), nullptr);
+    return part;
+}
 
 bool isCovered(const UIView &view, UIWindow &window) {
     const auto center = view.convertPoint(view.bounds().center(), nullptr);
@@ -47,8 +69,6 @@ void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields
 
 TextEditing::TextEditing(UIView &view, QWidget *editor)
     : view_(view), window_(*view.window()), editor_(editor) {
-    if (active)
-        active->view_.resignFirstResponder();
     editor_->setParent(&window_.surface());
     editor_->installEventFilter(new TabFilter(editor_));
     active = this;
@@ -64,7 +84,14 @@ TextEditing::~TextEditing() {
     editor_->deleteLater(); // it may be the one that is calling
 }
 
+void TextEditing::endCurrent() {
+    if (active)
+        active->view_.resignFirstResponder();
+}
+
 void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color) {
+    static EditorStyle style;
+    editor.setStyle(&style);
     auto colors = editor.palette();
     colors.setColor(QPalette::Base, Qt::transparent);
     colors.setColor(QPalette::Text, color);
@@ -84,6 +111,11 @@ void TextEditing::follow() {
     const auto place = view_.convertRect(view_.bounds(), nullptr).toAlignedRect();
     if (editor_->geometry() != place)
         editor_->setGeometry(place);
+    const auto visible = visiblePart(view_).toAlignedRect();
+    if (visible != place)
+        editor_->setMask(visible.translated(-place.topLeft()));
+    else if (!editor_->mask().isEmpty())
+        editor_->clearMask();
     const bool free = isFree();
     if (free == isShown())
         return;

@@ -9,7 +9,8 @@ class UIWindow;
 // methods come with it. There is one at a time.
 class TextEditing {
 public:
-    TextEditing(UIView &view, QWidget *editor); // the one before gives up first
+    static void endCurrent(); // before another one begins
+    TextEditing(UIView &view, QWidget *editor);
     ~TextEditing();
     TextEditing(const TextEditing &) = delete;
     TextEditing &operator=(const TextEditing &) = delete;

@@ -12,7 +12,7 @@ public:
 
     void startAnimating();
     void stopAnimating();
-    bool isAnimating() const { return !hidden(); }
+    bool isAnimating() const { return hasAnimation("turn"); }
 
 protected:
     void paintContent(QPainter &painter) override;

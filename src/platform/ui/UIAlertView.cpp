@@ -68,8 +68,8 @@ void UIAlertView::addButtons() {
         button->setTitleColor(ActionColor);
         button->titleLabel().setFont(systemFont(17, cancel && buttons_.size() > 1));
         button->setBackgroundImage(
-            UIImage::draw({1, 1},
-                          [](QPainter &painter) { painter.fillRect(0, 0, 1, 1, QColor(225, 225, 230)); }),
+            UIImage::draw(
+                {1, 1}, [](QPainter &painter) { painter.fillRect(0, 0, 1, 1, QColor(225, 225, 230)); }),
             ControlState::Highlighted);
         button->addTarget(weak(this), [this, number](UIControl &) { dismiss(number); });
         const auto line = make<UIView>({});
@@ -171,11 +171,14 @@ double UIAlertView::placeButtons(double top) {
 
 void UIAlertView::show() {
     auto *window = UIWindow::keyWindow();
-    if (!window || this->window())
+    if (!window || (this->window() && userInteractionEnabled()))
         return;
+    setUserInteractionEnabled(true);
     setFrame(window->bounds());
-    setAlpha(0);
-    panel_->setTransform(QTransform::fromScale(1.15, 1.15));
+    if (!this->window()) {
+        setAlpha(0);
+        panel_->setTransform(QTransform::fromScale(1.15, 1.15));
+    }
     window->addSubview(std::static_pointer_cast<UIView>(shared_from_this()));
     layoutIfNeeded();
     animate(
@@ -197,8 +200,8 @@ void UIAlertView::dismiss(int button) {
     animate(
         HideSeconds, [this] { setAlpha(0); },
         [self, this](bool) {
-            removeFromSuperview();
-            setUserInteractionEnabled(true);
+            if (!userInteractionEnabled()) // else it was shown again
+                removeFromSuperview();
         });
     const auto action = action_;
     if (const auto owner = owner_.lock(); owner && action)

@@ -129,6 +129,8 @@ void UICollectionView::layoutSubviews() {
             insertSubview(fresh, back_ ? 1 : 0);
         shown_[{kind, path}] = fresh;
     }
+    if (!counted_)
+        layOutLater(); // an item had the collection reloaded
     pool_.clear([this](const UICollectionReusableView &item) {
         return std::any_of(shown_.begin(), shown_.end(),
                            [&](const auto &one) { return one.second.get() == &item; });

@@ -20,7 +20,8 @@ void UIControl::addTarget(Owner owner, std::function<void(UIControl &)> action, 
 }
 
 void UIControl::removeTargets(ControlEvent event) {
-    std::erase_if(targets_, [event](const Target &target) { return target.event == event; });
+    std::erase_if(
+        targets_, [event](const Target &target) { return target.event == event; });
 }
 
 void UIControl::sendActions(ControlEvent event) {
@@ -88,7 +89,7 @@ void UIControl::touchesEnded(const UITouch &touch) {
     if (!std::exchange(tracking_, false))
         return;
     setHighlighted(false);
-    endTracking();
+    endTracking(touch);
     sendActions(meant(*this, touch) ? ControlEvent::TouchUpInside : ControlEvent::TouchUpOutside);
 }
 

@@ -23,7 +23,7 @@ public:
     // The finger on the control, for those that follow it. False ends the following.
     virtual bool beginTracking(const UITouch &touch);
     virtual bool continueTracking(const UITouch &touch);
-    virtual void endTracking() {}
+    virtual void endTracking(const UITouch &) {}
     virtual void cancelTracking() {}
     // It wants the drags that begin on it; the scroll views around it leave them alone.
     virtual bool followsDrags() const { return false; }

@@ -16,13 +16,17 @@ QPointF vectorIn(const UIView &view, QPointF vector) {
 
 void UIGestureRecognizer::setEnabled(bool enabled) {
     enabled_ = enabled;
-    if (!enabled && arena_)
+    if (!enabled)
+        cancel();
+}
+
+void UIGestureRecognizer::cancel() {
+    if (arena_)
         arena_->drop(*this);
 }
 
 void UIGestureRecognizer::leaveView() {
-    if (arena_)
-        arena_->drop(*this);
+    cancel();
     view_ = nullptr;
 }
 

@@ -58,6 +58,7 @@ private:
         QPointF position;
     };
 
+    void cancel();
     void leaveView();
     void follow(const UITouch &touch);
     void report(GestureState state);

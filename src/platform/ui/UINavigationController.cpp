@@ -35,7 +35,6 @@ void UINavigationController::viewDidLoad() {
     view()->addSubview(content_);
     bar_ = make<UIView>({0, 0, 100, StatusBarHeight + BarHeight});
     bar_->setBackground(BarColor);
-    bar_->setBorder(0, {});
     const auto back = make<UIButton>({0, StatusBarHeight, 50, BarHeight});
     back->setImage(arrowBack());
     back->addTarget(weak(this), [this](UIControl &) { pop(true); });
@@ -60,7 +59,7 @@ void UINavigationController::viewDidLayoutSubviews() {
     const auto screen = top()->view();
     if (!screen->superview())
         content_->addSubview(screen);
-    if (!sliding_)
+    if (!arrive_)
         screen->setFrame(content_->bounds());
 }
 
@@ -77,15 +76,18 @@ void UINavigationController::showBar() {
 }
 
 void UINavigationController::push(ControllerPtr controller, bool animated) {
-    if (sliding_ || !controller)
+    if (!controller)
         return;
+    endSlide();
+    if (isViewLoaded())
+        view()->layoutIfNeeded(); // the screen that is about to be covered may not have been shown yet
     const auto former = top();
     screens_.push_back(controller);
     exchange(former, controller, true, animated);
 }
 
 void UINavigationController::pop(bool animated) {
-    if (sliding_ || screens_.size() < 2)
+    if (arrive_ || screens_.size() < 2)
         return;
     const auto former = top();
     screens_.pop_back();
@@ -105,16 +107,18 @@ void UINavigationController::exchange(ControllerPtr from, ControllerPtr to, bool
     content_->insertSubview(arriving, forward ? static_cast<int>(content_->subviews().size()) : 0);
     showBar();
 
-    const auto ended = [self, this, from, to, leaving, animated](bool) {
-        sliding_ = false;
-        leaving->removeFromSuperview();
-        leaving->setTransform({});
+    arrive_ = [this, from, to, animated] {
+        from->view()->removeFromSuperview();
+        from->view()->setTransform({});
+        to->view()->setTransform({});
+        view()->setNeedsLayout(); // it may have been resized meanwhile
         from->viewDidDisappear(animated);
         to->viewDidAppear(animated);
+        keepForThisTurn(from); // it may have popped itself
     };
+    const int slide = ++slides_;
     if (!animated || !view()->window())
-        return ended(true);
-    sliding_ = true;
+        return endSlide();
     const auto outside = QTransform::fromTranslate(area.width(), 0);
     const auto behind = QTransform::fromTranslate(-area.width() * LaggingShare, 0);
     arriving->setTransform(forward ? outside : behind);
@@ -124,7 +128,15 @@ void UINavigationController::exchange(ControllerPtr from, ControllerPtr to, bool
             arriving->setTransform({});
             leaving->setTransform(forward ? behind : outside);
         },
-        ended);
+        [self, this, slide](bool) {
+            if (slide == slides_)
+                endSlide();
+        });
+}
+
+void UINavigationController::endSlide() {
+    if (const auto arrive = std::exchange(arrive_, {}))
+        arrive();
 }
 
 void UINavigationController::setNavigationBarHidden(bool hidden, bool animated) {

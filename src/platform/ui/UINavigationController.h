@@ -33,11 +33,13 @@ public:
 private:
     QRectF contentArea();
     void exchange(ControllerPtr from, ControllerPtr to, bool forward, bool animated);
+    void endSlide();
     void showBar();
 
     std::vector<ControllerPtr> screens_;
     bool barHidden_ = false;
-    bool sliding_ = false;
+    std::function<void()> arrive_; // while screens slide: puts them where they belong
+    int slides_ = 0;
     ViewPtr content_;
     ViewPtr bar_;
     std::shared_ptr<UIControl> back_;

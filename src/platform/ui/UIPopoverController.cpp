@@ -132,10 +132,7 @@ public:
 protected:
     void paintContent(QPainter &painter) override {
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
-        for (int ring = 6; ring > 0; --ring) // a soft shadow
-            painter.strokePath(
-                shape_, QPen(QColor(0, 0, 0, 7), ring * 3, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        Shadow{QColor(0, 0, 0, 90), 8}.paint(painter, content->frame(), Corner, true);
         painter.fillPath(shape_, Paper);
     }
 

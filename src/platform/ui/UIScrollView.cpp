@@ -2,7 +2,6 @@
 
 #include "platform/ui/UIControl.h"
 
-#include <QPainter>
 #include <algorithm>
 #include <cmath>
 
@@ -14,12 +13,6 @@ constexpr double NotchSeconds = 0.12;
 constexpr Milliseconds WheelRest{160};
 constexpr double PageSpeed = 250;   // a faster finger turns the page
 constexpr double SlowestFling = 60; // points a second
-
-constexpr Milliseconds IndicatorsStay{600};
-constexpr Milliseconds IndicatorsFade{250};
-constexpr double IndicatorWidth = 3;
-constexpr double IndicatorMargin = 3;
-constexpr double ShortestIndicator = 36;
 
 } // namespace
 
@@ -54,7 +47,8 @@ void UIScrollView::init() {
 }
 
 Observation UIScrollView::observeOffset(std::function<void()> handler) {
-    return observers_.add({}, [handler = std::move(handler)](int) { handler(); });
+    return observers_.add(
+        {}, [handler = std::move(handler)](int) { handler(); });
 }
 
 // Where the content may rest
@@ -149,7 +143,8 @@ void UIScrollView::moveTo(QPointF offset) {
     if (offset == contentOffset())
         return;
     setBounds({offset, bounds().size()});
-    showIndicators();
+    if (isMoving())
+        indicators_.show();
     offsetChanged();
     observers_.tell({}, 0);
     if (const auto delegate = scrollDelegate_.lock())
@@ -305,12 +300,14 @@ void UIScrollView::nextStep() {
     const bool arrived = seconds >= travel_->seconds;
     const bool byHand = travel_->byHand;
     const auto place = travel_->place(std::min(seconds, travel_->seconds));
-    if (arrived) {
-        travel_.reset();
-        step_ = {};
-    }
+    if (!arrived)
+        return moveTo(place);
+    const auto formerRange = travel_->range;
+    travel_.reset();
+    step_ = {};
     moveTo(place);
-    if (arrived && byHand)
+    rangeChanged(formerRange);
+    if (byHand)
         if (const auto delegate = scrollDelegate_.lock())
             delegate->didEndDecelerating(*this);
 }
@@ -344,10 +341,13 @@ void UIScrollView::scrollByWheel(QPointF distance, bool smooth) {
     if (!dragged_.testFlag(Qt::Vertical))
         distance.setY(0);
     wheelGoal_ += distance;
+    const auto turn = [](double way) { return way == 0 ? 0 : std::copysign(1.2 * PageSpeed, way); };
     if (smooth) {
         moveTo(pulledIntoRange(wheelGoal_));
         return;
     }
+    if (paging_) // a notch turns the page
+        wheelGoal_ = pageNear(contentOffset(), {turn(distance.x()), turn(distance.y())});
     wheelGoal_ = range().nearest(wheelGoal_);
     const auto from = contentOffset();
     const auto place = [from, goal = wheelGoal_](double seconds) {
@@ -359,8 +359,8 @@ void UIScrollView::scrollByWheel(QPointF distance, bool smooth) {
 // The indicators
 
 void UIScrollView::setShowsIndicators(bool horizontal, bool vertical) {
-    indicators_.setFlag(Qt::Horizontal, horizontal);
-    indicators_.setFlag(Qt::Vertical, vertical);
+    indicators_.directions.setFlag(Qt::Horizontal, horizontal);
+    indicators_.directions.setFlag(Qt::Vertical, vertical);
     contentChanged();
 }
 
@@ -369,52 +369,7 @@ void UIScrollView::setIndicatorInset(const QMarginsF &inset) {
     contentChanged();
 }
 
-void UIScrollView::showIndicators() {
-    if (!indicators_ || !window())
-        return;
-    indicatorsShown_ = RunLoop::now();
-    if (indicatorStep_.isActive())
-        return;
-    indicatorStep_ = RunLoop::after(IndicatorsStay, [this] {
-        indicatorStep_ = RunLoop::every(FrameTime, [this] {
-            contentChanged();
-            if (RunLoop::now() > indicatorsShown_ + IndicatorsStay + IndicatorsFade)
-                indicatorStep_ = {};
-        });
-    });
-}
-
 void UIScrollView::paintOverChildren(QPainter &painter) {
-    const auto shown = RunLoop::now() - indicatorsShown_;
-    if (!indicators_ || shown > IndicatorsStay + IndicatorsFade)
-        return;
-    const auto fading =
-        static_cast<double>((shown - IndicatorsStay).count()) / static_cast<double>(IndicatorsFade.count());
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(128, 128, 128, static_cast<int>(170 * (1 - std::clamp(fading, 0.0, 1.0)))));
-    painter.setRenderHint(QPainter::Antialiasing);
-
     const auto [low, high] = range();
-    const auto track = bounds().marginsRemoved(indicatorInset_);
-    const auto bar = [&](double offset, double start, double end, double view, double length) {
-        const double room = length - 2 * IndicatorMargin;
-        const double beyond = std::max({0.0, start - offset, offset - end});
-        const double size = std::max(ShortestIndicator, room * view / (end - start + view)) - beyond;
-        const double thumb = std::clamp(size, 2 * IndicatorWidth, room);
-        const double place = std::clamp((offset - start) / (end - start), 0.0, 1.0);
-        return std::pair(IndicatorMargin + place * (room - thumb), thumb);
-    };
-    if (indicators_.testFlag(Qt::Vertical) && high.y() > low.y()) {
-        const auto [at, size] =
-            bar(contentOffset().y(), low.y(), high.y(), bounds().height(), track.height());
-        painter.drawRoundedRect(
-            QRectF(track.right() - IndicatorMargin - IndicatorWidth, track.top() + at, IndicatorWidth, size),
-            IndicatorWidth / 2, IndicatorWidth / 2);
-    }
-    if (indicators_.testFlag(Qt::Horizontal) && high.x() > low.x()) {
-        const auto [at, size] = bar(contentOffset().x(), low.x(), high.x(), bounds().width(), track.width());
-        painter.drawRoundedRect(QRectF(track.left() + at, track.bottom() - IndicatorMargin - IndicatorWidth,
-                                       size, IndicatorWidth),
-                                IndicatorWidth / 2, IndicatorWidth / 2);
-    }
+    indicators_.paint(painter, bounds().marginsRemoved(indicatorInset_), contentOffset(), low, high);
 }

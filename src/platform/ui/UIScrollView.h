@@ -2,6 +2,7 @@
 
 #include "platform/core/ObserverTable.h"
 #include "platform/ui/Glide.h"
+#include "platform/ui/ScrollIndicators.h"
 #include "platform/ui/UIGestureRecognizer.h"
 #include "platform/ui/UIView.h"
 
@@ -56,7 +57,7 @@ public:
     void release(); // that finger has gone again without dragging
     // Whether the content has a way to go there; one that is pulled goes a little past its ends.
     bool canScroll(QPointF distance, bool pulling = false) const;
-    bool isWheeled() const { return wheelRest_.isActive(); }
+    bool isWheeled() const { return wheelRest_.isActive() && scrollEnabled(); }
     void scrollByWheel(QPointF distance, bool smooth); // smooth: a touchpad, which may pull past the ends
 
 protected:
@@ -94,7 +95,6 @@ private:
     void moveTo(QPointF offset);
     QPointF pulledIntoRange(QPointF offset) const;
     void rangeChanged(const Range &old);
-    void showIndicators();
 
     std::weak_ptr<UIScrollViewDelegate> scrollDelegate_;
     ObserverTable<int> observers_;
@@ -108,7 +108,7 @@ private:
     bool bounces_ = true;
     bool directionLock_ = false;
     bool scrollsToTop_ = false;
-    Qt::Orientations indicators_ = Qt::Horizontal | Qt::Vertical;
+    ScrollIndicators indicators_{[this] { contentChanged(); }};
 
     bool dragging_ = false;
     Qt::Orientations dragged_; // the directions in which this drag moves
@@ -117,7 +117,4 @@ private:
     Timer step_;
     QPointF wheelGoal_;
     Timer wheelRest_;
-
-    Milliseconds indicatorsShown_{-10000};
-    Timer indicatorStep_;
 };

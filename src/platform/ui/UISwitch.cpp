@@ -45,23 +45,27 @@ void UISwitch::show(bool animated) {
         state();
 }
 
-bool UISwitch::continueTracking(const UITouch &touch) {
-    // The knob changes sides with the finger, and says so each time.
-    const bool side = touch.locationIn(*this).x() > Size.width() / 2;
-    const bool moved = touch.locationIn(*this) != touch.previousLocationIn(*this);
-    if (moved && side != on_) {
-        dragged_ = true;
-        setOn(side);
-        sendActions(ControlEvent::ValueChanged);
-    }
+bool UISwitch::beginTracking(const UITouch &) {
+    dragged_ = false;
     return true;
 }
 
-void UISwitch::touchesEnded(const UITouch &touch) {
-    const bool tapped = !std::exchange(dragged_, false) && enabled();
-    UIControl::touchesEnded(touch);
-    if (tapped && pointInside(touch.locationIn(*this))) {
-        setOn(!on_);
-        sendActions(ControlEvent::ValueChanged);
-    }
+bool UISwitch::continueTracking(const UITouch &touch) {
+    // The knob changes sides with the finger.
+    const bool side = touch.locationIn(*this).x() > Size.width() / 2;
+    const bool moved = touch.locationIn(*this) != touch.previousLocationIn(*this);
+    if (moved && side != on_)
+        flip();
+    return true;
+}
+
+void UISwitch::endTracking(const UITouch &touch) {
+    if (!dragged_ && pointInside(touch.locationIn(*this)))
+        flip();
+}
+
+void UISwitch::flip() {
+    dragged_ = true;
+    setOn(!on_);
+    sendActions(ControlEvent::ValueChanged);
 }

@@ -11,11 +11,13 @@ public:
     bool on() const { return on_; }
     void setOn(bool on);
 
+    bool beginTracking(const UITouch &touch) override;
     bool continueTracking(const UITouch &touch) override;
+    void endTracking(const UITouch &touch) override;
     bool followsDrags() const override { return true; }
-    void touchesEnded(const UITouch &touch) override;
 
 private:
+    void flip();
     void show(bool animated);
 
     bool on_ = false;

@@ -86,6 +86,7 @@ private:
     friend class UITableViewCell;
     enum class Edge { Header, Footer };
 
+    double indexWidth() const;
     bool maySelect(const UITableViewCell &cell);
     void tapped(const UITableViewCell &cell);
     std::optional<IndexPath> pathOf(const UITableViewCell &cell) const;

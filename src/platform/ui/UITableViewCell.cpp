@@ -90,13 +90,17 @@ void UITableViewCell::showState() {
     highlightInside(*this, lit);
 }
 
+double UITableViewCell::rightEdge() const {
+    return bounds().width() - (table_ ? table_->indexWidth() : 0);
+}
+
 void UITableViewCell::layoutSubviews() {
     UIView::layoutSubviews();
     const auto size = bounds().size();
     for (const auto &view : {back_, selectedBack_})
         if (view)
             view->setFrame(bounds());
-    double right = size.width();
+    double right = rightEdge();
     if (accessory_) {
         const auto own = accessory_->frame().size();
         right -= own.width() + Margin;
@@ -114,7 +118,7 @@ void UITableViewCell::layoutSubviews() {
         image_->setFrame({QPointF(left, (size.height() - own.height()) / 2), own});
         left += own.width() + Margin;
     }
-    const double width = std::max(0.0, right - left - (right < size.width() ? 0 : Margin));
+    const double width = std::max(0.0, right - left - (right < rightEdge() ? 0 : Margin));
     const double height = lineHeight(text_->font());
     const double detailHeight = detail_->text().isEmpty() ? 0 : lineHeight(detail_->font());
     if (style_ == Subtitle && detailHeight > 0) {
@@ -143,7 +147,7 @@ void UITableViewCell::paintOverChildren(QPainter &painter) {
     if (!accessory_ && accessoryType_ != NoAccessory) {
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setBrush(Qt::NoBrush);
-        const QPointF middle(area.right() - Margin - 4, area.center().y());
+        const QPointF middle(rightEdge() - Margin - 4, area.center().y());
         if (accessoryType_ == Disclosure) {
             painter.setPen(QPen(ChevronColor, 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
             painter.drawPolyline(

@@ -18,9 +18,10 @@ public:
     virtual void prepareForReuse() {}
 
     ViewPtr contentView() const { return content_; }
-    UILabel &textLabel() { return *text_; }
-    UILabel &detailTextLabel() { return *detail_; }
-    UIImageView &imageView() { return *image_; }
+    // Whoever asks for a part is about to change it, and its neighbours give way.
+    UILabel &textLabel() { return changing(*text_); }
+    UILabel &detailTextLabel() { return changing(*detail_); }
+    UIImageView &imageView() { return changing(*image_); }
 
     ViewPtr accessoryView() const { return accessory_; }
     void setAccessoryView(ViewPtr view);
@@ -51,6 +52,12 @@ protected:
 private:
     friend class UITableView;
     void setSeparator(const QColor &color, const QMarginsF &inset);
+    template <class Part>
+    Part &changing(Part &part) {
+        setNeedsLayout();
+        return part;
+    }
+    double rightEdge() const; // beside the table's index
     void showState();
     void replace(ViewPtr &slot, ViewPtr view, int index);
 

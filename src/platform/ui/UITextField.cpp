@@ -12,6 +12,8 @@
 namespace {
 
 constexpr double EditorMargin = 2; // the editor's own, left and right of the text
+constexpr double BorderMargin = 5; // more, where there is a border to keep off
+constexpr double ClearWidth = 28;
 constexpr QColor PlaceholderColor(170, 170, 175);
 
 Qt::Alignment toQt(Alignment alignment) {
@@ -60,6 +62,9 @@ bool UITextField::becomeFirstResponder() {
     if (editing_)
         return true;
     const auto self = shared_from_this();
+    TextEditing::endCurrent();
+    if (editing_ || !window()) // the former field's delegate had its own mind
+        return isFirstResponder();
     editor_ = new QLineEdit;
     editor_->setFrame(false);
     editor_->setText(text_);
@@ -118,6 +123,15 @@ void UITextField::configure() {
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);
+    const auto margins = textMargins();
+    const double clear = showsClearButton_ ? ClearWidth : 0; // the editor makes room for it by itself
+    editor_->setTextMargins((margins - QMarginsF(EditorMargin, 0, EditorMargin + clear, 0)).toMargins());
+}
+
+QMarginsF UITextField::textMargins() const {
+    const double margin = EditorMargin + (borderWidth() > 0 ? BorderMargin : 0);
+    const double clear = showsClearButton_ ? ClearWidth : 0;
+    return {margin + (alignment_ == Alignment::Center ? clear : 0), 0, margin + clear, 0};
 }
 
 void UITextField::setText(const QString &text) {
@@ -162,7 +176,7 @@ void UITextField::paintContent(QPainter &painter) {
         return;
     const bool empty = text_.isEmpty();
     const auto shown = empty ? placeholder_ : secure_ ? QString(text_.size(), QChar(0x25CF)) : text_;
-    const auto area = bounds().adjusted(EditorMargin, 0, -EditorMargin, 0);
+    const auto area = bounds().marginsRemoved(textMargins());
     const double height = lineHeight(font_);
     drawText(painter, shown, {area.x(), area.center().y() - height / 2, area.width(), height}, font_,
              empty ? PlaceholderColor : textColor_, alignment_);

@@ -59,6 +59,7 @@ protected:
 private:
     class Judge; // asks the delegate before the editor changes
     void configure();
+    QMarginsF textMargins() const;
 
     std::weak_ptr<UITextFieldDelegate> delegate_;
     std::unique_ptr<TextEditing> editing_;

@@ -30,6 +30,10 @@ bool UITextView::becomeFirstResponder() {
     }
     if (editing_)
         return true;
+    const auto self = shared_from_this();
+    TextEditing::endCurrent();
+    if (editing_ || !window())
+        return isFirstResponder();
     editor_ = new QPlainTextEdit;
     editor_->setFrameStyle(QFrame::NoFrame);
     editor_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

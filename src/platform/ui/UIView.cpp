@@ -1,15 +1,19 @@
 #include "platform/ui/UIView.h"
 
+#include "platform/ui/Application.h"
 #include "platform/ui/Composer.h"
 #include "platform/ui/UIControl.h"
 #include "platform/ui/UIGestureRecognizer.h"
 #include "platform/ui/UIViewController.h"
 #include "platform/ui/UIWindow.h"
+#include "platform/ui/ViewPainter.h"
 
 #include <algorithm>
 #include <cmath>
 
 UIView::~UIView() {
+    for (const auto &gesture : gestures_)
+        gesture->view_ = nullptr;
     for (const auto &view : subviews_) {
         view->superview_ = nullptr;
         view->setWindow(nullptr);
@@ -38,7 +42,7 @@ void UIView::insertSubview(ViewPtr view, int index) {
     if (view->superview_ == this) {
         std::erase(subviews_, view);
         subviews_.insert(place(), view);
-        view->lookChanged(true);
+        view->placeChanged();
         return;
     }
     view->willMoveToSuperview(this);
@@ -46,11 +50,12 @@ void UIView::insertSubview(ViewPtr view, int index) {
         auto &parent = *std::exchange(view->superview_, nullptr);
         std::erase(parent.subviews_, view);
         parent.setNeedsLayout();
+        parent.pictureChanged();
     }
     view->superview_ = this;
     subviews_.insert(place(), view);
     view->setWindow(window_);
-    view->lookChanged(true);
+    view->placeChanged();
     setNeedsLayout();
 }
 
@@ -85,6 +90,7 @@ void UIView::removeFromSuperview() {
     std::erase(parent.subviews_, self);
     setWindow(nullptr);
     parent.setNeedsLayout();
+    parent.pictureChanged();
     keepForThisTurn(self);
 }
 
@@ -94,6 +100,8 @@ void UIView::setWindow(UIWindow *window) {
     if (window_) {
         window_->composer().forget(*this);
         arrive();
+        for (const auto &gesture : std::vector(gestures_))
+            gesture->cancel();
     }
     window_ = window;
     for (const auto &view : subviews())
@@ -121,12 +129,12 @@ ViewPtr UIView::viewWithTag(int tag) const {
 
 void UIView::setHidden(bool hidden) {
     if (std::exchange(hidden_, hidden) != hidden)
-        lookChanged(true);
+        placeChanged();
 }
 
 void UIView::setAlpha(double alpha) {
     if (alpha_.set(alpha, window_))
-        lookChanged(true);
+        placeChanged();
 }
 
 void UIView::setBackground(const QBrush &background) {
@@ -151,8 +159,7 @@ void UIView::setBorder(double width, const QColor &color) {
 }
 
 void UIView::setShadow(const QColor &color, double radius) {
-    shadowColor_ = color;
-    shadowRadius_ = radius;
+    shadow_ = {color, radius};
     lookChanged();
 }
 
@@ -164,6 +171,21 @@ void UIView::setMask(const UIImage &mask) {
 void UIView::lookChanged(bool ofSubtree) {
     lookChanged_ = true;
     subtreeChanged_ |= ofSubtree;
+    pictureChanged();
+}
+
+void UIView::placeChanged() {
+    subtreeChanged_ = true;
+    if (superview_)
+        superview_->pictureChanged();
+    scheduleFrame();
+}
+
+void UIView::pictureChanged() {
+    for (auto *view = this; view; view = view->superview_) {
+        view->picture_ = {};
+        view->stillFrames_ = 0;
+    }
     scheduleFrame();
 }
 
@@ -184,6 +206,13 @@ void UIView::setNeedsLayout() {
         return;
     needsLayout_ = true;
     scheduleFrame();
+}
+
+void UIView::layOutLater() {
+    RunLoop::onMain([weak = weak_from_this()] {
+        if (const auto self = weak.lock())
+            static_cast<UIView &>(*self).setNeedsLayout();
+    });
 }
 
 void UIView::layoutIfNeeded() {
@@ -210,12 +239,18 @@ void UIView::setNeedsDisplay(const QRectF &rect) {
     if (!drawsItself_ || visible.isEmpty())
         return;
     dirty_ |= visible;
-    scheduleFrame();
+    pictureChanged();
 }
 
 void UIView::drawRect(QPainter &painter, const QRectF &dirty) {
     Q_UNUSED(painter)
     Q_UNUSED(dirty)
+}
+
+UIImage UIView::snapshot() {
+    const double scale = Screen::scale();
+    Composer::prepare(*this, scale);
+    return UIImage(ViewPainter::picture(*this, scale), scale);
 }
 
 // Touches
@@ -274,14 +309,20 @@ void UIView::arrive() {
 void UIView::addAnimation(const QString &key, LayerAnimation animation) {
     removeAnimation(key);
     auto &running = animations_[key];
-    running.start = RunLoop::now();
-    if (animation.repeat > 0) {
-        const auto length = animation.delay + animation.duration * animation.repeat;
-        running.end = RunLoop::after(Milliseconds(std::llround(length * 1000)),
-                                     [this, key] { endAnimation(key, true); });
-    }
+    running.start = pausedAt_.value_or(RunLoop::now());
     running.animation = std::move(animation);
-    lookChanged(true);
+    if (!pausedAt_)
+        awaitEnd(key, running);
+    placeChanged();
+}
+
+void UIView::awaitEnd(const QString &key, RunningAnimation &running) {
+    const auto &animation = running.animation;
+    if (animation.repeat <= 0)
+        return;
+    const double rest = animation.delay + animation.duration * animation.repeat - animationSeconds(running);
+    running.end = RunLoop::after(Milliseconds(std::max(0ll, std::llround(rest * 1000))),
+                                 [this, key] { endAnimation(key, true); });
 }
 
 void UIView::removeAnimation(const QString &key) {
@@ -292,7 +333,7 @@ void UIView::removeAnimation(const QString &key) {
     animations_.erase(at);
     if (stopped)
         RunLoop::onMain([stopped = std::move(stopped)] { stopped(false); });
-    lookChanged(true);
+    placeChanged();
 }
 
 void UIView::endAnimation(const QString &key, bool finished) {
@@ -301,7 +342,7 @@ void UIView::endAnimation(const QString &key, bool finished) {
     const auto self = shared_from_this();
     if (!running.animation.holdEnd)
         animations_.erase(key);
-    lookChanged(true);
+    placeChanged();
     if (stopped)
         stopped(finished);
 }
@@ -311,13 +352,17 @@ void UIView::setAnimationsPaused(bool paused) {
         return;
     if (paused) {
         pausedAt_ = RunLoop::now();
+        for (auto &[key, running] : animations_)
+            running.end = {};
         return;
     }
     const auto rest = RunLoop::now() - *pausedAt_;
     pausedAt_.reset();
-    for (auto &[key, running] : animations_)
+    for (auto &[key, running] : animations_) {
         running.start += rest;
-    lookChanged(true);
+        awaitEnd(key, running);
+    }
+    placeChanged();
 }
 
 double UIView::animationSeconds(const RunningAnimation &running) const {

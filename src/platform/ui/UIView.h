@@ -2,6 +2,7 @@
 
 #include "platform/ui/Animation.h"
 #include "platform/ui/LayerAnimation.h"
+#include "platform/ui/Shadow.h"
 #include "platform/ui/UIImage.h"
 #include "platform/ui/UIResponder.h"
 
@@ -52,6 +53,7 @@ public:
     void setClipsToBounds(bool clips);
     double cornerRadius() const { return cornerRadius_; }
     void setCornerRadius(double radius);
+    double borderWidth() const { return borderWidth_; }
     void setBorder(double width, const QColor &color);
     void setShadow(const QColor &color, double radius); // of the bounds' rectangle
     void setMask(const UIImage &mask);                  // its alpha, stretched over the view
@@ -94,7 +96,7 @@ public:
     void setNeedsDisplay();
     void setNeedsDisplay(const QRectF &rect);
     virtual void drawRect(QPainter &painter, const QRectF &dirty);
-    UIImage snapshot() const; // also off screen
+    UIImage snapshot(); // also off screen
 
     // Touches
     bool userInteractionEnabled() const { return interactive_; }
@@ -122,6 +124,7 @@ protected:
     virtual void paintContent(QPainter &painter) { Q_UNUSED(painter) }
     virtual void paintOverChildren(QPainter &painter) { Q_UNUSED(painter) }
     void contentChanged(); // what these two show is no longer right
+    void layOutLater();    // for what changes while the view lays out
     QRectF shownBounds() const { return bounds_.shown(); }
 
 private:
@@ -129,6 +132,8 @@ private:
     requires std::derived_from<T, UIView>
     friend std::shared_ptr<T> make(const QRectF &frame, Arguments &&...arguments);
     friend class Composer;
+    friend class ViewPainter;
+    friend struct ShownView;
     friend class UIViewController;
     friend class UIWindow;
 
@@ -145,9 +150,12 @@ private:
     void autoresizeSubviews(const QSizeF &old, const QSizeF &now);
     void sizeChanged();
     void lookChanged(bool ofSubtree = false);
+    void placeChanged(); // it looks the same, but elsewhere, larger or fainter
+    void pictureChanged();
     void scheduleFrame() const;
     void setWindow(UIWindow *window);
     void arrive(); // all travels end where they lead
+    void awaitEnd(const QString &key, RunningAnimation &running);
     void endAnimation(const QString &key, bool finished);
     double animationSeconds(const RunningAnimation &running) const;
     QTransform toSuperview() const; // of the values, not of the picture
@@ -169,8 +177,7 @@ private:
     double cornerRadius_ = 0;
     double borderWidth_ = 0;
     QColor borderColor_;
-    double shadowRadius_ = 0;
-    QColor shadowColor_;
+    Shadow shadow_;
     UIImage mask_;
     int tag_ = 0;
     bool hidden_ = false;
@@ -188,6 +195,10 @@ private:
     QRectF painted_;
     bool lookChanged_ = true;
     bool subtreeChanged_ = false;
+    int stillFrames_ = 0; // in which nothing in it changed
+    bool fromPicture_ = false;
+    QImage picture_; // of it and all it holds
+    QRect pictureArea_;
 
     std::map<QString, RunningAnimation> animations_;
     std::optional<Milliseconds> pausedAt_;

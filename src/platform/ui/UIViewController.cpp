@@ -1,5 +1,6 @@
 #include "platform/ui/UIViewController.h"
 
+#include "platform/ui/Application.h"
 #include "platform/ui/UIView.h"
 #include "platform/ui/UIWindow.h"
 
@@ -18,7 +19,7 @@ ViewPtr UIViewController::view() {
 }
 
 void UIViewController::loadView() {
-    setView(make<UIView>({}));
+    setView(make<UIView>(Screen::bounds()));
 }
 
 void UIViewController::setView(ViewPtr view) {
@@ -58,7 +59,9 @@ void UIViewController::present(ControllerPtr controller, bool animated) {
     while (top->presented_)
         top = top->presented_.get();
     auto *window = top->view()->window() ? top->view()->window() : UIWindow::keyWindow();
-    if (!window || !controller || controller->presenter_.lock())
+    const bool isThere =
+        controller && (controller.get() == top || controller->presented_ || controller->presenter_.lock());
+    if (!window || !controller || isThere)
         return;
     const auto presenter = std::static_pointer_cast<UIViewController>(top->shared_from_this());
     presenter->viewWillDisappear(animated);
@@ -66,7 +69,7 @@ void UIViewController::present(ControllerPtr controller, bool animated) {
     controller->presenter_ = presenter;
     const auto view = controller->view();
     controller->viewWillAppear(animated);
-    window->show(*controller);
+    window->show(*controller, *top->view());
 
     const auto arrived = [presenter, controller, animated](bool) {
         controller->viewDidAppear(animated);
@@ -101,6 +104,8 @@ void UIViewController::uncover(bool animated) {
     const auto view = leaving->view();
     auto *window = view->window();
     const auto gone = [self, leaving, view, animated](bool) {
+        if (leaving->presenter_.lock())
+            return; // presented again while it was leaving
         view->removeFromSuperview();
         view->setTransform({});
         leaving->viewDidDisappear(animated);

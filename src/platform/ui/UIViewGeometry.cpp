@@ -70,15 +70,19 @@ void UIView::setCenter(const QPointF &center) {
 void UIView::applyBounds(const QRectF &bounds, const QPointF &center) {
     const auto old = this->bounds().size();
     const bool travels = window_ != nullptr;
-    const bool resized = bounds_.set(bounds, travels) && old != bounds.size();
+    const bool shifted = bounds_.set(bounds, travels);
+    const bool resized = shifted && old != bounds.size();
     const bool moved = center_.set(center, travels);
     if (resized || moved)
         exactFrame_.reset();
+    if (shifted)
+        pictureChanged();
+    if (moved)
+        placeChanged();
     if (resized) {
         autoresizeSubviews(old, bounds.size());
         sizeChanged();
     }
-    scheduleFrame();
 }
 
 void UIView::sizeChanged() {
@@ -90,14 +94,14 @@ void UIView::sizeChanged() {
 void UIView::setAnchorPoint(const QPointF &anchor) {
     anchor_ = anchor;
     exactFrame_.reset();
-    lookChanged(true);
+    placeChanged();
 }
 
 void UIView::setTransform(const QTransform &transform) {
     if (!transform_.set(transform, window_))
         return;
     exactFrame_.reset();
-    lookChanged(true);
+    placeChanged();
 }
 
 void UIView::autoresizeSubviews(const QSizeF &old, const QSizeF &now) {

@@ -6,12 +6,14 @@
 #include "platform/ui/TextEditing.h"
 #include "platform/ui/UIScrollView.h"
 #include "platform/ui/UIViewController.h"
+#include "platform/ui/ViewPainter.h"
 
 #include <QGuiApplication>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
 #include <QWidget>
+#include <algorithm>
 
 namespace {
 
@@ -53,7 +55,7 @@ protected:
         QPainter painter(this);
         painter.setClipRegion(event->region());
         painter.fillRect(rect(), Qt::black);
-        Composer::paint(window_, painter);
+        ViewPainter(painter).paint(window_);
     }
 
     void mousePressEvent(QMouseEvent *event) override {
@@ -158,11 +160,18 @@ void UIWindow::setRootViewController(ControllerPtr controller) {
     followOrientations();
 }
 
-void UIWindow::show(UIViewController &presented) {
+void UIWindow::show(UIViewController &presented, const UIView &presenter) {
     const auto view = presented.view();
     view->setAutoresizing(Flexible::Width | Flexible::Height);
     view->setFrame(bounds());
     insertSubviewBelow(view, *statusBar_);
+    // What a popover's screen presents covers the popover too.
+    const auto views = subviews();
+    const auto holds = [&](const ViewPtr &one) { return presenter.isDescendantOf(*one); };
+    const auto layer = std::find_if(views.begin(), views.end(), holds);
+    const auto bar = std::find(views.begin(), views.end(), statusBar_);
+    if (layer != views.end() && layer > bar)
+        insertSubview(view, static_cast<int>(layer - views.begin()));
     followOrientations();
 }
 
@@ -194,10 +203,14 @@ void UIWindow::setFrame(const QRectF &frame) {
 }
 
 void UIWindow::turnTo(Orientation orientation) {
-    auto *controller = front();
-    if (isLandscape(orientation) == isLandscape(this->orientation()) ||
-        (controller && !controller->supportedOrientations().contains(orientation)))
-        return;
+    const auto *controller = front();
+    if (isLandscape(orientation) != isLandscape(this->orientation()) &&
+        (!controller ||
+         (controller->shouldAutorotate() && controller->supportedOrientations().contains(orientation))))
+        turn();
+}
+
+void UIWindow::turn() {
     const auto size = bounds().size().transposed();
     if (visible_)
         surface_->resize(size.toSize());
@@ -218,12 +231,10 @@ void UIWindow::followOrientations() {
     };
     if (!fits(isLandscape(now)) && fits(!isLandscape(now))) {
         turnedFrom_ = now;
-        for (const auto to : {Orientation::Portrait, Orientation::UpsideDown, Orientation::LandscapeRight,
-                              Orientation::LandscapeLeft})
-            if (supported.contains(to))
-                return turnTo(to);
+        turn();
     } else if (turnedFrom_ && fits(isLandscape(*turnedFrom_))) {
-        turnTo(*std::exchange(turnedFrom_, std::nullopt));
+        if (isLandscape(*std::exchange(turnedFrom_, std::nullopt)) != isLandscape(now))
+            turn();
     }
 }
 

@@ -35,7 +35,7 @@ public:
     Composer &composer() { return composer_; }
     GestureArena &touches() { return touches_; }
     void wheelTurned(QPointF position, QPointF distance, bool smooth); // scrolls what lies under it
-    void show(UIViewController &presented);                            // over all others, under alerts
+    void show(UIViewController &presented, const UIView &presenter);   // over all screens, under alerts
     void followOrientations(); // turns when the front screen can't be shown this way
     void frameMade();
     void setTextEditing(TextEditing *editing) { editing_ = editing; }
@@ -44,6 +44,7 @@ private:
     class Surface;
     UIViewController *front() const;
     Orientation orientation() const;
+    void turn();
 
     Composer composer_;
     GestureArena touches_{*this};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QImage>
+#include <QPainter>
+
+struct ShownView;
+class UIView;
+
+// Paints views as they are shown now, each with all it holds.
+class ViewPainter {
+public:
+    explicit ViewPainter(QPainter &painter) : painter_(painter) {}
+
+    void paint(UIView &view); // in its superview's coordinates
+    static QImage picture(UIView &view, double scale);
+
+private:
+    static QRectF extent(const UIView &view, const ShownView &shown); // of all that it paints
+    void paintVisible(UIView &view, const ShownView &shown);
+    void paintParts(UIView &view, const ShownView &shown);
+    void paintContent(UIView &view, const ShownView &shown);
+    void paintChildren(UIView &view, const ShownView &shown);
+    static QImage finished(UIView &view, const ShownView &shown, const QRect &area, double scale,
+                           QPainter::RenderHints hints);
+
+    QPainter &painter_;
+};
