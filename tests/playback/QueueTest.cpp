@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "platform/core/KeyedArchive.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
 
@@ -97,6 +98,22 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     prepare();
     EXPECT_EQ(player.playingMediaItem()->title(), "b");
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
+}
+
+TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    ListTypeNormal charts(7, QStringLiteral("Charts"), 2, 0, ListKind::OnlineMusic);
+    charts.onlinemusicType = 3;
+    const auto kept = [] {
+        return KeyedArchive::read(LastPlaybackLocation::onlinePlayListPath())
+            .toMap()[QStringLiteral("OnlineMusicLastPlayingListData")]
+            .toList();
+    };
+    location.saveCurrentOnlinePlayList({71, 72}, QStringLiteral("info"), charts, nullptr);
+    EXPECT_EQ(kept(), QVariantList({71, 72}));
+    EXPECT_EQ(location.listCategory, "ListTypeOnlineMusic");
+    location.saveCurrentOnlinePlayList({73}, QStringLiteral("info"), charts, &charts); // it plays already
+    EXPECT_EQ(kept().size(), 2);
 }
 
 TEST(Shuffle, PlaysEachSongOnceAPassAndFindsTheWayBack) {

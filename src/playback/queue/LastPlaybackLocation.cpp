@@ -1,6 +1,8 @@
 #include "playback/queue/LastPlaybackLocation.h"
 
 #include "foundation/storage/SettingsDictionary.h"
+#include "foundation/storage/StorageRoots.h"
+#include "platform/core/KeyedArchive.h"
 #include "platform/core/Values.h"
 
 namespace {
@@ -43,4 +45,22 @@ bool LastPlaybackLocation::readFromSettingFile() {
     if (const QVariant stored = settings->value(progressKey); stored.isValid())
         progress = int(Values::integer(stored));
     return true;
+}
+
+QString LastPlaybackLocation::onlinePlayListPath() {
+    return dataFolderPath() + QStringLiteral("/Online/OnlinePlayingList");
+}
+
+void LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
+                                                     const ListTypeNormal &list,
+                                                     const ListTypeNormal *playing) {
+    const bool isPlaying = playing && playing->kind == ListKind::OnlineMusic &&
+                           playing->onlinemusicType == list.onlinemusicType && playing->listid == list.listid;
+    if (isPlaying || songs.isEmpty() || !listInfo.isValid())
+        return;
+    ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online"));
+    KeyedArchive::write(onlinePlayListPath(),
+                        QVariantMap{{QStringLiteral("OnlineMusicLastPlayingListData"), songs},
+                                    {QStringLiteral("OnlineMusicLastPlayingListInfo"), listInfo}});
+    setListCategory(listKindName(ListKind::OnlineMusic), list.listName);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QString>
+#include "library/lists/ListTypeNormal.h"
+
+#include <QVariantList>
 
 // Where the user was: which list was playing, which song, and how far into it. It lives in the settings, so
 // the next start can go on from there. Main thread.
@@ -16,4 +18,11 @@ public:
     void setListCategory(const QString &category, const QString &title);
     void saveToSettingFile() const;
     bool readFromSettingFile(); // false when no list was ever played
+
+    // Keeps an online list that is about to be played, since the library doesn't have it. Its songs and what
+    // the service says of it stand in the archive as they are given here. The list that is being played is
+    // kept already.
+    void saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
+                                   const ListTypeNormal &list, const ListTypeNormal *playing);
+    static QString onlinePlayListPath();
 };
