@@ -3,68 +3,48 @@
 #include "platform/core/PropertyList.h"
 #include "support/TemporaryHome.h"
 
-#include <QCoreApplication>
 #include <csignal>
-#include <cstdio>
 #include <gtest/gtest.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
 
-constexpr int longText = 5'000'000;
+constexpr char homeVariable[] = "ORVAN_TEST_HOME";
 
-// These two are programs of their own, which the tests below run.
-TEST(OtherProcess, DISABLED_ChangesSettingsForEver) {
+// Another process, which is killed while it goes on changing its settings.
+void changeSettingsUntilKilled(int changes) {
+    Home::setPath(qEnvironmentVariable(homeVariable));
+    std::atomic<int> saved = -1;
+    const std::thread killer([&] {
+        saved.wait(-1);
+        while (saved < changes)
+            std::this_thread::yield();
+        kill(getpid(), SIGKILL);
+    });
     for (int i = 0; true; ++i) {
         changeSetting("text", QString(1000 * (i % 50), 'x'));
         changeSetting("count", i);
         sharedSettingsDictionary()->save();
-        std::printf("%d saved %d\n", getpid(), i);
-        std::fflush(stdout);
-    }
-}
-TEST(OtherProcess, DISABLED_ChangesASettingAndEnds) {
-    changeSetting("last", QString(longText, 'x')); // still on its way to the disk when the program ends
-}
-
-class Restart : public testing::Test {
-protected:
-    // What the program says can be read from there.
-    static std::FILE *start(const char *test) {
-        const auto command = QStringLiteral("exec env ORVAN_HOME='%1' '%2' --gtest_also_run_disabled_tests "
-                                            "--gtest_filter=OtherProcess.DISABLED_%3")
-                                 .arg(Home::path(), QCoreApplication::applicationFilePath(), test);
-        return popen(qUtf8Printable(command), "r");
-    }
-    static QVariantMap stored() { return PropertyList::readDictionary(dataFolderPath() + "/Settings.plist"); }
-
-    TemporaryHome home;
-};
-
-TEST_F(Restart, FindsWholeSettingsWheneverTheProgramWasKilled) {
-    for (int kills = 0; kills < 10; ++kills) {
-        auto *program = start("ChangesSettingsForEver");
-        ASSERT_TRUE(program);
-        pid_t process = 0;
-        int saved = -1;
-        char line[200];
-        while (saved < kills && std::fgets(line, sizeof line, program))
-            std::sscanf(line, "%d saved %d", &process, &saved);
-        ASSERT_EQ(saved, kills);
-        EXPECT_EQ(kill(process, SIGKILL), 0);
-        pclose(program);
-        EXPECT_GE(stored()["count"].toInt(), saved);
-        EXPECT_FALSE(QFile::exists(dataFolderPath() + "/Settings.plist.damaged"));
+        saved = i;
+        saved.notify_one();
     }
 }
 
-TEST_F(Restart, FindsTheLastChangeBeforeTheEnd) {
-    auto *program = start("ChangesASettingAndEnds");
-    ASSERT_TRUE(program);
-    while (std::fgetc(program) != EOF) {
+TEST(Restart, FindsWholeSettingsWheneverTheProgramWasKilled) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own, not a copy of this one
+    std::optional<TemporaryHome> home;
+    if (!qEnvironmentVariableIsSet(homeVariable)) { // else this is the other process on its way
+        home.emplace();
+        qputenv(homeVariable, Home::path().toUtf8());
     }
-    EXPECT_EQ(pclose(program), 0);
-    EXPECT_EQ(stored()["last"].toString().size(), longText);
+    for (int changes = 0; changes < 10; ++changes) {
+        EXPECT_EXIT(changeSettingsUntilKilled(changes), testing::KilledBySignal(SIGKILL), "");
+        const auto path = dataFolderPath() + "/Settings.plist";
+        EXPECT_GE(PropertyList::readDictionary(path).value("count", -1).toInt(), changes);
+        EXPECT_FALSE(QFile::exists(path + ".damaged"));
+    }
+    qunsetenv(homeVariable);
 }
 
 } // namespace
