@@ -16,20 +16,20 @@ public:
     static void play(std::span<const std::uint8_t> bytes, RaReaderId kind = RaReaderId::File) {
         DamagedSong song(bytes, kind);
         if constexpr (std::is_constructible_v<Parser, IRaDataReader &, IRaMediaParserObserver &>) {
-            Parser parser(*song.reader, song);
+            Parser parser(*song.reader_, song);
             song.play(parser);
         } else {
-            Parser parser(*song.reader);
+            Parser parser(*song.reader_);
             song.play(parser);
         }
     }
 
 private:
     DamagedSong(std::span<const std::uint8_t> bytes, RaReaderId kind) {
-        scheduler.Install();
-        reader = makeRef<MemoryReader>(bytes, kind);
+        scheduler_.Install();
+        reader_ = makeRef<MemoryReader>(bytes, kind);
     }
-    void FrameIndexDone() override { scheduler.Stop(); }
+    void FrameIndexDone() override { scheduler_.Stop(); }
 
     void play(IRaMediaParser &parser) {
         RaMediaInfo info;
@@ -42,8 +42,8 @@ private:
                 decode(parser, info.streams[0], frame);
         }
         parser.StartFrameIndexBuilding();
-        if (!parser.IsFrameIndexDone() && reader->ReaderId() == RaReaderId::File)
-            scheduler.Start();
+        if (!parser.IsFrameIndexDone() && reader_->ReaderId() == RaReaderId::File)
+            scheduler_.Start();
         RaFrameInfo last;
         for (std::int64_t frame = 0; parser.GetFrameInfo(frame, last) == RaKErrNone; ++frame) {
         }
@@ -61,14 +61,14 @@ private:
             RaFrameInfo info;
             const auto result = parser.GetFrameInfo(frame, info);
             if (info.size < 0 || info.position < 0 || info.end < info.start ||
-                (info.size > 0 && info.position + info.size > reader->Size()))
+                (info.size > 0 && info.position + info.size > reader_->Size()))
                 std::abort();
             if (result == RaKErrEof && info.size == 0)
                 break;
             if (info.size == 0 || !canDecode)
                 continue;
             const auto input = compressed.Get(static_cast<std::size_t>(info.size));
-            (void)reader->Read(input->Data(), info.position);
+            (void)reader_->Read(input->Data(), info.position);
             input->SetTime(info.start, info.end);
             input->SetFlags(info.flags);
             int outputs = 0;
@@ -81,6 +81,6 @@ private:
         plugins.Uninit();
     }
 
-    CRaActiveScheduler scheduler;
-    Ref<MemoryReader> reader;
+    CRaActiveScheduler scheduler_;
+    Ref<MemoryReader> reader_;
 };

@@ -8,7 +8,7 @@
 class MemoryReader final : public CRaBaseDataReader {
 public:
     MemoryReader(std::span<const std::uint8_t> source, RaReaderId kind)
-        : available(std::ssize(source)), bytes(source), readerId(kind) {}
+        : available(std::ssize(source)), bytes_(source), readerId_(kind) {}
 
     std::int64_t available;
 
@@ -20,13 +20,13 @@ public:
         const auto count = std::min(Size() - offset, std::ssize(destination));
         if (offset + count > available)
             return static_cast<std::int64_t>(RaKErrBuffering);
-        std::copy_n(bytes.begin() + offset, count, destination.begin());
+        std::copy_n(bytes_.begin() + offset, count, destination.begin());
         return count;
     }
-    std::int64_t Size() const override { return std::ssize(bytes); }
-    RaReaderId ReaderId() const override { return readerId; }
+    std::int64_t Size() const override { return std::ssize(bytes_); }
+    RaReaderId ReaderId() const override { return readerId_; }
 
 private:
-    std::span<const std::uint8_t> bytes;
-    RaReaderId readerId;
+    std::span<const std::uint8_t> bytes_;
+    RaReaderId readerId_;
 };

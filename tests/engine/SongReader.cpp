@@ -18,8 +18,8 @@ RaResult SongReader::open(const std::string &path) {
     if (result == RaKErrNone)
         result = proxy.Parse();
     if (result == RaKErrNone) {
-        frameReader = CreateDataReader(proxy.ReaderId(), events);
-        result = frameReader->Open(path);
+        frameReader_ = CreateDataReader(proxy.ReaderId(), events);
+        result = frameReader_->Open(path);
     }
     return result;
 }
@@ -41,7 +41,7 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
     std::int64_t frame = 0;
     sound.end = proxy.Seek(time, frame);
     if (sound.end == RaKErrNone)
-        sound.end = plugins.Create(format);
+        sound.end = plugins_.Create(format);
     CRaMediaBufferAlloc compressed(65536, true);
     CRaMediaBufferAlloc decoded(65536, false);
     auto output = decoded.Get(8192);
@@ -71,7 +71,7 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
         if (info.size <= 0)
             continue;
         const auto input = compressed.Get(static_cast<std::size_t>(info.size));
-        const auto bytesRead = input ? frameReader->ReadFrameData(input->Data(), info.position) : 0;
+        const auto bytesRead = input ? frameReader_->ReadFrameData(input->Data(), info.position) : 0;
         if (bytesRead != info.size) {
             sound.end = RaKErrNoData;
             break;
@@ -80,7 +80,7 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
         input->SetTime(info.start, info.end);
         input->SetFlags(info.flags);
         while (sound.samples.size() < mostSamples) {
-            const auto decoding = plugins.Decode(*input, *output);
+            const auto decoding = plugins_.Decode(*input, *output);
             if (decoding == RaDecodeResult::Failed)
                 sound.end = RaKErrDecodingFailed;
             if (decoding != RaDecodeResult::OutputFull)
@@ -88,10 +88,10 @@ SongReader::Sound SongReader::decodeFrom(MediaTime time, std::size_t mostSamples
             take();
         }
     }
-    while (plugins.Drain(*output) == RaDecodeResult::OutputFull)
+    while (plugins_.Drain(*output) == RaDecodeResult::OutputFull)
         take();
     take();
-    plugins.Uninit();
+    plugins_.Uninit();
     sound.sampleRate = format.iSampleRate;
     sound.channels = format.iChannels;
     return sound;

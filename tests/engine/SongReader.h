@@ -35,6 +35,6 @@ public:
 
 private:
     void OnFrameIndexDone() override;
-    Ref<IRaDataReader> frameReader;
-    CRaPluginManager plugins;
+    Ref<IRaDataReader> frameReader_;
+    CRaPluginManager plugins_;
 };

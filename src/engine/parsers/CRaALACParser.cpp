@@ -16,14 +16,14 @@ RaResult CRaALACParser::Parse(RaMediaInfo &info) {
     std::vector<std::uint8_t> description;
     std::vector<std::uint8_t> table;
     std::array<std::uint8_t, 12> chunk;
-    for (auto position = FileHeaderBytes; reader.Read(chunk, position) == std::ssize(chunk);) {
+    for (auto position = FileHeaderBytes; reader_.Read(chunk, position) == std::ssize(chunk);) {
         position += std::ssize(chunk);
-        const auto left = static_cast<std::uint64_t>(reader.Size() - position);
+        const auto left = static_cast<std::uint64_t>(reader_.Size() - position);
         const auto stated = bigEndian64(&chunk[4]); // all ones for sound up to the end of the file
         const auto size = static_cast<std::int64_t>(std::min(stated, left));
         const auto load = [&](std::vector<std::uint8_t> &content) {
             content.resize(static_cast<std::size_t>(std::min(size, MostBytes)));
-            if (reader.Read(content, position) != std::ssize(content))
+            if (reader_.Read(content, position) != std::ssize(content))
                 content.clear();
         };
         if (beginsWith(chunk, "desc")) {
@@ -34,8 +34,8 @@ RaResult CRaALACParser::Parse(RaMediaInfo &info) {
             load(table);
         } else if (beginsWith(chunk, "data")) {
             constexpr std::int64_t EditCountBytes = 4;
-            iRawDataBegin = position + std::min(EditCountBytes, size);
-            iRawDataEnd = position + size;
+            dataBegin_ = position + std::min(EditCountBytes, size);
+            dataEnd_ = position + size;
         }
         position += size;
     }
@@ -45,8 +45,8 @@ RaResult CRaALACParser::Parse(RaMediaInfo &info) {
     parsePackets(std::span(table).subspan(TableHeaderBytes));
     if (settle(bigEndian64(&table[8])) != RaKErrNone)
         return RaKErrNotSupported;
-    info.streams.push_back({.iSampleRate = static_cast<int>(sampleRate),
-                            .iChannels = channels,
+    info.streams.push_back({.iSampleRate = static_cast<int>(sampleRate_),
+                            .iChannels = channels_,
                             .iFourCC = RaFormatId::Alac,
                             .iDecoderConfig = config});
     return RaKErrNone;
@@ -59,23 +59,23 @@ bool CRaALACParser::parseDescription(std::span<const std::uint8_t> description) 
         bigEndian32(&description[12]) != From16Bits)
         return false;
     const auto rate = std::bit_cast<double>(bigEndian64(description.data()));
-    sampleRate = rate >= 1 && rate <= MostRate ? static_cast<int>(rate) : 0;
-    samplesPerFrame = bigEndian32(&description[20]);
-    channels = static_cast<int>(std::min<std::uint32_t>(bigEndian32(&description[24]), 64));
-    return channels > 0;
+    sampleRate_ = rate >= 1 && rate <= MostRate ? static_cast<int>(rate) : 0;
+    samplesPerFrame_ = bigEndian32(&description[20]);
+    channels_ = static_cast<int>(std::min<std::uint32_t>(bigEndian32(&description[24]), 64));
+    return channels_ > 0;
 }
 
 // Seven bits a byte, the highest first; the top bit says that another byte follows.
 void CRaALACParser::parsePackets(std::span<const std::uint8_t> sizes) {
-    auto position = iRawDataBegin;
+    auto position = dataBegin_;
     std::uint32_t size = 0;
     for (const auto byte : sizes) {
         size = size << 7 | (byte & 0x7f);
         if (byte & 0x80)
             continue;
-        if (position + size > iRawDataEnd)
+        if (position + size > dataEnd_)
             return;
-        frames.push_back({position, size});
+        frames_.push_back({position, size});
         position += std::exchange(size, 0);
     }
 }

@@ -12,5 +12,5 @@ private:
     [[nodiscard]] bool parseDescription(std::span<const std::uint8_t> description);
     void parsePackets(std::span<const std::uint8_t> sizes);
 
-    int channels = 0;
+    int channels_ = 0;
 };

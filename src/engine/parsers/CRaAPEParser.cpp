@@ -14,9 +14,9 @@ constexpr int FirstWithDescriptor = 3980;
 } // namespace
 
 RaResult CRaAPEParser::Parse(RaMediaInfo &info) {
-    signature = endOfLeadingTags(reader);
+    signature_ = endOfLeadingTags(reader_);
     std::array<std::uint8_t, 6> start;
-    if (reader.Read(start, signature) != std::ssize(start) || !beginsWith(start, "MAC "))
+    if (reader_.Read(start, signature_) != std::ssize(start) || !beginsWith(start, "MAC "))
         return RaKErrNotFound;
     const auto config = std::make_shared<RaApeConfig>();
     auto &stream = config->stream;
@@ -28,18 +28,18 @@ RaResult CRaAPEParser::Parse(RaMediaInfo &info) {
         stream.bitsPerSample == 8 || stream.bitsPerSample == 16 || stream.bitsPerSample == 24;
     if (!widthKnown || stream.channels < 1 || stream.channels > 2 || stream.totalFrames == 0)
         return RaKErrNotSupported;
-    iRawDataEnd = startOfTrailingTags(reader);
+    dataEnd_ = startOfTrailingTags(reader_);
     if (layout.end > 0)
-        iRawDataEnd = std::min(iRawDataEnd, signature + layout.end);
-    if (const auto result = parseSeekTable(signature + layout.seekTable, stream.totalFrames);
+        dataEnd_ = std::min(dataEnd_, signature_ + layout.end);
+    if (const auto result = parseSeekTable(signature_ + layout.seekTable, stream.totalFrames);
         result != RaKErrNone)
         return result;
-    sampleRate = stream.sampleRate;
-    samplesPerFrame = stream.blocksPerFrame;
+    sampleRate_ = stream.sampleRate;
+    samplesPerFrame_ = stream.blocksPerFrame;
     const auto fullFrames = static_cast<std::uint64_t>(stream.totalFrames - 1);
     if (settle(fullFrames * stream.blocksPerFrame + stream.finalFrameBlocks) != RaKErrNone)
         return RaKErrBadContainer;
-    info.streams.push_back({.iSampleRate = static_cast<int>(sampleRate),
+    info.streams.push_back({.iSampleRate = static_cast<int>(sampleRate_),
                             .iChannels = stream.channels,
                             .iBitRate = bitsPerSecond(),
                             .iFourCC = RaFormatId::Ape,
@@ -49,34 +49,34 @@ RaResult CRaAPEParser::Parse(RaMediaInfo &info) {
 
 CRaAPEParser::Layout CRaAPEParser::parseHeader(ApeStreamInfo &stream) {
     const auto number = [&](std::int64_t offset) -> std::int64_t {
-        return reader.ReadUint32L(signature + offset);
+        return reader_.ReadUint32L(signature_ + offset);
     };
     const auto header = number(8);
     const auto seekTable = header + number(12);
     const auto sound = seekTable + number(16) + number(20); // behind the header of the sound's first file
     const auto frameBytes = number(24) | number(28) << 32;
-    stream.compressionLevel = reader.ReadUint16L(signature + header);
-    stream.blocksPerFrame = reader.ReadUint32L(signature + header + 4);
-    stream.finalFrameBlocks = reader.ReadUint32L(signature + header + 8);
-    stream.totalFrames = reader.ReadUint32L(signature + header + 12);
-    stream.bitsPerSample = reader.ReadUint16L(signature + header + 16);
-    stream.channels = reader.ReadUint16L(signature + header + 18);
-    stream.sampleRate = reader.ReadUint32L(signature + header + 20);
-    return {seekTable, frameBytes > 0 && frameBytes < reader.Size() ? sound + frameBytes : 0};
+    stream.compressionLevel = reader_.ReadUint16L(signature_ + header);
+    stream.blocksPerFrame = reader_.ReadUint32L(signature_ + header + 4);
+    stream.finalFrameBlocks = reader_.ReadUint32L(signature_ + header + 8);
+    stream.totalFrames = reader_.ReadUint32L(signature_ + header + 12);
+    stream.bitsPerSample = reader_.ReadUint16L(signature_ + header + 16);
+    stream.channels = reader_.ReadUint16L(signature_ + header + 18);
+    stream.sampleRate = reader_.ReadUint32L(signature_ + header + 20);
+    return {seekTable, frameBytes > 0 && frameBytes < reader_.Size() ? sound + frameBytes : 0};
 }
 
 CRaAPEParser::Layout CRaAPEParser::parseOldHeader(ApeStreamInfo &stream) {
     enum Flags { Has8Bits = 1, HasPeakLevel = 4, Has24Bits = 8, HasSeekTableSize = 16 };
-    const auto flags = reader.ReadUint16L(signature + 8);
-    stream.compressionLevel = reader.ReadUint16L(signature + 6);
-    stream.channels = reader.ReadUint16L(signature + 10);
-    stream.sampleRate = reader.ReadUint32L(signature + 12);
-    stream.totalFrames = reader.ReadUint32L(signature + 24);
-    stream.finalFrameBlocks = reader.ReadUint32L(signature + 28);
+    const auto flags = reader_.ReadUint16L(signature_ + 8);
+    stream.compressionLevel = reader_.ReadUint16L(signature_ + 6);
+    stream.channels = reader_.ReadUint16L(signature_ + 10);
+    stream.sampleRate = reader_.ReadUint32L(signature_ + 12);
+    stream.totalFrames = reader_.ReadUint32L(signature_ + 24);
+    stream.finalFrameBlocks = reader_.ReadUint32L(signature_ + 28);
     stream.bitsPerSample = flags & Has8Bits ? 8 : flags & Has24Bits ? 24 : 16;
     stream.blocksPerFrame = 294912;
     const std::int64_t headerBytes = 32 + (flags & HasPeakLevel ? 4 : 0) + (flags & HasSeekTableSize ? 4 : 0);
-    return {headerBytes + reader.ReadUint32L(signature + 16)};
+    return {headerBytes + reader_.ReadUint32L(signature_ + 16)};
 }
 
 // Frames are read in words of four bytes, counted from the first frame. One that begins within a word shares
@@ -84,25 +84,26 @@ CRaAPEParser::Layout CRaAPEParser::parseOldHeader(ApeStreamInfo &stream) {
 RaResult CRaAPEParser::parseSeekTable(std::int64_t position, std::size_t frameCount) {
     constexpr std::size_t EntryBytes = 4;
     constexpr std::int64_t WordBytes = 4;
-    if (static_cast<std::int64_t>(frameCount * EntryBytes) > reader.Size() - position)
+    if (static_cast<std::int64_t>(frameCount * EntryBytes) > reader_.Size() - position)
         return RaKErrNoData;
     std::vector<std::uint8_t> table(frameCount * EntryBytes);
-    if (reader.Read(table, position) != std::ssize(table))
+    if (reader_.Read(table, position) != std::ssize(table))
         return RaKErrNoData;
     const auto offset = [&](std::size_t frame) -> std::int64_t {
         return littleEndian32(&table[frame * EntryBytes]);
     };
-    iRawDataBegin = signature + offset(0);
+    dataBegin_ = signature_ + offset(0);
     for (std::size_t frame = 0; frame < frameCount; ++frame) {
-        const auto begin = signature + offset(frame);
-        const auto end = frame + 1 < frameCount ? signature + offset(frame + 1) : iRawDataEnd;
-        if (begin < iRawDataBegin || end <= begin || begin >= iRawDataEnd)
+        const auto begin = signature_ + offset(frame);
+        const auto end = frame + 1 < frameCount ? signature_ + offset(frame + 1) : dataEnd_;
+        if (begin < dataBegin_ || end <= begin || begin >= dataEnd_)
             break;
-        const auto shared = (begin - iRawDataBegin) % WordBytes;
-        const auto wholeWords = iRawDataBegin + (end - iRawDataBegin + WordBytes - 1) / WordBytes * WordBytes;
-        frames.push_back({begin - shared,
-                          static_cast<std::uint32_t>(std::min(wholeWords, reader.Size()) - (begin - shared)),
-                          static_cast<std::uint32_t>(WordBytes - 1 - shared)});
+        const auto shared = (begin - dataBegin_) % WordBytes;
+        const auto wholeWords = dataBegin_ + (end - dataBegin_ + WordBytes - 1) / WordBytes * WordBytes;
+        frames_.push_back(
+            {begin - shared,
+             static_cast<std::uint32_t>(std::min(wholeWords, reader_.Size()) - (begin - shared)),
+             static_cast<std::uint32_t>(WordBytes - 1 - shared)});
     }
-    return frames.empty() ? RaKErrOverflow : RaKErrNone;
+    return frames_.empty() ? RaKErrOverflow : RaKErrNone;
 }

@@ -20,5 +20,5 @@ private:
     [[nodiscard]] Layout parseOldHeader(ApeStreamInfo &stream);
     [[nodiscard]] RaResult parseSeekTable(std::int64_t position, std::size_t frameCount);
 
-    std::int64_t signature = 0; // where the APE file itself begins, behind the tags
+    std::int64_t signature_ = 0; // where the APE file itself begins, behind the tags
 };

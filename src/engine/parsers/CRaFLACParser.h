@@ -43,14 +43,14 @@ private:
     [[nodiscard]] std::optional<Frame> frameWith(std::int64_t sample);
     void moveTo(std::int64_t number, const Frame &frame);
 
-    FlacStreamInfo stream;
-    std::int64_t totalSamples = 0;
-    std::int64_t mostFrameBytes = 0;
-    std::vector<SeekPoint> seekPoints;
+    FlacStreamInfo stream_;
+    std::int64_t totalSamples_ = 0;
+    std::int64_t mostFrameBytes_ = 0;
+    std::vector<SeekPoint> seekPoints_;
 
     // The frame asked for last, and the one behind it.
-    std::int64_t currentNumber = -1;
-    Frame current;
-    std::optional<Frame> following;
-    std::vector<std::uint8_t> window;
+    std::int64_t currentNumber_ = -1;
+    Frame current_;
+    std::optional<Frame> following_;
+    std::vector<std::uint8_t> window_;
 };

@@ -8,8 +8,8 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
         return result;
     const auto &header = firstHeader();
     std::vector<std::uint8_t> frame(static_cast<std::size_t>(header.frameLength));
-    const auto bytesRead = ReadData(frame, iRawDataBegin);
-    notes = CRaMP3Header::parse(
+    const auto bytesRead = ReadData(frame, dataBegin_);
+    notes_ = CRaMP3Header::parse(
         std::span(frame).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0))), header);
     info.streams.push_back({.iSampleRate = header.sampleRate,
                             .iChannels = header.channels,
@@ -20,7 +20,7 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
 
 std::int64_t CRaMP3Parser::estimatedFrames() const {
     // The notes don't count the frame that they stand in.
-    return notes.frameCount > 0 ? notes.frameCount + 1 : CRaScanningParser::estimatedFrames();
+    return notes_.frameCount > 0 ? notes_.frameCount + 1 : CRaScanningParser::estimatedFrames();
 }
 
 double CRaMP3Parser::bytesPerFrame() const {
@@ -32,8 +32,8 @@ double CRaMP3Parser::bytesPerFrame() const {
 
 bool CRaMP3Parser::isConstantRate() const {
     const auto &known = knownFrames();
-    if (notes.frameCount > 0 || known.empty())
-        return notes.frameCount == 0;
+    if (notes_.frameCount > 0 || known.empty())
+        return notes_.frameCount == 0;
     const auto &header = firstHeader();
     const double expected = static_cast<double>(known.size() - 1) * header.samplesPerFrame() / 8.0 *
                             header.bitRate / header.sampleRate;
@@ -41,8 +41,8 @@ bool CRaMP3Parser::isConstantRate() const {
 }
 
 std::int64_t CRaMP3Parser::estimatedPosition(std::int64_t number) const {
-    const auto offset = notes.offsetOf(number);
-    return offset ? iRawDataBegin + *offset : CRaScanningParser::estimatedPosition(number);
+    const auto offset = notes_.offsetOf(number);
+    return offset ? dataBegin_ + *offset : CRaScanningParser::estimatedPosition(number);
 }
 
 std::int64_t CRaMP3Parser::warmUpFrames() const {

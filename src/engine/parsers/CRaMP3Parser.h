@@ -16,5 +16,5 @@ private:
     [[nodiscard]] std::int64_t estimatedPosition(std::int64_t number) const override;
     [[nodiscard]] std::int64_t warmUpFrames() const override;
 
-    CRaMP3Header notes;
+    CRaMP3Header notes_;
 };

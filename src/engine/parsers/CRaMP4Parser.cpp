@@ -41,10 +41,10 @@ RaResult CRaMP4Parser::readMovie(std::vector<std::uint8_t> &movie) {
     constexpr std::int64_t MostBytes = 64 * 1024 * 1024;
     std::array<std::uint8_t, 16> header{};
     for (std::int64_t position = 0;;) {
-        const auto bytesRead = reader.Read(header, position);
+        const auto bytesRead = reader_.Read(header, position);
         if (bytesRead < 8) {
-            return bytesRead < 0 && position < reader.Size() ? static_cast<RaResult>(bytesRead)
-                                                             : RaKErrNoAudioTrack;
+            return bytesRead < 0 && position < reader_.Size() ? static_cast<RaResult>(bytesRead)
+                                                              : RaKErrNoAudioTrack;
         }
         std::uint64_t size = bigEndian32(header.data());
         std::int64_t headerBytes = 8;
@@ -54,7 +54,7 @@ RaResult CRaMP4Parser::readMovie(std::vector<std::uint8_t> &movie) {
         }
         if (size < static_cast<std::uint64_t>(headerBytes))
             return RaKErrArgument;
-        if (size > static_cast<std::uint64_t>(reader.Size() - position))
+        if (size > static_cast<std::uint64_t>(reader_.Size() - position))
             return RaKErrOverflow;
         const auto end = position + static_cast<std::int64_t>(size);
         if (beginsWith(std::span(header).subspan(4), "moov")) {
@@ -62,7 +62,7 @@ RaResult CRaMP4Parser::readMovie(std::vector<std::uint8_t> &movie) {
             if (end - position > MostBytes)
                 return RaKErrBadContainer;
             movie.resize(static_cast<std::size_t>(end - position));
-            return reader.Read(movie, position) == end - position ? RaKErrNone : RaKErrNoData;
+            return reader_.Read(movie, position) == end - position ? RaKErrNone : RaKErrNoData;
         }
         position = end;
     }
@@ -73,8 +73,8 @@ RaResult CRaMP4Parser::parseTrack(Bytes media, RaAudioInfo &stream) {
     if (const auto result = parseDescription(findMp4Box(boxes, "stsd"), stream); result != RaKErrNone)
         return result;
     const auto result =
-        readMp4SampleTable(boxes, reader.Size(), [&](std::int64_t position, std::uint32_t size) {
-            frames.push_back({position, size});
+        readMp4SampleTable(boxes, reader_.Size(), [&](std::int64_t position, std::uint32_t size) {
+            frames_.push_back({position, size});
         });
     if (result != RaKErrNone)
         return result;
@@ -94,7 +94,7 @@ RaResult CRaMP4Parser::parseDescription(Bytes box, RaAudioInfo &stream) {
     const auto result = entry->is("mp4a")   ? parseAac(boxes, stream)
                         : entry->is("alac") ? parseAlac(boxes, stream)
                                             : RaKErrBadSampleTable;
-    sampleRate = stream.iSampleRate;
+    sampleRate_ = stream.iSampleRate;
     return result;
 }
 
@@ -106,8 +106,8 @@ RaResult CRaMP4Parser::parseAac(Bytes boxes, RaAudioInfo &stream) {
         return RaKErrBadContainer;
     stream.iFourCC = RaFormatId::Aac;
     stream.iDecoderConfig = config;
-    samplesPerFrame = 1024;
-    warmUpFrames = AacWarmUpFrames;
+    samplesPerFrame_ = 1024;
+    warmUpFrames_ = AacWarmUpFrames;
     return RaKErrNone;
 }
 
@@ -122,7 +122,7 @@ RaResult CRaMP4Parser::parseAlac(Bytes boxes, RaAudioInfo &stream) {
     stream.iDecoderConfig = config;
     stream.iChannels = cookie[9];
     stream.iSampleRate = static_cast<int>(bigEndian32(&cookie[20]) & INT32_MAX);
-    samplesPerFrame = bigEndian32(cookie.data());
+    samplesPerFrame_ = bigEndian32(cookie.data());
     return RaKErrNone;
 }
 
@@ -133,6 +133,6 @@ std::uint64_t CRaMP4Parser::statedSamples(Bytes mediaHeader) const {
         return 0;
     const std::uint64_t timeScale = bigEndian32(&mediaHeader[wide ? 20 : 12]);
     const std::uint64_t length = wide ? bigEndian64(&mediaHeader[24]) : bigEndian32(&mediaHeader[16]);
-    const auto rate = static_cast<std::uint64_t>(std::max<std::int64_t>(sampleRate, 1));
+    const auto rate = static_cast<std::uint64_t>(std::max<std::int64_t>(sampleRate_, 1));
     return timeScale == 0 || length > UINT64_MAX / rate ? 0 : length * rate / timeScale;
 }

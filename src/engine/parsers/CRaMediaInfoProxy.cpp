@@ -39,7 +39,7 @@ std::unique_ptr<IRaMediaParser> parserFor(SourceFormat format, IRaDataReader &re
 } // namespace
 
 CRaMediaInfoProxy::CRaMediaInfoProxy(IRaFrameIndexBuildingObserver &indexObserver, RRaMsgQueue &playerEvents)
-    : observer(indexObserver), events(playerEvents) {}
+    : observer_(indexObserver), events_(playerEvents) {}
 
 CRaMediaInfoProxy::~CRaMediaInfoProxy() {
     Close();
@@ -49,82 +49,82 @@ RaResult CRaMediaInfoProxy::Open(const std::string &source, IRaHttpConnectionObs
     Close();
     const auto wanted = ReaderFor(source);
     if (ReaderId() != wanted) {
-        auto fitting = CreateDataReader(wanted, events);
-        const std::lock_guard guard(readerLock);
-        reader = std::move(fitting);
+        auto fitting = CreateDataReader(wanted, events_);
+        const std::lock_guard guard(readerLock_);
+        reader_ = std::move(fitting);
     }
-    auto result = aborted ? RaKErrCancelled : RaKErrAccessFailed;
-    if (reader && !aborted) {
-        reader->SetHttpConnectionObserver(connection);
-        result = reader->Open(source);
+    auto result = aborted_ ? RaKErrCancelled : RaKErrAccessFailed;
+    if (reader_ && !aborted_) {
+        reader_->SetHttpConnectionObserver(connection);
+        result = reader_->Open(source);
     }
     if (result == RaKErrNone) {
-        const auto format = FormatOf(*reader, source);
+        const auto format = FormatOf(*reader_, source);
         const bool playable = wanted != RaReaderId::Http || canBeStreamed(format);
-        parser = playable ? parserFor(format, *reader, *this) : nullptr;
-        result = parser ? RaKErrNone : playable ? RaKErrNotSupported : RaKErrNetworkFormat;
+        parser_ = playable ? parserFor(format, *reader_, *this) : nullptr;
+        result = parser_ ? RaKErrNone : playable ? RaKErrNotSupported : RaKErrNetworkFormat;
     }
     trace("CRaMediaInfoProxy::Open return: %d", static_cast<int>(result));
     return result;
 }
 
 RaResult CRaMediaInfoProxy::Parse() {
-    if (!parser)
+    if (!parser_)
         return RaKErrNotReady;
-    auto result = parser->Parse(mediaInfo);
+    auto result = parser_->Parse(mediaInfo_);
     if (result == RaKErrMpegInWave) {
-        mediaInfo = {};
-        parser = parserFor(SourceFormat::Mp3, *reader, *this);
-        result = parser ? parser->Parse(mediaInfo) : RaKErrNotSupported;
+        mediaInfo_ = {};
+        parser_ = parserFor(SourceFormat::Mp3, *reader_, *this);
+        result = parser_ ? parser_->Parse(mediaInfo_) : RaKErrNotSupported;
     }
     if (result != RaKErrNone) {
-        parser.reset();
-        mediaInfo = {};
+        parser_.reset();
+        mediaInfo_ = {};
         return result;
     }
-    reader->ParseDoneHook();
+    reader_->ParseDoneHook();
     return RaKErrNone;
 }
 
 void CRaMediaInfoProxy::Close() {
-    parser.reset();
-    mediaInfo = {};
-    if (reader)
-        reader->Close(); // kept: the next source is often of the same kind
+    parser_.reset();
+    mediaInfo_ = {};
+    if (reader_)
+        reader_->Close(); // kept: the next source is often of the same kind
 }
 
 void CRaMediaInfoProxy::Abort() {
-    const std::lock_guard guard(readerLock);
-    aborted = true;
-    if (reader)
-        reader->Abort();
+    const std::lock_guard guard(readerLock_);
+    aborted_ = true;
+    if (reader_)
+        reader_->Abort();
 }
 
 RaReaderId CRaMediaInfoProxy::ReaderId() const {
-    return reader ? reader->ReaderId() : RaReaderId::None;
+    return reader_ ? reader_->ReaderId() : RaReaderId::None;
 }
 
 MediaTime CRaMediaInfoProxy::MediaDuration() const {
-    return parser ? parser->MediaDuration() : MediaTime::zero();
+    return parser_ ? parser_->MediaDuration() : MediaTime::zero();
 }
 
 RaResult CRaMediaInfoProxy::GetFrameInfo(std::int64_t frame, RaFrameInfo &info) {
-    return parser ? parser->GetFrameInfo(frame, info) : RaKErrNotReady;
+    return parser_ ? parser_->GetFrameInfo(frame, info) : RaKErrNotReady;
 }
 
 RaResult CRaMediaInfoProxy::Seek(MediaTime time, std::int64_t &frame) {
-    return parser ? parser->Seek(time, frame) : RaKErrNotReady;
+    return parser_ ? parser_->Seek(time, frame) : RaKErrNotReady;
 }
 
 void CRaMediaInfoProxy::StartFrameIndexBuilding() {
-    if (parser)
-        parser->StartFrameIndexBuilding();
+    if (parser_)
+        parser_->StartFrameIndexBuilding();
 }
 
 bool CRaMediaInfoProxy::IsFrameIndexDone() const {
-    return !parser || parser->IsFrameIndexDone();
+    return !parser_ || parser_->IsFrameIndexDone();
 }
 
 void CRaMediaInfoProxy::FrameIndexDone() {
-    observer.OnFrameIndexDone();
+    observer_.OnFrameIndexDone();
 }

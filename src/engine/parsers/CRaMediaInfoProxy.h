@@ -29,10 +29,10 @@ public:
     [[nodiscard]] RaResult Parse();
     void Close();
     void Abort(); // any thread: what waits for data gives up, and nothing is opened until AllowAgain
-    void AllowAgain() { aborted = false; }
+    void AllowAgain() { aborted_ = false; }
 
-    [[nodiscard]] const RaMediaInfo &MediaInfo() const { return mediaInfo; }
-    [[nodiscard]] const Ref<IRaDataReader> &Reader() const { return reader; }
+    [[nodiscard]] const RaMediaInfo &MediaInfo() const { return mediaInfo_; }
+    [[nodiscard]] const Ref<IRaDataReader> &Reader() const { return reader_; }
     [[nodiscard]] RaReaderId ReaderId() const;
     [[nodiscard]] engine::MediaTime MediaDuration() const;
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info);
@@ -43,11 +43,11 @@ public:
 private:
     void FrameIndexDone() override;
 
-    IRaFrameIndexBuildingObserver &observer;
-    RRaMsgQueue &events;
-    std::atomic<bool> aborted = false;
-    std::mutex readerLock; // guards the pointer against Abort
-    Ref<IRaDataReader> reader;
-    std::unique_ptr<IRaMediaParser> parser;
-    RaMediaInfo mediaInfo;
+    IRaFrameIndexBuildingObserver &observer_;
+    RRaMsgQueue &events_;
+    std::atomic<bool> aborted_ = false;
+    std::mutex readerLock_; // guards the pointer against Abort
+    Ref<IRaDataReader> reader_;
+    std::unique_ptr<IRaMediaParser> parser_;
+    RaMediaInfo mediaInfo_;
 };

@@ -18,16 +18,16 @@ template <class Header>
 CRaScanningParser<Header>::CRaScanningParser(IRaDataReader &dataReader,
                                              IRaMediaParserObserver &parserObserver)
     : CRaMediaParser(dataReader),
-      observer(parserObserver),
-      fromNetwork(dataReader.ReaderId() == RaReaderId::Http),
-      chunk(fromNetwork ? NetworkChunkBytes : ChunkBytes) {
-    reader.SetObserver(this);
+      observer_(parserObserver),
+      fromNetwork_(dataReader.ReaderId() == RaReaderId::Http),
+      chunk_(fromNetwork_ ? NetworkChunkBytes : ChunkBytes) {
+    reader_.SetObserver(this);
 }
 
 template <class Header>
 CRaScanningParser<Header>::~CRaScanningParser() {
-    reader.Cancel();
-    reader.SetObserver(nullptr);
+    reader_.Cancel();
+    reader_.SetObserver(nullptr);
 }
 
 // Where the last frame ended the next header is believed; anywhere else only if another one follows it.
@@ -39,7 +39,7 @@ auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, s
         if (bytes[at] != 0xff)
             continue;
         const auto header = Header::decode(bytes.subspan(at));
-        if (!header || (first.frameLength > 0 && !header->sameStream(first)))
+        if (!header || (first_.frameLength > 0 && !header->sameStream(first_)))
             continue;
         const auto length = static_cast<std::size_t>(header->frameLength);
         const auto next = at + length;
@@ -61,23 +61,24 @@ auto CRaScanningParser<Header>::findFrame(std::span<const std::uint8_t> bytes, s
 
 template <class Header>
 RaResult CRaScanningParser<Header>::findFirstFrame() {
-    iRawDataBegin = endOfLeadingTags(reader);
-    iRawDataEnd = fromNetwork ? reader.Size() : startOfTrailingTags(reader);
-    const auto limit = iRawDataBegin + nMaxFirstFrmOffset;
-    while (iRawDataBegin < limit) {
-        const auto bytesRead = ReadData(chunk, iRawDataBegin);
+    dataBegin_ = endOfLeadingTags(reader_);
+    dataEnd_ = fromNetwork_ ? reader_.Size() : startOfTrailingTags(reader_);
+    const auto limit = dataBegin_ + nMaxFirstFrmOffset;
+    while (dataBegin_ < limit) {
+        const auto bytesRead = ReadData(chunk_, dataBegin_);
         if (bytesRead < 0)
             return bytesRead == static_cast<std::int64_t>(RaKErrBuffering) ? RaKErrBuffering : RaKErrNoFrame;
-        const auto bytes = std::span(chunk).first(static_cast<std::size_t>(bytesRead));
-        const bool atEnd = bytes.size() < chunk.size();
+        const auto bytes = std::span(chunk_).first(static_cast<std::size_t>(bytesRead));
+        const bool atEnd = bytes.size() < chunk_.size();
         const auto found = findFrame(bytes, 0, false, atEnd);
-        iRawDataBegin += static_cast<std::int64_t>(found.offset);
+        dataBegin_ += static_cast<std::int64_t>(found.offset);
         if (found.length > 0) {
-            first = *Header::decode(bytes.subspan(found.offset));
-            learntUpTo = iRawDataBegin;
-            inStep = true;
-            current = {-1, iRawDataBegin, 0};
-            learnFrom(ReadData(chunk, learntUpTo)); // for a first estimate; small files are through with this
+            first_ = *Header::decode(bytes.subspan(found.offset));
+            learntUpTo_ = dataBegin_;
+            inStep_ = true;
+            current_ = {-1, dataBegin_, 0};
+            learnFrom(
+                ReadData(chunk_, learntUpTo_)); // for a first estimate; small files are through with this
             return RaKErrNone;
         }
         if (atEnd)
@@ -88,85 +89,86 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
 
 template <class Header>
 MediaTime CRaScanningParser<Header>::timeOf(std::int64_t number) const {
-    return samplesToTime(number * first.samplesPerFrame(), first.sampleRate);
+    return samplesToTime(number * first_.samplesPerFrame(), first_.sampleRate);
 }
 
 template <class Header>
 MediaTime CRaScanningParser<Header>::MediaDuration() const {
-    return timeOf(done ? std::ssize(frames) : estimatedFrames());
+    return timeOf(done_ ? std::ssize(frames_) : estimatedFrames());
 }
 
 template <class Header>
 std::int64_t CRaScanningParser<Header>::estimatedFrames() const {
-    return std::llround(static_cast<double>(iRawDataEnd - iRawDataBegin) / bytesPerFrame());
+    return std::llround(static_cast<double>(dataEnd_ - dataBegin_) / bytesPerFrame());
 }
 
 template <class Header>
 double CRaScanningParser<Header>::bytesPerFrame() const {
-    return frames.size() < 2 ? first.frameLength
-                             : static_cast<double>(frames.back().position - frames.front().position) /
-                                   static_cast<double>(frames.size() - 1);
+    return frames_.size() < 2 ? first_.frameLength
+                              : static_cast<double>(frames_.back().position - frames_.front().position) /
+                                    static_cast<double>(frames_.size() - 1);
 }
 
 template <class Header>
 std::int64_t CRaScanningParser<Header>::estimatedPosition(std::int64_t number) const {
-    return iRawDataBegin + static_cast<std::int64_t>(static_cast<double>(number) * bytesPerFrame());
+    return dataBegin_ + static_cast<std::int64_t>(static_cast<double>(number) * bytesPerFrame());
 }
 
 // Only the frame's successor, or the end of the data, tells that it isn't the last one.
 template <class Header>
 bool CRaScanningParser<Header>::isKnown(std::int64_t number) const {
-    return number < std::ssize(frames) - (done ? 0 : 1);
+    return number < std::ssize(frames_) - (done_ ? 0 : 1);
 }
 
 template <class Header>
 void CRaScanningParser<Header>::learnUntil(std::int64_t number) {
-    while (!done && !isKnown(number))
-        learnFrom(ReadData(chunk, learntUpTo));
+    while (!done_ && !isKnown(number))
+        learnFrom(ReadData(chunk_, learntUpTo_));
 }
 
 // Notes the frames of the chunk, which begins at learntUpTo.
 template <class Header>
 void CRaScanningParser<Header>::learnFrom(std::int64_t bytesRead) {
-    const auto bytes = std::span(chunk).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0)));
-    if (bytes.empty() && fromNetwork)
+    const auto bytes =
+        std::span(chunk_).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0)));
+    if (bytes.empty() && fromNetwork_)
         return; // not there yet
-    const bool atEnd = bytes.size() < chunk.size();
+    const bool atEnd = bytes.size() < chunk_.size();
     std::size_t at = 0;
     for (;;) {
-        const auto found = findFrame(bytes, at, inStep, atEnd);
+        const auto found = findFrame(bytes, at, inStep_, atEnd);
         if (found.length == 0) {
-            inStep = inStep && found.offset == at;
-            learntUpTo += static_cast<std::int64_t>(found.offset);
-            done = atEnd;
+            inStep_ = inStep_ && found.offset == at;
+            learntUpTo_ += static_cast<std::int64_t>(found.offset);
+            done_ = atEnd;
             return;
         }
-        frames.push_back({static_cast<std::uint64_t>(learntUpTo) + found.offset, found.length});
+        frames_.push_back({static_cast<std::uint64_t>(learntUpTo_) + found.offset, found.length});
         at = found.offset + found.length;
-        inStep = true;
+        inStep_ = true;
     }
 }
 
 template <class Header>
 void CRaScanningParser<Header>::StartFrameIndexBuilding() {
-    if (!done && !fromNetwork)
+    if (!done_ && !fromNetwork_)
         requestChunk();
 }
 
 template <class Header>
 void CRaScanningParser<Header>::requestChunk() {
-    requestedFrom = learntUpTo;
-    const auto length = std::clamp<std::int64_t>(iRawDataEnd - learntUpTo, 0, std::ssize(chunk));
-    reader.ReadAsync(std::span(chunk).first(static_cast<std::size_t>(length)), learntUpTo);
+    requestedFrom_ = learntUpTo_;
+    const auto length = std::clamp<std::int64_t>(dataEnd_ - learntUpTo_, 0, std::ssize(chunk_));
+    reader_.ReadAsync(std::span(chunk_).first(static_cast<std::size_t>(length)), learntUpTo_);
 }
 
 template <class Header>
 void CRaScanningParser<Header>::ReadComplete(std::int64_t result, std::span<std::uint8_t>) {
     // Somebody may have been in a hurry meanwhile.
-    if (!done && requestedFrom == learntUpTo)
+    if (!done_ && requestedFrom_ == learntUpTo_)
         learnFrom(result);
-    if (done)
-        observer.FrameIndexDone();
+    if (done_)
+        observer_.FrameIndexDone();
     else
         requestChunk();
 }
@@ -176,24 +178,24 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
     info = {};
     if (number < 0)
         return RaKErrArgument;
-    const bool nextToCurrent = number == current.number || number == current.number + 1;
-    if (!isKnown(number) && !fromNetwork && !nextToCurrent)
+    const bool nextToCurrent = number == current_.number || number == current_.number + 1;
+    if (!isKnown(number) && !fromNetwork_ && !nextToCurrent)
         learnUntil(number);
     auto result = RaKErrNone;
     if (isKnown(number)) {
-        const auto &frame = frames[static_cast<std::size_t>(number)];
-        current = {number, static_cast<std::int64_t>(frame.position),
-                   static_cast<std::int64_t>(frame.length)};
-        result = done && number + 1 == std::ssize(frames) ? RaKErrEof : RaKErrNone;
-    } else if (done) {
+        const auto &frame = frames_[static_cast<std::size_t>(number)];
+        current_ = {number, static_cast<std::int64_t>(frame.position),
+                    static_cast<std::int64_t>(frame.length)};
+        result = done_ && number + 1 == std::ssize(frames_) ? RaKErrEof : RaKErrNone;
+    } else if (done_) {
         return RaKErrEof;
     } else {
         result = walkTo(number);
         if (result != RaKErrNone && result != RaKErrEof)
             return result;
     }
-    info.position = current.position;
-    info.size = current.length;
+    info.position = current_.position;
+    info.size = current_.length;
     info.start = timeOf(number);
     info.end = timeOf(number + 1);
     return result;
@@ -202,12 +204,12 @@ RaResult CRaScanningParser<Header>::GetFrameInfo(std::int64_t number, RaFrameInf
 template <class Header>
 RaResult CRaScanningParser<Header>::Seek(MediaTime time, std::int64_t &number) {
     const auto wanted =
-        timeToSamples(std::max(time, MediaTime::zero()), first.sampleRate) / first.samplesPerFrame();
+        timeToSamples(std::max(time, MediaTime::zero()), first_.sampleRate) / first_.samplesPerFrame();
     number = std::max<std::int64_t>(wanted - warmUpFrames(), 0);
-    if (!isKnown(wanted) && !done && !jumpTo(number))
+    if (!isKnown(wanted) && !done_ && !jumpTo(number))
         learnUntil(wanted);
-    const auto count = done ? std::ssize(frames) : estimatedFrames();
-    return wanted < count || (!done && !fromNetwork) ? RaKErrNone : RaKErrEof;
+    const auto count = done_ ? std::ssize(frames_) : estimatedFrames();
+    return wanted < count || (!done_ && !fromNetwork_) ? RaKErrNone : RaKErrEof;
 }
 
 // Where the frame must lie, by the lengths of the others. The answer is no if it doesn't lie there; of a
@@ -215,46 +217,46 @@ RaResult CRaScanningParser<Header>::Seek(MediaTime time, std::int64_t &number) {
 template <class Header>
 bool CRaScanningParser<Header>::jumpTo(std::int64_t number) {
     constexpr std::int64_t Padding = 2;
-    const auto from = std::clamp(estimatedPosition(number) - Padding, iRawDataBegin, iRawDataEnd);
-    if (fromNetwork) {
-        current = {number - 1, from, 0};
+    const auto from = std::clamp(estimatedPosition(number) - Padding, dataBegin_, dataEnd_);
+    if (fromNetwork_) {
+        current_ = {number - 1, from, 0};
         return true;
     }
     if (!isConstantRate())
         return false;
-    const auto bytes = std::span(chunk).first(NetworkChunkBytes);
+    const auto bytes = std::span(chunk_).first(NetworkChunkBytes);
     const auto bytesRead = std::max<std::int64_t>(ReadData(bytes, from), 0);
     const auto found =
         findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, false, bytesRead < std::ssize(bytes));
     if (found.length == 0 || found.offset > 2 * Padding)
         return false;
-    current = {number - 1, from + static_cast<std::int64_t>(found.offset), 0};
+    current_ = {number - 1, from + static_cast<std::int64_t>(found.offset), 0};
     return true;
 }
 
 // The frame after the current one, without the table.
 template <class Header>
 RaResult CRaScanningParser<Header>::walkTo(std::int64_t number) {
-    if (number != current.number && number != current.number + 1)
+    if (number != current_.number && number != current_.number + 1)
         (void)jumpTo(number);
-    while (number != current.number) {
-        const auto bytes = std::span(chunk).first(NetworkChunkBytes);
-        const auto from = current.position + current.length;
+    while (number != current_.number) {
+        const auto bytes = std::span(chunk_).first(NetworkChunkBytes);
+        const auto from = current_.position + current_.length;
         const auto bytesRead = ReadData(bytes, from);
-        const bool atEnd = from + bytesRead >= iRawDataEnd;
+        const bool atEnd = from + bytesRead >= dataEnd_;
         if (bytesRead < 0 || (bytesRead < std::ssize(bytes) && !atEnd))
             return bytesRead < 0 ? static_cast<RaResult>(bytesRead) : RaKErrNoData;
         const auto found =
-            findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, current.length > 0, atEnd);
-        current.position = from + static_cast<std::int64_t>(found.offset);
-        current.length = static_cast<std::int64_t>(found.length);
+            findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, current_.length > 0, atEnd);
+        current_.position = from + static_cast<std::int64_t>(found.offset);
+        current_.length = static_cast<std::int64_t>(found.length);
         if (found.length > 0)
-            ++current.number;
+            ++current_.number;
         else if (atEnd)
             return RaKErrEof;
     }
-    const auto next = current.position + current.length;
-    return next + static_cast<std::int64_t>(Header::Bytes) > iRawDataEnd ? RaKErrEof : RaKErrNone;
+    const auto next = current_.position + current_.length;
+    return next + static_cast<std::int64_t>(Header::Bytes) > dataEnd_ ? RaKErrEof : RaKErrNone;
 }
 
 template class CRaScanningParser<MpegHeader>;

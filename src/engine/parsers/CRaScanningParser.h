@@ -17,7 +17,7 @@ public:
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t number, RaFrameInfo &info) override;
     [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &number) override;
     void StartFrameIndexBuilding() override;
-    [[nodiscard]] bool IsFrameIndexDone() const override { return done; }
+    [[nodiscard]] bool IsFrameIndexDone() const override { return done_; }
 
 protected:
     struct Frame {
@@ -27,8 +27,8 @@ protected:
 
     // Settles where the data begins and ends, and what its frames have in common.
     [[nodiscard]] RaResult findFirstFrame();
-    [[nodiscard]] const Header &firstHeader() const { return first; }
-    [[nodiscard]] const std::vector<Frame> &knownFrames() const { return frames; }
+    [[nodiscard]] const Header &firstHeader() const { return first_; }
+    [[nodiscard]] const std::vector<Frame> &knownFrames() const { return frames_; }
 
     // How many frames there are, before they are counted.
     [[nodiscard]] virtual std::int64_t estimatedFrames() const;
@@ -55,21 +55,21 @@ private:
     [[nodiscard]] bool jumpTo(std::int64_t number);
     [[nodiscard]] RaResult walkTo(std::int64_t number);
 
-    IRaMediaParserObserver &observer;
-    const bool fromNetwork;
-    Header first{};
-    std::vector<std::uint8_t> chunk;
+    IRaMediaParserObserver &observer_;
+    const bool fromNetwork_;
+    Header first_{};
+    std::vector<std::uint8_t> chunk_;
 
-    std::vector<Frame> frames; // from the first one on, without a gap
-    std::int64_t learntUpTo = 0;
-    std::int64_t requestedFrom = 0;
-    bool inStep = false; // a frame ended at learntUpTo
-    bool done = false;
+    std::vector<Frame> frames_; // from the first one on, without a gap
+    std::int64_t learntUpTo_ = 0;
+    std::int64_t requestedFrom_ = 0;
+    bool inStep_ = false; // a frame ended at learntUpTo
+    bool done_ = false;
 
     // The frame handed out last where the table doesn't reach.
     struct {
         std::int64_t number = -1;
         std::int64_t position = 0;
         std::int64_t length = 0;
-    } current;
+    } current_;
 };

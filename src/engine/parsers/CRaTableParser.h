@@ -25,11 +25,11 @@ protected:
     // Over all frames.
     [[nodiscard]] int bitsPerSecond() const;
 
-    std::vector<Frame> frames;
-    std::int64_t sampleRate = 0;
-    std::int64_t samplesPerFrame = 0;
-    std::int64_t warmUpFrames = 0; // that a decoder needs before the one that shall sound right
+    std::vector<Frame> frames_;
+    std::int64_t sampleRate_ = 0;
+    std::int64_t samplesPerFrame_ = 0;
+    std::int64_t warmUpFrames_ = 0; // that a decoder needs before the one that shall sound right
 
 private:
-    std::int64_t sampleCount = 0; // per channel
+    std::int64_t sampleCount_ = 0; // per channel
 };

@@ -19,21 +19,21 @@ enum FormatTag : std::uint16_t { Pcm = 1, Float = 3, Mpeg = 0x55, Extensible = 0
 
 RaResult CRaWAVParser::Parse(RaMediaInfo &info) {
     std::array<std::uint8_t, 12> header;
-    if (reader.Read(header, 0) != std::ssize(header) || !beginsWith(std::span(header).subspan(8), "WAVE"))
+    if (reader_.Read(header, 0) != std::ssize(header) || !beginsWith(std::span(header).subspan(8), "WAVE"))
         return RaKErrNotSupported;
     bool formatSeen = false;
     bool dataSeen = false;
     for (std::int64_t position = std::ssize(header); !formatSeen || !dataSeen;) {
         std::array<std::uint8_t, 8> chunk;
-        if (reader.Read(chunk, position) != std::ssize(chunk))
+        if (reader_.Read(chunk, position) != std::ssize(chunk))
             return RaKErrNotSupported;
         position += std::ssize(chunk);
         const std::int64_t size = littleEndian32(&chunk[4]);
         if (beginsWith(chunk, "data") && !dataSeen) {
             dataSeen = true;
-            iRawDataBegin = position;
+            dataBegin_ = position;
             // Recordings that were cut off, and streams, announce more than there is.
-            iRawDataEnd = std::min(position + size, reader.Size());
+            dataEnd_ = std::min(position + size, reader_.Size());
         } else if (beginsWith(chunk, "fmt ") && !formatSeen) {
             formatSeen = true;
             if (const auto result = parseFormat(position, size, info); result != RaKErrNone)
@@ -51,7 +51,7 @@ RaResult CRaWAVParser::parseFormat(std::int64_t position, std::int64_t size, RaM
     std::array<std::uint8_t, ExtensibleBytes> format{};
     const auto length = std::min(size, ExtensibleBytes);
     if (length < PlainBytes ||
-        reader.Read(std::span(format).first(static_cast<std::size_t>(length)), position) != length)
+        reader_.Read(std::span(format).first(static_cast<std::size_t>(length)), position) != length)
         return RaKErrNotSupported;
     auto tag = littleEndian16(&format[0]);
     if (tag == Extensible && length == ExtensibleBytes)
@@ -68,23 +68,23 @@ RaResult CRaWAVParser::parseFormat(std::int64_t position, std::int64_t size, RaM
     if ((tag != Pcm && tag != Float) || !widthKnown || config->sampleRate < 1 ||
         config->sampleRate > MostSampleRate || config->channels < 1 || config->channels > MostChannels)
         return RaKErrNotSupported;
-    sampleRate = config->sampleRate;
-    bytesPerSample = config->channels * config->bytesPerSample;
+    sampleRate_ = config->sampleRate;
+    bytesPerSample_ = config->channels * config->bytesPerSample;
     info.streams.push_back(
-        {.iSampleRate = std::min<int>(sampleRate, HighestOutputSampleRate),
+        {.iSampleRate = std::min<int>(sampleRate_, HighestOutputSampleRate),
          .iChannels = std::min(config->channels, 2),
-         .iBitRate = static_cast<int>(std::min<std::int64_t>(sampleRate * bytesPerSample * 8, INT32_MAX)),
+         .iBitRate = static_cast<int>(std::min<std::int64_t>(sampleRate_ * bytesPerSample_ * 8, INT32_MAX)),
          .iFourCC = RaFormatId::Wav,
          .iDecoderConfig = config});
     return RaKErrNone;
 }
 
 std::int64_t CRaWAVParser::sampleCount() const {
-    return (iRawDataEnd - iRawDataBegin) / bytesPerSample;
+    return (dataEnd_ - dataBegin_) / bytesPerSample_;
 }
 
 MediaTime CRaWAVParser::MediaDuration() const {
-    return samplesToTime(sampleCount(), sampleRate);
+    return samplesToTime(sampleCount(), sampleRate_);
 }
 
 RaResult CRaWAVParser::GetFrameInfo(std::int64_t frame, RaFrameInfo &info) {
@@ -94,15 +94,15 @@ RaResult CRaWAVParser::GetFrameInfo(std::int64_t frame, RaFrameInfo &info) {
         return frame < 0 ? RaKErrArgument : RaKErrEof;
     const auto first = frame * SamplesPerFrame;
     const auto next = std::min(first + SamplesPerFrame, total);
-    info.position = iRawDataBegin + first * bytesPerSample;
-    info.size = (next - first) * bytesPerSample;
-    info.start = samplesToTime(first, sampleRate);
-    info.end = samplesToTime(next, sampleRate);
+    info.position = dataBegin_ + first * bytesPerSample_;
+    info.size = (next - first) * bytesPerSample_;
+    info.start = samplesToTime(first, sampleRate_);
+    info.end = samplesToTime(next, sampleRate_);
     return next == total ? RaKErrEof : RaKErrNone;
 }
 
 RaResult CRaWAVParser::Seek(MediaTime time, std::int64_t &frame) {
-    const auto sample = timeToSamples(std::max(time, MediaTime::zero()), sampleRate);
+    const auto sample = timeToSamples(std::max(time, MediaTime::zero()), sampleRate_);
     frame = sample / SamplesPerFrame;
     return sample < sampleCount() ? RaKErrNone : RaKErrEof;
 }

@@ -17,6 +17,6 @@ private:
     [[nodiscard]] RaResult parseFormat(std::int64_t position, std::int64_t size, RaMediaInfo &info);
     [[nodiscard]] std::int64_t sampleCount() const; // per channel
 
-    int sampleRate = 0;
-    std::int64_t bytesPerSample = 1; // of all channels together
+    int sampleRate_ = 0;
+    std::int64_t bytesPerSample_ = 1; // of all channels together
 };

@@ -6,14 +6,14 @@
 class CRaALACPlugin final : public CRaBasePlugin {
 public:
     [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::Alac; }
-    void UninitDecoder() override { decoder = {}; }
+    void UninitDecoder() override { decoder_ = {}; }
 
 private:
     [[nodiscard]] RaResult open(const RaAudioInfo &format) override;
     void reset() override {}
     [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) override;
 
-    AlacDecoder decoder;
-    std::vector<std::uint8_t> packet; // decoded, at the stream's own width
-    std::vector<std::int16_t> samples;
+    AlacDecoder decoder_;
+    std::vector<std::uint8_t> packet_; // decoded, at the stream's own width
+    std::vector<std::int16_t> samples_;
 };

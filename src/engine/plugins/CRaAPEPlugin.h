@@ -9,7 +9,7 @@
 class CRaAPEPlugin final : public CRaBasePlugin {
 public:
     [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::Ape; }
-    void UninitDecoder() override { decoder = {}; }
+    void UninitDecoder() override { decoder_ = {}; }
 
 private:
     static constexpr std::size_t BlocksAtOnce = 1024;
@@ -20,11 +20,11 @@ private:
     [[nodiscard]] bool startFrame(CRaMediaBuffer &input);
     void interleave(std::size_t blocks);
 
-    ApeDecoder decoder;
-    int byteIndex = 0; // in the word that comes next
-    std::array<std::int32_t, BlocksAtOnce> left;
-    std::array<std::int32_t, BlocksAtOnce> right;
-    std::vector<std::uint8_t> pcm;
-    std::uint32_t crc = 0; // of the frame's PCM so far
-    std::vector<std::int16_t> samples;
+    ApeDecoder decoder_;
+    int byteIndex_ = 0; // in the word that comes next
+    std::array<std::int32_t, BlocksAtOnce> left_;
+    std::array<std::int32_t, BlocksAtOnce> right_;
+    std::vector<std::uint8_t> pcm_;
+    std::uint32_t crc_ = 0; // of the frame's PCM so far
+    std::vector<std::int16_t> samples_;
 };

@@ -18,18 +18,18 @@ constexpr std::size_t MostOpeningBlocks = 12;
 } // namespace
 
 RaResult CRaBasePlugin::InitDecoder(RaAudioInfo &format) {
-    reported = &format;
+    reported_ = &format;
     if (const auto result = open(format); result != RaKErrNone)
         return result;
-    outputRate = std::min<int>(format.iOutputSampleRate > 0 ? format.iOutputSampleRate : format.iSampleRate,
-                               HighestOutputSampleRate);
-    outputChannels = std::clamp(format.iChannels, 1, 2);
-    format.iSampleRate = outputRate;
-    format.iChannels = outputChannels;
+    outputRate_ = std::min<int>(format.iOutputSampleRate > 0 ? format.iOutputSampleRate : format.iSampleRate,
+                                HighestOutputSampleRate);
+    outputChannels_ = std::clamp(format.iChannels, 1, 2);
+    format.iSampleRate = outputRate_;
+    format.iChannels = outputChannels_;
     format.iOutputSampleRate = 0;
     format.iFormatChanged = false;
-    settled = false;
-    silentInputs = 0;
+    settled_ = false;
+    silentInputs_ = 0;
     forget();
     return RaKErrNone;
 }
@@ -40,21 +40,21 @@ void CRaBasePlugin::ResetDecoder() {
 }
 
 void CRaBasePlugin::forget() {
-    opening.clear();
-    waiting.clear();
-    taken = 0;
-    timeKnown = false;
-    resampledFrom = 0;
+    opening_.clear();
+    waiting_.clear();
+    taken_ = 0;
+    timeKnown_ = false;
+    resampledFrom_ = 0;
 }
 
 RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &output) {
     while (writeTo(output)) {
         switch (decodeNext(input)) {
         case Step::Decoded:
-            silentInputs = 0;
+            silentInputs_ = 0;
             break;
         case Step::InputUsed:
-            return ++silentInputs > MostSilentInputs ? RaDecodeResult::Failed : RaDecodeResult::InputUsed;
+            return ++silentInputs_ > MostSilentInputs ? RaDecodeResult::Failed : RaDecodeResult::InputUsed;
         case Step::Failed:
             return RaDecodeResult::Failed;
         }
@@ -63,13 +63,13 @@ RaDecodeResult CRaBasePlugin::Decode(CRaMediaBuffer &input, CRaMediaBuffer &outp
 }
 
 RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
-    if (!opening.empty())
+    if (!opening_.empty())
         settleFormat();
-    if (!settled && silentInputs > 0)
+    if (!settled_ && silentInputs_ > 0)
         return RaDecodeResult::Failed;
-    if (resampledFrom != 0) {
-        resampler.Finish(waiting);
-        resampledFrom = 0;
+    if (resampledFrom_ != 0) {
+        resampler_.Finish(waiting_);
+        resampledFrom_ = 0;
     }
     return writeTo(output) ? RaDecodeResult::InputUsed : RaDecodeResult::OutputFull;
 }
@@ -77,61 +77,61 @@ RaDecodeResult CRaBasePlugin::Drain(CRaMediaBuffer &output) {
 void CRaBasePlugin::put(std::span<const std::int16_t> samples, int channels, int sampleRate, MediaTime time) {
     if (samples.empty() || channels < 1 || sampleRate < 1)
         return;
-    waiting.clear(); // all of it was taken: only then more is decoded
-    taken = 0;
-    if (settled) {
+    waiting_.clear(); // all of it was taken: only then more is decoded
+    taken_ = 0;
+    if (settled_) {
         beginAt(time);
         convert(samples, channels, sampleRate);
         return;
     }
-    opening.push_back({{samples.begin(), samples.end()}, channels, sampleRate, time});
-    if (sampleRate >= outputRate || opening.size() == MostOpeningBlocks)
+    opening_.push_back({{samples.begin(), samples.end()}, channels, sampleRate, time});
+    if (sampleRate >= outputRate_ || opening_.size() == MostOpeningBlocks)
         settleFormat();
 }
 
 void CRaBasePlugin::settleFormat() {
-    settled = true;
+    settled_ = true;
     // Sound that begins with one channel may go on with the two that were announced.
-    outputChannels = std::clamp(opening.back().channels, reported->iChannels, 2);
-    outputRate = std::min<int>(opening.back().sampleRate, HighestOutputSampleRate);
-    if (reported->iChannels != outputChannels || reported->iSampleRate != outputRate) {
-        reported->iChannels = outputChannels;
-        reported->iSampleRate = outputRate;
-        reported->iFormatChanged = true;
+    outputChannels_ = std::clamp(opening_.back().channels, reported_->iChannels, 2);
+    outputRate_ = std::min<int>(opening_.back().sampleRate, HighestOutputSampleRate);
+    if (reported_->iChannels != outputChannels_ || reported_->iSampleRate != outputRate_) {
+        reported_->iChannels = outputChannels_;
+        reported_->iSampleRate = outputRate_;
+        reported_->iFormatChanged = true;
     }
-    beginAt(opening.front().time);
-    for (const auto &block : opening)
+    beginAt(opening_.front().time);
+    for (const auto &block : opening_)
         convert(block.samples, block.channels, block.sampleRate);
-    opening.clear();
+    opening_.clear();
 }
 
 void CRaBasePlugin::beginAt(MediaTime time) {
-    if (!timeKnown || std::chrono::abs(timeOfNext() - time) > Gap) {
-        timeKnown = true;
-        origin = time;
-        sinceOrigin = 0;
+    if (!timeKnown_ || std::chrono::abs(timeOfNext() - time) > Gap) {
+        timeKnown_ = true;
+        origin_ = time;
+        sinceOrigin_ = 0;
     }
 }
 
 void CRaBasePlugin::convert(std::span<const std::int16_t> samples, int channels, int sampleRate) {
-    if (sampleRate == outputRate) {
-        resampledFrom = 0;
-        mixInto(waiting, samples, channels);
+    if (sampleRate == outputRate_) {
+        resampledFrom_ = 0;
+        mixInto(waiting_, samples, channels);
         return;
     }
-    if (resampledFrom != sampleRate) {
-        resampledFrom = sampleRate;
-        resampler.Setup(sampleRate, outputRate, outputChannels);
+    if (resampledFrom_ != sampleRate) {
+        resampledFrom_ = sampleRate;
+        resampler_.Setup(sampleRate, outputRate_, outputChannels_);
     }
-    mixed.clear();
-    mixInto(mixed, samples, channels);
-    resampler.Convert(mixed, waiting);
+    mixed_.clear();
+    mixInto(mixed_, samples, channels);
+    resampler_.Convert(mixed_, waiting_);
 }
 
 // The first two channels stay; one channel plays on both sides.
 void CRaBasePlugin::mixInto(std::vector<std::int16_t> &target, std::span<const std::int16_t> samples,
                             int channels) const {
-    if (channels == outputChannels) {
+    if (channels == outputChannels_) {
         target.insert(target.end(), samples.begin(), samples.end());
         return;
     }
@@ -139,7 +139,7 @@ void CRaBasePlugin::mixInto(std::vector<std::int16_t> &target, std::span<const s
     for (std::size_t at = 0; at + step <= samples.size(); at += step) {
         const auto left = samples[at];
         const auto right = channels == 1 ? left : samples[at + 1];
-        if (outputChannels == 2) {
+        if (outputChannels_ == 2) {
             target.push_back(left);
             target.push_back(right);
         } else {
@@ -149,24 +149,24 @@ void CRaBasePlugin::mixInto(std::vector<std::int16_t> &target, std::span<const s
 }
 
 MediaTime CRaBasePlugin::timeOfNext() const {
-    return origin + samplesToTime(sinceOrigin, outputRate);
+    return origin_ + samplesToTime(sinceOrigin_, outputRate_);
 }
 
 bool CRaBasePlugin::writeTo(CRaMediaBuffer &output) {
-    if (taken == waiting.size())
+    if (taken_ == waiting_.size())
         return output.Remaining().size() >= sizeof(std::int16_t) * 2;
     if (output.Position() == 0)
         output.SetTime(timeOfNext(), timeOfNext());
     else if (std::chrono::abs(output.EndTime() - timeOfNext()) > Gap)
         return false; // sound is missing here: the next buffer tells the new time
     const auto room = output.Remaining();
-    const auto frameSamples = static_cast<std::size_t>(outputChannels);
+    const auto frameSamples = static_cast<std::size_t>(outputChannels_);
     const auto fitting = room.size() / sizeof(std::int16_t) / frameSamples * frameSamples;
-    const auto count = std::min(waiting.size() - taken, fitting);
-    std::memcpy(room.data(), waiting.data() + taken, count * sizeof(std::int16_t));
+    const auto count = std::min(waiting_.size() - taken_, fitting);
+    std::memcpy(room.data(), waiting_.data() + taken_, count * sizeof(std::int16_t));
     output.Advance(count * sizeof(std::int16_t));
-    taken += count;
-    sinceOrigin += static_cast<std::int64_t>(count / frameSamples);
+    taken_ += count;
+    sinceOrigin_ += static_cast<std::int64_t>(count / frameSamples);
     output.SetEndTime(timeOfNext());
-    return taken == waiting.size() && count < fitting;
+    return taken_ == waiting_.size() && count < fitting;
 }

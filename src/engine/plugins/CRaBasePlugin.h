@@ -12,7 +12,7 @@
 class CRaBasePlugin : public IRaPlugin {
 public:
     explicit CRaBasePlugin(Resampler::Method interpolation = Resampler::Method::Filtered)
-        : resampler(interpolation) {}
+        : resampler_(interpolation) {}
 
     [[nodiscard]] RaResult InitDecoder(RaAudioInfo &format) final;
     void ResetDecoder() final;
@@ -40,26 +40,26 @@ private:
     [[nodiscard]] engine::MediaTime timeOfNext() const;
     [[nodiscard]] bool writeTo(CRaMediaBuffer &output); // false: the output is full
 
-    RaAudioInfo *reported = nullptr;
-    bool settled = false; // the first sound has come, and what follows is fitted to it
+    RaAudioInfo *reported_ = nullptr;
+    bool settled_ = false; // the first sound has come, and what follows is fitted to it
     struct Block {
         std::vector<std::int16_t> samples;
         int channels;
         int sampleRate;
         engine::MediaTime time;
     };
-    std::vector<Block> opening; // what has come until then
-    int silentInputs = 0;       // in a row
-    int outputChannels = 0;
-    int outputRate = 0;
+    std::vector<Block> opening_; // what has come until then
+    int silentInputs_ = 0;       // in a row
+    int outputChannels_ = 0;
+    int outputRate_ = 0;
 
-    Resampler resampler;
-    int resampledFrom = 0; // 0: the resampler isn't in use
-    std::vector<std::int16_t> mixed;
+    Resampler resampler_;
+    int resampledFrom_ = 0; // 0: the resampler isn't in use
+    std::vector<std::int16_t> mixed_;
 
-    std::vector<std::int16_t> waiting; // for room in the output
-    std::size_t taken = 0;             // of it
-    bool timeKnown = false;
-    engine::MediaTime origin{0};  // the time from which samples are counted ...
-    std::int64_t sinceOrigin = 0; // ... up to the next one to be written
+    std::vector<std::int16_t> waiting_; // for room in the output
+    std::size_t taken_ = 0;             // of it
+    bool timeKnown_ = false;
+    engine::MediaTime origin_{0};  // the time from which samples are counted ...
+    std::int64_t sinceOrigin_ = 0; // ... up to the next one to be written
 };

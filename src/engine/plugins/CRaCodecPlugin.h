@@ -24,11 +24,11 @@ private:
     [[nodiscard]] RaResult start();
     [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) final;
 
-    AudioCodecApi api{};
-    const CodecResult needsInput;
-    CodecHandle decoder = nullptr;
-    RaAudioInfo stream;
-    std::vector<std::int16_t> frame;
-    engine::MediaTime inputTime{0};
-    engine::MediaTime earlierTime{0}; // of the input before
+    AudioCodecApi api_{};
+    const CodecResult needsInput_;
+    CodecHandle decoder_ = nullptr;
+    RaAudioInfo stream_;
+    std::vector<std::int16_t> frame_;
+    engine::MediaTime inputTime_{0};
+    engine::MediaTime earlierTime_{0}; // of the input before
 };

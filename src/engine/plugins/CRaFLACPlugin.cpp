@@ -8,8 +8,8 @@ RaResult CRaFLACPlugin::open(const RaAudioInfo &format) {
     const auto config = std::dynamic_pointer_cast<const RaFlacConfig>(format.iDecoderConfig);
     if (!config)
         return RaKErrArgument;
-    decoder = {};
-    decoder.stream = config->stream;
+    decoder_ = {};
+    decoder_.stream = config->stream;
     return RaKErrNone;
 }
 
@@ -19,18 +19,18 @@ CRaBasePlugin::Step CRaFLACPlugin::decodeNext(CRaMediaBuffer &input) {
     if (bytes.empty())
         return Step::InputUsed;
     input.SetPosition(input.Size());
-    if (flacDecodeFrame(decoder, bytes.data(), bytes.size()) < 0)
+    if (flacDecodeFrame(decoder_, bytes.data(), bytes.size()) < 0)
         return Step::InputUsed;
     constexpr int ToSixteenBits = FlacFrameDecoder::FullScaleBits - 16;
-    const auto channels = static_cast<std::size_t>(std::min(decoder.stream.channels, 2));
-    const auto count = static_cast<std::size_t>(decoder.frame.blockSize);
-    samples.resize(count * channels);
+    const auto channels = static_cast<std::size_t>(std::min(decoder_.stream.channels, 2));
+    const auto count = static_cast<std::size_t>(decoder_.frame.blockSize);
+    samples_.resize(count * channels);
     for (std::size_t channel = 0; channel < channels; ++channel) {
         for (std::size_t i = 0; i < count; ++i) {
-            samples[i * channels + channel] =
-                static_cast<std::int16_t>(decoder.samples[channel][i] >> ToSixteenBits);
+            samples_[i * channels + channel] =
+                static_cast<std::int16_t>(decoder_.samples[channel][i] >> ToSixteenBits);
         }
     }
-    put(samples, static_cast<int>(channels), decoder.stream.sampleRate, input.StartTime());
+    put(samples_, static_cast<int>(channels), decoder_.stream.sampleRate, input.StartTime());
     return Step::Decoded;
 }

@@ -38,27 +38,27 @@ bool CRaPluginManager::IsSupported(RaFormatId format) {
 }
 
 RaResult CRaPluginManager::Create(RaAudioInfo &format) {
-    if (!plugin || plugin->GetFormatId() != format.iFourCC) {
+    if (!plugin_ || plugin_->GetFormatId() != format.iFourCC) {
         const auto *const row = find(format.iFourCC);
-        plugin = row ? row->make() : nullptr;
+        plugin_ = row ? row->make() : nullptr;
     }
-    return plugin ? plugin->InitDecoder(format) : RaKErrNoElement;
+    return plugin_ ? plugin_->InitDecoder(format) : RaKErrNoElement;
 }
 
 void CRaPluginManager::Uninit() {
-    if (plugin)
-        plugin->UninitDecoder();
+    if (plugin_)
+        plugin_->UninitDecoder();
 }
 
 void CRaPluginManager::Reset() {
-    if (plugin)
-        plugin->ResetDecoder();
+    if (plugin_)
+        plugin_->ResetDecoder();
 }
 
 RaDecodeResult CRaPluginManager::Decode(CRaMediaBuffer &input, CRaMediaBuffer &output) {
-    return plugin ? plugin->Decode(input, output) : RaDecodeResult::Failed;
+    return plugin_ ? plugin_->Decode(input, output) : RaDecodeResult::Failed;
 }
 
 RaDecodeResult CRaPluginManager::Drain(CRaMediaBuffer &output) {
-    return plugin ? plugin->Drain(output) : RaDecodeResult::InputUsed;
+    return plugin_ ? plugin_->Drain(output) : RaDecodeResult::InputUsed;
 }

@@ -17,5 +17,5 @@ public:
     [[nodiscard]] RaDecodeResult Drain(CRaMediaBuffer &output);
 
 private:
-    std::unique_ptr<IRaPlugin> plugin;
+    std::unique_ptr<IRaPlugin> plugin_;
 };

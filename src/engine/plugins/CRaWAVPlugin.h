@@ -14,6 +14,6 @@ private:
     void reset() override {}
     [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) override;
 
-    std::shared_ptr<const RaWavConfig> config;
-    std::vector<std::int16_t> samples;
+    std::shared_ptr<const RaWavConfig> config_;
+    std::vector<std::int16_t> samples_;
 };

@@ -53,74 +53,74 @@ std::int16_t saturated(std::int64_t sample) {
 } // namespace
 
 void Resampler::Setup(int fromRate, int toRate, int channelCount, double gain) {
-    inputRate = std::max(fromRate, 1);
-    outputRate = std::max(toRate, 1);
-    channels = std::max(channelCount, 1);
+    inputRate_ = std::max(fromRate, 1);
+    outputRate_ = std::max(toRate, 1);
+    channels_ = std::max(channelCount, 1);
     // Going down, the filter is stretched so that it cuts at half the output rate.
-    const double ratio = std::min(1.0, static_cast<double>(outputRate) / static_cast<double>(inputRate));
+    const double ratio = std::min(1.0, static_cast<double>(outputRate_) / static_cast<double>(inputRate_));
     constexpr double FullStep = EntriesPerSample << FractionBits;
-    tableStep = std::max(1, static_cast<int>(ratio * FullStep + 0.5));
-    scale = static_cast<std::int64_t>(std::lround(gain * FilterScale * ratio));
-    reach = method == Method::Linear ? 1 : static_cast<std::size_t>(WingEnd / tableStep + 1);
-    waiting.assign(reach * static_cast<std::size_t>(channels), 0);
-    next = reach;
-    part = 0;
+    tableStep_ = std::max(1, static_cast<int>(ratio * FullStep + 0.5));
+    scale_ = static_cast<std::int64_t>(std::lround(gain * FilterScale * ratio));
+    reach_ = method_ == Method::Linear ? 1 : static_cast<std::size_t>(WingEnd / tableStep_ + 1);
+    waiting_.assign(reach_ * static_cast<std::size_t>(channels_), 0);
+    next_ = reach_;
+    part_ = 0;
 }
 
 void Resampler::Convert(std::span<const std::int16_t> input, std::vector<std::int16_t> &output) {
-    waiting.insert(waiting.end(), input.begin(), input.end());
-    const auto frames = waiting.size() / static_cast<std::size_t>(channels);
-    produce(frames > reach ? frames - reach : 0, output);
+    waiting_.insert(waiting_.end(), input.begin(), input.end());
+    const auto frames = waiting_.size() / static_cast<std::size_t>(channels_);
+    produce(frames > reach_ ? frames - reach_ : 0, output);
 }
 
 void Resampler::Finish(std::vector<std::int16_t> &output) {
-    const auto frames = waiting.size() / static_cast<std::size_t>(channels);
-    waiting.resize((frames + reach) * static_cast<std::size_t>(channels), 0);
+    const auto frames = waiting_.size() / static_cast<std::size_t>(channels_);
+    waiting_.resize((frames + reach_) * static_cast<std::size_t>(channels_), 0);
     produce(frames, output);
 }
 
 // Output samples that lie before the given waiting frame.
 void Resampler::produce(std::size_t frames, std::vector<std::int16_t> &output) {
-    while (next < frames) {
-        const auto *at = waiting.data() + next * static_cast<std::size_t>(channels);
-        const auto phase = static_cast<int>((part << PhaseBits) / outputRate);
-        method == Method::Linear ? appendLinear(at, phase, output) : appendFiltered(at, phase, output);
-        part += inputRate;
-        next += static_cast<std::size_t>(part / outputRate);
-        part %= outputRate;
+    while (next_ < frames) {
+        const auto *at = waiting_.data() + next_ * static_cast<std::size_t>(channels_);
+        const auto phase = static_cast<int>((part_ << PhaseBits) / outputRate_);
+        method_ == Method::Linear ? appendLinear(at, phase, output) : appendFiltered(at, phase, output);
+        part_ += inputRate_;
+        next_ += static_cast<std::size_t>(part_ / outputRate_);
+        part_ %= outputRate_;
     }
     // The next block needs the frames that the filter still reaches back to.
-    const auto held = waiting.size() / static_cast<std::size_t>(channels);
-    const auto done = std::min(next - reach, held);
-    waiting.erase(waiting.begin(),
-                  waiting.begin() + static_cast<std::ptrdiff_t>(done * static_cast<std::size_t>(channels)));
-    next -= done;
+    const auto held = waiting_.size() / static_cast<std::size_t>(channels_);
+    const auto done = std::min(next_ - reach_, held);
+    waiting_.erase(waiting_.begin(), waiting_.begin() + static_cast<std::ptrdiff_t>(
+                                                            done * static_cast<std::size_t>(channels_)));
+    next_ -= done;
 }
 
 void Resampler::appendFiltered(const std::int16_t *at, int phase, std::vector<std::int16_t> &output) const {
     constexpr int One = 1 << PhaseBits;
     const auto &table = filter();
     const auto stretched = [&](int distance) {
-        return static_cast<int>(static_cast<std::int64_t>(distance) * tableStep >> PhaseBits);
+        return static_cast<int>(static_cast<std::int64_t>(distance) * tableStep_ >> PhaseBits);
     };
-    for (int channel = 0; channel < channels; ++channel) {
+    for (int channel = 0; channel < channels_; ++channel) {
         std::int64_t sum = 0;
         const auto *sample = at + channel;
-        for (int position = stretched(phase); position < WingEnd; position += tableStep, sample -= channels)
+        for (int position = stretched(phase); position < WingEnd; position += tableStep_, sample -= channels_)
             sum += table.at(position) * *sample;
-        sample = at + channel + channels;
+        sample = at + channel + channels_;
         for (int position = stretched(One - phase); position < WingEnd;
-             position += tableStep, sample += channels)
+             position += tableStep_, sample += channels_)
             sum += table.at(position) * *sample;
-        output.push_back(saturated((sum * scale + (std::int64_t{1} << (ScaleShift - 1))) >> ScaleShift));
+        output.push_back(saturated((sum * scale_ + (std::int64_t{1} << (ScaleShift - 1))) >> ScaleShift));
     }
 }
 
 void Resampler::appendLinear(const std::int16_t *at, int phase, std::vector<std::int16_t> &output) const {
     constexpr int One = 1 << PhaseBits;
-    for (int channel = 0; channel < channels; ++channel) {
+    for (int channel = 0; channel < channels_; ++channel) {
         const std::int64_t sum = static_cast<std::int64_t>(at[channel]) * (One - phase) +
-                                 static_cast<std::int64_t>(at[channel + channels]) * phase;
+                                 static_cast<std::int64_t>(at[channel + channels_]) * phase;
         output.push_back(saturated((sum + One / 2) >> PhaseBits));
     }
 }

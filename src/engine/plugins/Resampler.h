@@ -10,7 +10,7 @@ class Resampler {
 public:
     enum class Method { Filtered, Linear };
 
-    explicit Resampler(Method interpolation) : method(interpolation) {}
+    explicit Resampler(Method interpolation) : method_(interpolation) {}
 
     // Starts a new stream.
     void Setup(int fromRate, int toRate, int channelCount, double gain = 1.0);
@@ -24,14 +24,14 @@ private:
     void appendFiltered(const std::int16_t *at, int phase, std::vector<std::int16_t> &output) const;
     void appendLinear(const std::int16_t *at, int phase, std::vector<std::int16_t> &output) const;
 
-    Method method;
-    int channels = 1;
-    std::int64_t inputRate = 1;
-    std::int64_t outputRate = 1;
-    std::int64_t scale = 0;
-    int tableStep = 0;     // through the filter per input sample, in 1/128 entries
-    std::size_t reach = 0; // input frames that an output sample needs on either side
-    std::size_t next = 0;  // input frame at or before the next output sample ...
-    std::int64_t part = 0; // ... and how far behind it that lies, in 1/outputRate
-    std::vector<std::int16_t> waiting;
+    Method method_;
+    int channels_ = 1;
+    std::int64_t inputRate_ = 1;
+    std::int64_t outputRate_ = 1;
+    std::int64_t scale_ = 0;
+    int tableStep_ = 0;     // through the filter per input sample, in 1/128 entries
+    std::size_t reach_ = 0; // input frames that an output sample needs on either side
+    std::size_t next_ = 0;  // input frame at or before the next output sample ...
+    std::int64_t part_ = 0; // ... and how far behind it that lies, in 1/outputRate
+    std::vector<std::int16_t> waiting_;
 };

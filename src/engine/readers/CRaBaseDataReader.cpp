@@ -5,8 +5,8 @@ CRaBaseDataReader::CRaBaseDataReader() {
 }
 
 void CRaBaseDataReader::ReadAsync(std::span<std::uint8_t> destination, std::int64_t offset) {
-    requested = destination;
-    requestedOffset = offset;
+    requested_ = destination;
+    requestedOffset_ = offset;
     SetActive();
 }
 
@@ -15,7 +15,7 @@ void CRaBaseDataReader::Cancel() {
 }
 
 void CRaBaseDataReader::Run() {
-    const auto result = Read(requested, requestedOffset);
-    if (observer)
-        observer->ReadComplete(result, requested);
+    const auto result = Read(requested_, requestedOffset_);
+    if (observer_)
+        observer_->ReadComplete(result, requested_);
 }

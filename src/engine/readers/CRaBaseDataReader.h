@@ -8,7 +8,7 @@ class CRaBaseDataReader : public IRaDataReader, private CRaActive {
 public:
     CRaBaseDataReader();
 
-    void SetObserver(IRaDataReaderObserver *newObserver) override { observer = newObserver; }
+    void SetObserver(IRaDataReaderObserver *newObserver) override { observer_ = newObserver; }
     void ReadAsync(std::span<std::uint8_t> destination, std::int64_t offset) override;
     void Cancel() override;
     [[nodiscard]] bool IsBusy() const override { return IsActive(); }
@@ -16,7 +16,7 @@ public:
 private:
     void Run() override;
 
-    IRaDataReaderObserver *observer = nullptr;
-    std::span<std::uint8_t> requested;
-    std::int64_t requestedOffset = 0;
+    IRaDataReaderObserver *observer_ = nullptr;
+    std::span<std::uint8_t> requested_;
+    std::int64_t requestedOffset_ = 0;
 };

@@ -18,46 +18,46 @@ RaResult CRaFileReader::Open(const std::string &path) {
     const auto bytes = std::filesystem::file_size(path, error);
     if (error)
         return RaKErrAccessFailed;
-    file.reset(std::fopen(path.c_str(), "rb"));
-    if (!file)
+    file_.reset(std::fopen(path.c_str(), "rb"));
+    if (!file_)
         return RaKErrAccessFailed;
-    std::setvbuf(file.get(), nullptr, _IONBF, 0); // the window does that
-    size = static_cast<std::int64_t>(bytes);
+    std::setvbuf(file_.get(), nullptr, _IONBF, 0); // the window does that
+    size_ = static_cast<std::int64_t>(bytes);
     return RaKErrNone;
 }
 
 void CRaFileReader::Close() {
     Cancel();
-    file.reset();
-    size = 0;
-    window.clear();
+    file_.reset();
+    size_ = 0;
+    window_.clear();
 }
 
 std::int64_t CRaFileReader::Read(std::span<std::uint8_t> destination, std::int64_t offset) {
-    if (offset < 0 || offset >= size)
+    if (offset < 0 || offset >= size_)
         return static_cast<std::int64_t>(RaKErrOverflow);
     const auto length =
-        static_cast<std::size_t>(std::min<std::int64_t>(std::ssize(destination), size - offset));
+        static_cast<std::size_t>(std::min<std::int64_t>(std::ssize(destination), size_ - offset));
     if (length > WindowBytes)
         return readAt(destination.first(length), offset);
-    if (offset < windowStart ||
-        offset + static_cast<std::int64_t>(length) > windowStart + std::ssize(window)) {
-        window.resize(WindowBytes);
-        const auto loaded = readAt(window, offset);
-        window.resize(static_cast<std::size_t>(std::max<std::int64_t>(loaded, 0)));
-        windowStart = offset;
-        if (window.empty())
+    if (offset < windowStart_ ||
+        offset + static_cast<std::int64_t>(length) > windowStart_ + std::ssize(window_)) {
+        window_.resize(WindowBytes);
+        const auto loaded = readAt(window_, offset);
+        window_.resize(static_cast<std::size_t>(std::max<std::int64_t>(loaded, 0)));
+        windowStart_ = offset;
+        if (window_.empty())
             return static_cast<std::int64_t>(RaKErrNoData);
     }
-    const auto held = std::span(window).subspan(static_cast<std::size_t>(offset - windowStart));
+    const auto held = std::span(window_).subspan(static_cast<std::size_t>(offset - windowStart_));
     const auto copied = std::min(length, held.size());
     std::copy_n(held.begin(), copied, destination.begin());
     return static_cast<std::int64_t>(copied);
 }
 
 std::int64_t CRaFileReader::readAt(std::span<std::uint8_t> destination, std::int64_t offset) {
-    if (std::fseek(file.get(), static_cast<long>(offset), SEEK_SET) != 0)
+    if (std::fseek(file_.get(), static_cast<long>(offset), SEEK_SET) != 0)
         return static_cast<std::int64_t>(RaKErrAccessFailed);
-    const auto bytes = std::fread(destination.data(), 1, destination.size(), file.get());
+    const auto bytes = std::fread(destination.data(), 1, destination.size(), file_.get());
     return bytes == 0 ? static_cast<std::int64_t>(RaKErrNoData) : static_cast<std::int64_t>(bytes);
 }

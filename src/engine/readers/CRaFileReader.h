@@ -15,7 +15,7 @@ public:
     [[nodiscard]] RaResult Open(const std::string &path) override;
     void Close() override;
     [[nodiscard]] std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset) override;
-    [[nodiscard]] std::int64_t Size() const override { return size; }
+    [[nodiscard]] std::int64_t Size() const override { return size_; }
     [[nodiscard]] RaReaderId ReaderId() const override { return RaReaderId::File; }
 
 private:
@@ -24,8 +24,8 @@ private:
     };
     [[nodiscard]] std::int64_t readAt(std::span<std::uint8_t> destination, std::int64_t offset);
 
-    std::unique_ptr<std::FILE, CloseFile> file;
-    std::int64_t size = 0;
-    std::vector<std::uint8_t> window;
-    std::int64_t windowStart = 0;
+    std::unique_ptr<std::FILE, CloseFile> file_;
+    std::int64_t size_ = 0;
+    std::vector<std::uint8_t> window_;
+    std::int64_t windowStart_ = 0;
 };
