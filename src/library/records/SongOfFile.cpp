@@ -22,10 +22,10 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
     if (!file.isFile() || extension.isEmpty())
         return nullptr;
     const library::SongTags tags = library::SongTags::read(path);
+    if (tags.sound.sampleRate == 0 || tags.sound.length < 0)
+        qWarning("No sound found in %s", qUtf8Printable(path));
     if (tags.sound.length < 0)
         return nullptr;
-    if (tags.sound.sampleRate == 0)
-        qWarning("No sound found in %s", qUtf8Printable(path));
 
     const bool hasIdInName = persistentId != 0 || pickPersistentIdFromFileName;
     const ConcreteMediaItem::TitleAndPersistentId named =

@@ -1,9 +1,10 @@
 #include "library/tags/SongTags.h"
 
 #include "foundation/files/AudioFileType.h"
-#include "library/tags/AacFile.h"
+#include "library/tags/BareFile.h"
 #include "library/tags/EmbeddedPicture.h"
 #include "library/tags/LegacyText.h"
+#include "library/tags/MpegSound.h"
 
 #include <QFile>
 #include <taglib/apefile.h>
@@ -59,9 +60,10 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
     const QString type = FileExt(path).toUpper();
     const auto is = [&](auto... names) { return ((type == QLatin1String(names)) || ...); };
     if (is("MP3"))
-        return open<TagLib::MPEG::File>(path, measureSound);
+        return hasMpegSound(path) ? open<TagLib::MPEG::File>(path, measureSound)
+                                  : open<BareFile>(path, false);
     if (is("AAC"))
-        return open<AacFile>(path, measureSound);
+        return open<BareFile>(path, measureSound);
     if (is("M4A", "M4B", "M4P", "MP4", "3G2"))
         return open<TagLib::MP4::File>(path, measureSound);
     if (is("FLAC"))

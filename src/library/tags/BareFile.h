@@ -28,10 +28,10 @@ private:
     int channels_ = 0;
 };
 
-// A raw AAC file with its tags, which the tag library doesn't know by itself.
-class AacFile : public TagLib::File {
+// A file of bare sound frames between its tags. The tag library has this for MP3 files alone.
+class BareFile : public TagLib::File {
 public:
-    AacFile(TagLib::FileName path, bool measureSound);
+    BareFile(TagLib::FileName path, bool measureAac);
 
     TagLib::Tag *tag() const override { return tag_.get(); } // null without one
     TagLib::AudioProperties *audioProperties() const override { return properties_.get(); }

@@ -1,4 +1,4 @@
-#include "library/tags/AacFile.h"
+#include "library/tags/BareFile.h"
 
 #include "engine/parsers/AdtsHeader.h"
 
@@ -54,7 +54,7 @@ AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
     channels_ = stream->channelConfiguration == 1 ? 1 : 2;
 }
 
-AacFile::AacFile(TagLib::FileName path, bool measureSound) : File(path) {
+BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
     if (!isValid())
         return;
     qint64 sound = 0;
@@ -68,7 +68,7 @@ AacFile::AacFile(TagLib::FileName path, bool measureSound) : File(path) {
             tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, length() - size);
     }
     QFile frames(QFile::decodeName(path));
-    if (measureSound && frames.open(QIODevice::ReadOnly) && frames.seek(sound))
+    if (measureAac && frames.open(QIODevice::ReadOnly) && frames.seek(sound))
         properties_ = std::make_unique<AacProperties>(frames);
 }
 
