@@ -160,7 +160,12 @@ void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList
                          condition)
         .bindList(values)
         .run();
-    Statement(*this, "DELETE FROM songinfo WHERE type <> 2 AND " + condition).bindList(values).run();
+    // All memberships at once, which is much faster than song by song.
+    const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
+    Statement(*this, "DELETE FROM songinlist WHERE songid IN (SELECT id " + songs + ')')
+        .bindList(values)
+        .run();
+    Statement(*this, "DELETE " + songs).bindList(values).run();
 }
 
 qint64 databaseTime(const QDateTime &time) {

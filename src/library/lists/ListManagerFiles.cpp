@@ -9,6 +9,34 @@
 
 using library::StoredPath;
 
+namespace {
+
+// Marks the songs of files to take away those that aren't written anew, all at once.
+class SongMarks {
+public:
+    explicit SongMarks(ListDbOperator &database)
+        : database_(database),
+          mark_(database, "UPDATE songinfo SET songvalid = 0 WHERE url = ? AND folderid IN"
+                          " (SELECT id FROM folder WHERE folder = ? AND appid = 1)") {}
+
+    void add(const QString &path) {
+        const StoredPath place(path);
+        mark_.bind(place.name, place.folder).run();
+        hasAny_ |= database_.changedRows() > 0;
+    }
+    void removeSongs() {
+        if (hasAny_)
+            database_.removeSongs("songvalid = 0");
+    }
+
+private:
+    ListDbOperator &database_;
+    library::Statement mark_;
+    bool hasAny_ = false;
+};
+
+} // namespace
+
 std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles() const {
     return database_->use([](ListDbOperator &database) {
         library::Names folders(database, "folder", "folder");
@@ -24,22 +52,14 @@ std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles(
 bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
     const bool written = database_->change([&](ListDbOperator &database) {
         library::SongWriter writer(database, ListDbOperator::ownFolders);
-        library::Statement mark(database, "UPDATE songinfo SET songvalid = 0 WHERE folderid = ? AND url = ?");
-        QList<QVariantList> known;
+        SongMarks marks(database);
         QString file;
         for (const MediaItemPtr &song : songs) {
-            if (const QString path = song->contentOfURL(); path != file) {
-                file = path;
-                const StoredPath place(path);
-                const int folder = database.getFolderIdWithValue(place.folder, ListDbOperator::ownFolders);
-                mark.bind(folder, place.name).run();
-                if (database.changedRows() > 0)
-                    known.append({folder, place.name});
-            }
+            if (const QString path = song->contentOfURL(); path != file)
+                marks.add(file = path);
             writer.replaceSongInfo(*song, true);
         }
-        for (const QVariantList &place : known)
-            database.removeSongs("folderid = ? AND url = ? AND songvalid = 0", place);
+        marks.removeSongs();
         return true;
     });
     if (written)
@@ -74,11 +94,10 @@ bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
         if (isGone(Home::path() + path))
             gone.append(path);
     const bool removed = database_->change([&](ListDbOperator &database) {
-        for (const QString &path : gone) {
-            const StoredPath place(path);
-            if (const auto folder = database.findFolder(place.folder, ListDbOperator::ownFolders))
-                database.removeSongs("folderid = ? AND url = ?", {*folder, place.name});
-        }
+        SongMarks marks(database);
+        for (const QString &path : gone)
+            marks.add(path);
+        marks.removeSongs();
         return true;
     });
     if (removed && !gone.isEmpty())

@@ -32,8 +32,9 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     for (qsizetype start = 0; start < toRead_.size() && !stopped; start += step)
         hasChanged |= write(toRead_.mid(start, step), stopped, progress);
 
-    if (!gone_.isEmpty() && !stopped)
-        hasChanged |= lists_.removeSongsOfMissingFiles(gone_.values());
+    const QStringList gone = gone_.keys();
+    for (qsizetype start = 0; start < gone.size() && !stopped; start += step)
+        hasChanged |= lists_.removeSongsOfMissingFiles(gone.mid(start, step));
     return hasChanged;
 }
 
@@ -49,8 +50,9 @@ void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {
     for (const auto &[path, file] : stored.asKeyValueRange()) {
         if (files_.contains(path) || !isGone(Home::path() + path))
             continue;
-        gone_.insert(path);
+        gone_.insert(path, file);
         goneFiles_.insert({file.size, file.modified}, path);
+        goneNames_.insert(fileName(path), path);
         if (const MediaItemPtr song = lists_.mediaItemsWithFilePath(path))
             goneSongs_.insert(song->identifier(), path);
     }
@@ -58,13 +60,10 @@ void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {
 
 // What has moved may stand in a folder that isn't at rest yet.
 void FilePass::findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored) {
-    QSet<QString> names;
-    for (const QString &path : std::as_const(gone_))
-        names.insert(fileName(path));
     for (const auto &[path, file] : lookAgain_().asKeyValueRange()) {
         const ListManager::StoredFile state = file.asStored();
         const bool mayHaveMoved =
-            goneFiles_.contains({state.size, state.modified}) || names.contains(fileName(path));
+            goneFiles_.contains({state.size, state.modified}) || goneNames_.contains(fileName(path));
         if (!mayHaveMoved || files_.contains(path) || stored.contains(path))
             continue;
         files_.insert(path, file);
@@ -74,20 +73,22 @@ void FilePass::findMovedFiles(const QHash<QString, ListManager::StoredFile> &sto
 
 // Where the song stood before, when its file has moved or a new one has taken its place.
 QString FilePass::formerPath(const QString &path, const MediaItem &song) const {
-    const auto stillGone = [&](QStringList files) {
-        files.removeIf([&](const QString &file) { return !gone_.contains(file); });
-        return files;
-    };
     const ListManager::StoredFile state = files_[path].asStored();
-    const QStringList sameFile = stillGone(goneFiles_.values({state.size, state.modified}));
-    const QStringList sameSong = stillGone(goneSongs_.values(song.identifier()));
-    for (const QString &file : sameFile)
-        if (fileName(file) == fileName(path))
-            return file;
-    for (const QString &file : sameFile)
-        if (sameSong.contains(file) || sameFile.size() == 1)
-            return file;
-    return sameFile.isEmpty() && sameSong.size() == 1 ? sameSong.first() : QString();
+    const auto find = [&](const QMultiHash<QString, QString> &files, const QString &key, auto isMeant) {
+        for (auto [file, end] = files.equal_range(key); file != end; ++file)
+            if (gone_.contains(*file) && isMeant(gone_[*file]))
+                return *file;
+        return QString();
+    };
+    const auto isSameFile = [&](const ListManager::StoredFile &file) { return file == state; };
+    QString former = find(goneNames_, fileName(path), isSameFile);
+    if (former.isNull())
+        former = find(goneSongs_, song.identifier(), isSameFile);
+    if (former.isNull() && goneFiles_.count({state.size, state.modified}) == 1)
+        former = goneFiles_.value({state.size, state.modified});
+    if (former.isNull())
+        former = find(goneSongs_, song.identifier(), [](const auto &) { return true; });
+    return gone_.contains(former) ? former : QString();
 }
 
 bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress) {

@@ -36,9 +36,12 @@ private:
     const std::function<SongFiles()> lookAgain_;
     QStringList toRead_;
     QSet<QString> known_; // of these, what the library has already
-    QSet<QString> gone_;  // files of the library that are nowhere any more; how to know them again:
+    // Files of the library that are nowhere any more, and how to know them again: by their state, by their
+    // name and by the song's identifier.
+    QHash<QString, ListManager::StoredFile> gone_;
     QMultiHash<State, QString> goneFiles_;
-    QMultiHash<QString, QString> goneSongs_; // by the song's identifier
+    QMultiHash<QString, QString> goneNames_;
+    QMultiHash<QString, QString> goneSongs_;
 };
 
 } // namespace library
