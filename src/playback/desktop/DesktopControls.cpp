@@ -83,9 +83,15 @@ void DesktopControls::statusChanged() {
     const PlaybackStatus status = player_.playbackStatus();
     if (player_.playingMediaItem() == shown_)
         desktop_.setDuration(std::chrono::seconds(player_.duration()));
-    // Between two songs the desktop sees no pause.
-    if (status == Playing || status == Paused || status == Prepared)
+    if (status == Playing || status == Paused || status == Prepared) {
         desktop_.setState(status == Playing ? NowPlaying::State::Playing : NowPlaying::State::Paused);
-    else if (status == Idle || status == Failed)
+    } else if (status == Idle || status == Failed) {
         desktop_.setState(NowPlaying::State::Stopped);
+    } else if (status == Completed) {
+        // The next song begins at once, or there is none.
+        end_ = RunLoop::after(std::chrono::milliseconds(500), [this] {
+            if (player_.playbackStatus() == Completed || player_.playbackStatus() == Idle)
+                desktop_.setState(NowPlaying::State::Stopped);
+        });
+    }
 }

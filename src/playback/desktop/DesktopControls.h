@@ -20,5 +20,6 @@ private:
     AuMusicPlayer &player_;
     MediaItemPtr shown_;
     NowPlaying desktop_;
+    Timer end_;
     std::vector<Observation> observations_;
 };

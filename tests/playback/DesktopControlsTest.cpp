@@ -1,0 +1,55 @@
+#include "playback/desktop/DesktopControls.h"
+#include "PlayerFixture.h"
+#include "support/DesktopPanel.h"
+
+#include <QDBusObjectPath>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+class OnTheDesktop : public PlayerFixture {
+protected:
+    const DesktopPanel panel;
+    const DesktopControls controls{player};
+};
+
+TEST_F(OnTheDesktop, ASongIsSeenAndSteered) {
+    playAll(RepeatMode::Once);
+    engine->position = 5000;
+    EXPECT_EQ(panel.song()["xesam:title"], "a");
+    EXPECT_EQ(panel.song()["xesam:artist"], QStringList("Anna"));
+    EXPECT_EQ(panel.property("PlaybackStatus"), "Playing");
+    EXPECT_EQ(panel.property("Position"), 5'000'000);
+
+    panel.order("Pause");
+    settle();
+    EXPECT_EQ(panel.property("PlaybackStatus"), "Paused");
+    panel.order("Pause"); // once more does no harm
+    panel.order("Play");
+    settle();
+    EXPECT_EQ(panel.property("PlaybackStatus"), "Playing");
+    panel.order("SetPosition", {panel.song()["mpris:trackid"], 60'000'000LL});
+    EXPECT_THAT(commands(), testing::ElementsAre("pause", "resume", "seek 60000"));
+
+    panel.order("Next");
+    prepare();
+    EXPECT_EQ(panel.song()["xesam:title"], "b");
+    panel.order("Previous");
+    prepare();
+    EXPECT_EQ(panel.song()["xesam:title"], "a");
+}
+
+TEST_F(OnTheDesktop, TheEndOfTheListIsSeen) {
+    playAll(RepeatMode::Once);
+    for (const char *state : {"Playing", "Playing", "Stopped"}) {
+        engine->ends();
+        settle();
+        if (player.currentMediaItem())
+            prepare();
+        clock.advance(500ms);
+        EXPECT_EQ(panel.property("PlaybackStatus"), state);
+    }
+}
+
+} // namespace
