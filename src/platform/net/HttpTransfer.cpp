@@ -4,6 +4,7 @@
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpNetwork.h"
 #include "platform/net/HttpRules.h"
+#include "platform/net/PostedBody.h"
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -20,9 +21,17 @@ void call(const HttpRequest::Callback callback, HttpRequest &request) {
         callback(request);
 }
 
+QNetworkReply *post(QNetworkAccessManager &manager, const QNetworkRequest &question, const QByteArray &body) {
+    auto *posted = new PostedBody(body);
+    auto *reply = manager.post(question, posted);
+    posted->setParent(reply);
+    return reply;
+}
+
 // Whether the server answered, though with a status that Qt takes for an error.
 bool isStatus(QNetworkReply::NetworkError error) {
-    return (error > 200 && error < 300) || (error > 400 && error < 500);
+    return error != QNetworkReply::ContentReSendError &&
+           ((error > 200 && error < 300) || (error > 400 && error < 500));
 }
 
 } // namespace
@@ -88,7 +97,7 @@ void HttpTransfer::send() {
 
     answer_ = {};
     headersRead_ = false;
-    reply_ = posts                                 ? manager_.post(question, request_->body)
+    reply_ = posts                                 ? post(manager_, question, request_->body)
              : method.isEmpty() || method == "GET" ? manager_.get(question)
              : method == "HEAD"                    ? manager_.head(question)
                                 : manager_.sendCustomRequest(question, method, request_->body);
@@ -177,6 +186,9 @@ void HttpTransfer::readEnd() {
         return;
     if (!answered)
         return fail(HttpError::Connection, errorText);
+    // Now and then Qt takes a connection that broke for the end of the answer.
+    if (answer_.bytesRead < answer_.contentLength && request_->method != "HEAD")
+        return fail(HttpError::Connection, QStringLiteral("The answer was cut off"));
     if (!download_)
         return end();
     if (!bringsFile_)

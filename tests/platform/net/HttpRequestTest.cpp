@@ -90,6 +90,15 @@ TEST_F(Http, SendsForms) {
                   std::string("\0\r\n", 3) + "\r\n" + line + "--\r\n");
 }
 
+TEST_F(Http, TakesCompressedAnswers) {
+    // "a", which takes more bytes this way.
+    const char letter[] =
+        "\x1f\x8b\x08\x00\x00\x00\x00\x00\x02\x03\x4b\x04\x00\x43\xbe\xb7\xe8\x01\x00\x00\x00";
+    server.answer("/a", {.body = {letter, sizeof letter - 1}, .headers = {{"Content-Encoding", "gzip"}}});
+    EXPECT_TRUE(request(server.url("/a"))->startSynchronous());
+    EXPECT_THAT(ends, ElementsAre("finished a"));
+}
+
 TEST_F(Http, EveryRequestEndsOnce) {
     server.answer("/cut", {.body = "0123456789", .cutAfter = 4});
     server.answer("/moved", {.status = 302, .headers = {{"Location", "/here"}}});
@@ -104,6 +113,23 @@ TEST_F(Http, EveryRequestEndsOnce) {
                                                             "failed 1", "failed 1", "failed 4", "failed 4"));
     EXPECT_TRUE(RunLoop::settle());
     EXPECT_EQ(ends.size(), 7);
+}
+
+TEST_F(Http, NothingIsPostedTwice) {
+    server.answer("/mute", {.status = 0});
+    auto unanswered = request(server.url("/mute"));
+    unanswered->body = "count me";
+    EXPECT_FALSE(unanswered->startSynchronous());
+    EXPECT_EQ(server.requests().size(), 1);
+    EXPECT_THAT(ends, ElementsAre("failed 1"));
+
+    server.answer("/done", {.status = 302, .headers = {{"Location", "/here"}}});
+    server.answer("/here", {.body = "here"});
+    auto moved = request(server.url("/done"));
+    moved->body = QByteArray(1 << 20, 'a');
+    EXPECT_TRUE(moved->startSynchronous());
+    EXPECT_EQ(server.requests().at(1).body.size(), 1 << 20);
+    EXPECT_THAT(ends, ElementsAre("failed 1", "finished here"));
 }
 
 TEST_F(Http, TimesOutAndTriesAgain) {
