@@ -73,8 +73,10 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
 
 int TerminalPlayer::playLibrary() {
     playsLibrary_ = true;
-    if (!synchronize())
+    if (!synchronize()) {
+        end();
         return 0;
+    }
     if (const auto last = lastPlayed()) {
         player_.setPlayerList(last->list, last->songs);
         player_.playMediaItem(last->song);
@@ -120,11 +122,15 @@ int TerminalPlayer::run() {
     clock_.cancel();
     if (playsLibrary_)
         saveLocation();
+    end();
+    return hasPlayed_ ? 0 : 1;
+}
+
+void TerminalPlayer::end() {
+    line_.leave();
     player_.stop();
     NotificationCenter::defaultCenter().post({ApplicationNotices::willTerminate});
     RunLoop::settle(2s);
-    line_.leave();
-    return hasPlayed_ ? 0 : 1;
 }
 
 void TerminalPlayer::saveLocation() {

@@ -18,6 +18,7 @@ public:
 private:
     bool synchronize();
     int run();
+    void end();
     void itemChanged(const MediaItemPtr &item);
     void itemFailed(const Notification &notification);
     void statusChanged();

@@ -111,13 +111,19 @@ TEST_F(Player, WaitsWithASongThatWasOnlyPrepared) {
     prepare();
     EXPECT_THAT(commands(), ElementsAre("open a", "seek 30000"));
     EXPECT_EQ(player.playbackStatus(), Prepared);
-    // Paused and played before it began.
-    player.pause();
-    settle();
-    player.play();
-    settle();
-    EXPECT_EQ(engine->GetPlayStatus(), RaPlayStatus::Playing);
-    EXPECT_EQ(player.playbackStatus(), Playing);
+    // Also one that was paused before it began, or while it was opened.
+    for (const bool whileOpened : {false, true}) {
+        if (whileOpened)
+            player.preparePlayMediaItem(b, 30);
+        player.pause();
+        if (whileOpened)
+            prepare();
+        settle();
+        player.play();
+        settle();
+        EXPECT_EQ(engine->GetPlayStatus(), RaPlayStatus::Playing);
+        EXPECT_EQ(player.playbackStatus(), Playing);
+    }
 }
 
 TEST_F(Player, SeeksWithinWhatIsThere) {

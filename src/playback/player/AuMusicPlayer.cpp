@@ -63,20 +63,17 @@ void AuMusicPlayer::play() {
         else
             playDefaultSong();
         break;
-    case Prepared:
-        if (player_.getPlayStatus() == RaPlayStatus::Prepared) {
-            playbackServices().resetAudioEffects();
-            player_.start();
-        }
-        break;
     case Playing:
     case Opening:
         pause();
         break;
+    case Prepared:
     case Paused:
-        player_.resume();
-        if (player_.getPlayStatus() == RaPlayStatus::Prepared) // it was paused before it began
+        player_.resume(); // a song may be paused before it has begun
+        if (player_.getPlayStatus() == RaPlayStatus::Prepared) {
+            playbackServices().resetAudioEffects();
             player_.start();
+        }
         break;
     case Failed:
         if (const MediaItemPtr item = currentMediaItem(); item && !currentPlayedMediaPath_.isEmpty()) {

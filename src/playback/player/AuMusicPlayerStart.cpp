@@ -1,4 +1,5 @@
 #include "foundation/text/Dates.h"
+#include "foundation/text/Text.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
 #include "playback/PlaybackServices.h"
@@ -23,6 +24,7 @@ void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds
     if (!item)
         return;
     shouldAutoPlay_ = false;
+    shallPause_ = false;
     steps_.clear();
     item->setStartPlayWithSeek(true);
     item->setStartPlayAtTime(seconds);
@@ -98,7 +100,7 @@ void AuMusicPlayer::take(const Step &step) {
     if (step.direction == Direction::Next && !step.force && repeatMode() != RepeatMode::One)
         playbackServices().whenAppInBackgroundShowPlayingMusic(
             Bundle::text(QStringLiteral("Change Song To")) +
-            QStringLiteral("《%1 - %2》").arg(item->title(), item->artist()));
+            QStringLiteral("《%1》").arg(connectString(item->title(), item->artist())));
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {
