@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ui/TextEditing.h"
 #include "platform/ui/UIView.h"
 
 #include <map>
@@ -19,6 +20,8 @@ public:
     }
 
     void put(const QString &id, const std::shared_ptr<Cell> &cell) {
+        if (TextEditing::isIn(*cell))
+            TextEditing::endCurrent(); // another row will stand there
         if (!id.isEmpty())
             free_[id].push_back(cell);
         // One that took part in an animation would travel to its next place.

@@ -84,6 +84,10 @@ TextEditing::~TextEditing() {
     editor_->deleteLater(); // it may be the one that is calling
 }
 
+bool TextEditing::isIn(const UIView &view) {
+    return active && active->view_.isDescendantOf(view);
+}
+
 void TextEditing::endCurrent() {
     if (active)
         active->view_.resignFirstResponder();

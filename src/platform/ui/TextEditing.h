@@ -9,6 +9,7 @@ class UIWindow;
 // methods come with it. There is one at a time.
 class TextEditing {
 public:
+    static bool isIn(const UIView &view);
     static void endCurrent(); // before another one begins
     TextEditing(UIView &view, QWidget *editor);
     ~TextEditing();

@@ -32,6 +32,7 @@ UIImage arrowBack() {
 void UINavigationController::viewDidLoad() {
     content_ = make<UIView>(view()->bounds());
     content_->setClipsToBounds(true);
+    content_->addSubview(top()->view());
     view()->addSubview(content_);
     bar_ = make<UIView>({0, 0, 100, StatusBarHeight + BarHeight});
     bar_->setBackground(BarColor);

@@ -108,7 +108,10 @@ public:
         content->setCornerRadius(Corner);
         addSubview(content);
     }
-    void layoutSubviews() override { popover_->place(); }
+    void layoutSubviews() override {
+        if (popover_->cover_.get() == this) // not while it fades away
+            popover_->place();
+    }
     void didMoveToWindow() override {
         if (!window() && popover_->cover_.get() == this)
             popover_->cover_.reset(); // closed together with the window
@@ -172,6 +175,7 @@ void UIPopoverController::present(const QRectF &anchor, UIView &in, Arrows arrow
         UIView::animate(animated ? FadeSeconds : 0, [this] { place(); });
         return;
     }
+    content_->view(); // a screen learns of its appearance with its view at hand
     content_->viewWillAppear(animated);
     cover_ = make<Cover>(window->bounds(), std::static_pointer_cast<UIPopoverController>(shared_from_this()));
     window->addSubview(cover_);

@@ -1,6 +1,7 @@
 #include "platform/ui/UITableView.h"
 
 #include "platform/ui/TableIndexBar.h"
+#include "platform/ui/TextEditing.h"
 
 #include <algorithm>
 
@@ -151,7 +152,9 @@ void UITableView::showRows() {
     const auto area = bounds() | shownBounds();
     const auto wanted = geometry_.rowsBetween(area.top() - rowsTop(), area.bottom() - rowsTop());
     for (auto cell = cells_.begin(); cell != cells_.end();) {
-        if (std::binary_search(wanted.begin(), wanted.end(), cell->first)) {
+        // One that the user is writing in keeps its text and the keyboard until it is back.
+        if (std::binary_search(wanted.begin(), wanted.end(), cell->first) ||
+            TextEditing::isIn(*cell->second)) {
             ++cell;
             continue;
         }

@@ -69,6 +69,37 @@ TEST_F(Controllers, PresentedScreensCoverAndCloseFromAnywhere) {
     EXPECT_EQ(second->view()->window(), nullptr);
 }
 
+TEST_F(Controllers, AScreenMayComeBackWhileItLeaves) {
+    const auto root = screen("root");
+    const auto other = screen("other");
+    window->setRootViewController(root);
+    window->makeKeyAndVisible();
+    root->present(other, true);
+    hand.wait(400);
+    root->dismiss(true);
+    hand.wait(100);
+    root->present(other, true);
+    hand.wait(1000);
+    EXPECT_EQ(other->view()->window(), window.get());
+    EXPECT_EQ(log.last(), "root is gone");
+}
+
+TEST_F(Controllers, AScreenPushedAtOnceCoversTheOneBefore) {
+    const auto one = screen("one");
+    const auto two = screen("two");
+    const auto three = screen("three");
+    const auto navigation = make<UINavigationController>(one);
+    window->setRootViewController(navigation);
+    window->makeKeyAndVisible();
+    navigation->push(two, true);
+    EXPECT_TRUE(one->view()->window());
+    navigation->push(three, true); // in the middle of the slide
+    hand.wait(1000);
+    EXPECT_EQ(navigation->top(), three);
+    EXPECT_EQ(three->view()->frame(), QRectF(0, 0, 400, 536));
+    EXPECT_FALSE(two->view()->window());
+}
+
 TEST_F(Controllers, NavigationSlidesAndRefusesASecondPop) {
     const auto navigation = make<UINavigationController>(screen("one"));
     window->setRootViewController(navigation);

@@ -24,10 +24,12 @@ protected:
 TEST_F(Overlays, AnAlertClosesThenReportsAndMayAskAgain) {
     auto first = make<UIAlertView>({}, "Delete?", "It can't be undone.", "Cancel", QStringList("Delete"));
     auto second = make<UIAlertView>({}, QString(), "Really?", "No", QStringList{"Yes", "Maybe"});
-    first->onButton(owner(), [&](int button) {
-        pressed.push_back(button);
-        second->show();
-    });
+    first->onButton(
+        owner(),
+        [&](int button) {
+            pressed.push_back(button);
+            second->show();
+        });
     second->onButton(owner(), [&](int button) { pressed.push_back(10 + button); });
     first->show();
     const std::weak_ptr<UIAlertView> shown = first;
@@ -43,6 +45,22 @@ TEST_F(Overlays, AnAlertClosesThenReportsAndMayAskAgain) {
     second->dismiss(2);
     second->dismiss(2);
     EXPECT_THAT(pressed, ElementsAre(1, 12));
+}
+
+TEST_F(Overlays, AnAnswerMayBringTheSameAlertBack) {
+    const auto alert = make<UIAlertView>({}, "Password", "Wrong", "Cancel", QStringList("Log in"));
+    alert->onButton(owner(), [&](int button) {
+        if (button == 1)
+            alert->show();
+    });
+    alert->show();
+    hand.wait(300);
+    alert->dismiss(1);
+    hand.wait(1000);
+    EXPECT_TRUE(alert->window());
+    alert->dismiss(0);
+    hand.wait(1000);
+    EXPECT_FALSE(alert->window());
 }
 
 TEST_F(Overlays, TextFieldsOfAnAlert) {

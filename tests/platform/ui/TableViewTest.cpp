@@ -1,4 +1,5 @@
 #include "platform/ui/UITableView.h"
+#include "platform/ui/UITextField.h"
 #include "support/Hand.h"
 
 #include <gmock/gmock.h>
@@ -146,4 +147,47 @@ TEST_F(Table, TheIndexLeafsThroughSections) {
     hand.lift();
     EXPECT_EQ(table->contentOffset().y(), 2 * (30 * 44 + 28));
     EXPECT_THAT(rows->selected, IsEmpty());
+}
+
+TEST_F(Table, ARowInWhichOneWritesOutlivesScrolling) {
+    const auto field = make<UITextField>({0, 0, 100, 30});
+    table->cellAt({0, 2})->contentView()->addSubview(field);
+    field->becomeFirstResponder();
+    table->setContentOffset({0, 2000});
+    hand.wait(100);
+    EXPECT_TRUE(field->isFirstResponder());
+    table->setContentOffset({0, 0});
+    hand.wait(100);
+    EXPECT_TRUE(field->isDescendantOf(*table->cellAt({0, 2})));
+    table->reloadData();
+    hand.wait(100);
+    EXPECT_FALSE(field->isFirstResponder());
+}
+
+TEST_F(Table, AReloadFromWithinARowTakesEffect) {
+    struct Growing : Rows {
+        void willDisplay(UITableView &list, UITableViewCell &, IndexPath path) override {
+            if (path.row == 99 && counts[0] == 100) {
+                counts[0] = 150;
+                list.reloadData();
+            }
+        }
+    };
+    const auto growing = std::make_shared<Growing>();
+    table->setDelegate(growing);
+    hand.wait(100);
+    table->setContentOffset({0, 4400 - 440});
+    hand.wait(100);
+    EXPECT_EQ(table->contentSize().height(), 150 * 44);
+    EXPECT_EQ(textAt({0, 99}), "0.99");
+}
+
+TEST_F(Table, PartsOfARowGiveWayToEachOther) {
+    const auto cell = make<UITableViewCell>({0, 0, 300, 44}, UITableViewCell::Value1, "value");
+    cell->detailTextLabel().setText("1");
+    cell->layoutIfNeeded();
+    const double narrow = cell->detailTextLabel().frame().width();
+    cell->detailTextLabel().setText("12345");
+    cell->layoutIfNeeded();
+    EXPECT_GT(cell->detailTextLabel().frame().width(), narrow * 3);
 }

@@ -2,6 +2,7 @@
 #include "platform/core/ManualClock.h"
 #include "platform/ui/UIWindow.h"
 
+#include <QApplication>
 #include <QPainter>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -15,6 +16,14 @@ public:
         painter.fillRect(dirty, Qt::red);
     }
     std::vector<QRectF> drawn;
+};
+
+struct Paints : QObject {
+    bool eventFilter(QObject *, QEvent *event) override {
+        count += event->type() == QEvent::Paint;
+        return false;
+    }
+    int count = 0;
 };
 
 } // namespace
@@ -93,4 +102,92 @@ TEST(UIView, DrawsOnlyWhatIsMarked) {
     clock.advance(Milliseconds(50));
     ASSERT_EQ(view->drawn.size(), 2u);
     EXPECT_EQ(view->drawn.back(), QRectF(0, 0, 30, 10));
+}
+
+TEST(UIView, AFadeIsPaintedToItsEndAndThenNothing) {
+    ManualClock clock;
+    const auto window = make<UIWindow>({0, 0, 200, 100});
+    const auto view = make<UIView>({0, 0, 100, 100});
+    window->addSubview(view);
+    window->makeKeyAndVisible();
+    Paints paints;
+    window->surface().installEventFilter(&paints);
+    const auto paintsWithin = [&](int milliseconds) {
+        paints.count = 0;
+        clock.advance(Milliseconds(milliseconds));
+        QApplication::processEvents();
+        return paints.count;
+    };
+    paintsWithin(100);
+    UIView::animate(0.25, [&] { view->setAlpha(0.5); });
+    EXPECT_GT(paintsWithin(249), 0);
+    EXPECT_GT(paintsWithin(40), 0);
+    EXPECT_EQ(paintsWithin(1000), 0);
+}
+
+TEST(UIView, WhatChangesOnTheWayIsSeen) {
+    ManualClock clock;
+    const auto window = make<UIWindow>({0, 0, 200, 100});
+    const auto screen = make<UIView>({0, 0, 100, 100});
+    const auto part = make<UIView>({10, 10, 50, 50});
+    part->setBackground(QColor(Qt::red));
+    screen->addSubview(part);
+    window->addSubview(screen);
+    window->makeKeyAndVisible();
+    UIView::animate(
+        1,
+        [&] {
+            screen->setAlpha(0);
+            screen->setCenter({150, 50});
+        },
+        {}, Curve::Linear);
+    const auto seenAt = [&](int x) {
+        const auto color = window->surface().grab().toImage().pixelColor(x, 30);
+        return std::pair(color.red() / 8, color.blue() / 8);
+    };
+    clock.advance(Milliseconds(200));
+    EXPECT_EQ(seenAt(50), std::pair(25, 0));
+    part->setBackground(QColor(Qt::blue));
+    clock.advance(Milliseconds(200));
+    EXPECT_EQ(seenAt(70), std::pair(0, 19));
+    part->removeFromSuperview();
+    clock.advance(Milliseconds(200));
+    EXPECT_EQ(seenAt(90), std::pair(0, 0));
+}
+
+TEST(UIView, SnapshotOfAViewThatWasNeverShown) {
+    const auto view = make<UIView>({50, 50, 40, 20});
+    view->setBackground(QColor(Qt::green));
+    view->addSubview(make<DrawnView>({0, 0, 10, 10}));
+    const auto picture = view->snapshot();
+    EXPECT_EQ(picture.size(), QSizeF(40, 20));
+    EXPECT_EQ(picture.pixels().pixelColor(5, 5), QColor(Qt::red));
+    EXPECT_EQ(picture.pixels().pixelColor(30, 15), QColor(Qt::green));
+}
+
+TEST(UIView, AThinLineShowsWhereverItLies) {
+    const auto view = make<UIView>({0, 0, 20, 20});
+    for (const double y : {2.0, 5.25, 8.5, 11.75}) {
+        const auto line = make<UIView>({0, y, 20, 0.5});
+        line->setBackground(QColor(Qt::black));
+        view->addSubview(line);
+        EXPECT_EQ(view->snapshot().pixels().pixelColor(10, static_cast<int>(y)), QColor(Qt::black)) << y;
+    }
+}
+
+TEST(UIView, APausedAnimationEndsLater) {
+    ManualClock clock;
+    const auto view = make<UIView>({0, 0, 20, 20});
+    int ends = 0;
+    LayerAnimation fade{LayerAnimation::Alpha, {0, 1}, 1};
+    fade.stopped = [&](bool finished) { ends += finished ? 1 : 100; };
+    view->addAnimation("fade", fade);
+    clock.advance(Milliseconds(500));
+    view->setAnimationsPaused(true);
+    clock.advance(Milliseconds(2000));
+    view->setAnimationsPaused(false);
+    clock.advance(Milliseconds(400));
+    EXPECT_EQ(ends, 0);
+    clock.advance(Milliseconds(100));
+    EXPECT_EQ(ends, 1);
 }
