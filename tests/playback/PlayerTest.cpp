@@ -31,6 +31,8 @@ struct RepeatCase {
     RepeatMode mode;
     std::vector<std::string> ends;
     std::string next;
+
+    friend void PrintTo(const RepeatCase &repeat, std::ostream *out) { *out << "mode " << int(repeat.mode); }
 };
 class Repeating : public PlayerFixture, public testing::WithParamInterface<RepeatCase> {};
 
@@ -137,6 +139,8 @@ struct FailureCase {
     RaResult error;
     std::vector<std::string> commands;
     PlaybackStatus status;
+
+    friend void PrintTo(const FailureCase &failure, std::ostream *out) { *out << int(failure.error); }
 };
 class Failing : public PlayerFixture, public testing::WithParamInterface<FailureCase> {};
 

@@ -38,7 +38,7 @@ public:
 
     // The songs to walk through, and the list that they come from, if any: the queue follows its changes.
     void setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection);
-    // The song with the library's default list: prepared, not playing.
+    // All songs of the library, the first one prepared.
     void playDefaultSong();
 
     void playMediaItem(const MediaItemPtr &item);
