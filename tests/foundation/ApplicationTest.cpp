@@ -137,6 +137,15 @@ TEST_F(Life, KeepsAnAccountOfItsTraffic) {
     goAway();
     EXPECT_EQ(PropertyList::readDictionary(path)["total network flow"], 5.0);
     EXPECT_EQ(PropertyList::readDictionary(userFolderPath() + "/network.plist")["total network flow"], 1.0);
+
+    for (int i = 0; i < 2000; ++i)
+        next.onRequestFinished("http://host/often", 1, 1024);
+    goAway();
+    stored = PropertyList::readDictionary(userFolderPath() + "/network.plist");
+    EXPECT_EQ(stored["network"].toList().size(), 1000);
+    EXPECT_EQ(stored["total network flow"], 2001.0);
+    comeBack();
+    EXPECT_EQ(next.requestCount(), 2001);
     next.enableLog(false);
 }
 

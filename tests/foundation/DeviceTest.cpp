@@ -74,9 +74,9 @@ TEST_F(Device, FollowsTheNetwork) {
 }
 
 TEST_F(Device, KeepsItsIdentifier) {
-    auto &device = DeviceDescription::sharedDeviceDescription();
+    DeviceDescription device;
     EXPECT_EQ(device.UUID().size(), 36);
-    EXPECT_EQ(Keychain::read("$ORVAN_SERVICE$", "$ORVAN_UUID$").text, device.UUID());
+    EXPECT_EQ(DeviceDescription().UUID(), device.UUID());
     EXPECT_TRUE(device.isPad() && device.isRetainScreen() && !device.isIPhone5Screen());
     EXPECT_EQ(device.mainSystemVersion(), 8);
     EXPECT_GT(DeviceDescription::freeDiskSpaceInBytes(), 0);

@@ -25,6 +25,7 @@ struct CharacterSize {
 class DeviceDescription {
 public:
     static DeviceDescription &sharedDeviceDescription();
+    DeviceDescription();
 
     int mainSystemVersion() const { return mainSystemVersion_; }
     bool isPad() const { return isPad_; }
@@ -41,8 +42,6 @@ public:
     AppCacheUsage appCacheUsage; // main thread
 
 private:
-    DeviceDescription();
-
     int mainSystemVersion_;
     bool isPad_;
     bool isIPhone5Screen_;

@@ -8,10 +8,15 @@
 
 #include <QFile>
 #include <QUrl>
+#include <algorithm>
 
 namespace {
 
+// The totals are of all; the requests themselves are for looking up what happened lately.
+constexpr qsizetype mostRequests = 1000;
+
 const QString requestsKey = QStringLiteral("network");
+const QString countKey = QStringLiteral("total request count");
 const QString sizeKey = QStringLiteral("total network flow");
 const QString timeKey = QStringLiteral("total network connect time");
 
@@ -33,6 +38,8 @@ RaNetWorkBenchmark &RaNetWorkBenchmark::shared() {
 
 RaNetWorkBenchmark::Account &RaNetWorkBenchmark::Account::operator+=(const Account &later) {
     requests += later.requests;
+    requests.remove(0, std::max<qsizetype>(requests.size() - mostRequests, 0));
+    count += later.count;
     kilobytes += later.kilobytes;
     seconds += later.seconds;
     return *this;
@@ -55,7 +62,7 @@ void RaNetWorkBenchmark::onRequestFinished(const QString &url, double seconds, d
         request = {{QStringLiteral("RaNetWorkBenchmarkURL"), plainAddress(url)},
                    {QStringLiteral("RaNetWorkBenchmarkTime"), seconds},
                    {QStringLiteral("RaNetWorkBenchmarkFlow"), bytes}};
-    const Account one{{QVariant(request)}, bytes / 1024, seconds};
+    const Account one{{QVariant(request)}, 1, bytes / 1024, seconds};
     const std::lock_guard guard(lock_);
     account_ += one;
     unsaved_ += one;
@@ -79,8 +86,9 @@ std::optional<RaNetWorkBenchmark::Account> RaNetWorkBenchmark::stored() {
         return std::nullopt;
     }
     const auto fields = values.toMap();
-    return Account{fields.value(requestsKey).toList(), Values::real(fields.value(sizeKey)),
-                   Values::real(fields.value(timeKey))};
+    const auto requests = fields.value(requestsKey).toList();
+    return Account{requests, Values::integer(fields.value(countKey, requests.size())),
+                   Values::real(fields.value(sizeKey)), Values::real(fields.value(timeKey))};
 }
 
 void RaNetWorkBenchmark::load() {
@@ -103,18 +111,19 @@ void RaNetWorkBenchmark::save() {
         whole = account_;
         added = std::exchange(unsaved_, {});
     }
-    if (PropertyList::write(
-            accountFile(),
-            QVariantMap{{requestsKey, whole.requests}, {sizeKey, whole.kilobytes}, {timeKey, whole.seconds}}))
+    if (PropertyList::write(accountFile(), QVariantMap{{requestsKey, whole.requests},
+                                                       {countKey, whole.count},
+                                                       {sizeKey, whole.kilobytes},
+                                                       {timeKey, whole.seconds}}))
         return;
     const std::lock_guard guard(lock_);
     added += unsaved_;
     unsaved_ = added;
 }
 
-int RaNetWorkBenchmark::requestCount() const {
+qint64 RaNetWorkBenchmark::requestCount() const {
     const std::lock_guard guard(lock_);
-    return static_cast<int>(account_.requests.size());
+    return account_.count;
 }
 
 double RaNetWorkBenchmark::totalSize() const {
@@ -129,10 +138,9 @@ double RaNetWorkBenchmark::totalTime() const {
 
 QString RaNetWorkBenchmark::benchmark() const {
     const std::lock_guard guard(lock_);
-    const auto &[requests, kilobytes, seconds] = account_;
+    const auto &[requests, count, kilobytes, seconds] = account_;
     return QString::asprintf("\n|-----------------network-benchmark------------------\n"
-                             "total url requst count [%d], cost [%fs] and [%fk], average speed [%fk/s]\n"
+                             "total url requst count [%lld], cost [%fs] and [%fk], average speed [%fk/s]\n"
                              "----------------------------------------------------|",
-                             static_cast<int>(requests.size()), seconds, kilobytes,
-                             seconds > 0 ? kilobytes / seconds : 0);
+                             count, seconds, kilobytes, seconds > 0 ? kilobytes / seconds : 0);
 }

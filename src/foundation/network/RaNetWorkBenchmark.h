@@ -17,14 +17,15 @@ public:
     void onRequestFinished(const QString &url, double seconds, double bytes);
     void reset(); // the user's account begins anew
 
-    int requestCount() const;
+    qint64 requestCount() const;
     double totalSize() const;  // KB
     double totalTime() const;  // seconds
     QString benchmark() const; // the totals and the average speed, to be read by people
 
 private:
     struct Account {
-        QVariantList requests;
+        QVariantList requests; // the latest
+        qint64 count = 0;      // of all
         double kilobytes = 0;
         double seconds = 0;
 
