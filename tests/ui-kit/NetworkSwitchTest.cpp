@@ -15,9 +15,9 @@ UIImage picture(const QColor &color) {
     return UIImage::draw({20, 20}, [&](QPainter &painter) { painter.fillRect(0, 0, 20, 20, color); });
 }
 
-class NetworkSwitchTest : public testing::Test {
+class OnlyWifi : public testing::Test {
 protected:
-    ~NetworkSwitchTest() override {
+    ~OnlyWifi() override {
         Reachability::pretend(NetworkStatus::ReachableViaWiFi);
         RaNetworkSwitcher::releasesharedInstance();
     }
@@ -27,7 +27,7 @@ protected:
     const UIImage off = picture(Qt::red);
 };
 
-TEST_F(NetworkSwitchTest, TurnsTheModeOverAndShowsIt) {
+TEST_F(OnlyWifi, TurnsTheModeOverAndShowsIt) {
     const auto window = make<UIWindow>(QRectF(0, 0, 200, 200));
     const auto button = make<NetworkSwitch>({});
     button->setImageOn(on, off);
@@ -42,7 +42,7 @@ TEST_F(NetworkSwitchTest, TurnsTheModeOverAndShowsIt) {
     EXPECT_EQ(button->image(), off);
 }
 
-TEST_F(NetworkSwitchTest, PicturesWaitForANetworkThatMayBeUsed) {
+TEST_F(OnlyWifi, PicturesWaitForANetworkThatMayBeUsed) {
     QBuffer png;
     picture(Qt::blue).pixels().save(&png, "PNG");
     LocalServer server;

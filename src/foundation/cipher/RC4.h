@@ -4,11 +4,12 @@
 
 // Deciphers the replies that the online service sends in RC4, as hexadecimal text, with the key of the
 // service configuration.
-class RC4 {
-public:
-    // Null for a null text, without a key, and when the result is no UTF-8 text.
-    [[nodiscard]] static QString decrypt(const QString &text);
+namespace RC4 {
 
-    // The digit's value; 48 for what comes before "0".
-    [[nodiscard]] static int convertHexChar(char16_t character);
-};
+// Null for a null text, without a key, and when the result is no UTF-8 text.
+[[nodiscard]] QString decrypt(const QString &text);
+
+// The digit's value; 48 for what comes before "0".
+[[nodiscard]] int convertHexChar(char16_t character);
+
+} // namespace RC4

@@ -8,7 +8,7 @@ QString FileExt(const QString &path) {
     constexpr qint64 sampleLength = 32;
 
     QFile file(path);
-    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(sampleLength) : QByteArray();
+    const auto start = file.open(QIODevice::ReadOnly) ? file.read(sampleLength) : QByteArray();
     if (start.size() == sampleLength) {
         if (start.startsWith(asfHeader))
             return QStringLiteral("WMA");
@@ -21,7 +21,7 @@ QString FileExt(const QString &path) {
 }
 
 QString pathExtension(const QString &path) {
-    const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    const auto name = path.mid(path.lastIndexOf(u'/') + 1);
     const qsizetype dot = name.lastIndexOf(u'.');
     return dot > 0 ? name.mid(dot + 1) : QString();
 }

@@ -70,7 +70,7 @@ quint64 treeSize(int descriptor) {
             fstatat(dirfd(directory), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0)
             continue;
         if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode) || S_ISDIR(status.st_mode))
-            total += quint64(status.st_size);
+            total += static_cast<quint64>(status.st_size);
         if (S_ISDIR(status.st_mode)) {
             const int inner =
                 openat(dirfd(directory), entry->d_name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
@@ -86,13 +86,13 @@ QStringList subDirectories(const QString &directory, const QStringList &excluded
                            QDirIterator::IteratorFlags flags) {
     const auto isExcluded = [&](const QString &path) {
         return std::any_of(excluded.begin(), excluded.end(), [&](const QString &name) {
-            const QString ending = name.startsWith(u'/') ? name : u'/' + name;
+            const auto ending = name.startsWith(u'/') ? name : u'/' + name;
             return !name.isEmpty() && path.endsWith(ending);
         });
     };
     QStringList paths;
     for (QDirIterator entry(directory, QDir::Dirs | QDir::NoDotAndDotDot, flags); entry.hasNext();) {
-        const QString path = entry.next();
+        const auto path = entry.next();
         if (!isExcluded(path))
             paths.append(path);
     }
@@ -103,13 +103,13 @@ QStringList subDirectories(const QString &directory, const QStringList &excluded
 
 size_t qHash(const FileAttribute &entry, size_t seed) noexcept {
     return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.isDirectory, entry.isLink,
-                      int(entry.userAction));
+                      static_cast<int>(entry.userAction));
 }
 
 QStringList directoryEntries(const QString &directory, EntryKind kind) {
     QStringList names;
     for (QDirIterator entry(directory, everything); entry.hasNext();) {
-        const QFileInfo info = entry.nextFileInfo();
+        const auto info = entry.nextFileInfo();
         if (kind == EntryKind::All || info.isDir() == (kind == EntryKind::Directories))
             names.append(info.fileName());
     }
@@ -128,7 +128,7 @@ bool isGone(const QString &path) {
     struct stat status = {};
     if (lstat(QFile::encodeName(path).constData(), &status) == 0 || (errno != ENOENT && errno != ENOTDIR))
         return false;
-    const QString folder = path.left(path.lastIndexOf(u'/'));
+    const auto folder = path.left(path.lastIndexOf(u'/'));
     const bool leadsToNothing = QFileInfo(folder).isSymLink() && !QFileInfo::exists(folder);
     return folder.isEmpty() || QFileInfo(folder).isDir() || (!leadsToNothing && isGone(folder));
 }
@@ -150,7 +150,7 @@ QString filePathRelateToParentDirectory(const QString &path, const QString &pare
     if (parent.isEmpty())
         return path;
     for (qsizetype start = path.indexOf(parent); start >= 0; start = path.indexOf(parent, start + 1)) {
-        const QString rest = path.mid(start + parent.size());
+        const auto rest = path.mid(start + parent.size());
         if (rest.isEmpty() || rest.startsWith(u'/') || parent.endsWith(u'/'))
             return rest;
     }
@@ -163,9 +163,9 @@ QString filePathRelateToApplicationHome(const QString &path) {
 
 QSet<QString> filePathesOfDirectoryRelativeToParentDirectory(const QString &directory,
                                                              const QString &parent) {
-    const QString relative = filePathRelateToParentDirectory(directory, parent);
+    const auto relative = filePathRelateToParentDirectory(directory, parent);
     QSet<QString> paths;
-    for (const FileAttribute &file : filesOfDirectory(directory))
+    for (const auto &file : filesOfDirectory(directory))
         paths.insert(relative + u'/' + file.name);
     return paths;
 }

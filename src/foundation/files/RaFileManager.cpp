@@ -7,56 +7,52 @@
 #include <QFileInfo>
 #include <filesystem>
 
-namespace RaFileManager {
-
-bool createFixedSizeTmpFile(const QString &path, qint64 fileSize) {
+bool RaFileManager::createFixedSizeTmpFile(const QString &path, qint64 fileSize) {
     QFile file(path);
     return fileSize >= 0 && file.open(QIODevice::WriteOnly | QIODevice::Truncate) && file.resize(fileSize);
 }
 
-bool createFileAtFilepath(const QString &path) {
+bool RaFileManager::createFileAtFilepath(const QString &path) {
     return QFileInfo::exists(path) || createFixedSizeTmpFile(path, 0);
 }
 
-bool removeFileAtPath(const QString &path) {
+bool RaFileManager::removeFileAtPath(const QString &path) {
     std::error_code error;
     const auto removed = std::filesystem::remove_all(QFile::encodeName(path).toStdString(), error);
     return !path.isEmpty() && !error && removed > 0;
 }
 
-bool removeFold(const QString &path) {
+bool RaFileManager::removeFold(const QString &path) {
     const QFileInfo info(path);
     return info.isDir() && !info.isSymLink() && removeFileAtPath(path);
 }
 
-QStringList removeFilesAtPath(const QStringList &paths) {
+QStringList RaFileManager::removeFilesAtPath(const QStringList &paths) {
     QStringList left;
-    for (const QString &path : paths)
+    for (const auto &path : paths)
         if (!removeFileAtPath(path))
             left.append(path);
     return left;
 }
 
-QStringList removeFilesInclude(const QString &directory, const QStringList &names) {
+QStringList RaFileManager::removeFilesInclude(const QString &directory, const QStringList &names) {
     QStringList left;
-    for (const QString &name : names)
+    for (const auto &name : names)
         if (!isFileName(name) || !removeFileAtPath(directory + u'/' + name))
             left.append(name);
     return left;
 }
 
-QStringList removeFilesExclude(const QString &directory, const QStringList &pathsToKeep) {
+QStringList RaFileManager::removeFilesExclude(const QString &directory, const QStringList &pathsToKeep) {
     QStringList left;
-    for (const QString &name : directoryEntries(directory, EntryKind::All)) {
-        const QString path = directory.endsWith(u'/') ? directory + name : directory + u'/' + name;
+    for (const auto &name : directoryEntries(directory, EntryKind::All)) {
+        const auto path = directory.endsWith(u'/') ? directory + name : directory + u'/' + name;
         if (name.endsWith(u"tmp") && !pathsToKeep.contains(path) && !removeFileAtPath(path))
             left.append(name);
     }
     return left;
 }
 
-bool renameFilePath(const QString &path, const QString &newFileName) {
+bool RaFileManager::renameFilePath(const QString &path, const QString &newFileName) {
     return isFileName(newFileName) && QFile::rename(path, QFileInfo(path).path() + u'/' + newFileName);
 }
-
-} // namespace RaFileManager

@@ -27,11 +27,11 @@ QString text(const QVariantMap &fields, const char *key) {
 
 } // namespace
 
-StatisticEvent::StatisticEvent(const QVariantMap &archived)
-    : module(text(archived, "module")),
-      type(text(archived, "type")),
-      origin(text(archived, "origin")),
-      version(number(archived, "v")) {}
+StatisticEvent::StatisticEvent(const QVariantMap &fields)
+    : module(text(fields, "module")),
+      type(text(fields, "type")),
+      origin(text(fields, "origin")),
+      version(number(fields, "v")) {}
 
 QVariantMap StatisticEvent::archiveFields() const {
     return {{QStringLiteral("module"), module},

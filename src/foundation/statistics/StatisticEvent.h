@@ -27,7 +27,7 @@ public:
 protected:
     StatisticEvent(const QString &itsModule, const QString &itsType, const QString &itsOrigin)
         : module(itsModule), type(itsType), origin(itsOrigin) {}
-    explicit StatisticEvent(const QVariantMap &archived);
+    explicit StatisticEvent(const QVariantMap &fields);
     QVariantMap archiveFields() const;
 };
 using StatisticEventPtr = std::shared_ptr<StatisticEvent>;
@@ -52,7 +52,7 @@ public:
     static std::shared_ptr<SingleStatisticEvent> fromArchive(const QVariantMap &fields);
 
 private:
-    explicit SingleStatisticEvent(const QVariantMap &archived);
+    explicit SingleStatisticEvent(const QVariantMap &fields);
 };
 
 // Something that takes its time, such as listening to a streamed song. It is open until it is complete;
@@ -78,7 +78,7 @@ public:
     static std::shared_ptr<SessionStatisticEvent> fromArchive(const QVariantMap &fields);
 
 private:
-    explicit SessionStatisticEvent(const QVariantMap &archived);
+    explicit SessionStatisticEvent(const QVariantMap &fields);
 
     quint32 uuid_ = 0;
 };

@@ -39,7 +39,7 @@ qint64 millisecondsSince2001(const QDateTime &date) {
 }
 
 int dateComponentValue(const QDateTime &date, CalendarUnit unit) {
-    const QDate day = date.toLocalTime().date();
+    const auto day = date.toLocalTime().date();
     switch (unit) {
     case CalendarUnit::Year:
         return day.year();
@@ -51,9 +51,7 @@ int dateComponentValue(const QDateTime &date, CalendarUnit unit) {
     return -1;
 }
 
-namespace FormatOutputTime {
-
-QString formatDisplayString(double seconds) {
+QString FormatOutputTime::formatDisplayString(double seconds) {
     const auto whole = static_cast<unsigned long>(std::max(std::floor(seconds), 0.0));
     // The hour form starts a minute late, so that a song of just over an hour still reads in minutes.
     if (whole > 3659)
@@ -61,16 +59,16 @@ QString formatDisplayString(double seconds) {
     return QString::asprintf("%02lu:%02lu", whole / 60, whole % 60);
 }
 
-QString readableDateAndTimeDisplay(qint64 secondsSince1970) {
+QString FormatOutputTime::readableDateAndTimeDisplay(qint64 secondsSince1970) {
     return QDateTime::fromSecsSinceEpoch(secondsSince1970).toString(u"MM-dd HH:mm");
 }
 
-QString readableTimeDisplay(qint64 secondsSince1970, const QDateTime &now) {
+QString FormatOutputTime::readableTimeDisplay(qint64 secondsSince1970, const QDateTime &now) {
     if (secondsSince1970 == 0)
         return Bundle::text("unkown time");
-    const QDateTime time = QDateTime::fromSecsSinceEpoch(secondsSince1970);
-    const QDate day = time.date();
-    const QDate today = now.toLocalTime().date();
+    const auto time = QDateTime::fromSecsSinceEpoch(secondsSince1970);
+    const auto day = time.date();
+    const auto today = now.toLocalTime().date();
     if (day == today) {
         const int hours = now.toLocalTime().time().hour() - time.time().hour();
         const int minutes = now.toLocalTime().time().minute() - time.time().minute();
@@ -84,5 +82,3 @@ QString readableTimeDisplay(qint64 secondsSince1970, const QDateTime &now) {
         return Bundle::text("yesterday");
     return QString::asprintf(qUtf8Printable(Bundle::text("monthDayFormate")), day.month(), day.day());
 }
-
-} // namespace FormatOutputTime

@@ -13,24 +13,25 @@ class LatinReading {
 public:
     LatinReading() {
         UErrorCode status = U_ZERO_ERROR;
-        transform.reset(icu::Transliterator::createInstance("Any-Latin; NFD; [:Nonspacing Mark:] Remove; NFC",
-                                                            UTRANS_FORWARD, status));
+        transform_.reset(icu::Transliterator::createInstance(
+            "Any-Latin; NFD; [:Nonspacing Mark:] Remove; NFC", UTRANS_FORWARD, status));
         if (U_FAILURE(status))
             throw std::runtime_error("ICU has no transliteration to Latin");
     }
 
     QString of(const QString &text) {
-        icu::UnicodeString characters(reinterpret_cast<const char16_t *>(text.utf16()), int32_t(text.size()));
+        icu::UnicodeString characters(reinterpret_cast<const char16_t *>(text.utf16()),
+                                      static_cast<int32_t>(text.size()));
         {
-            const std::lock_guard lock(mutex);
-            transform->transliterate(characters);
+            const std::lock_guard guard(lock_);
+            transform_->transliterate(characters);
         }
         return QString(reinterpret_cast<const QChar *>(characters.getBuffer()), characters.length());
     }
 
 private:
-    std::mutex mutex; // guards the transform
-    std::unique_ptr<icu::Transliterator> transform;
+    std::mutex lock_; // guards the transform
+    std::unique_ptr<icu::Transliterator> transform_;
 };
 
 QString latinReading(const QString &text) {
@@ -46,7 +47,7 @@ QString latinReading(const QString &text) {
 QString transformToPinchedPinyin(const QString &text) {
     if (text.isEmpty())
         return {};
-    const QString reading = latinReading(text).trimmed();
+    const auto reading = latinReading(text).trimmed();
     QString key;
     key.reserve(2 * reading.size() + text.size() + 2);
     for (qsizetype i = 0; i < reading.size(); ++i) {

@@ -14,7 +14,7 @@ QString stringWithUrlFormat(const QString &text) {
 QString stringWithMD5Encryption(const QString &text) {
     if (text.isEmpty())
         return {};
-    const QByteArray digest = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
+    const auto digest = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
     return QString::fromLatin1(digest.toHex().toUpper());
 }
 
@@ -37,18 +37,18 @@ QString truncateByMaxLength(const QString &text, qsizetype length) {
 }
 
 QString fileNameWithNoExtension(const QString &path) {
-    const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    const auto name = path.mid(path.lastIndexOf(u'/') + 1);
     const qsizetype dot = name.lastIndexOf(u'.');
     return dot > 0 ? name.left(dot) : name;
 }
 
 int onlineSongIdBeginOfFileName(const QString &name) {
     const qint64 id = Values::integer(name.left(name.indexOf(u'_')));
-    return id > 0 && id <= std::numeric_limits<int>::max() ? int(id) : 0;
+    return id > 0 && id <= std::numeric_limits<int>::max() ? static_cast<int>(id) : 0;
 }
 
 QString base64EncodedString(const QByteArray &bytes, int lineLength) {
-    const QString line = QString::fromLatin1(bytes.toBase64());
+    const auto line = QString::fromLatin1(bytes.toBase64());
     if (lineLength <= 0)
         return line;
     const qsizetype groupsInLine = (lineLength + 3) / 4;

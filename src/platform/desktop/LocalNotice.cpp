@@ -13,7 +13,7 @@ namespace {
 QHash<QString, quint32> shown; // the desktop's number by key; 0 until it has answered
 
 QDBusPendingCall call(const char *method, const QVariantList &arguments) {
-    const QString name = QStringLiteral("org.freedesktop.Notifications");
+    const auto name = QStringLiteral("org.freedesktop.Notifications");
     auto message = QDBusMessage::createMethodCall(name, QStringLiteral("/org/freedesktop/Notifications"),
                                                   name, QString::fromLatin1(method));
     message.setArguments(arguments);
@@ -29,7 +29,7 @@ void close(quint32 number) {
 
 void LocalNotice::show(const QString &text, const QString &key) {
     constexpr int usualTime = -1;
-    const QString application = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
+    const auto application = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
     // The text is the summary: what follows it may be taken for markup.
     auto *answer =
         new QDBusPendingCallWatcher(call("Notify", {application, shown.value(key), QString(), text, QString(),
@@ -52,6 +52,6 @@ void LocalNotice::withdraw(const QString &key) {
 }
 
 void LocalNotice::withdrawAll() {
-    for (const quint32 number : std::exchange(shown, {}))
+    for (const auto number : std::exchange(shown, {}))
         close(number);
 }

@@ -15,8 +15,8 @@ using Command = NowPlaying::Command;
 
 namespace {
 
-const QString objectPath = QStringLiteral("/org/mpris/MediaPlayer2");
-const QString busName = QStringLiteral("org.mpris.MediaPlayer2.orvan");
+const auto objectPath = QStringLiteral("/org/mpris/MediaPlayer2");
+const auto busName = QStringLiteral("org.mpris.MediaPlayer2.orvan");
 
 qint64 microseconds(Milliseconds time) {
     return std::chrono::microseconds(time).count();
@@ -94,6 +94,7 @@ public:
             ++track_;
         song_ = song;
         picture_.reset();
+        lyric_.clear();
         announce({"Metadata", "CanGoNext", "CanGoPrevious", "CanSeek"});
     }
     void setDuration(Milliseconds duration) {
@@ -113,6 +114,10 @@ public:
         }
         announce({"Metadata"});
     }
+    void setLyric(const QString &line) {
+        if (song_ && std::exchange(lyric_, line) != line)
+            announce({"Metadata"});
+    }
     void setState(State state) {
         if (std::exchange(state_, state) != state)
             announce({"PlaybackStatus"});
@@ -131,9 +136,14 @@ public:
             if (known)
                 data.insert(QString::fromLatin1(key), value);
         };
-        add("xesam:title", song_->title, !song_->title.isEmpty());
-        add("xesam:artist", QStringList(song_->artist), !song_->artist.isEmpty());
-        add("xesam:album", song_->album, !song_->album.isEmpty());
+        const bool sings = !lyric_.isEmpty();
+        const bool hasArtist = !song_->artist.isEmpty();
+        const auto title =
+            sings && hasArtist ? song_->title + QStringLiteral(" - ") + song_->artist : song_->title;
+        const auto album = sings ? lyric_ : song_->album;
+        add("xesam:title", title, !title.isEmpty());
+        add("xesam:artist", QStringList(song_->artist), hasArtist && !sings);
+        add("xesam:album", album, !album.isEmpty());
         add("mpris:length", microseconds(song_->duration), song_->duration.count() > 0);
         if (picture_)
             add("mpris:artUrl", QUrl::fromLocalFile(picture_->fileName()).toString(), true);
@@ -155,7 +165,7 @@ public slots:
     void Next() { player_.command(Command::Next); }
     void Previous() { player_.command(Command::Previous); }
     void Seek(qlonglong offset) {
-        const Milliseconds wanted = player_.position() + fromMicroseconds(offset);
+        const auto wanted = player_.position() + fromMicroseconds(offset);
         if (song_ && song_->duration.count() > 0 && wanted >= song_->duration)
             Next();
         else
@@ -190,6 +200,7 @@ private:
     State state_ = State::Stopped;
     int track_ = 0;
     std::unique_ptr<QTemporaryFile> picture_;
+    QString lyric_;
 };
 
 NowPlaying::NowPlaying(Player player) : interface_(new Interface(std::move(player))) {}
@@ -208,6 +219,10 @@ void NowPlaying::setDuration(Milliseconds duration) {
 
 void NowPlaying::setPicture(const QImage &picture) {
     interface_->setPicture(picture);
+}
+
+void NowPlaying::setLyric(const QString &line) {
+    interface_->setLyric(line);
 }
 
 void NowPlaying::setState(State state) {

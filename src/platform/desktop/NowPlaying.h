@@ -31,9 +31,11 @@ public:
         Milliseconds duration{}; // 0 while unknown
         bool operator==(const Song &) const = default;
     };
-    void setSong(const std::optional<Song> &song); // takes the picture away
+    void setSong(const std::optional<Song> &song); // takes the picture and the lyric away
     void setDuration(Milliseconds duration);
     void setPicture(const QImage &picture);
+    // The line that is being sung, in the album's place; none when it's empty.
+    void setLyric(const QString &line);
 
     enum class State { Stopped, Playing, Paused };
     void setState(State state);

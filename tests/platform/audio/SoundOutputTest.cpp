@@ -10,7 +10,7 @@
 
 using testing::ElementsAre;
 
-TEST(SoundOutput, writesWhatIsPlayedToAFile) {
+TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
     struct Listener final : IRaMediaPlayerObserver {
         void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
             if (event.code == RaPlayerEventCode::PlayCompleted)
@@ -35,7 +35,7 @@ TEST(SoundOutput, writesWhatIsPlayedToAFile) {
                 readFile(testAudioPath("music-44100-mono.wav")));
 }
 
-TEST(GlidingVolume, changesWithinABlockAndLeavesFullVolumeAlone) {
+TEST(GlidingVolume, ChangesWithinABlockAndLeavesFullVolumeAlone) {
     GlidingVolume volume;
     volume.set(1);
     const std::vector<std::int16_t> block{32767, -32768, 32767, -32768, 32767, -32768, 32767, -32768};

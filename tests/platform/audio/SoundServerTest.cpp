@@ -7,24 +7,16 @@
 
 #include <algorithm>
 #include <gmock/gmock.h>
-#include <thread>
 
 using namespace std::chrono_literals;
 
 namespace {
 
-class SoundServerTest : public testing::Test {
+class Sound : public testing::Test {
 protected:
     static void SetUpTestSuite() { server = new SoundServer; }
     static void TearDownTestSuite() { delete server; }
 
-    static bool comesTrue(const std::function<bool()> &condition) {
-        for (int i = 0; i < 1000 && !condition(); ++i) {
-            std::this_thread::sleep_for(10ms);
-            RunLoop::runPending();
-        }
-        return condition();
-    }
     static inline SoundServer *server;
 };
 
@@ -35,14 +27,14 @@ struct Listener final : IRaMediaPlayerObserver {
 
 } // namespace
 
-TEST_F(SoundServerTest, playsSongsUnchanged) {
+TEST_F(Sound, PlaysSongsUnchanged) {
     server->record();
     Listener listener;
     const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
     player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
     player->SetPosition(3000);
     player->Play();
-    ASSERT_TRUE(comesTrue([&] { return listener.last == RaPlayerEventCode::PlayCompleted; }));
+    ASSERT_TRUE(RunLoop::runUntil([&] { return listener.last == RaPlayerEventCode::PlayCompleted; }));
 
     // A busy machine may drop some of it; what comes is as it was.
     const WavSound song = readWav(testAudioPath("music-44100-stereo.wav"));
@@ -60,7 +52,7 @@ TEST_F(SoundServerTest, playsSongsUnchanged) {
     EXPECT_GE(found, 6); // of 13
 }
 
-TEST_F(SoundServerTest, knowsTheVolumeAndWhereTheSoundGoes) {
+TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
     AudioSession &session = AudioSession::sharedInstance();
     std::vector<float> volumes;
     std::vector<RouteChangeReason> reasons;
@@ -72,15 +64,15 @@ TEST_F(SoundServerTest, knowsTheVolumeAndWhereTheSoundGoes) {
     EXPECT_EQ(session.outputVolume(), 0.25F);
 
     const auto headphones = server->plugIn("ears", "device.form_factor=headphone");
-    ASSERT_TRUE(comesTrue([&] { return reasons.size() == 1; }));
+    ASSERT_TRUE(RunLoop::runUntil([&] { return reasons.size() == 1; }));
     EXPECT_TRUE(session.currentRoute().name.contains("Headphone"));
     EXPECT_EQ(session.currentRoute().kind, OutputKind::Headphones);
     EXPECT_THAT(volumes, testing::ElementsAre(1.0F)); // theirs; our own change isn't told
 
     server->unplug(headphones);
-    ASSERT_TRUE(comesTrue([&] { return reasons.size() == 2; }));
+    ASSERT_TRUE(RunLoop::runUntil([&] { return reasons.size() == 2; }));
     EXPECT_EQ(session.currentRoute().kind, OutputKind::BuiltInSpeaker);
-    EXPECT_TRUE(comesTrue([&] { return session.outputVolume() == 0.25F; }));
+    EXPECT_TRUE(RunLoop::runUntil([&] { return session.outputVolume() == 0.25F; }));
     EXPECT_THAT(reasons, testing::ElementsAre(RouteChangeReason::NewDeviceAvailable,
                                               RouteChangeReason::OldDeviceUnavailable));
 }

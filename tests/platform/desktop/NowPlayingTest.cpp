@@ -44,6 +44,19 @@ TEST_F(Desktop, SeesTheSong) {
     EXPECT_EQ(panel.property("CanSeek"), false);
 }
 
+TEST_F(Desktop, SingsAlong) {
+    player.setSong(NowPlaying::Song{"Blue", "Anna", "First", 200s});
+    const auto before = panel.song();
+    player.setLyric("La la");
+    auto song = panel.song();
+    EXPECT_EQ(song["mpris:trackid"], before["mpris:trackid"]);
+    EXPECT_EQ(song["xesam:title"], "Blue - Anna");
+    EXPECT_EQ(song["xesam:album"], "La la");
+    EXPECT_FALSE(song.contains("xesam:artist"));
+    player.setLyric({});
+    EXPECT_EQ(panel.song(), before);
+}
+
 TEST_F(Desktop, SteersThePlayer) {
     for (const char *method : {"Play", "Pause", "PlayPause", "Stop", "Next", "Previous"})
         panel.order(method);
