@@ -17,16 +17,19 @@ TextEditing *active = nullptr;
 // Tab leads to the next field instead of the next widget.
 class TabFilter : public QObject {
 public:
-    using QObject::QObject;
+    TabFilter(UIWindow &window, QObject *editor) : QObject(editor), window_(window) {}
     bool eventFilter(QObject *, QEvent *event) override {
         if (event->type() != QEvent::KeyPress)
             return false;
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key != Qt::Key_Tab && key != Qt::Key_Backtab)
             return false;
-        TextEditing::moveOn(key == Qt::Key_Backtab);
+        TextEditing::moveOn(window_, key == Qt::Key_Backtab);
         return true;
     }
+
+private:
+    UIWindow &window_;
 };
 
 // The sign that clears a field is as small in a tall one.
@@ -70,7 +73,7 @@ void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields
 TextEditing::TextEditing(UIView &view, QWidget *editor)
     : view_(view), window_(*view.window()), editor_(editor) {
     editor_->setParent(&window_.surface());
-    editor_->installEventFilter(new TabFilter(editor_));
+    editor_->installEventFilter(new TabFilter(window_, editor_));
     active = this;
     window_.setTextEditing(this);
     follow();
@@ -129,14 +132,15 @@ void TextEditing::follow() {
     view_.setNeedsLayout();
 }
 
-void TextEditing::moveOn(bool backwards) {
-    if (!active)
-        return;
+void TextEditing::moveOn(UIWindow &window, bool backwards) {
     std::vector<UIView *> fields;
-    collectFields(active->window_, active->window_, fields);
-    const auto here = std::find(fields.begin(), fields.end(), &active->view_) - fields.begin();
-    const auto count = std::ssize(fields);
-    if (count > 1)
-        fields[static_cast<std::size_t>((here + (backwards ? count - 1 : 1)) % count)]
-            ->becomeFirstResponder();
+    collectFields(window, window, fields);
+    const auto isEdited = [](const UIView *field) { return active && field == &active->view_; };
+    auto next = std::find_if(fields.begin(), fields.end(), isEdited);
+    if (backwards)
+        next = next == fields.begin() ? fields.end() : next;
+    else
+        next = next == fields.end() || next + 1 == fields.end() ? fields.begin() : next + 1;
+    if (!fields.empty())
+        (*(backwards ? next - 1 : next))->becomeFirstResponder();
 }

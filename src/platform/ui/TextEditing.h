@@ -21,7 +21,7 @@ public:
     bool isShown() const { return editor_->isVisible(); }
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color);
-    static void moveOn(bool backwards); // to the field that Tab leads to
+    static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
 
 private:
     bool isFree() const;

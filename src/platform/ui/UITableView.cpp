@@ -216,7 +216,8 @@ std::optional<IndexPath> UITableView::pathOf(const UITableViewCell &cell) const 
 CellPtr UITableView::cellAt(IndexPath path) {
     layoutIfNeeded();
     const auto cell = cells_.find(path);
-    return cell == cells_.end() ? nullptr : cell->second;
+    const bool seen = cell != cells_.end() && cell->second->frame().intersects(bounds() | shownBounds());
+    return seen ? cell->second : nullptr;
 }
 
 QRectF UITableView::rectForRow(IndexPath path) {

@@ -9,6 +9,7 @@
 #include "platform/ui/ViewPainter.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
@@ -73,6 +74,15 @@ protected:
         const auto distance = smooth ? QPointF(event->pixelDelta())
                                      : QPointF(event->angleDelta()) * (PointsPerNotch / AnglePerNotch);
         window_.wheelTurned(event->position(), -distance, smooth);
+    }
+
+    bool event(QEvent *event) override {
+        // Tab, while no field is being edited.
+        const auto *press = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        if (!press || (press->key() != Qt::Key_Tab && press->key() != Qt::Key_Backtab))
+            return QWidget::event(event);
+        TextEditing::moveOn(window_, press->key() == Qt::Key_Backtab);
+        return true;
     }
 
     void resizeEvent(QResizeEvent *) override { window_.setFrame(QRectF(rect())); }

@@ -93,6 +93,16 @@ TEST_F(TextFields, ComposingIsSilentUntilItIsDone) {
     EXPECT_EQ(changes, 1);
 }
 
+TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+    QApplication::sendEvent(&window->surface(), &press);
+    EXPECT_TRUE(name->isFirstResponder());
+    key(Qt::Key_Backtab);
+    EXPECT_TRUE(word->isFirstResponder());
+    key(Qt::Key_Tab);
+    EXPECT_TRUE(name->isFirstResponder());
+}
+
 TEST_F(TextFields, OneFieldAtATime) {
     name->becomeFirstResponder();
     key(Qt::Key_Tab);
