@@ -28,10 +28,11 @@ QString safeName(const QString &name) {
 
 UploadedFile::UploadedFile(const QString &folder, const QString &name, qint64 size)
     : folder_(folder), name_(safeName(name)), file_(folder + u'/' + hiddenName + QStringLiteral("XXXXXX")) {
+    const qint64 room = QStorageInfo(folder).bytesAvailable(); // -1: unknown
     errno = 0;
     if (name_.isEmpty())
         problem_ = "bad-name";
-    else if (QStorageInfo(folder).bytesAvailable() < size)
+    else if (room >= 0 && room < size)
         problem_ = diskFull;
     else if (!file_.open())
         fail();
