@@ -154,6 +154,16 @@ TEST_F(Synchronization, WaitsUntilAFileIsWhole) {
     EXPECT_THAT(songs(), UnorderedElementsAre("copy||0|4"));
 }
 
+TEST_F(Synchronization, FollowsAFolderThatTookThePlaceOfAnother) {
+    song(QStringLiteral("x/a.mp3"), QStringLiteral("Old"));
+    start();
+    ASSERT_TRUE(QDir(at(QStringLiteral("x"))).removeRecursively());
+    song(QStringLiteral("x/b.mp3"), QStringLiteral("New"));
+    EXPECT_TRUE(becomes({QStringLiteral("x/b.mp3")}));
+    song(QStringLiteral("x/c.mp3"), QStringLiteral("Newer"));
+    EXPECT_TRUE(becomes({QStringLiteral("x/b.mp3"), QStringLiteral("x/c.mp3")}));
+}
+
 TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
     QTemporaryDir disk;
     writeSong(disk.filePath(QStringLiteral("music/a.mp3")), {QStringLiteral("There")});

@@ -70,6 +70,7 @@ void DirectoryMoniter::checkChangeAtDirectory(const QString &directory, const QS
             const auto moniter = self.lock();
             if (!moniter || !moniter->changingDirectorys_.contains(directory))
                 return;
+            moniter->watcher_->add(directory); // another folder of its name may stand there now
             const QSet<FileAttribute> now = visibleContentsOfDirectory(directory);
             if (now == contents)
                 moniter->settle(directory, now);

@@ -1,52 +1,64 @@
 #include "library/upload/HttpServer.h"
 
+#include "platform/core/EventThread.h"
 #include "platform/core/RunLoop.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <future>
 
 using library::HttpConnection;
 
+namespace {
+
+EventThread &uploadThread() {
+    static auto *thread = new EventThread(QStringLiteral("upload"));
+    return *thread;
+}
+
+void runAndWait(const std::function<void()> &work) {
+    // When the application ends first, the promise goes with the work.
+    auto done = std::make_shared<std::promise<void>>();
+    const std::future<void> end = done->get_future();
+    uploadThread().run([work, done = std::move(done)] {
+        work();
+        done->set_value();
+    });
+    end.wait();
+}
+
+} // namespace
+
+HttpServer::HttpServer() = default;
+
+HttpServer::~HttpServer() {
+    stop();
+}
+
 bool HttpServer::start(quint16 port) {
     stop();
-    listener_ = new QTcpServer;
-    listener_->moveToThread(&thread_);
-    QObject::connect(&thread_, &QThread::finished, listener_, &QObject::deleteLater);
-    QObject::connect(listener_, &QTcpServer::newConnection, listener_, [this] { accept(); });
-    // One connection that broke off while it was accepted is no reason to accept no more.
-    QObject::connect(listener_, &QTcpServer::acceptError, listener_, &QTcpServer::resumeAccepting);
-    thread_.setObjectName(QStringLiteral("upload"));
-    thread_.start();
-
-    const auto listen = [&] {
-        const bool listens = listener_->listen(QHostAddress::AnyIPv4, port);
+    runAndWait([this, port] {
+        listener_ = std::make_unique<QTcpServer>();
+        QObject::connect(listener_.get(), &QTcpServer::newConnection, listener_.get(), [this] { accept(); });
+        // One connection that broke off while it was accepted is no reason to accept no more.
+        QObject::connect(listener_.get(), &QTcpServer::acceptError, listener_.get(),
+                         &QTcpServer::resumeAccepting);
+        if (!listener_->listen(QHostAddress::AnyIPv4, port))
+            return;
         port_ = listener_->serverPort();
-        if (listens)
-            library::UploadedFile::removeLeftovers(folders_.uploads);
-        return listens;
-    };
-    bool listens = false;
-    QMetaObject::invokeMethod(listener_, listen, Qt::BlockingQueuedConnection, &listens);
-    if (!listens) {
-        stop();
-        return false;
-    }
-    constexpr Milliseconds longestSilence = std::chrono::minutes(1);
-    silenceTimer_ = RunLoop::every(longestSilence, [this] {
-        QMetaObject::invokeMethod(listener_, [listener = listener_] {
-            for (auto *connection : listener->findChildren<QObject *>())
-                if (auto *request = dynamic_cast<HttpConnection *>(connection))
-                    request->endIfSilent();
-        });
+        library::UploadedFile::removeLeftovers(folders_.uploads);
     });
-    return true;
+    constexpr Milliseconds longestSilence = std::chrono::minutes(1);
+    if (port_ != 0)
+        silenceTimer_ = RunLoop::every(longestSilence,
+                                       [this] { uploadThread().run([this] { endSilentConnections(); }); });
+    return port_ != 0;
 }
 
 void HttpServer::stop() {
     silenceTimer_.cancel();
-    thread_.quit();
-    thread_.wait();
-    listener_ = nullptr;
+    port_ = 0;
+    runAndWait([this] { listener_.reset(); });
 }
 
 void HttpServer::accept() {
@@ -56,4 +68,10 @@ void HttpServer::accept() {
             delete socket;
         else
             new HttpConnection(*socket, folders_, uploadCount_);
+}
+
+void HttpServer::endSilentConnections() {
+    for (QObject *child : listener_->findChildren<QObject *>())
+        if (auto *connection = dynamic_cast<HttpConnection *>(child))
+            connection->endIfSilent();
 }

@@ -3,15 +3,16 @@
 #include "library/upload/HttpConnection.h"
 #include "platform/core/Timer.h"
 
-#include <QThread>
+#include <memory>
 
 class QTcpServer;
 
 // Lets browsers on the same network put files into a folder: it shows them a page and takes what the page
-// sends. It has a thread of its own; the address is Reachability::localAddress() with the port.
+// sends. It works on a thread of its own; the address is Reachability::localAddress() with the port.
 class HttpServer {
 public:
-    ~HttpServer() { stop(); }
+    HttpServer();
+    ~HttpServer();
 
     // To be set before the start.
     void setDocumentRoot(const QString &folder) { folders_.documentRoot = folder; } // what it shows
@@ -26,11 +27,11 @@ public:
 
 private:
     void accept();
+    void endSilentConnections();
 
     library::UploadFolders folders_;
-    quint16 port_ = 0;
+    std::atomic<quint16> port_ = 0;
     std::atomic<int> uploadCount_ = 0;
-    QThread thread_;
-    QTcpServer *listener_ = nullptr; // lives on the thread
+    std::unique_ptr<QTcpServer> listener_; // used on the thread only
     Timer silenceTimer_;
 };
