@@ -15,6 +15,7 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <cstdio>
 
 namespace {
 
@@ -36,6 +37,12 @@ void joinFloors() {
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
     QStringList songs = application.arguments().mid(1);
+    if (songs == QStringList(QStringLiteral("--help"))) {
+        std::puts("Usage: run           plays your music from where it stopped\n"
+                  "       run FOLDER    makes that folder your music\n"
+                  "       run SONG...   plays just these songs");
+        return 0;
+    }
     if (songs.size() == 1 && QFileInfo(songs.first()).isDir()) {
         if (!Home::linkDocuments(songs.takeFirst())) {
             qWarning("%s has songs of its own: move them away first.", qPrintable(Home::documents()));
