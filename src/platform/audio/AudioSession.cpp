@@ -10,10 +10,13 @@ constexpr float smallestStep = 0.001F; // less is the server's rounding
 }
 
 AudioSession &AudioSession::sharedInstance() {
+    struct Sound {
+        AudioSession session;
+        PulseDevices devices{session};
+    };
     // Never destroyed: the sound server's thread may outlive the end of main.
-    static auto &session = *new AudioSession;
-    [[maybe_unused]] static auto &devices = *new PulseDevices(session);
-    return session;
+    static auto &sound = *new Sound;
+    return sound.session;
 }
 
 float AudioSession::outputVolume() const {
