@@ -97,6 +97,9 @@ void HttpTransfer::send() {
 
     answer_ = {};
     headersRead_ = false;
+    state_.lastByte = RunLoop::now();
+    RunLoop::onMain([request = request_] { watch(request); });
+
     reply_ = posts                                 ? post(manager_, question, request_->body)
              : method.isEmpty() || method == "GET" ? manager_.get(question)
              : method == "HEAD"                    ? manager_.head(question)
@@ -105,9 +108,6 @@ void HttpTransfer::send() {
     connect(reply_, &QNetworkReply::uploadProgress, this, [this] { state_.lastByte = RunLoop::now(); });
     connect(reply_, &QNetworkReply::readyRead, this, &HttpTransfer::readBytes);
     connect(reply_, &QNetworkReply::finished, this, &HttpTransfer::readEnd);
-
-    state_.lastByte = RunLoop::now();
-    RunLoop::onMain([request = request_] { watch(request); });
 }
 
 void HttpTransfer::dropReply() {
