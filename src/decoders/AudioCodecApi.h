@@ -23,7 +23,7 @@ struct CodecOutputInfo {
     std::int32_t sampleRate;
     std::int32_t channels;
     std::int32_t bitsPerSample;
-    std::int32_t inputPosition; // Bytes of the current input block consumed so far.
+    std::int32_t inputPosition; // bytes of the current input block consumed so far
 };
 
 using CodecHandle = void *;

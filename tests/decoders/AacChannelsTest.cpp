@@ -15,7 +15,7 @@ using enum AacEncoder::Element;
 using decoders::aac::FrameLength;
 
 constexpr float Loudness = 3000;
-constexpr int Period = 4096; // All tones repeat after this many samples.
+constexpr int Period = 4096; // all tones repeat after this many samples
 
 double frequency(std::size_t tone) {
     return 2 * std::numbers::pi * 40 * static_cast<double>(tone + 1) / Period;
@@ -59,11 +59,11 @@ BitWriter quadProgram() {
     program.write(0, 4);
     program.write(LowComplexity, 2);
     program.write(RateIndex, 4);
-    program.write(0x101, 12);        // Front, side and back elements.
-    program.write(0, 2 + 3 + 4 + 3); // No others, no mixdown.
+    program.write(0x101, 12);        // front, side and back elements
+    program.write(0, 2 + 3 + 4 + 3); // no others, no mixdown
     program.write(0b10000'10001, 10);
     program.write(0, 8 - static_cast<int>(program.size() % 8));
-    program.write(0, 8); // No comment.
+    program.write(0, 8); // no comment
     return program;
 }
 
@@ -76,7 +76,7 @@ TEST(AacChannels, playWhereTheyBelong) {
         const char *name;
         std::vector<AacEncoder::Element> elements;
         int configuration, mode;
-        std::vector<Levels> expected; // Of each channel put out, the level of each channel of the stream.
+        std::vector<Levels> expected; // of each channel put out, the level of each channel of the stream
     } cases[] = {
         {"mono", {Single}, 1, Stereo, {{1}}},
         {"doubled mono", {Single}, 1, 2, {{1}, {1}}},
@@ -136,10 +136,10 @@ TEST(AacChannels, playWhereTheyBelong) {
 
 TEST(AacPrediction, continuesTheSoundByItself) {
     constexpr int LongTermPrediction = 4, Main = 1;
-    constexpr int Frames = 40; // The Main profile's prediction takes that long to adapt itself.
+    constexpr int Frames = 40; // the Main profile's prediction takes that long to adapt itself
     const struct {
         int profile;
-        double error; // What the predictors lose in one frame.
+        double error; // what the predictors lose in one frame
     } cases[] = {{LongTermPrediction, 0.03}, {Main, 0.13}};
     for (const auto &[profile, mostError] : cases) {
         SCOPED_TRACE(profile);

@@ -11,7 +11,7 @@ using namespace decoders::aac;
 
 namespace {
 
-constexpr int RateIndex = 4; // 44100 Hz.
+constexpr int RateIndex = 4; // 44100 Hz
 constexpr int ScaleFactor = 140;
 
 // The code of two values, found by looking which bits the decoder takes for them.
@@ -26,7 +26,7 @@ public:
             std::int16_t values[2];
             SpectralCodes::standard().read(reader, EscapeBook, values, 2);
             int length = static_cast<int>(reader.position());
-            for (const int value : values) // Signs and escapes follow the code.
+            for (const int value : values) // signs and escapes follow the code
                 length -= value == 0 ? 0 : std::abs(value) < 16 ? 1 : 6;
             if (values[0] >= 0 && values[1] >= 0 && length <= MostBits && values[0] <= 16 && values[1] <= 16)
                 codes_[values[0]][values[1]] = {bits >> (MostBits - length), length};
@@ -65,15 +65,15 @@ template <class WritePrediction>
 void writeSideInfo(BitWriter &output, int book, WritePrediction writePrediction) {
     const int bands = rateTables(RateIndex).longBands.count;
     output.write(ScaleFactor, 8);
-    output.write(0, 4); // A long window with sine slopes.
+    output.write(0, 4); // a long window with sine slopes
     output.write(static_cast<std::uint32_t>(bands), 6);
     writePrediction();
     output.write(static_cast<std::uint32_t>(book), 4);
     output.write(31, 5);
     output.write(static_cast<std::uint32_t>(bands) - 31, 5);
     for (int band = 0; band < bands && book != ZeroBook; ++band)
-        output.write(0, 1); // No scale factor differs.
-    output.write(0, 3);     // Neither pulses nor shaping nor gain control.
+        output.write(0, 1); // no scale factor differs
+    output.write(0, 3);     // neither pulses nor shaping nor gain control
 }
 
 // A raw data block: `writeChannel` writes each channel from its gain on.
@@ -86,7 +86,7 @@ std::vector<std::uint8_t> writeBlock(BitWriter block, const std::vector<AacEncod
         block.write(static_cast<std::uint32_t>(element), 3);
         block.write(0, 4);
         if (element == AacEncoder::Element::Pair) {
-            block.write(0, 1); // Each has its own window.
+            block.write(0, 1); // each has its own window
             writeChannel(block, channel++);
         }
         writeChannel(block, channel++);
@@ -140,7 +140,7 @@ std::vector<std::uint8_t> AacEncoder::predictMain() const {
             writeSideInfo(
                 output, ZeroBook,
                 [&] {
-                    output.write(0b10, 2); // Without a reset.
+                    output.write(0b10, 2); // without a reset
                     for (int band = 0; band < rateTables(RateIndex).predictedCount; ++band)
                         output.write(1, 1);
                 });

@@ -29,7 +29,7 @@ private:
     using Window = std::array<float, 2 * decoders::aac::FrameLength>;
 
     std::vector<Element> elements_;
-    std::vector<Window> windows_; // The last two frames of each channel.
+    std::vector<Window> windows_; // the last two frames of each channel
     decoders::aac::FilterBank filterBank_;
 };
 

@@ -17,8 +17,8 @@ TEST(AacReplication, soundsLikeTheSource) {
     const struct {
         const char *name;
         int delay;
-        int crossover, end;   // In bands: from here on the sound is rebuilt, and up to here there is any.
-        double signalToNoise; // Of the core's lowest band.
+        int crossover, end;   // in bands: from here on the sound is rebuilt, and up to here there is any
+        double signalToNoise; // of the core's lowest band
     } cases[] = {
         {"aac-he-48.aac", Delay, 5, 11, 25},
         {"m4a-he-64.m4a", Delay, 7, 14, 25},

@@ -157,8 +157,8 @@ TEST(Aac, answersForItsParameters) {
     } configs[] = {
         {{0x12, 0x10}, 2, 44100, 2},
         {{0x09, 0xa8}, 1, 48000, 5},
-        {{0x2b, 0x92, 0x08, 0x00}, 5, 22050, 2},       // Twice the rate is announced at the beginning,
-        {{0x13, 0x90, 0x56, 0xe5, 0xa0}, 5, 22050, 2}, // or at the end.
+        {{0x2b, 0x92, 0x08, 0x00}, 5, 22050, 2},       // twice the rate is announced at the beginning,
+        {{0x13, 0x90, 0x56, 0xe5, 0xa0}, 5, 22050, 2}, // or at the end
         {{0x12, 0x38}, 2, 44100, 8},
     };
     for (const auto &[config, objectType, sampleRate, channels] : configs) {

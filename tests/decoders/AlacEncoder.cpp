@@ -114,7 +114,7 @@ void alacWriteElement(BitWriter &packet, const AlacEncoding &encoding,
     const int width = encoding.bitDepth - lowBits + encoding.channels - 1;
     packet.write(channels == 2 ? 1 : 0, 3);
     packet.write(0, 4 + 12);
-    packet.write(1, 1); // It has its own number of samples.
+    packet.write(1, 1); // it has its own number of samples
     packet.write(static_cast<std::uint32_t>(encoding.bytesShifted), 2);
     packet.write(0, 1);
     packet.write(static_cast<std::uint32_t>(samples.size() / channels), 32);

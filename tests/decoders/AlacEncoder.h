@@ -11,11 +11,11 @@
 struct AlacEncoding {
     int bitDepth = 16;
     int channels = 2;
-    std::size_t order = 8; // Number of coefficients, or 31.
+    std::size_t order = 8; // number of coefficients, or 31
     int mode = 0;
     int shift = 9;
     int bytesShifted = 0;
-    int mixRes = 0; // In quarters.
+    int mixRes = 0; // in quarters
 };
 
 std::vector<std::uint8_t> alacCookie(const AlacEncoding &encoding, std::uint32_t frameLength);

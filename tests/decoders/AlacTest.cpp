@@ -91,7 +91,7 @@ TEST(Alac, decodesWhateverAnEncoderMayChoose) {
     for (const auto &encoding : cases) {
         SCOPED_TRACE(testing::Message() << encoding.bitDepth << " bits, order " << encoding.order);
         const auto expected = makeSamples(encoding, 4000);
-        BitWriter packets; // Two in a row.
+        BitWriter packets; // two in a row
         for (const auto part : {std::span(expected).first(3000), std::span(expected).last(1000)}) {
             alacWriteElement(packets, encoding, part);
             alacWriteEnd(packets);

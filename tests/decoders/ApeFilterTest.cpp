@@ -46,7 +46,7 @@ TEST(ApeFilter, isAsGoodAsAPlainOne) {
     std::normal_distribution<float> noise;
     std::vector<std::int32_t> residuals[2];
     for (int i = 0; i < 3000; ++i)
-        for (auto &channel : residuals) // Soft, silent and loud beyond 16 bits.
+        for (auto &channel : residuals) // soft, silent and loud beyond 16 bits
             channel.push_back(static_cast<std::int32_t>(noise(random) * (i < 1000   ? 50
                                                                          : i < 1100 ? 0
                                                                                     : 20'000)));

@@ -48,7 +48,7 @@ private:
         }
     }
 
-    std::vector<std::uint8_t> digits_{0}; // The first has 7 bits, the others 8.
+    std::vector<std::uint8_t> digits_{0}; // the first has 7 bits, the others 8
     std::uint32_t range_ = 128;
 };
 

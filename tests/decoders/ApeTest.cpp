@@ -155,7 +155,7 @@ TEST(Ape, givesBothChannelsTheSameSoundWhenTheFrameHasOne) {
     auto stream = mono.stream;
     stream.channels = 2;
     Session session(stream);
-    session.decode({bytes, 3, frame.blocks}); // The check word is that of one channel.
+    session.decode({bytes, 3, frame.blocks}); // the check word is that of one channel
     ASSERT_EQ(session.samples.size(), 2 * expected.samples.size());
     for (std::size_t i = 0; i < session.samples.size(); ++i)
         ASSERT_EQ(session.samples[i], expected.samples[i / 2]) << i;

@@ -49,7 +49,7 @@ struct ConstantFrame {
     std::vector<std::uint8_t> write() const {
         BitWriter frame;
         frame.write(0xfff8, 16);
-        frame.write(0x69, 8); // A block size of 8 bits, 44100 Hz.
+        frame.write(0x69, 8); // a block size of 8 bits, 44100 Hz
         frame.write(assignment, 4);
         frame.write(sampleSize << 1, 4);
         frame.write(0, 8);

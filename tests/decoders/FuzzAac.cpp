@@ -23,7 +23,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size
     AacSession raw(data[size - 3] % 2 == 0 ? AacTransport::Raw : AacTransport::Latm);
     raw.keepsSamples = false;
     raw.configure(stream.last(HeaderBytes));
-    raw.set(AacObjectTypeParam, 1 << data[size - 4] % 3); // Main, LC or LTP.
+    raw.set(AacObjectTypeParam, 1 << data[size - 4] % 3); // main, LC or LTP
     raw.set(AacChannelsParam, data[size - 5] % 8);
     for (std::size_t at = HeaderBytes; at < stream.size(); at += blockSize)
         raw.feed(stream.subspan(at, std::min(blockSize, stream.size() - at)));

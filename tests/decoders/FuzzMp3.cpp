@@ -9,7 +9,7 @@ const char *const fuzzSamples = "mp";
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     if (size < 2)
         return 0;
-    constexpr std::size_t MostBytes = 16 * 1024; // Dozens of frames, soon decoded.
+    constexpr std::size_t MostBytes = 16 * 1024; // dozens of frames, soon decoded
     const std::span stream(data + 1, std::min(size - 1, MostBytes));
     const std::size_t blockSize = 1 + 16 * std::size_t{data[0]};
     Mp3Session session;

@@ -8,12 +8,12 @@
 namespace {
 
 constexpr std::size_t Subbands = 32, Slots = 12;
-constexpr std::size_t FrameBytes = 484; // At 448 kbit/s.
+constexpr std::size_t FrameBytes = 484; // at 448 kbit/s
 
 struct Subband {
     std::array<double, Slots> samples{};
     std::uint32_t factorIndex = 0;
-    int bits = 0; // A sample's; 0 when none are sent.
+    int bits = 0; // a sample's; 0 when none are sent
 
     void quantise(double noise) {
         double loudest = 0;

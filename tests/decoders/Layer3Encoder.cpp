@@ -16,7 +16,7 @@ using std::numbers::pi;
 using Lines = std::array<double, Layer3Lines>;
 constexpr std::size_t Subbands = 32;
 constexpr std::size_t Slots = 18;
-constexpr std::uint32_t PairTable = 31; // Takes all numbers.
+constexpr std::uint32_t PairTable = 31; // takes all numbers
 
 double slope(double at, double length) {
     return std::sin(pi / (2 * length) * (at + 0.5));
@@ -196,7 +196,7 @@ private:
     }
 
     const Layer3Recipe &recipe_;
-    bool positions_; // The scale factors are intensity positions.
+    bool positions_; // the scale factors are intensity positions
     Mp3GranuleInfo info_;
 };
 
@@ -217,7 +217,7 @@ void writeSideInfo(BitWriter &frame, const Mp3GranuleInfo &info, bool lowSampleR
     } else {
         for (int region = 0; region < 3; ++region)
             write(PairTable, 5);
-        write(7, 4); // The regions' lengths don't matter when all have the same table.
+        write(7, 4); // the regions' lengths don't matter when all have the same table
         write(7, 3);
     }
     write(0, lowSampleRate ? 2 : 3);
@@ -257,12 +257,12 @@ std::vector<std::uint8_t> encodeLayer3(const std::vector<std::vector<double>> &c
                                     .code(sound[channel][granule], mostBits));
         BitWriter frame;
         frame.write(low ? 0xfff3 : 0xfffb, 16);
-        frame.write(0xe0, 8); // 320 or 160 kbit/s.
-        frame.write(1, 2);    // Joint stereo.
+        frame.write(0xe0, 8); // 320 or 160 kbit/s
+        frame.write(1, 2);    // joint stereo
         frame.write(recipe.midSide, 1);
         frame.write(recipe.intensity, 1);
         frame.write(0, 4);
-        frame.write(0, low ? 8 + 2 : 9 + 3 + 8); // No earlier data, no scale factors taken over.
+        frame.write(0, low ? 8 + 2 : 9 + 3 + 8); // no earlier data, no scale factors taken over
         for (const auto &granule : coded)
             writeSideInfo(frame, granule.info, low);
         for (const auto &granule : coded)

@@ -7,12 +7,12 @@
 // few tones, which come back with little noise.
 struct Layer3Recipe {
     struct Block {
-        int type = 0; // 0 long, 1 start, 2 short, 3 stop.
+        int type = 0; // 0 long, 1 start, 2 short, 3 stop
         bool mixed = false;
     };
 
-    bool lowSampleRate = false;       // 22050 Hz, not 44100.
-    std::vector<Block> blocks = {{}}; // Of the granules, over and over.
+    bool lowSampleRate = false;       // 22050 Hz, not 44100
+    std::vector<Block> blocks = {{}}; // of the granules, over and over
     bool midSide = false;
     // Only the first channel's sound is sent, and each band of it with this position between left and right.
     bool intensity = false;

@@ -47,7 +47,7 @@ TEST(Mp3Stream, soundsTheSameHoweverItIsCut) {
 TEST(Mp3Stream, goesOnElsewhereAfterAFlush) {
     const struct {
         const char *name;
-        std::size_t unlikeSamples; // The first ones lack what came before.
+        std::size_t unlikeSamples; // the first ones lack what came before
     } cases[] = {{"mp3-128-joint.mp3", 1152 * 2},
                  {"mp3-freeformat-400.mp3", 1152 * 2},
                  {"mp3-56-mpeg2.mp3", 2 * 576 * 2},
@@ -181,7 +181,7 @@ TEST(Mp3Stream, answersWithItsCodes) {
 
     EXPECT_EQ(api.SetParam(handle, 1, nullptr), Mp3Result::UnknownParam);
     EXPECT_EQ(api.SetParam(handle, Mp3FlushParam, nullptr), Mp3Result::NullPointer);
-    number = 0; // Changes nothing: the third frame is still there.
+    number = 0; // changes nothing: the third frame is still there
     EXPECT_EQ(api.SetParam(handle, Mp3FlushParam, &number), 0u);
     output.length = sizeof samples;
     EXPECT_EQ(api.GetOutputData(handle, &output, &info), 0u);

@@ -31,7 +31,7 @@ double signalToNoise(const Mp3Session &session, int channel, std::vector<double>
                      int delay) {
     for (double &sample : source)
         sample *= level;
-    constexpr std::size_t Start = 2000, Length = 9000; // Without the ends, where the tones are cut off.
+    constexpr std::size_t Start = 2000, Length = 9000; // without the ends, where the tones are cut off
     const auto decoded = channelOf(session.samples, 2, channel);
     return compare(std::span(source).subspan(Start, Length),
                    std::span(decoded).subspan(Start + static_cast<std::size_t>(delay), Length), 0)
@@ -129,7 +129,7 @@ TEST(Mp3, placesIntensityStereo) {
         {{.position = 2}, ratio(2) / (1 + ratio(2)), 1 / (1 + ratio(2))},
         {{.midSide = true, .position = 2}, ratio(2) / (1 + ratio(2)), 1 / (1 + ratio(2))},
         {{.position = 6}, 1, 0},
-        {{.position = 7}, 1, 0}, // None: the channels stay as they are, or are mid and side.
+        {{.position = 7}, 1, 0}, // none: the channels stay as they are, or are mid and side
         {{.midSide = true, .position = 7}, half, half},
         {{.lowSampleRate = true, .position = 0}, 1, 1},
         {{.lowSampleRate = true, .position = 3}, std::exp2(-2 / 4.0), 1},

@@ -9,14 +9,14 @@ constexpr decoders::aac::SbrRange Range{.start = 10, .stop = 9};
 BitWriter writeStereo(const SbrPayload::StereoImage &image) {
     constexpr int BandCounts[] = {10, 20, 34};
     BitWriter bits;
-    bits.write(2, 2); // Parametric stereo.
-    bits.write(1, 1); // A header.
+    bits.write(2, 2); // parametric stereo
+    bits.write(1, 1); // a header
     for (const auto mode : {image.levelMode, image.coherenceMode}) {
         bits.write(1, 1);
         bits.write(mode, 3);
     }
-    bits.write(0, 1);     // No phases.
-    bits.write(0b001, 3); // One envelope.
+    bits.write(0, 1);     // no phases
+    bits.write(0b001, 3); // one envelope
     const auto writeBands = [&](std::uint32_t mode, SbrPayload::Code first, std::uint32_t noDifference) {
         bits.write(0, 1);
         bits.write(first.bits, first.length);
@@ -42,8 +42,8 @@ std::vector<std::uint8_t> SbrPayload::write(int coreRate) const {
     BitWriter bits;
     bits.write(hasChecksum ? 14 : 13, 4);
     if (hasChecksum)
-        bits.write(0x155, 10); // A wrong one: nobody minds.
-    bits.write(1, 1);          // A header.
+        bits.write(0x155, 10); // a wrong one: nobody minds
+    bits.write(1, 1);          // a header
     bits.write(0, 1);
     bits.write(Range.start, 4);
     bits.write(Range.stop, 4);
@@ -52,8 +52,8 @@ std::vector<std::uint8_t> SbrPayload::write(int coreRate) const {
     bits.write(0, 1);
     if (balance)
         bits.write(1, 1);
-    bits.write(0b00001, 5);      // One envelope of high resolution.
-    bits.write(0, 2 * channels); // Told by differences in frequency.
+    bits.write(0b00001, 5);      // one envelope of high resolution
+    bits.write(0, 2 * channels); // told by differences in frequency
     for (int band = 0; band < noiseBands; ++band)
         bits.write(inverseFiltering, 2);
     for (int channel = 0; channel < channels; ++channel) {

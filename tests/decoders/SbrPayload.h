@@ -14,13 +14,13 @@ struct SbrPayload {
     };
     struct StereoImage {
         std::uint32_t levelMode, coherenceMode;
-        Code level, coherence; // Of the first band; the others don't differ from it.
+        Code level, coherence; // of the first band; the others don't differ from it
     };
 
-    std::uint32_t level = 0;                // In steps of 1.5 dB.
-    std::optional<std::uint32_t> balance{}; // Makes it a coupled pair. 12 is the middle, 24 the left.
-    int tone = -1;                          // The band that has one.
-    std::uint32_t inverseFiltering = 0;     // From 0, none, to 3.
+    std::uint32_t level = 0;                // in steps of 1.5 dB
+    std::optional<std::uint32_t> balance{}; // makes it a coupled pair; 12 is the middle, 24 the left
+    int tone = -1;                          // the band that has one
+    std::uint32_t inverseFiltering = 0;     // from 0, none, to 3
     std::optional<StereoImage> stereo{};
     bool hasChecksum = false;
 

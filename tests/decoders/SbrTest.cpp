@@ -20,7 +20,7 @@ namespace {
 
 constexpr int CoreRate = 22050;
 constexpr int Frames = 40, SettledAfter = 8;
-constexpr std::uint32_t Loud = 40; // So much louder than the core that the sum tells the level.
+constexpr std::uint32_t Loud = 40; // so much louder than the core that the sum tells the level
 
 // The energy of a sine of amplitude 1 in a slot of the filters.
 constexpr double SineEnergy = 2048;
@@ -144,7 +144,7 @@ TEST(Sbr, makesTheStereoImageThatIsTold) {
     constexpr Code Same{0, 1}, Alike{14, 4}, Unlike{510, 9}, Opposite{8190, 13};
     const struct {
         SbrPayload::StereoImage image;
-        double difference; // Of left over right, in dB.
+        double difference; // of left over right, in dB
         double coherence;
     } cases[] = {
         {{0, 0, Level0, Same}, 0, 1},

@@ -26,7 +26,7 @@ TEST(SoundComparison, findsDelayLevelAndNoise) {
 TEST(SoundComparison, putsNoiseIntoItsBand) {
     const auto source = channelOf(readWav(testAudioPath("music-44100-stereo.wav")), 1);
     auto decoded = source;
-    for (std::size_t i = 0; i < decoded.size(); ++i) // A tone in the middle of band 2 of 8.
+    for (std::size_t i = 0; i < decoded.size(); ++i) // a tone in the middle of band 2 of 8
         decoded[i] += 0.1 * std::sin(static_cast<double>(i) * 3.14159265 * 2.5 / 8);
     const auto bands = compareBands(source, decoded, 0, 8);
     EXPECT_LT(bands[2].signalToNoise, 20);

@@ -21,5 +21,5 @@ public:
 
 private:
     std::vector<std::uint8_t> bytes_;
-    std::size_t size_ = 0; // In bits.
+    std::size_t size_ = 0; // in bits
 };

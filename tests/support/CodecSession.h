@@ -53,7 +53,7 @@ public:
     CodecOutputInfo info{};
     std::vector<std::int16_t> samples;
     bool keepsSamples = true;
-    int refused = 0; // Calls that gave neither a frame nor the end of the block.
+    int refused = 0; // calls that gave neither a frame nor the end of the block
 
 private:
     CodecResult needsInput_;

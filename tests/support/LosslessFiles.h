@@ -20,8 +20,8 @@ struct FlacFile {
 
 struct ApeFile {
     struct Frame {
-        std::span<const std::uint8_t> data; // Begins at a word that holds the frame's first byte.
-        int byteIndex;                      // Where in that word.
+        std::span<const std::uint8_t> data; // begins at a word that holds the frame's first byte
+        int byteIndex;                      // where in that word
         std::uint32_t blocks;
     };
     ApeStreamInfo stream;

@@ -92,14 +92,14 @@ int findDelay(std::span<const double> source, std::span<const double> decoded) {
     for (std::size_t i = 0; i < length; ++i)
         excerpt[i] = source[start + i];
     for (std::size_t i = 0; i < Size; ++i) {
-        const auto at = start + i; // Reach samples later than where it is read.
+        const auto at = start + i; // reach samples later than where it is read
         if (at >= Reach && at - Reach < decoded.size())
             around[i] = decoded[at - Reach];
     }
     transform(excerpt);
     transform(around);
     for (std::size_t i = 0; i < Size; ++i)
-        around[i] = std::conj(around[i]) * excerpt[i]; // Conjugated, a forward transform is the way back.
+        around[i] = std::conj(around[i]) * excerpt[i]; // conjugated, a forward transform is the way back
     transform(around);
     const auto best = std::max_element(around.begin(), around.begin() + 2 * Reach + 1,
                                        [](Complex a, Complex b) { return a.real() < b.real(); });

@@ -16,7 +16,7 @@ namespace {
 using namespace decoders::aac;
 using decoders::BitReader;
 
-constexpr std::uint32_t LeastOutputBytes = 4096; // A stereo frame.
+constexpr std::uint32_t LeastOutputBytes = 4096; // a stereo frame
 constexpr int BitsPerSample = 16;
 
 // The other ids of two parameters.
@@ -49,8 +49,8 @@ private:
     OutputOptions options_;
 
     FrameSound sound_;
-    bool isWaiting_ = false;   // The sound hasn't been put out yet.
-    bool isDiscarded_ = false; // The next sound lacks the one before it.
+    bool isWaiting_ = false;   // the sound hasn't been put out yet
+    bool isDiscarded_ = false; // the next sound lacks the one before it
 };
 
 AacResult AacDecoder::decode(CodecBuffer &output, CodecOutputInfo &info) {

@@ -7,8 +7,8 @@
 namespace decoders::aac {
 
 namespace {
-constexpr std::size_t MostFrameBytes = 8200;  // More than ADTS and LOAS can say.
-constexpr std::size_t MostChannelBytes = 768; // In one raw data block.
+constexpr std::size_t MostFrameBytes = 8200;  // more than ADTS and LOAS can say
+constexpr std::size_t MostChannelBytes = 768; // in one raw data block
 } // namespace
 
 void AccessUnitFinder::setInput(std::span<const std::uint8_t> piece) {

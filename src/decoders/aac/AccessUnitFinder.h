@@ -54,12 +54,12 @@ private:
     BitReader frame_;
     int blocksLeft_ = 0;
 
-    bool hasStarted_ = false; // A block has been read well.
+    bool hasStarted_ = false; // a block has been read well
     bool canRetry_ = false;
     // Pieces of a raw stream mostly are whole blocks. So is one that follows a damaged block, which left
     // bytes as if it went on.
     bool triesPiece_ = false;
-    int adtsLookalikes_ = 0; // Among the first blocks of a raw stream.
+    int adtsLookalikes_ = 0; // among the first blocks of a raw stream
     int unsupportedCount_ = 0;
 };
 

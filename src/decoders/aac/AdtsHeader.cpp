@@ -14,18 +14,18 @@ std::optional<AdtsHeader> AdtsHeader::parse(std::span<const std::uint8_t> bytes)
     BitReader bits(bytes.data(), bytes.size());
     if (bits.read(12) != Sync)
         return {};
-    bits.skip(1); // MPEG-2 or MPEG-4.
+    bits.skip(1); // MPEG-2 or MPEG-4
     if (bits.read(2) != 0)
         return {};
     AdtsHeader header{};
     header.hasChecksum = !bits.readBit();
     header.objectType = static_cast<int>(bits.read(2)) + 1;
     header.rateIndex = static_cast<int>(bits.read(4));
-    bits.skip(1); // Private.
+    bits.skip(1); // private
     header.channelConfiguration = static_cast<int>(bits.read(3));
-    bits.skip(4); // Original, home, copyright.
+    bits.skip(4); // original, home, copyright
     header.frameLength = bits.read(13);
-    bits.skip(11); // Fullness of the buffer.
+    bits.skip(11); // fullness of the buffer
     header.blockCount = static_cast<int>(bits.read(2)) + 1;
 
     const auto channels = static_cast<std::size_t>(
@@ -44,7 +44,7 @@ bool AdtsHeader::sameStream(const AdtsHeader &other) const noexcept {
 
 void AdtsHeader::skip(BitReader &bits) const noexcept {
     bits.skip(8 * Size);
-    if (hasChecksum) // Before it stands where the other blocks begin.
+    if (hasChecksum) // before it stands where the other blocks begin
         bits.skip(static_cast<std::size_t>(blockCount * ChecksumBits));
 }
 

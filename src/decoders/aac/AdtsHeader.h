@@ -16,8 +16,8 @@ struct AdtsHeader {
     int rateIndex;
     int channelConfiguration;
     bool hasChecksum;
-    std::size_t frameLength; // Bytes, with the header.
-    int blockCount;          // Raw data blocks in the frame.
+    std::size_t frameLength; // bytes, with the header
+    int blockCount;          // raw data blocks in the frame
 
     // Nothing when this can't be a header.
     static std::optional<AdtsHeader> parse(std::span<const std::uint8_t> bytes) noexcept;

@@ -24,7 +24,7 @@ enum Speaker {
 struct ChannelLayout {
     struct Place {
         Speaker speaker;
-        int channel; // In the frame.
+        int channel; // in the frame
     };
     int count = 0;
     std::array<Place, MostChannels> places{};

@@ -126,8 +126,8 @@ void Dct4::fourier() noexcept {
     }
     std::swap(data_, work_);
 
-    int length = quarter; // Of the transforms that are left,
-    int neighbours = 4;   // each having its numbers this far apart.
+    int length = quarter; // of the transforms that are left,
+    int neighbours = 4;   // each having its numbers this far apart
     int twiddle = 3 * quarter;
     for (; length >= 4; length /= 4, neighbours *= 4) {
         const int count = length / 4;

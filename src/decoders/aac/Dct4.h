@@ -21,8 +21,8 @@ private:
     void fourier() noexcept;
 
     int half_;
-    Complex before_, after_; // Rotations on both sides of the complex transform of half the size.
-    Complex twiddles_;       // For each pass the first, second and third powers.
+    Complex before_, after_; // rotations on both sides of the complex transform of half the size
+    Complex twiddles_;       // for each pass the first, second and third powers
     Complex data_, work_;
 };
 

@@ -44,7 +44,7 @@ struct Slopes {
 
     Samples longRise;
     std::array<float, ShortLength> shortRise;
-    Samples lateRise; // A short one in the middle of a long half, as beside a frame of short windows.
+    Samples lateRise; // a short one in the middle of a long half, as beside a frame of short windows
 };
 
 const Slopes &slopes(WindowShape shape) {

@@ -9,7 +9,7 @@ using Samples = std::array<float, FrameLength>;
 
 // What one channel carries from frame to frame.
 struct FilterBankState {
-    Samples overlap{}; // Second half of the last frame's windowed block.
+    Samples overlap{}; // second half of the last frame's windowed block
     WindowShape shape = WindowShape::Sine;
 };
 

@@ -16,8 +16,8 @@ template <class Header>
 class FrameSearch {
 public:
     struct Result {
-        std::size_t skipped;          // Bytes before the frame, or before what may still become one.
-        std::optional<Header> header; // Of a frame that is held whole.
+        std::size_t skipped;          // bytes before the frame, or before what may still become one
+        std::optional<Header> header; // of a frame that is held whole
     };
 
     Result find(std::span<const std::uint8_t> bytes) {

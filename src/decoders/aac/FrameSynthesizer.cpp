@@ -184,7 +184,7 @@ bool FrameSynthesizer::replicate(const RawFrame &frame, const ReplicationOptions
 
 // Replication delays the sound. Where the core has played without it, that fades into the later sound.
 void FrameSynthesizer::leadOver(const FrameSound &core, int channels) noexcept {
-    constexpr int Length = FrameLength / 2; // In samples of the core.
+    constexpr int Length = FrameLength / 2; // in samples of the core
     for (int channel = 0; channel < channels; ++channel) {
         const float *from = core.samples[std::min(channel, core.channels - 1)];
         auto &to = replicated_[channel];

@@ -14,16 +14,16 @@
 namespace decoders::aac {
 
 struct ReplicationOptions {
-    bool isOff = false; // The core plays at its own rate.
+    bool isOff = false; // the core plays at its own rate
     bool parametricStereoIsOff = false;
 };
 
 // One frame's sound, valid until the next frame.
 struct FrameSound {
     int sampleRate = 0;
-    int length = 0; // Samples of each channel.
+    int length = 0; // samples of each channel
     int channels = 0;
-    std::array<const float *, MostChannels> samples{}; // On the scale of 16-bit PCM.
+    std::array<const float *, MostChannels> samples{}; // on the scale of 16-bit PCM
 };
 
 // Turns frames into sound. It remembers of each channel what the next frame needs.
@@ -56,19 +56,19 @@ private:
     void leadOver(const FrameSound &core, int channels) noexcept;
 
     int sampleRate_ = 0;
-    std::vector<int> elements_; // Channels of each one.
+    std::vector<int> elements_; // channels of each one
     std::array<std::unique_ptr<Channel>, MostChannels> channels_;
-    int core_ = 0; // Which of a channel's core sounds is this frame's.
+    int core_ = 0; // which of a channel's core sounds is this frame's
     std::array<Samples, 2> spectra_;
     FilterBank filterBank_;
     NoiseGenerator noise_;
 
     enum class Replication { Awaited, Running, Impossible } replication_ = Replication::Awaited;
-    std::vector<std::unique_ptr<SbrElement>> replicators_; // One for each element.
+    std::vector<std::unique_ptr<SbrElement>> replicators_; // one for each element
     // By channel. One more, since a single channel may become two.
     std::vector<Replicated> replicated_;
     bool hasParametricStereo_ = false;
-    bool hasPlayedCore_ = false; // The last frame came at the core's own rate.
+    bool hasPlayedCore_ = false; // the last frame came at the core's own rate
 };
 
 } // namespace decoders::aac

@@ -31,7 +31,7 @@ private:
     std::vector<std::uint8_t> copy_;
     std::span<const std::uint8_t> bytes_;
     std::size_t cursor_ = 0;
-    std::size_t earlier_ = 0; // Where the current block begins.
+    std::size_t earlier_ = 0; // where the current block begins
     std::size_t blockSize_ = 0;
     bool isKept_ = false;
 };

@@ -23,14 +23,14 @@ std::optional<LoasHeader> LoasHeader::parse(std::span<const std::uint8_t> bytes)
 }
 
 AacResult LatmReader::readConfig(BitReader &bits, StreamFormat &format) {
-    if (bits.readBit()) // As before.
+    if (bits.readBit()) // as before
         return unitCount_ > 0 ? AacResult::Success : AacResult::DamagedFrame;
 
     const bool isVersion1 = bits.readBit();
     if (isVersion1) {
         if (bits.readBit())
             return AacResult::Unsupported;
-        readValue(bits); // Fullness of the buffer.
+        readValue(bits); // fullness of the buffer
     }
     const bool isSameFraming = bits.readBit();
     const int unitCount = static_cast<int>(bits.read(6)) + 1;
@@ -55,15 +55,15 @@ AacResult LatmReader::readConfig(BitReader &bits, StreamFormat &format) {
     std::optional<std::size_t> fixedLength;
     switch (bits.read(3)) {
     case Prefixed:
-        bits.skip(8); // Fullness of the buffer.
+        bits.skip(8); // fullness of the buffer
         break;
     case Fixed:
         fixedLength = bits.read(9) + 20;
         break;
-    default: // For speech coders.
+    default: // for speech coders
         return AacResult::Unsupported;
     }
-    if (bits.readBit()) { // The length of other data.
+    if (bits.readBit()) { // the length of other data
         if (isVersion1) {
             readValue(bits);
         } else {
@@ -73,7 +73,7 @@ AacResult LatmReader::readConfig(BitReader &bits, StreamFormat &format) {
         }
     }
     if (bits.readBit())
-        bits.skip(8); // Checksum.
+        bits.skip(8); // checksum
     unitCount_ = unitCount;
     fixedLength_ = fixedLength;
     return AacResult::Success;

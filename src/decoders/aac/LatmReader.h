@@ -13,7 +13,7 @@ namespace decoders::aac {
 // The header of a LOAS frame: a sync word and a length around one LATM element.
 struct LoasHeader {
     static constexpr std::size_t Size = 3;
-    std::size_t frameLength; // Bytes, with the header.
+    std::size_t frameLength; // bytes, with the header
 
     static std::optional<LoasHeader> parse(std::span<const std::uint8_t> bytes) noexcept;
     [[nodiscard]] bool sameStream(const LoasHeader & /*other*/) const noexcept { return true; }
@@ -29,7 +29,7 @@ public:
     std::size_t readUnitLength(BitReader &bits) const noexcept;
 
 private:
-    int unitCount_ = 0; // 0 until the first configuration.
+    int unitCount_ = 0; // 0 until the first configuration
     std::optional<std::size_t> fixedLength_;
 };
 

@@ -14,13 +14,13 @@ public:
 
 private:
     struct Stage {
-        float value = 0;       // Of the frame before.
-        float correlation = 0; // Between that and what followed.
+        float value = 0;       // of the frame before
+        float correlation = 0; // between that and what followed
         float energy = 1;
         void follow(float input, float next) noexcept;
     };
     struct Line {
-        Stage first, second; // The second predicts what the first leaves.
+        Stage first, second; // the second predicts what the first leaves
         void process(float &value, bool isUsed) noexcept;
     };
     void reset(int first, int end, int step = 1) noexcept;

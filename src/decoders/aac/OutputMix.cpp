@@ -68,7 +68,7 @@ void OutputMix::mixSurround(const ChannelLayout &layout) noexcept {
     constexpr float Total = 5248.0f / 16384;
     constexpr float Other = Total * 5818 / 8192;
     constexpr struct {
-        int left, right; // Speakers.
+        int left, right; // speakers
         float gain;
     } Gains[] = {
         {FrontLeft, FrontRight, Total},

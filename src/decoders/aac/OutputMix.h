@@ -12,8 +12,8 @@ constexpr int AllSpeakers = 0xffff;
 
 struct OutputOptions {
     AacChannelMode mode = AacChannelMode::AtMostStereo;
-    int speakers = AllSpeakers; // A mask of those that are put out.
-    bool doublesMono = true;    // The listener has been told to expect stereo.
+    int speakers = AllSpeakers; // a mask of those that are put out
+    bool doublesMono = true;    // the listener has been told to expect stereo
 };
 
 // Which of a frame's channels go into each one that is put out, and how loud.

@@ -10,7 +10,7 @@ std::vector<std::uint8_t> readElements(BitReader &bits, int count) {
     std::vector<std::uint8_t> channels;
     for (int i = 0; i < count; ++i) {
         channels.push_back(bits.readBit() ? 2 : 1);
-        bits.skip(4); // Tag.
+        bits.skip(4); // tag
     }
     return channels;
 }
@@ -31,7 +31,7 @@ bool ProgramConfig::isTwoSingles() const noexcept {
 
 ProgramConfig readProgramConfig(BitReader &bits, std::size_t start) {
     ProgramConfig config;
-    bits.skip(4); // Tag.
+    bits.skip(4); // tag
     config.objectType = static_cast<int>(bits.read(2)) + 1;
     config.rateIndex = static_cast<int>(bits.read(4));
     const int front = static_cast<int>(bits.read(4));
@@ -40,7 +40,7 @@ ProgramConfig readProgramConfig(BitReader &bits, std::size_t start) {
     config.lowFrequencyCount = static_cast<int>(bits.read(2));
     const auto associatedData = bits.read(3);
     const auto coupling = bits.read(4);
-    for (const int mixdownBits : {4, 4, 3}) // Mono, stereo, matrix.
+    for (const int mixdownBits : {4, 4, 3}) // mono, stereo, matrix
         if (bits.readBit())
             bits.skip(static_cast<std::size_t>(mixdownBits));
     config.front = readElements(bits, front);
@@ -48,7 +48,7 @@ ProgramConfig readProgramConfig(BitReader &bits, std::size_t start) {
     config.back = readElements(bits, back);
     bits.skip(4 * (static_cast<std::size_t>(config.lowFrequencyCount) + associatedData) + 5 * coupling);
     alignToByte(bits, start);
-    bits.skip(8 * std::size_t{bits.read(8)}); // Comment.
+    bits.skip(8 * std::size_t{bits.read(8)}); // comment
     return config;
 }
 

@@ -8,14 +8,14 @@ namespace decoders::aac {
 // Scale-factor bands: band b covers the lines from start[b] to start[b + 1].
 struct BandTable {
     int count;
-    int shapedCount; // Temporal noise shaping reaches no further.
+    int shapedCount; // temporal noise shaping reaches no further
     std::array<std::uint16_t, 52> start;
 };
 
 // What depends on the sampling rate.
 struct RateTables {
     int sampleRate;
-    int predictedCount; // The Main profile predicts no bands beyond these.
+    int predictedCount; // the Main profile predicts no bands beyond these
     BandTable longBands;
     BandTable shortBands;
 };

@@ -13,7 +13,7 @@ namespace decoders::aac {
 
 constexpr int ShortLength = 128;
 constexpr int MostWindows = 8;
-constexpr int MostBands = 120; // Of all window groups together.
+constexpr int MostBands = 120; // of all window groups together
 
 enum class WindowSequence : std::uint8_t { OnlyLong, LongStart, EightShort, LongStop };
 enum class WindowShape : std::uint8_t { Sine, KaiserBessel };
@@ -22,7 +22,7 @@ struct WindowInfo {
     WindowSequence sequence = WindowSequence::OnlyLong;
     WindowShape shape = WindowShape::Sine;
     const BandTable *bands = nullptr;
-    int bandCount = 0; // Coded bands of each group.
+    int bandCount = 0; // coded bands of each group
     int groupCount = 1;
     std::array<std::uint8_t, MostWindows> groupLength{1};
 
@@ -32,7 +32,7 @@ struct WindowInfo {
 
 struct MainPrediction {
     bool present = false;
-    int resetGroup = 0; // 1 to 30, or 0 for none.
+    int resetGroup = 0; // 1 to 30, or 0 for none
     std::array<bool, 41> used{};
 };
 
@@ -44,10 +44,10 @@ struct LongTermPrediction {
 };
 
 struct ShapingFilter {
-    int bandCount = 0; // Counted down from where the filter before ended.
+    int bandCount = 0; // counted down from where the filter before ended
     int order = 0;
     bool downwards = false;
-    int resolution = 3; // Bits of a coefficient.
+    int resolution = 3; // bits of a coefficient
     std::array<std::int8_t, 31> coefficients{};
 };
 struct WindowShaping {
@@ -61,10 +61,10 @@ struct ChannelStream {
     MainPrediction prediction;
     LongTermPrediction longTermPrediction;
     std::array<std::uint8_t, MostBands> books;
-    std::array<std::int16_t, MostBands> scales; // Scale factor, intensity position or noise energy.
+    std::array<std::int16_t, MostBands> scales; // scale factor, intensity position or noise energy
     bool hasShaping = false;
     std::array<WindowShaping, MostWindows> shaping;
-    std::array<std::int16_t, FrameLength> lines; // Quantised; short windows follow one another.
+    std::array<std::int16_t, FrameLength> lines; // quantised; short windows follow one another
 
     // Calls visit(index, firstLine, lineCount) for each band of each window, `index` being where the band's
     // data stand.
@@ -91,14 +91,14 @@ struct ChannelElement {
     // Which bands carry middle and side in place of left and right: those marked, or all.
     bool allMidSide = false;
     std::array<bool, MostBands> midSide{};
-    std::vector<std::uint8_t> replicationData; // Payload of the fill element behind it.
+    std::vector<std::uint8_t> replicationData; // payload of the fill element behind it
 };
 
 // A whole raw data block, read but not yet turned into sound.
 struct RawFrame {
     int channelCount = 0;
     std::vector<ChannelElement> elements;
-    std::array<std::unique_ptr<ChannelStream>, MostChannels> channels; // Made when first needed, and kept.
+    std::array<std::unique_ptr<ChannelStream>, MostChannels> channels; // made when first needed, and kept
 };
 
 } // namespace decoders::aac

@@ -50,7 +50,7 @@ private:
     RawFrame &frame_;
     const RateTables &rate_;
     const SpectralCodes &codes_ = SpectralCodes::standard();
-    bool canReplicate_ = false; // The last element's high band may be described by a fill element.
+    bool canReplicate_ = false; // the last element's high band may be described by a fill element
 };
 
 bool RawFrameReader::read() {
@@ -91,7 +91,7 @@ bool RawFrameReader::read() {
 }
 
 bool RawFrameReader::readElement(int channelCount) {
-    bits_.skip(4); // Tag.
+    bits_.skip(4); // tag
     ChannelElement element;
     element.firstChannel = frame_.channelCount;
     element.channelCount = channelCount;
@@ -325,7 +325,7 @@ bool RawFrameReader::readLines(ChannelStream &channel, const Pulses &pulses) {
 }
 
 void RawFrameReader::skipData() {
-    bits_.skip(4); // Tag.
+    bits_.skip(4); // tag
     const bool isAligned = bits_.readBit();
     std::size_t count = bits_.read(8);
     if (count == 255)

@@ -178,8 +178,8 @@ constexpr std::uint32_t ScaleFactorCodes[] = {
 struct BookSource {
     std::span<const std::uint8_t> lengths;
     std::span<const std::uint32_t> codes;
-    int lines; // Values per code.
-    int range; // Each value is one digit of the symbol to this base.
+    int lines; // values per code
+    int range; // each value is one digit of the symbol to this base
     bool hasSigns;
 };
 constexpr BookSource Sources[] = {
@@ -203,7 +203,7 @@ SpectralCode makeCode(const BookSource &source) {
 
 // A value of 16 or more: its size in ones up to a zero, then the value below its top bit.
 std::int16_t readEscape(BitReader &bits) noexcept {
-    constexpr int MostOnes = 20; // The standard ends at 8; beyond, the value is too large in any case.
+    constexpr int MostOnes = 20; // the standard ends at 8; beyond, the value is too large in any case
     const int ones = std::min(std::countl_one(bits.window()), MostOnes);
     bits.skip(static_cast<std::size_t>(ones) + 1);
     const auto value = (1u << (ones + 4)) + bits.read(ones + 4);

@@ -10,7 +10,7 @@ namespace decoders::aac {
 
 // How a band's lines are coded: 1 to 11 are the spectral codebooks, the others stand for something else.
 constexpr int ZeroBook = 0;
-constexpr int FirstPairBook = 5; // Books below code four lines at once, the others two.
+constexpr int FirstPairBook = 5; // books below code four lines at once, the others two
 constexpr int EscapeBook = 11;
 constexpr int NoiseBook = 13;
 constexpr int InvertedIntensityBook = 14;

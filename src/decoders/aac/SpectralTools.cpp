@@ -132,7 +132,7 @@ namespace {
 constexpr int MostOrder = 20;
 
 struct ShapingRange {
-    float *lines; // The first one that is filtered; the others follow in `step`.
+    float *lines; // the first one that is filtered; the others follow in `step`
     int count;
     int step;
     int order;

@@ -7,7 +7,7 @@
 namespace decoders::aac {
 
 constexpr int MostChannels = 8;
-constexpr int FrameLength = 1024; // Samples of each channel.
+constexpr int FrameLength = 1024; // samples of each channel
 
 namespace ObjectType {
 constexpr int Main = 1;
@@ -26,10 +26,10 @@ enum class HeaderChannelMode : std::int32_t { Stereo = 0, Separate = 2, Mono = 3
 
 // What the frames of a stream have in common, from its headers, its container or the frames themselves.
 struct StreamFormat {
-    int objectType = ObjectType::LowComplexity; // Of the core.
+    int objectType = ObjectType::LowComplexity; // of the core
     // Replication or ParametricStereo where it is announced, else 0. It may come unannounced.
     int extensionType = 0;
-    int sampleRate = 44100; // Of the core.
+    int sampleRate = 44100; // of the core
     int channels = 2;
     // The header leaves the channels to the program config in a frame.
     bool channelsInStream = false;

@@ -26,18 +26,18 @@ int readSampleRate(BitReader &bits) {
 
 // What every object type here but BSAC has in common.
 void readGeneralConfig(BitReader &bits, std::size_t start, int channelConfiguration, StreamFormat &format) {
-    bits.skip(1); // Frames of 960 samples, which nothing makes.
+    bits.skip(1); // frames of 960 samples, which nothing makes
     if (bits.readBit())
-        bits.skip(14); // Delay of the core coder.
+        bits.skip(14); // delay of the core coder
     const bool hasExtension = bits.readBit();
     if (channelConfiguration == 0)
         format.setProgram(readProgramConfig(bits, start));
     if (!hasExtension)
         return;
     if (format.objectType == ObjectType::Bsac)
-        bits.skip(5 + 11); // Sub-frames and layer length.
+        bits.skip(5 + 11); // sub-frames and layer length
     else if (format.isErrorResilient())
-        bits.skip(3); // Resilience flags.
+        bits.skip(3); // resilience flags
     bits.skip(1);
 }
 
@@ -62,7 +62,7 @@ AacResult readAudioSpecificConfig(BitReader &bits, StreamFormat &format) {
     if (!result.setObjectType(objectType))
         return AacResult::Unsupported;
     if (const int extension = result.extensionType; extension != 0) {
-        readSampleRate(bits); // After replication: always twice the core's.
+        readSampleRate(bits); // after replication: always twice the core's
         if (!result.setObjectType(readObjectType(bits)))
             return AacResult::Unsupported;
         result.extensionType = extension;
@@ -89,15 +89,15 @@ AacResult readAdifHeader(BitReader &bits, StreamFormat &format) {
     const auto start = bits.position();
     bits.skip(32);
     if (bits.readBit())
-        bits.skip(72); // Copyright.
-    bits.skip(2);      // Original, home.
+        bits.skip(72); // copyright
+    bits.skip(2);      // original, home
     const bool hasConstantRate = !bits.readBit();
-    bits.skip(23); // Bit rate.
+    bits.skip(23); // bit rate
     const int programCount = static_cast<int>(bits.read(4)) + 1;
     ProgramConfig program;
     for (int i = 0; i < programCount; ++i) {
         if (hasConstantRate)
-            bits.skip(20); // Fullness of the buffer.
+            bits.skip(20); // fullness of the buffer
         auto config = readProgramConfig(bits, start);
         if (i == 0)
             program = std::move(config);

@@ -33,7 +33,7 @@ public:
         }
         const int parameter = std::min(static_cast<int>(std::bit_width((history_ >> 9) + 3)) - 1, mostBits_);
         const auto number = readNumber(parameter, unitOf(parameter), width_);
-        const auto folded = number + (afterRun_ ? 1 : 0); // It can't be zero there, so 0 stands for 1.
+        const auto folded = number + (afterRun_ ? 1 : 0); // it can't be zero there, so 0 stands for 1
         afterRun_ = false;
         history_ += multiplier_ * folded - (multiplier_ * history_ >> 9);
         if (number > 0xffff) [[unlikely]]
@@ -78,7 +78,7 @@ private:
     BitReader bits_;
     std::size_t left_;
     std::uint32_t multiplier_;
-    std::uint32_t history_; // The mean times 512.
+    std::uint32_t history_; // the mean times 512
     int mostBits_;
     int width_;
     std::size_t zeros_ = 0;
@@ -107,7 +107,7 @@ void predict(std::span<std::int32_t> samples, const AlacPredictor &predictor, Or
     const auto start = std::min(order + 1, samples.size());
     sumUp(samples.first(start), unusedBits, next);
 
-    std::array<std::int32_t, AlacPredictor::LastSample> taps; // For the oldest sample first.
+    std::array<std::int32_t, AlacPredictor::LastSample> taps; // for the oldest sample first
     std::reverse_copy(predictor.coefficients.begin(), predictor.coefficients.begin() + order, taps.begin());
     const int shift = predictor.shift;
     const std::uint32_t half = (1u << shift) >> 1;

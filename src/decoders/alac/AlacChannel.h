@@ -12,9 +12,9 @@ struct AlacPredictor {
     // In place of a number of coefficients: every sample is predicted to be the one before it.
     static constexpr std::size_t LastSample = 31;
 
-    int mode = 0; // Other than 0: the residuals are themselves differences of residuals.
+    int mode = 0; // other than 0: the residuals are themselves differences of residuals
     int shift = 0;
-    std::uint32_t historyFactor = 0; // In quarters.
+    std::uint32_t historyFactor = 0; // in quarters
     std::size_t order = 0;
     std::array<std::int16_t, 31> coefficients{};
 

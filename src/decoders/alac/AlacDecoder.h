@@ -9,12 +9,12 @@
 
 // The magic cookie that the container keeps for the decoder.
 struct AlacConfig {
-    std::uint32_t frameLength = 0; // Samples per channel in a full packet.
+    std::uint32_t frameLength = 0; // samples per channel in a full packet
     std::uint8_t compatibleVersion = 0;
-    std::uint8_t bitDepth = 0; // 16, 20, 24 or 32.
-    std::uint8_t pb = 0;       // The three constants of the entropy coder:
+    std::uint8_t bitDepth = 0; // 16, 20, 24 or 32
+    std::uint8_t pb = 0;       // the three constants of the entropy coder:
     std::uint8_t mb = 0;       // how fast its history moves, where it starts,
-    std::uint8_t kb = 0;       // and the widest parameter it may take.
+    std::uint8_t kb = 0;       // and the widest parameter it may take
     std::uint8_t numChannels = 0;
     std::uint16_t maxRun = 0;
     std::uint32_t maxFrameBytes = 0;
@@ -31,7 +31,7 @@ using AlacBitBuffer = decoders::BitReader;
 
 struct AlacDecoder {
     AlacConfig config;
-    std::uint16_t elementTags = 0; // Bit n: the last packet had an element with instance tag n.
+    std::uint16_t elementTags = 0; // bit n: the last packet had an element with instance tag n
 
     // The work space for one packet, frameLength entries each.
     std::vector<std::int32_t> mixU;

@@ -7,13 +7,13 @@
 
 // What an APE file's header says of its sound. A block is one sample of every channel.
 struct ApeStreamInfo {
-    int version = 0;          // 3990 for 3.99; 3970 is the oldest that can be decoded.
-    int compressionLevel = 0; // 1000, 2000, 3000, 4000 or 5000.
+    int version = 0;          // 3990 for 3.99; 3970 is the oldest that can be decoded
+    int compressionLevel = 0; // 1000, 2000, 3000, 4000 or 5000
     std::uint32_t blocksPerFrame = 0;
     std::uint32_t finalFrameBlocks = 0;
     std::uint32_t totalFrames = 0;
-    int bitsPerSample = 0; // 8, 16 or 24.
-    int channels = 0;      // 1 or 2.
+    int bitsPerSample = 0; // 8, 16 or 24
+    int channels = 0;      // 1 or 2
     std::uint32_t sampleRate = 0;
 };
 
@@ -28,12 +28,12 @@ struct ApeDecoder {
 
     ApeStreamInfo stream;
 
-    std::uint32_t frameCrc = 0; // 31 bits, to be compared with what apeCrcFinish gives.
+    std::uint32_t frameCrc = 0; // 31 bits, to be compared with what apeCrcFinish gives
     std::uint32_t frameFlags = 0;
     std::uint32_t frameBlocks = 0;
     std::uint32_t blocksDone = 0;
 
-    struct Frame; // What decoding has learned from the frame so far.
+    struct Frame; // what decoding has learned from the frame so far
     std::unique_ptr<Frame> frame;
 };
 

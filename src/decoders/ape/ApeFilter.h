@@ -36,5 +36,5 @@ private:
     int taps_;
     int shift_;
     std::array<Channel, 2> channels_;
-    std::size_t next_; // Where the next sample goes in the histories.
+    std::size_t next_; // where the next sample goes in the histories
 };

@@ -13,7 +13,7 @@ template <std::size_t Count>
 std::int32_t predict(const std::array<std::int32_t, Count> &coefficients,
                      const std::array<std::int32_t, 5> &terms) {
     std::int32_t sum = 0;
-    for (std::size_t i = Count; i-- > 0;) // The newest last: only its product is waited for.
+    for (std::size_t i = Count; i-- > 0;) // the newest last: only its product is waited for
         sum = wrappingAdd(sum, wrappingMultiply(coefficients[i], terms[i]));
     return sum;
 }

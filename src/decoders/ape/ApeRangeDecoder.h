@@ -30,7 +30,7 @@ public:
     }
 
     void start() noexcept {
-        position_ += 1; // The encoder's first byte says nothing.
+        position_ += 1; // the encoder's first byte says nothing
         state_ = {static_cast<std::uint32_t>(window() >> (64 - FirstBits)), 1u << FirstBits};
     }
 

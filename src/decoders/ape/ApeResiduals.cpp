@@ -9,7 +9,7 @@
 namespace {
 
 constexpr std::uint32_t Symbols = 64;
-constexpr std::uint32_t Parts = 65536; // Of the range.
+constexpr std::uint32_t Parts = 65536; // of the range
 
 // The upper part of a number is one of 64 symbols. Entry i is the first part of the range that means symbol
 // i; from some symbol on each has just one.

@@ -8,8 +8,8 @@
 // How large one channel's residuals, the differences between its samples and what was predicted, have been of
 // late. The next one is written accordingly.
 struct ApeResidualSize {
-    std::uint32_t sum = 16384; // The mean times 32.
-    int width = 10;            // What file versions before 3990 take for the width of the sum, less 4 bits.
+    std::uint32_t sum = 16384; // the mean times 32
+    int width = 10;            // what file versions before 3990 take for the width of the sum, less 4 bits
 };
 
 // Reads the residuals of both channels, sample by sample; `right` is empty for one channel. Returns false

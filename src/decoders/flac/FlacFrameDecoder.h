@@ -21,10 +21,10 @@ struct FlacStreamInfo {
 enum class FlacChannelAssignment { Independent, LeftSide, RightSide, MidSide };
 
 struct FlacFrameHeader {
-    int blockSize = 0; // Samples per channel.
+    int blockSize = 0; // samples per channel
     int sampleRate = 0;
     int bitsPerSample = 0;
-    std::int64_t firstSample = 0; // Counted from the beginning of the stream.
+    std::int64_t firstSample = 0; // counted from the beginning of the stream
     FlacChannelAssignment channelAssignment = FlacChannelAssignment::Independent;
 };
 
@@ -49,8 +49,8 @@ struct FlacFrameDecoder {
     static constexpr int MostChannels = 6;
     static constexpr int FullScaleBits = 29;
 
-    FlacStreamInfo stream; // The caller fills it in.
-    FlacFrameHeader frame; // The frame decoded last.
+    FlacStreamInfo stream; // the caller fills it in
+    FlacFrameHeader frame; // the frame decoded last
     // samples[0] and samples[1] hold the frame's frame.blockSize left and right samples, whatever the
     // stream's channels are (one channel leaves samples[1] alone). Every sample is shifted left to
     // FullScaleBits, so `sample >> (FullScaleBits - frame.bitsPerSample)` is the number that was encoded.

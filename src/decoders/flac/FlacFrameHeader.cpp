@@ -72,7 +72,7 @@ int flacReadFrameHeader(BitReader &bits, const FlacStreamInfo &stream, FlacFrame
     const auto start = bits.position();
     if (bits.read(15) != 0x3ffe << 1)
         return FlacNoSync;
-    bits.skip(1); // Whether the block size varies; the stream's description has told that already.
+    bits.skip(1); // whether the block size varies; the stream's description has told that already
     const auto blockSizeCode = bits.read(4);
     const auto sampleRateCode = bits.read(4);
 

@@ -20,7 +20,7 @@ void restore(std::span<std::int32_t> samples, const std::int32_t *coefficients, 
     std::copy_n(coefficients, Order, taps.begin());
     for (std::size_t i = Order; i < samples.size(); ++i) {
         std::int64_t sum = 0;
-        for (std::size_t j = Order; j-- > 0;) // The newest sample last: only its product is waited for.
+        for (std::size_t j = Order; j-- > 0;) // the newest sample last: only its product is waited for
             sum += taps[j] * samples[i - 1 - j];
         samples[i] = decoders::wrappingAdd(samples[i], static_cast<std::int32_t>(sum >> shift));
     }

@@ -12,7 +12,7 @@ namespace decoders {
 template <class Value>
 inline void mp3Dct9(std::array<Value, 9> &x) {
     constexpr auto c = [](int ninths) { return static_cast<float>(cosine(ninths * Pi / 18)); };
-    constexpr float C4 = c(4), C8 = c(8), C3 = c(3), C5 = c(5), C7 = c(7); // cos 20° = cos 40° + cos 80°.
+    constexpr float C4 = c(4), C8 = c(8), C3 = c(3), C5 = c(5), C7 = c(7); // cos 20° = cos 40° + cos 80°
 
     const Value base = x[0] + x[6] * 0.5f, other = x[0] - x[6], middle = x[2] - x[4] - x[8];
     const Value sum24 = x[2] + x[4], sum28 = x[2] + x[8], difference48 = x[4] - x[8];

@@ -12,9 +12,9 @@ constexpr std::size_t Subbands = 32;
 
 // How the samples of a subband are coded.
 struct Quantiser {
-    int levels;   // 0: nothing is sent.
-    int bits;     // Of one code.
-    bool grouped; // One code has three samples.
+    int levels;   // 0: nothing is sent
+    int bits;     // of one code
+    bool grouped; // one code has three samples
 };
 
 // ISO/IEC 11172-3, Table 3-B.4.
@@ -79,9 +79,9 @@ constexpr auto ScaleFactors = [] {
 // How a frame is coded, by channel and subband.
 struct Layout {
     std::size_t channels;
-    std::size_t shared; // From this subband on both channels have the same samples.
+    std::size_t shared; // from this subband on both channels have the same samples
     std::array<std::array<Quantiser, Subbands>, 2> quantisers{};
-    std::array<std::array<std::array<float, 3>, Subbands>, 2> factors{}; // By third of the frame.
+    std::array<std::array<std::array<float, 3>, Subbands>, 2> factors{}; // by third of the frame
 
     Layout(const MpegFrameHeader &header, std::size_t subbands)
         : channels(static_cast<std::size_t>(header.channels)), shared(subbands) {

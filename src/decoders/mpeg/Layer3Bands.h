@@ -12,7 +12,7 @@ struct Layer3Bands {
 
     int count = 0;
     int longCount = 0;
-    std::array<std::uint16_t, Most> ends{}; // The line after the band's last one.
+    std::array<std::uint16_t, Most> ends{}; // the line after the band's last one
 
     [[nodiscard]] constexpr int start(int band) const noexcept {
         return band == 0 ? 0 : ends[static_cast<std::size_t>(band - 1)];
@@ -21,7 +21,7 @@ struct Layer3Bands {
 };
 
 constexpr int Layer3Lines = 576;
-constexpr int MixedLongLines = 36; // The long part of a mixed block: two subbands.
+constexpr int MixedLongLines = 36; // the long part of a mixed block: two subbands
 
 const Layer3Bands &layer3Bands(int sampleRateIndex, const Mp3GranuleInfo &info) noexcept;
 

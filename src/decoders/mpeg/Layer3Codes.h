@@ -13,8 +13,8 @@ public:
     static constexpr int QuickBits = 9;
     // What most codes are found by. One that is longer or needs extra bits has length 0 here.
     struct Quick {
-        std::uint8_t length;     // With the signs.
-        std::uint8_t codeLength; // Without them.
+        std::uint8_t length;     // with the signs
+        std::uint8_t codeLength; // without them
         std::uint8_t x;
         std::uint8_t y;
     };
@@ -41,9 +41,9 @@ private:
 struct Layer3Codes {
     static constexpr int QuadBits = 6;
     struct Quad {
-        std::uint8_t length;     // With the signs.
-        std::uint8_t codeLength; // Without them.
-        std::uint8_t values;     // From bit 3 down, a bit each.
+        std::uint8_t length;     // with the signs
+        std::uint8_t codeLength; // without them
+        std::uint8_t values;     // from bit 3 down, a bit each
     };
 
     // By the number that the stream gives; 0, 4 and 14 have none.

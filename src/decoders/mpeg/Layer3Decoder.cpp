@@ -21,14 +21,14 @@ private:
     struct Channel {
         Layer3ScaleFactors factors;
         Layer3Spectrum spectrum;
-        int lines = 0; // From here on the spectrum is 0.
+        int lines = 0; // from here on the spectrum is 0
     };
     [[nodiscard]] bool readChannel(std::size_t granule, std::size_t channel) noexcept;
 
     const MpegFrameHeader &header_;
     Layer3SideInfo side_;
     Layer3State &state_;
-    std::size_t position_; // In bits.
+    std::size_t position_; // in bits
     std::array<Channel, 2> channels_;
 };
 

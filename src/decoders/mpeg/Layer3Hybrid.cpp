@@ -9,8 +9,8 @@ using namespace decoders;
 
 namespace {
 
-constexpr std::size_t Lines = 18;            // A subband's.
-using Block = std::array<Float4, 2 * Lines>; // Four subbands' outputs before they overlap.
+constexpr std::size_t Lines = 18;            // a subband's
+using Block = std::array<Float4, 2 * Lines>; // four subbands' outputs before they overlap
 
 // ISO/IEC 11172-3, 2.4.3.4.10.3.
 constexpr double windowShape(int blockType, std::size_t i) {
@@ -124,7 +124,7 @@ void Layer3Hybrid::run(Layer3Spectrum &spectrum, int lines, const Mp3GranuleInfo
     constexpr int Subbands = 32;
     if (info.isShort())
         lines = reorderLayer3Spectrum(spectrum, bands, lines);
-    int active = std::min((lines + 17) / 18, Subbands); // Subbands with any line that differs from 0.
+    int active = std::min((lines + 17) / 18, Subbands); // subbands with any line that differs from 0
     if (!info.isShort()) {
         mp3AliasReduce(spectrum, std::min(active, Subbands - 1));
         active = std::min(active + 1, Subbands);

@@ -22,5 +22,5 @@ public:
 private:
     // As the slots, with the signs that those of the next granule need.
     std::array<SubbandSlot, Slots> overlap_{};
-    int overlapSubbands_ = 0; // From here on it is 0.
+    int overlapSubbands_ = 0; // from here on it is 0
 };

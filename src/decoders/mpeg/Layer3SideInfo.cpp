@@ -23,7 +23,7 @@ Mp3GranuleInfo readGranule(BitReader &bits, bool lowSampleRate) {
         for (int &gain : info.subblockGain)
             gain = number(bits, 3);
         info.region0Count = info.isShort() && !info.mixedBlock ? 8 : 7;
-        info.region1Count = 36; // Up to the end.
+        info.region1Count = 36; // up to the end
         info.silent = info.blockType == 0;
     } else {
         for (int &table : info.tableSelect)
@@ -44,7 +44,7 @@ Layer3SideInfo readLayer3SideInfo(BitReader &bits, const MpegFrameHeader &header
     const auto channels = static_cast<std::size_t>(header.channels);
     Layer3SideInfo side;
     side.mainDataBegin = number(bits, low ? 8 : 9);
-    bits.skip(low ? channels : channels == 1 ? 5 : 3); // Private bits.
+    bits.skip(low ? channels : channels == 1 ? 5 : 3); // private bits
     if (!low) {
         for (std::size_t channel = 0; channel < channels; ++channel)
             for (bool &selection : side.scaleFactorSelection[channel])

@@ -8,12 +8,12 @@
 
 // How one granule of one channel is coded.
 struct Mp3GranuleInfo {
-    int part23Length = 0; // Bits of the scale factors and the spectrum.
-    int bigValues = 0;    // Pairs of lines that are coded with the tables below.
+    int part23Length = 0; // bits of the scale factors and the spectrum
+    int bigValues = 0;    // pairs of lines that are coded with the tables below
     int globalGain = 0;
     int scalefacCompress = 0;
     bool windowSwitching = false;
-    int blockType = 0; // 0 long, 1 start, 2 short, 3 stop.
+    int blockType = 0; // 0 long, 1 start, 2 short, 3 stop
     bool mixedBlock = false;
     std::array<int, 3> tableSelect{};
     std::array<int, 3> subblockGain{};
@@ -22,15 +22,15 @@ struct Mp3GranuleInfo {
     bool preflag = false;
     int scalefacScale = 0;
     int count1Table = 0;
-    bool silent = false; // Coded in a way that the format forbids.
+    bool silent = false; // coded in a way that the format forbids
 
     [[nodiscard]] bool isShort() const noexcept { return blockType == 2; }
 };
 
 struct Layer3SideInfo {
-    int mainDataBegin = 0; // How many bytes before this frame its main data starts.
+    int mainDataBegin = 0; // how many bytes before this frame its main data starts
     std::array<std::array<bool, 4>, 2> scaleFactorSelection{};
-    std::array<std::array<Mp3GranuleInfo, 2>, 2> granules{}; // By granule and channel.
+    std::array<std::array<Mp3GranuleInfo, 2>, 2> granules{}; // by granule and channel
 };
 
 constexpr int layer3Granules(const MpegFrameHeader &header) noexcept {

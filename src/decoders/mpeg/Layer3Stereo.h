@@ -6,9 +6,9 @@
 struct Layer3StereoGranule {
     const MpegFrameHeader &header;
     const Layer3Bands &bands;
-    const Layer3ScaleFactors &positions; // The right channel's scale factors.
-    bool coarsePositions;                // The wider steps of MPEG-2.
-    int rightLines;                      // How many of its lines may differ from 0.
+    const Layer3ScaleFactors &positions; // the right channel's scale factors
+    bool coarsePositions;                // the wider steps of MPEG-2
+    int rightLines;                      // how many of its lines may differ from 0
 };
 
 // Turns the channels as they are sent into left and right.

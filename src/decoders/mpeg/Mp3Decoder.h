@@ -10,15 +10,15 @@ CodecResult mp3DecoderGetApi(AudioCodecApi *api);
 namespace Mp3Result {
 constexpr CodecResult OutOfMemory = 0x80000002;
 constexpr CodecResult NullPointer = 0x80000004;
-constexpr CodecResult NeedsInput = 0x80000005; // The block is used up.
+constexpr CodecResult NeedsInput = 0x80000005; // the block is used up
 constexpr CodecResult NoOutputRoom = 0x80000006;
 constexpr CodecResult UnknownParam = 0x80000008;
-constexpr CodecResult DamagedFrame = 0x82000005; // It was skipped: the next call goes on with the next one.
+constexpr CodecResult DamagedFrame = 0x82000005; // it was skipped: the next call goes on with the next one
 } // namespace Mp3Result
 
 // Its parameters, beside CodecFormatParam.
-constexpr std::uint32_t Mp3BitRateParam = 0x42000004; // GetParam: int32, bits a second.
-constexpr std::uint32_t Mp3FlushParam = 0x42000005;   // SetParam: a non-zero int32 forgets all earlier input.
+constexpr std::uint32_t Mp3BitRateParam = 0x42000004; // GetParam: int32, bits a second
+constexpr std::uint32_t Mp3FlushParam = 0x42000005;   // SetParam: a non-zero int32 forgets all earlier input
 
 // The most that one frame gives: 1152 samples of two channels.
 constexpr std::uint32_t Mp3MostFrameBytes = 1152 * 2 * 2;

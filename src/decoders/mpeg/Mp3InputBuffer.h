@@ -34,13 +34,13 @@ private:
 
     std::array<std::uint8_t, CarryCapacity> carry_{};
     std::span<const std::uint8_t> block_;
-    std::span<const std::uint8_t> view_; // The block, or the carry buffer with the block's beginning.
-    std::size_t cursor_ = 0;             // In the view.
-    std::size_t carried_ = 0;            // How many bytes of the view stand before the block.
-    bool keptRest_ = false;              // The carry buffer waits for the next block.
+    std::span<const std::uint8_t> view_; // the block, or the carry buffer with the block's beginning
+    std::size_t cursor_ = 0;             // in the view
+    std::size_t carried_ = 0;            // how many bytes of the view stand before the block
+    bool keptRest_ = false;              // the carry buffer waits for the next block
 
-    MpegFrameHeader last_;     // Of the last frame found.
-    bool expected_ = true;     // A frame should start at the cursor.
-    bool follows_ = false;     // No byte was skipped since the last frame.
-    int freeFormatLength_ = 0; // Without padding; 0 until it is measured.
+    MpegFrameHeader last_;     // of the last frame found
+    bool expected_ = true;     // a frame should start at the cursor
+    bool follows_ = false;     // no byte was skipped since the last frame
+    int freeFormatLength_ = 0; // without padding; 0 until it is measured
 };

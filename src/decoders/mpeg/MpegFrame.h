@@ -4,8 +4,8 @@
 
 struct MpegFrame {
     MpegFrameHeader header;
-    std::span<const std::uint8_t> bytes; // Valid until the next call on the input buffer.
-    bool follows;                        // False when bytes were skipped since the frame before.
+    std::span<const std::uint8_t> bytes; // valid until the next call on the input buffer
+    bool follows;                        // false when bytes were skipped since the frame before
 };
 
 // The highest bit rate that a free-format stream may have. No frame is longer than Layer II makes it with

@@ -19,11 +19,11 @@ struct MpegFrameHeader {
     int modeExtension = 0;
     int padding = 0;
     int channels = 0;
-    int sampleRateIndex = 0;       // 0 to 8, three a version.
-    std::uint16_t crcComputed = 0; // Over the header's own part.
+    int sampleRateIndex = 0;       // 0 to 8, three a version
+    std::uint16_t crcComputed = 0; // over the header's own part
     std::uint16_t crcStored = 0;
     int headerLength = 0;
-    int frameLength = 0; // In bytes, header and padding included.
+    int frameLength = 0; // in bytes, header and padding included
 
     [[nodiscard]] constexpr bool lowSampleRate() const noexcept { return version != MpegVersion::Mpeg1; }
     [[nodiscard]] bool jointStereo() const noexcept { return mode == MpegChannelMode::JointStereo; }

@@ -8,4 +8,4 @@ struct alignas(16) SubbandSlot {
 };
 
 constexpr int MostSubbandSlots = 36;
-using SubbandFrame = std::array<std::array<SubbandSlot, MostSubbandSlots>, 2>; // By channel.
+using SubbandFrame = std::array<std::array<SubbandSlot, MostSubbandSlots>, 2>; // by channel
