@@ -95,7 +95,7 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     const auto drawn = draw(view, root_.window() ? root_.window()->scale() : 1);
     damage(toWindow.mapRect(drawn) & clip);
 
-    const auto area = toWindow.mapRect(shown.withShadow(view)) & clip;
+    const auto area = toWindow.mapRect(shown.extent(view)) & clip;
     if (subtree || view.lookChanged_ || area != view.painted_) {
         damage(view.painted_);
         damage(area);

@@ -51,7 +51,8 @@ ShownView::ShownView(const UIView &view)
     visible = !view.hidden() && alpha >= Invisible;
 }
 
-QRectF ShownView::withShadow(const UIView &view) const {
+QRectF ShownView::extent(const UIView &view) const {
     const double reach = view.shadow_.reach();
-    return bounds.adjusted(-reach, -reach, reach, reach);
+    const auto own = bounds.adjusted(-reach, -reach, reach, reach);
+    return view.clips_ ? own : own | view.contentExtent();
 }

@@ -16,5 +16,5 @@ struct ShownView {
     bool moving;   // the next frame will show it elsewhere, or more or less of what lies behind
     bool changing; // the next frame will show something else in it
 
-    QRectF withShadow(const UIView &view) const;
+    QRectF extent(const UIView &view) const; // of all that it paints itself
 };

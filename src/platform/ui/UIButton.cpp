@@ -118,3 +118,8 @@ void UIButton::paintOverChildren(QPainter &painter) {
     painter.setBrush(glow);
     painter.drawEllipse(bounds().center(), GlowReach, GlowReach);
 }
+
+QRectF UIButton::contentExtent() const {
+    const QPointF reach(GlowReach, GlowReach);
+    return showsTouch_ ? bounds() | QRectF(bounds().center() - reach, bounds().center() + reach) : bounds();
+}

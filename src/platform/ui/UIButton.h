@@ -37,6 +37,7 @@ protected:
     void stateChanged() override;
     void paintContent(QPainter &painter) override;
     void paintOverChildren(QPainter &painter) override;
+    QRectF contentExtent() const override;
 
 private:
     template <class T>

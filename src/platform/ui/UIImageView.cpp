@@ -77,6 +77,11 @@ void UIImageView::paintContent(QPainter &painter) {
     image.paint(painter, place(contentMode_, image.size(), bounds()));
 }
 
+QRectF UIImageView::contentExtent() const {
+    const auto &image = shownImage();
+    return image.isNull() ? bounds() : bounds() | place(contentMode_, image.size(), bounds());
+}
+
 void UIImageView::setFrames(const std::vector<UIImage> &frames, double seconds, int repeat) {
     stopAnimating();
     frames_ = frames;

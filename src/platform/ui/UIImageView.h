@@ -31,6 +31,7 @@ public:
 
 protected:
     void paintContent(QPainter &painter) override;
+    QRectF contentExtent() const override;
 
 private:
     const UIImage &shownImage() const;

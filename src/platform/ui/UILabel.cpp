@@ -54,6 +54,12 @@ void UILabel::sizeToFit() {
     setFrame({frame().topLeft(), size});
 }
 
+QRectF UILabel::contentExtent() const {
+    // One line is shown even where it is a little too tall for the view.
+    const double over = std::max(0.0, lineHeight(font_) - bounds().height()) / 2;
+    return bounds().adjusted(0, -over, 0, over);
+}
+
 void UILabel::paintContent(QPainter &painter) {
     drawTextInRect(painter, bounds());
 }
@@ -78,7 +84,6 @@ void UILabel::drawTextInRect(QPainter &painter, const QRectF &rect) {
             numberOfLines_ > 0 ? std::min(rect.height(), numberOfLines_ * line) : rect.height();
         height = textSize(text_, font, {rect.width(), std::max(room, line)}).height();
     }
-    // One line is shown even where it is a little too tall for the view.
     const QRectF place(rect.left(), rect.top() + (rect.height() - height) / 2, rect.width(), height);
     const auto &color = highlighted() && highlightedTextColor_.isValid() ? highlightedTextColor_ : textColor_;
     drawText(painter, text_, place, font, color, alignment_, lineBreak_);

@@ -123,8 +123,9 @@ protected:
     // For the toolkit's own views, which paint straight into the frame instead of keeping a bitmap.
     virtual void paintContent(QPainter &painter) { Q_UNUSED(painter) }
     virtual void paintOverChildren(QPainter &painter) { Q_UNUSED(painter) }
-    void contentChanged(); // what these two show is no longer right
-    void layOutLater();    // for what changes while the view lays out
+    virtual QRectF contentExtent() const { return bounds(); } // of what these two paint
+    void contentChanged();                                    // it is no longer right
+    void layOutLater();                                       // for what changes while the view lays out
     QRectF shownBounds() const { return bounds_.shown(); }
 
 private:

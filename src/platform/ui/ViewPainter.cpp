@@ -39,7 +39,7 @@ QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
 } // namespace
 
 QRectF ViewPainter::extent(const UIView &view, const ShownView &shown) {
-    auto whole = shown.withShadow(view);
+    auto whole = shown.extent(view);
     if (!view.clips_)
         for (const auto &child : view.subviews_)
             if (const ShownView inner(*child); inner.visible)
@@ -55,8 +55,8 @@ void ViewPainter::paint(UIView &view) {
     painter_.setTransform(shown.toSuperview, true);
     painter_.setRenderHint(QPainter::SmoothPixmapTransform,
                            painter_.transform().type() > QTransform::TxTranslate);
-    const auto wanted = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.withShadow(view);
-    if (wanted.intersects(shown.withShadow(view)) || wanted.intersects(extent(view, shown)))
+    const auto wanted = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.extent(view);
+    if (wanted.intersects(shown.extent(view)) || wanted.intersects(extent(view, shown)))
         paintVisible(view, shown);
     painter_.restore();
 }
