@@ -52,12 +52,16 @@ protected:
         all.sort();
         return all;
     }
-    bool becomes(const QStringList &expected) {
+    // Once the folders have been quiet for long enough.
+    bool comesTrue(const std::function<bool()> &condition) {
         const auto isSo = [&] {
             clock.advance(std::chrono::seconds(1));
-            return paths() == expected;
+            return condition();
         };
-        return RunLoop::runUntil(isSo, std::chrono::seconds(10)) && RunLoop::settle();
+        return RunLoop::runUntil(isSo) && RunLoop::settle();
+    }
+    bool becomes(const QStringList &expected) {
+        return comesTrue([&] { return paths() == expected; });
     }
 
     ManualClock clock;
@@ -104,6 +108,9 @@ protected:
         QFile file(at(QString::fromUtf8(name)));
         return file.open(QIODevice::Append) && file.write("more") > 0;
     }
+    bool hasFolders(int count) {
+        return comesTrue([&] { return permanent(PermanentList::UserCreatedFolder)->itemCount == count; });
+    }
     bool isFavorite(const char *title) const {
         return titlesIn(*permanent(PermanentList::Favorite)).contains(QString::fromUtf8(title));
     }
@@ -132,10 +139,10 @@ TEST_P(Changes, LeaveSongsInTheirLists) {
         },
         {"y/3.mp3", "y/x/1.mp3", "y/x/二.mp3"});
     EXPECT_TRUE(isFavorite("Two") && isFavorite("3"));
-    EXPECT_EQ(permanent(PermanentList::UserCreatedFolder)->itemCount, 2);
+    EXPECT_TRUE(hasFolders(2));
     change([&] { return QFile::remove(at(QStringLiteral("y/3.mp3"))); }, {"y/x/1.mp3", "y/x/二.mp3"});
     change([&] { return QDir(at(QStringLiteral("y"))).removeRecursively(); }, {});
-    EXPECT_EQ(permanent(PermanentList::UserCreatedFolder)->itemCount, 0);
+    EXPECT_TRUE(hasFolders(0));
 }
 
 TEST_F(Synchronization, WaitsUntilAFileIsWhole) {
