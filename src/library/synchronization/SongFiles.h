@@ -31,7 +31,7 @@ struct SongFile {
 using SongFiles = QHash<QString, SongFile>;
 void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAttribute> &contents);
 
-// Where downloads go.
+// Where downloads go. Made when the first one comes: the folder above it may be the user's own.
 [[nodiscard]] QString downloadDirectory();
 
 } // namespace library

@@ -26,7 +26,8 @@ void moveDownloadDir() {
         return;
     const QString oldDirectory = dataFolderPath() + QStringLiteral("/WebMusic/");
     for (const QString &name : directoryEntries(oldDirectory, EntryKind::Files))
-        QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
+        if (ensureDirectoryExists(library::downloadDirectory()))
+            QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
     changeSetting(key, flags | hasMoved);
 }
 
@@ -107,7 +108,6 @@ bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, cons
 
 void SongsSynchronizationManager::initDocumentsDirectoryWatcher() {
     ensureDirectoryExists(documentsDirectoryPath());
-    ensureDirectoryExists(library::downloadDirectory());
     moveDownloadDir();
     autoDirectoryWatcher_ = std::make_shared<DirectoryMoniter>(
         MonitorredDirectory(documentsDirectoryPath(), {library::downloadDirectory()}),

@@ -122,7 +122,7 @@ void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString
     const QString name =
         fileNameThatFits(QStringLiteral("%1_%2").arg(item.onlineSongId()).arg(title), QStringLiteral(".mp3"));
     const QString copy = library::downloadDirectory() + u'/' + name;
-    if (QFile::copy(path, copy))
+    if (ensureDirectoryExists(library::downloadDirectory()) && QFile::copy(path, copy))
         SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(copy, RunLoop::date(),
                                                                                       item.onlineSongId());
 }
