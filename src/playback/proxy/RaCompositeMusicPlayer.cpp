@@ -50,6 +50,10 @@ void RaCompositeMusicPlayer::SetActiveNetWorkType(int type) {
     queue_.addAsynOperationBlock([this, type] { engine().SetActiveNetWorkType(type); });
 }
 
+void RaCompositeMusicPlayer::SetProxyServerConfig(const std::optional<HttpProxy> &proxy) {
+    queue_.addAsynOperationBlock([proxy] { ::SetProxyServerConfig(proxy); });
+}
+
 int RaCompositeMusicPlayer::BufferedPercent() const {
     int percent = 0;
     engine().BufferedPercent(percent);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/http/CRaHttpClient.h"
 #include "playback/proxy/RaMediaPlayerProxy.h"
 
 // The engine for the main thread: its commands are carried out one after another on a queue of their own, and
@@ -20,6 +21,7 @@ public:
     void setBalanceChannel(float balance);      // -1 left to 1 right
     void SetCacheFilePath(const QString &path); // for the next address from the network
     void SetActiveNetWorkType(int type);
+    void SetProxyServerConfig(const std::optional<HttpProxy> &proxy); // nothing: directly
 
     Milliseconds getPosition() const { return Milliseconds(engine().GetPosition()); }
     Milliseconds duration() const { return Milliseconds(engine().Duration()); } // 0 while unknown
