@@ -1,8 +1,10 @@
 #include "platform/ui/UIView.h"
 #include "platform/core/ManualClock.h"
+#include "platform/ui/UILabel.h"
 #include "platform/ui/UIWindow.h"
 
 #include <QApplication>
+#include <QPaintEvent>
 #include <QPainter>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -20,10 +22,14 @@ public:
 
 struct Paints : QObject {
     bool eventFilter(QObject *, QEvent *event) override {
-        count += event->type() == QEvent::Paint;
+        if (event->type() == QEvent::Paint) {
+            ++count;
+            painted += static_cast<QPaintEvent *>(event)->region();
+        }
         return false;
     }
     int count = 0;
+    QRegion painted;
 };
 
 } // namespace
@@ -123,6 +129,24 @@ TEST(UIView, AFadeIsPaintedToItsEndAndThenNothing) {
     EXPECT_GT(paintsWithin(249), 0);
     EXPECT_GT(paintsWithin(40), 0);
     EXPECT_EQ(paintsWithin(1000), 0);
+}
+
+TEST(UIView, WhatHangsOverItsEdgeIsRepaintedWithIt) {
+    ManualClock clock;
+    const auto window = make<UIWindow>({0, 0, 200, 200});
+    const auto low = make<UILabel>({50, 95, 100, 10});
+    low->setFont(systemFont(40));
+    window->addSubview(low);
+    window->makeKeyAndVisible();
+    clock.advance(Milliseconds(50));
+    QApplication::processEvents();
+    Paints paints;
+    window->surface().installEventFilter(&paints);
+    low->setText("g");
+    clock.advance(Milliseconds(50));
+    QApplication::processEvents();
+    EXPECT_TRUE(paints.painted.contains(QRect(50, 75, 100, 50)));
+    EXPECT_LT(paints.painted.boundingRect().height(), 80);
 }
 
 TEST(UIView, WhatChangesOnTheWayIsSeen) {
