@@ -64,8 +64,5 @@ template <std::integral To, std::floating_point From>
         return std::numeric_limits<To>::min();
     return value == value ? static_cast<To>(value) : To{0};
 }
-[[nodiscard]] constexpr std::int32_t saturatingAdd(std::int32_t a, std::int32_t b) noexcept {
-    return saturate<std::int32_t>(std::int64_t{a} + b);
-}
 
 } // namespace decoders

@@ -7,7 +7,6 @@
 #include <cstddef>
 #include <memory>
 #include <mutex>
-#include <string_view>
 #include <vector>
 
 class CRaAudioEffect;
@@ -53,6 +52,3 @@ private:
 
 // Announces the format of the sound that is about to be played.
 void AudioEffectSetFormat(int channels, int sampleRate);
-
-// All effects are built in, so nothing here needs the engine's plug-in path.
-inline void AudioEffectSetPluginPath(std::string_view) {}

@@ -37,6 +37,4 @@ TEST(Arithmetic, saturates) {
     EXPECT_EQ(saturate<std::int32_t>(3e9f), Max);
     EXPECT_EQ(saturate<std::int32_t>(-INFINITY), Min);
     EXPECT_EQ(saturate<std::int32_t>(std::nan("")), 0);
-    EXPECT_EQ(saturatingAdd(Min, -1), Min);
-    EXPECT_EQ(saturatingAdd(Max, Min), -1);
 }

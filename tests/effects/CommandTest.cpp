@@ -1,5 +1,7 @@
 #include "effects/EffectSound.h"
 
+#include <limits>
+
 namespace {
 
 class Command : public EffectSound {
@@ -57,6 +59,13 @@ TEST_F(Command, WhatIsRefusedChangesNothing) {
     EXPECT_EQ(set(equalizer, {6}, Number{10}), effects::invalidArgument);
     EXPECT_EQ(set(equalizer, {9}, Number{0}), effects::invalidArgument);
     EXPECT_EQ(set(reverb, {0}, Number{12}), effects::invalidArgument);
+
+    for (const auto extreme :
+         {std::numeric_limits<std::int32_t>::min(), 1 << 16, std::numeric_limits<std::int32_t>::max()}) {
+        EXPECT_EQ(set(equalizer, {2, 0}, extreme), effects::invalidArgument);
+        EXPECT_EQ(set(volume, {4}, extreme), effects::invalidArgument);
+        EXPECT_EQ(set(reverb, {3}, extreme), effects::invalidArgument);
+    }
 
     EXPECT_EQ(get(bass, {1}), 300);
     EXPECT_EQ(get(equalizer, {2, 0}), 700);

@@ -1,6 +1,7 @@
 #include "SongReader.h"
 #include "TemporaryFile.h"
 
+#include <cmath>
 #include <cstring>
 #include <gmock/gmock.h>
 
@@ -70,8 +71,8 @@ TEST(Wav, everyWidthBecomesSixteenBitsAndAtMostStereo) {
         {"32 bits", format(1, 1, 32), numbers(0x12345678, -1), {0x1234, -1}},
         {"float",
          format(3, 1, 32),
-         numbers(0.5f, 1.0f, -1.0f, 7.0f, -7.0f),
-         {16384, Most, Least, Most, Least}},
+         numbers(0.5f, 1.0f, -1.0f, 7.0f, -7.0f, NAN),
+         {16384, Most, Least, Most, Least, 0}},
         {"double", format(3, 1, 64), numbers(-0.5, 2.0), {-16384, Most}},
         {"six channels",
          format(1, 6, 8),

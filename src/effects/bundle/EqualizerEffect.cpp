@@ -32,7 +32,7 @@ bool isPreset(int preset) {
 
 // Levels are kept in whole dB. Absent when there is no such level.
 std::optional<int> gainOf(int level) {
-    const int gain = (level + (level > 0 ? 50 : -50)) / 100;
+    const int gain = static_cast<int>(std::lround(level / 100.0));
     return std::abs(gain) <= GraphicEqualizer::highestGain ? std::optional(gain) : std::nullopt;
 }
 

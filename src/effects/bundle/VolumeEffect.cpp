@@ -48,7 +48,7 @@ int VolumeEffect::setParameter(effects::Parameter parameter, effects::SentValue 
         setBalance(positionBalance());
         return effects::ok;
     case Position:
-        if (std::abs(*number) > 1000)
+        if (*number < -1000 || *number > 1000)
             return invalidArgument;
         position_ = *number;
         if (positioned_)

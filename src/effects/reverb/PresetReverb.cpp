@@ -110,6 +110,8 @@ int PresetReverb::setParameter(effects::Parameter parameter, effects::SentValue 
         return invalidArgument;
     auto properties = properties_;
     const auto level = static_cast<std::int16_t>(*number);
+    if (level != *number && parameter.code != DecayTime)
+        return invalidArgument;
     switch (parameter.code) {
     case Preset:
         if (*number < 0 || *number > static_cast<int>(reverbPresets.size()))

@@ -1,5 +1,6 @@
 #include "engine/plugins/CRaWAVPlugin.h"
 
+#include "decoders/Arithmetic.h"
 #include "engine/plugins/PcmWidth.h"
 
 #include <cstring>
@@ -10,8 +11,7 @@ template <class Float>
 std::int16_t fromFloat(const std::uint8_t *bytes) {
     Float value;
     std::memcpy(&value, bytes, sizeof value);
-    value *= 32768;
-    return value >= 32767 ? INT16_MAX : value > -32768 ? static_cast<std::int16_t>(value) : INT16_MIN;
+    return decoders::saturate<std::int16_t>(value * 32768);
 }
 
 } // namespace

@@ -1,9 +1,13 @@
 #include "engine/plugins/Resampler.h"
 
+#include "decoders/Arithmetic.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
+
+using decoders::saturate;
 
 namespace {
 
@@ -44,10 +48,6 @@ struct Filter {
 const Filter &filter() {
     static const Filter filter;
     return filter;
-}
-
-std::int16_t saturated(std::int64_t sample) {
-    return static_cast<std::int16_t>(std::clamp<std::int64_t>(sample, INT16_MIN, INT16_MAX));
 }
 
 } // namespace
@@ -112,7 +112,8 @@ void Resampler::appendFiltered(const std::int16_t *at, int phase, std::vector<st
         for (int position = stretched(One - phase); position < WingEnd;
              position += tableStep_, sample += channels_)
             sum += table.at(position) * *sample;
-        output.push_back(saturated((sum * scale_ + (std::int64_t{1} << (ScaleShift - 1))) >> ScaleShift));
+        output.push_back(
+            saturate<std::int16_t>((sum * scale_ + (std::int64_t{1} << (ScaleShift - 1))) >> ScaleShift));
     }
 }
 
@@ -121,6 +122,6 @@ void Resampler::appendLinear(const std::int16_t *at, int phase, std::vector<std:
     for (int channel = 0; channel < channels_; ++channel) {
         const std::int64_t sum = static_cast<std::int64_t>(at[channel]) * (One - phase) +
                                  static_cast<std::int64_t>(at[channel + channels_]) * phase;
-        output.push_back(saturated((sum + One / 2) >> PhaseBits));
+        output.push_back(saturate<std::int16_t>((sum + One / 2) >> PhaseBits));
     }
 }
