@@ -8,17 +8,17 @@ namespace {
 
 class Song {
 public:
-    explicit Song(std::size_t size) { server.answer("/song", {.body = std::string(size, 's')}); }
+    explicit Song(std::size_t size) { server_.answer("/song", {.body = std::string(size, 's')}); }
 
     Ref<IRaDataReader> open() {
-        auto reader = CreateDataReader(RaReaderId::Http, events);
-        return reader->Open(server.url("/song")) == RaKErrNone ? reader : nullptr;
+        auto reader = CreateDataReader(RaReaderId::Http, events_);
+        return reader->Open(server_.url("/song")) == RaKErrNone ? reader : nullptr;
     }
 
 private:
-    LocalServer server;
-    CRaActiveScheduler scheduler;
-    RRaMsgQueue events;
+    LocalServer server_;
+    CRaActiveScheduler scheduler_;
+    RRaMsgQueue events_;
 };
 
 // Until the first bytes can be read.

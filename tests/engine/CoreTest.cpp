@@ -16,18 +16,18 @@ namespace {
 class Worker final : public CRaActive {
 public:
     Worker(std::vector<char> &turnLog, char ownName, int ownPriority = 0)
-        : CRaActive(ownPriority), log(turnLog), name(ownName) {
+        : CRaActive(ownPriority), log_(turnLog), name_(ownName) {
         EXPECT_TRUE(CRaActiveScheduler::Add(*this));
     }
 
 private:
     void Run() override {
-        log.push_back(name);
-        if (name == '.')
+        log_.push_back(name_);
+        if (name_ == '.')
             CRaActiveScheduler::Current()->Stop();
     }
-    std::vector<char> &log;
-    const char name;
+    std::vector<char> &log_;
+    const char name_;
 };
 
 } // namespace

@@ -5,20 +5,20 @@
 using namespace std::chrono_literals;
 
 RaPlayerEvent PlayerEvents::waitFor(RaPlayerEventCode code) {
-    std::unique_lock guard(lock);
-    for (;; ++seen) {
-        if (!news.wait_for(guard, 20s, [this] { return seen < events.size(); })) {
+    std::unique_lock guard(lock_);
+    for (;; ++seen_) {
+        if (!news_.wait_for(guard, 20s, [this] { return seen_ < events_.size(); })) {
             ADD_FAILURE() << "no event " << static_cast<int>(code);
             return {};
         }
-        if (events[seen].code == code)
-            return events[seen++];
+        if (events_[seen_].code == code)
+            return events_[seen_++];
     }
 }
 
 std::vector<RaPlayerEvent> PlayerEvents::all() const {
-    const std::lock_guard guard(lock);
-    return events;
+    const std::lock_guard guard(lock_);
+    return events_;
 }
 
 std::vector<RaPlayerEventCode> PlayerEvents::codesOf(std::uint32_t source) const {
@@ -30,7 +30,7 @@ std::vector<RaPlayerEventCode> PlayerEvents::codesOf(std::uint32_t source) const
 }
 
 void PlayerEvents::PlayerNotifdEdaru(const RaPlayerEvent &event) {
-    const std::lock_guard guard(lock);
-    events.push_back(event);
-    news.notify_all();
+    const std::lock_guard guard(lock_);
+    events_.push_back(event);
+    news_.notify_all();
 }

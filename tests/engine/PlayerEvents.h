@@ -17,8 +17,8 @@ public:
 private:
     void PlayerNotifdEdaru(const RaPlayerEvent &event) override;
 
-    mutable std::mutex lock; // guards what is below
-    std::condition_variable news;
-    std::vector<RaPlayerEvent> events;
-    std::size_t seen = 0;
+    mutable std::mutex lock_; // guards what is below
+    std::condition_variable news_;
+    std::vector<RaPlayerEvent> events_;
+    std::size_t seen_ = 0;
 };

@@ -28,29 +28,29 @@ int Speaker::allocationsInCallbacks() {
 
 class Speaker::Output final : public AudioOutput {
 public:
-    explicit Output(Speaker &target) : speaker(target) {}
+    explicit Output(Speaker &target) : speaker_(target) {}
     ~Output() override { stop(); }
 
     RaResult open(AudioFormat format, RenderCallback callback) override {
         stop();
-        render = std::move(callback);
-        block.resize(fade / 2 * static_cast<std::size_t>(format.channels));
-        const std::lock_guard guard(speaker.lock);
-        speaker.current = format;
+        render_ = std::move(callback);
+        block_.resize(fade / 2 * static_cast<std::size_t>(format.channels));
+        const std::lock_guard guard(speaker_.lock_);
+        speaker_.current_ = format;
         return RaKErrNone;
     }
     RaResult start() override {
-        if (speaker.broken)
+        if (speaker_.broken)
             return RaKErrAccessFailed;
         stop();
-        running = true;
-        thread = std::thread([this] { run(); });
+        running_ = true;
+        thread_ = std::thread([this] { run(); });
         return RaKErrNone;
     }
     void stop() override {
-        running = false;
-        if (thread.joinable())
-            thread.join();
+        running_ = false;
+        if (thread_.joinable())
+            thread_.join();
     }
     void setVolume(float) override {}
     void setPan(float) override {}
@@ -58,24 +58,24 @@ public:
 
 private:
     void run() {
-        while (running) {
+        while (running_) {
             inCallback = true;
-            const std::size_t count = speaker.taken < speaker.limit ? render(block) : 0;
+            const std::size_t count = speaker_.taken_ < speaker_.limit ? render_(block_) : 0;
             inCallback = false;
-            speaker.taken += count;
+            speaker_.taken_ += count;
             if (count == 0)
                 std::this_thread::yield();
-            const std::lock_guard guard(speaker.lock);
-            speaker.samples.insert(speaker.samples.end(), block.begin(),
-                                   block.begin() + static_cast<std::ptrdiff_t>(count));
+            const std::lock_guard guard(speaker_.lock_);
+            speaker_.samples_.insert(speaker_.samples_.end(), block_.begin(),
+                                     block_.begin() + static_cast<std::ptrdiff_t>(count));
         }
     }
 
-    Speaker &speaker;
-    RenderCallback render;
-    std::vector<std::int16_t> block;
-    std::atomic<bool> running = false;
-    std::thread thread;
+    Speaker &speaker_;
+    RenderCallback render_;
+    std::vector<std::int16_t> block_;
+    std::atomic<bool> running_ = false;
+    std::thread thread_;
 };
 
 AudioOutputFactory Speaker::factory() {
@@ -83,17 +83,17 @@ AudioOutputFactory Speaker::factory() {
 }
 
 std::vector<std::int16_t> Speaker::heard() const {
-    const std::lock_guard guard(lock);
-    return samples;
+    const std::lock_guard guard(lock_);
+    return samples_;
 }
 
 void Speaker::forget() {
-    const std::lock_guard guard(lock);
-    samples.clear();
-    taken = 0;
+    const std::lock_guard guard(lock_);
+    samples_.clear();
+    taken_ = 0;
 }
 
 AudioFormat Speaker::format() const {
-    const std::lock_guard guard(lock);
-    return current;
+    const std::lock_guard guard(lock_);
+    return current_;
 }

@@ -28,8 +28,8 @@ public:
 
 private:
     class Output;
-    std::atomic<std::size_t> taken = 0;
-    mutable std::mutex lock; // guards what is below
-    std::vector<std::int16_t> samples;
-    AudioFormat current;
+    std::atomic<std::size_t> taken_ = 0;
+    mutable std::mutex lock_; // guards what is below
+    std::vector<std::int16_t> samples_;
+    AudioFormat current_;
 };

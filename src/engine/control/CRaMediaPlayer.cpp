@@ -15,51 +15,51 @@ Ref<IRaMediaPlayer> CreateMediaPlayer(IRaMediaPlayerObserver &observer,
 
 CRaMediaPlayer::CRaMediaPlayer(IRaMediaPlayerObserver &observer, const AudioOutputFactory &createOutput) {
     std::promise<CRaPlayControl *> ready;
-    playThread = std::thread([&, this] {
+    playThread_ = std::thread([&, this] {
         CRaActiveScheduler scheduler;
         scheduler.Install();
-        CRaPlayControl playControl(observer, sourceEvents, createOutput());
-        commands.Bind(playControl);
-        sourceEvents.Bind(playControl);
+        CRaPlayControl playControl(observer, sourceEvents_, createOutput());
+        commands_.Bind(playControl);
+        sourceEvents_.Bind(playControl);
         ready.set_value(&playControl);
         scheduler.Start();
-        commands.Unbind();
-        sourceEvents.Unbind();
+        commands_.Unbind();
+        sourceEvents_.Unbind();
     });
-    control = ready.get_future().get();
+    control_ = ready.get_future().get();
 }
 
 CRaMediaPlayer::~CRaMediaPlayer() {
-    control->AnnounceStop(); // or it might wait for a server
-    commands.SendMsg({RaMsgCode::Quit});
-    playThread.join();
+    control_->AnnounceStop(); // or it might wait for a server
+    commands_.SendMsg({RaMsgCode::Quit});
+    playThread_.join();
 }
 
 void CRaMediaPlayer::SetDataSource(const std::string &address) {
-    commands.PostMsg(announce(address));
+    commands_.PostMsg(announce(address));
 }
 
 void CRaMediaPlayer::SetDataSourceSync(const std::string &address) {
-    commands.SendMsg(announce(address));
+    commands_.SendMsg(announce(address));
 }
 
 RaMsg CRaMediaPlayer::announce(const std::string &address) {
     {
-        const std::lock_guard guard(sourceLock);
-        dataSource = address;
+        const std::lock_guard guard(sourceLock_);
+        dataSource_ = address;
     }
-    return {.code = RaMsgCode::Open, .first = control->AnnounceSource(), .text = address};
+    return {.code = RaMsgCode::Open, .first = control_->AnnounceSource(), .text = address};
 }
 
 std::string CRaMediaPlayer::GetDataSource() const {
-    const std::lock_guard guard(sourceLock);
-    return dataSource;
+    const std::lock_guard guard(sourceLock_);
+    return dataSource_;
 }
 
 RaResult CRaMediaPlayer::Play() {
     switch (GetPlayStatus()) {
     case Prepared:
-        commands.SendMsg({RaMsgCode::Play});
+        commands_.SendMsg({RaMsgCode::Play});
         return RaKErrNone;
     case Playing:
     case Paused:
@@ -70,46 +70,46 @@ RaResult CRaMediaPlayer::Play() {
 }
 
 void CRaMediaPlayer::Pause() {
-    if (!control->SetStartPaused(true))
-        commands.PostMsg({RaMsgCode::Pause});
+    if (!control_->SetStartPaused(true))
+        commands_.PostMsg({RaMsgCode::Pause});
 }
 
 void CRaMediaPlayer::Resume() {
-    if (!control->SetStartPaused(false))
-        commands.PostMsg({RaMsgCode::Resume});
+    if (!control_->SetStartPaused(false))
+        commands_.PostMsg({RaMsgCode::Resume});
 }
 
 void CRaMediaPlayer::Stop() {
-    if (control->AnnounceStop()) {
-        commands.Flush();
-        commands.SendMsg({RaMsgCode::Stop});
+    if (control_->AnnounceStop()) {
+        commands_.Flush();
+        commands_.SendMsg({RaMsgCode::Stop});
     }
 }
 
 void CRaMediaPlayer::SetPosition(std::int64_t position) {
-    if (control->SetStartPosition(position))
+    if (control_->SetStartPosition(position))
         return;
-    requestedPosition = position;
-    ++seeksUnderWay;
-    commands.SendMsg({RaMsgCode::SetPosition, position});
-    --seeksUnderWay;
+    requestedPosition_ = position;
+    ++seeksUnderWay_;
+    commands_.SendMsg({RaMsgCode::SetPosition, position});
+    --seeksUnderWay_;
 }
 
 void CRaMediaPlayer::SetPlayRange(std::int64_t start, std::int64_t end) {
     // Sent, not posted: a Play or a SetPosition that follows must find the range set.
-    if (!control->SetStartRange(start, end))
-        commands.SendMsg({RaMsgCode::SetPlayRange, start, end});
+    if (!control_->SetStartRange(start, end))
+        commands_.SendMsg({RaMsgCode::SetPlayRange, start, end});
 }
 
 std::int64_t CRaMediaPlayer::GetPosition() const {
-    return seeksUnderWay > 0 ? requestedPosition.load() : control->GetPosition();
+    return seeksUnderWay_ > 0 ? requestedPosition_.load() : control_->GetPosition();
 }
 
 RaResult CRaMediaPlayer::BufferedPercent(int &percent) const {
     const RaPlayStatus status = GetPlayStatus();
     if (status == Opening || status == Closed)
         return RaKErrNotReady;
-    if (!control->Source().IsNetworkSource())
+    if (!control_->Source().IsNetworkSource())
         return RaKErrNotSupported;
     const std::int64_t size = Size();
     percent = size > 0 ? static_cast<int>(BufferedSize() * 100 / size) : 0;
@@ -124,7 +124,7 @@ RaResult CRaMediaPlayer::GetCurFreqAndWave(std::span<std::int16_t> spectrum, std
         return RaKErrArgument;
     if (GetPlayStatus() != Playing)
         return RaKErrOverflow;
-    std::as_const(*control).Sink().GetWave(wave.first(2 * frames));
+    std::as_const(*control_).Sink().GetWave(wave.first(2 * frames));
     if (!spectrum.empty())
         engine::computeSpectrum(spectrum.first(frames / 2), wave.first(2 * frames));
     return RaKErrNone;

@@ -17,7 +17,7 @@ public:
     void SetDataSource(const std::string &address) override;
     void SetDataSourceSync(const std::string &address) override;
     [[nodiscard]] std::string GetDataSource() const override;
-    [[nodiscard]] std::uint32_t SourceNumber() const override { return control->SourceNumber(); }
+    [[nodiscard]] std::uint32_t SourceNumber() const override { return control_->SourceNumber(); }
 
     RaResult Play() override;
     void Pause() override;
@@ -26,15 +26,15 @@ public:
     void SetPosition(std::int64_t position) override;
     void SetPlayRange(std::int64_t start, std::int64_t end) override;
 
-    [[nodiscard]] RaPlayStatus GetPlayStatus() const override { return control->GetPlayStatus(); }
+    [[nodiscard]] RaPlayStatus GetPlayStatus() const override { return control_->GetPlayStatus(); }
     [[nodiscard]] std::int64_t GetPosition() const override;
-    [[nodiscard]] std::int64_t Duration() const override { return control->Duration(); }
-    [[nodiscard]] std::int64_t Size() const override { return control->Source().Size(); }
-    [[nodiscard]] std::int64_t BufferedSize() const override { return control->Source().BufferedSize(); }
+    [[nodiscard]] std::int64_t Duration() const override { return control_->Duration(); }
+    [[nodiscard]] std::int64_t Size() const override { return control_->Source().Size(); }
+    [[nodiscard]] std::int64_t BufferedSize() const override { return control_->Source().BufferedSize(); }
     RaResult BufferedPercent(int &percent) const override;
 
-    void SetVolume(float volume) override { control->Sink().SetVolume(volume); }
-    void SetBalanceChannel(float balance) override { control->Sink().SetBalanceChannel(balance); }
+    void SetVolume(float volume) override { control_->Sink().SetVolume(volume); }
+    void SetBalanceChannel(float balance) override { control_->Sink().SetBalanceChannel(balance); }
     RaResult GetCurFreqAndWave(std::span<std::int16_t> spectrum, std::span<std::int16_t> wave,
                                int sampleCount) const override;
 
@@ -47,13 +47,13 @@ private:
     ~CRaMediaPlayer() override;
     [[nodiscard]] RaMsg announce(const std::string &address);
 
-    RRaMsgQueue commands;
-    RRaMsgQueue sourceEvents;          // apart, since a stop throws the waiting commands away
-    CRaPlayControl *control = nullptr; // as long as the thread runs
-    std::thread playThread;
+    RRaMsgQueue commands_;
+    RRaMsgQueue sourceEvents_;          // apart, since a stop throws the waiting commands away
+    CRaPlayControl *control_ = nullptr; // as long as the thread runs
+    std::thread playThread_;
 
-    mutable std::mutex sourceLock; // guards the address
-    std::string dataSource;
-    std::atomic<int> seeksUnderWay = 0;
-    std::atomic<std::int64_t> requestedPosition = 0;
+    mutable std::mutex sourceLock_; // guards the address
+    std::string dataSource_;
+    std::atomic<int> seeksUnderWay_ = 0;
+    std::atomic<std::int64_t> requestedPosition_ = 0;
 };

@@ -10,87 +10,87 @@ using Event = RaPlayerEventCode;
 
 CRaPlayControl::CRaPlayControl(IRaMediaPlayerObserver &playerObserver, RRaMsgQueue &playerEvents,
                                std::unique_ptr<AudioOutput> output)
-    : observer(playerObserver),
-      sink(*this, std::move(output)),
-      decoder(sink.Input()),
-      demultiplexer(*this, playerEvents, decoder.Input()) {}
+    : observer_(playerObserver),
+      sink_(*this, std::move(output)),
+      decoder_(sink_.Input()),
+      demultiplexer_(*this, playerEvents, decoder_.Input()) {}
 
 CRaPlayControl::~CRaPlayControl() {
-    closing = true;
+    closing_ = true;
     close();
-    sink.Sink().Close(); // before the memory of its buffers goes
+    sink_.Sink().Close(); // before the memory of its buffers goes
 }
 
 std::uint32_t CRaPlayControl::AnnounceSource() {
     std::uint32_t number = 0;
     {
-        const std::lock_guard guard(order);
-        const std::lock_guard wishesGuard(wishesLock);
-        wishes = {};
-        startPaused = false;
-        status = Opening;
-        number = ++newestSource;
+        const std::lock_guard guard(order_);
+        const std::lock_guard wishesGuard(wishesLock_);
+        wishes_ = {};
+        startPaused_ = false;
+        status_ = Opening;
+        number = ++newestSource_;
     }
-    demultiplexer.Abort(); // the one before may still wait for its server
+    demultiplexer_.Abort(); // the one before may still wait for its server
     return number;
 }
 
 bool CRaPlayControl::AnnounceStop() {
     {
-        const std::lock_guard guard(order);
-        if (status == Closed)
+        const std::lock_guard guard(order_);
+        if (status_ == Closed)
             return false;
-        closing = true;
+        closing_ = true;
     }
-    demultiplexer.Abort();
+    demultiplexer_.Abort();
     return true;
 }
 
 bool CRaPlayControl::SetStartPaused(bool paused) {
-    const std::lock_guard guard(order);
-    if (status != Opening && status != Prepared)
+    const std::lock_guard guard(order_);
+    if (status_ != Opening && status_ != Prepared)
         return false;
-    startPaused = paused;
-    if (!closing) {
-        observer.PlayerNotifdEdaru(
-            {.code = paused ? Event::PlayPaused : Event::PlayStarted, .source = newestSource});
+    startPaused_ = paused;
+    if (!closing_) {
+        observer_.PlayerNotifdEdaru(
+            {.code = paused ? Event::PlayPaused : Event::PlayStarted, .source = newestSource_});
     }
     return true;
 }
 
 bool CRaPlayControl::SetStartPosition(std::int64_t position) {
-    const std::lock_guard guard(order);
-    const std::lock_guard wishesGuard(wishesLock);
-    if (status == Opening)
-        wishes.startPosition = position;
-    return status == Opening;
+    const std::lock_guard guard(order_);
+    const std::lock_guard wishesGuard(wishesLock_);
+    if (status_ == Opening)
+        wishes_.startPosition = position;
+    return status_ == Opening;
 }
 
 bool CRaPlayControl::SetStartRange(std::int64_t start, std::int64_t end) {
-    const std::lock_guard guard(order);
-    const std::lock_guard wishesGuard(wishesLock);
-    if (status == Opening) {
-        wishes.rangeStart = start;
-        wishes.rangeEnd = end;
+    const std::lock_guard guard(order_);
+    const std::lock_guard wishesGuard(wishesLock_);
+    if (status_ == Opening) {
+        wishes_.rangeStart = start;
+        wishes_.rangeEnd = end;
     }
-    return status == Opening;
+    return status_ == Opening;
 }
 
 std::int64_t CRaPlayControl::GetPosition() const {
-    const std::lock_guard guard(wishesLock);
-    return status == Opening || wishes.startPosition > 0 ? wishes.startPosition : playedPosition();
+    const std::lock_guard guard(wishesLock_);
+    return status_ == Opening || wishes_.startPosition > 0 ? wishes_.startPosition : playedPosition();
 }
 
 std::int64_t CRaPlayControl::playedPosition() const {
-    return std::max<std::int64_t>(engine::toMilliseconds(Sink().GetPosition()) - wishes.rangeStart, 0);
+    return std::max<std::int64_t>(engine::toMilliseconds(Sink().GetPosition()) - wishes_.rangeStart, 0);
 }
 
 std::int64_t CRaPlayControl::Duration() const {
-    if (status == Opening || status == Closed)
+    if (status_ == Opening || status_ == Closed)
         return 0;
-    const std::lock_guard guard(wishesLock);
-    return wishes.rangeEnd > 0 ? wishes.rangeEnd - wishes.rangeStart
-                               : engine::toMilliseconds(demultiplexer.Duration());
+    const std::lock_guard guard(wishesLock_);
+    return wishes_.rangeEnd > 0 ? wishes_.rangeEnd - wishes_.rangeStart
+                                : engine::toMilliseconds(demultiplexer_.Duration());
 }
 
 void CRaPlayControl::HandleMsg(const RaMsg &message) {
@@ -133,13 +133,13 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
         tell({.code = Event::DownloadStarted});
         break;
     case RaMsgCode::CacheCompleted:
-        if (status == Playing || status == Paused)
+        if (status_ == Playing || status_ == Paused)
             tell({.code = Event::CacheCompleted, .text = message.text});
         else
-            completeCache = message.text;
+            completeCache_ = message.text;
         break;
     case RaMsgCode::BufferingDone:
-        if (std::exchange(buffering, false) && status == Playing) {
+        if (std::exchange(buffering_, false) && status_ == Playing) {
             tell({.code = Event::BufferingDone});
             startClock();
         }
@@ -149,25 +149,25 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
 
 void CRaPlayControl::open(const RaMsg &message) {
     const auto number = static_cast<std::uint32_t>(message.first);
-    demultiplexer.AllowAgain(); // before the question whether anybody wants it: they abort after announcing
+    demultiplexer_.AllowAgain(); // before the question whether anybody wants it: they abort after announcing
     if (!isWanted(number))
         return;
-    if (opened)
+    if (opened_)
         close();
-    source = number;
-    completeCache.clear();
+    source_ = number;
+    completeCache_.clear();
     setStatus(Opening);
     const RaResult result = buildPipeline(message.text);
     engine::trace("CRaPlayControl::Open return %d", static_cast<int>(result));
-    opened = result == RaKErrNone;
-    if (opened) {
+    opened_ = result == RaKErrNone;
+    if (opened_) {
         setStatus(Prepared);
         applyPlayRange();
         tell({.code = Event::PrepareFinished});
-        demultiplexer.SetActive(); // so that sound is there when it shall start
+        demultiplexer_.SetActive(); // so that sound is there when it shall start
     } else {
-        const RaNetworkError network = demultiplexer.NetworkError();
-        demultiplexer.DropDataSource();
+        const RaNetworkError network = demultiplexer_.NetworkError();
+        demultiplexer_.DropDataSource();
         setStatus(Closed);
         if (isWanted(number)) {
             const RaResult reason = network.result == RaKErrNone ? result : network.result;
@@ -177,46 +177,46 @@ void CRaPlayControl::open(const RaMsg &message) {
 }
 
 bool CRaPlayControl::isWanted(std::uint32_t number) {
-    const std::lock_guard guard(order);
-    return number == newestSource && !closing;
+    const std::lock_guard guard(order_);
+    return number == newestSource_ && !closing_;
 }
 
 RaResult CRaPlayControl::buildPipeline(const std::string &address) {
     if (address.empty())
         return RaKErrBadName;
-    RaResult result = demultiplexer.AddDataSource(address);
-    if (result == RaKErrNone && !CRaPluginManager::IsSupported(demultiplexer.MediaType().iFourCC))
+    RaResult result = demultiplexer_.AddDataSource(address);
+    if (result == RaKErrNone && !CRaPluginManager::IsSupported(demultiplexer_.MediaType().iFourCC))
         result = RaKErrNotSupported;
     if (result == RaKErrNone)
-        result = decoder.SetMediaType(demultiplexer.MediaType());
+        result = decoder_.SetMediaType(demultiplexer_.MediaType());
     if (result == RaKErrNone)
-        result = sink.SetMediaType(decoder.MediaType());
+        result = sink_.SetMediaType(decoder_.MediaType());
     return result;
 }
 
 void CRaPlayControl::start() {
-    if (status != Prepared)
+    if (status_ != Prepared)
         return;
     std::int64_t position = 0;
     std::int64_t rangeStart = 0;
     {
-        const std::lock_guard guard(wishesLock);
-        position = wishes.startPosition;
-        rangeStart = wishes.rangeStart;
+        const std::lock_guard guard(wishesLock_);
+        position = wishes_.startPosition;
+        rangeStart = wishes_.rangeStart;
     }
     if (position > 0) {
         seek(rangeStart + position);
-        const std::lock_guard guard(wishesLock);
-        wishes.startPosition = 0;
+        const std::lock_guard guard(wishesLock_);
+        wishes_.startPosition = 0;
     }
 
     bool paused = false;
     {
-        const std::lock_guard guard(order);
-        if (source != newestSource)
+        const std::lock_guard guard(order_);
+        if (source_ != newestSource_)
             return; // the next one is being opened already
-        paused = startPaused;
-        status = paused ? Paused : Playing;
+        paused = startPaused_;
+        status_ = paused ? Paused : Playing;
     }
     if (paused)
         tell({.code = Event::PlayPaused});
@@ -224,30 +224,30 @@ void CRaPlayControl::start() {
         tell({.code = Event::PlayStarted});
     else
         return;
-    if (demultiplexer.IsFrameIndexDone())
+    if (demultiplexer_.IsFrameIndexDone())
         tell({.code = Event::DurationChanged});
-    if (!completeCache.empty())
-        tell({.code = Event::CacheCompleted, .text = std::exchange(completeCache, {})});
+    if (!completeCache_.empty())
+        tell({.code = Event::CacheCompleted, .text = std::exchange(completeCache_, {})});
 }
 
 void CRaPlayControl::pause() {
-    if (status == Playing) {
-        sink.Sink().Pause();
+    if (status_ == Playing) {
+        sink_.Sink().Pause();
         setStatus(Paused);
         tell({.code = Event::PlayPaused});
     }
 }
 
 void CRaPlayControl::resume() {
-    if (status == Paused && startClock()) {
+    if (status_ == Paused && startClock()) {
         setStatus(Playing);
         tell({.code = Event::PlayStarted});
     }
 }
 
 bool CRaPlayControl::startClock() {
-    buffering = false;
-    const RaResult result = sink.Sink().Start();
+    buffering_ = false;
+    const RaResult result = sink_.Sink().Start();
     if (result != RaKErrNone)
         EndOfStream(result);
     return result == RaKErrNone;
@@ -255,16 +255,16 @@ bool CRaPlayControl::startClock() {
 
 void CRaPlayControl::stopNewestSource() {
     {
-        const std::lock_guard guard(order);
-        closing = false;
+        const std::lock_guard guard(order_);
+        closing_ = false;
     }
-    source = newestSource; // it may not have come to be opened
+    source_ = newestSource_; // it may not have come to be opened
     stop({.code = Event::PlayStopped});
 }
 
 void CRaPlayControl::stop(RaPlayerEvent lastEvent) {
     setStatus(Closed);
-    if (opened)
+    if (opened_)
         close();
     tell(std::move(lastEvent));
 }
@@ -272,36 +272,36 @@ void CRaPlayControl::stop(RaPlayerEvent lastEvent) {
 void CRaPlayControl::close() {
     std::int64_t position = 0;
     {
-        const std::lock_guard guard(wishesLock);
+        const std::lock_guard guard(wishesLock_);
         position = playedPosition();
     }
-    const std::int64_t downloaded = demultiplexer.BufferedSize();
-    sink.Stop();
-    decoder.Close();
-    demultiplexer.DropDataSource();
-    opened = false;
+    const std::int64_t downloaded = demultiplexer_.BufferedSize();
+    sink_.Stop();
+    decoder_.Close();
+    demultiplexer_.DropDataSource();
+    opened_ = false;
     tell({.code = Event::PlayClosed, .first = position, .second = downloaded});
 }
 
 void CRaPlayControl::setPosition(std::int64_t position) {
-    if (status == Opening || status == Closed)
+    if (status_ == Opening || status_ == Closed)
         return; // the song that was meant is over
     std::int64_t rangeStart = 0;
     {
-        const std::lock_guard guard(wishesLock);
-        wishes.startPosition = 0;
-        rangeStart = wishes.rangeStart;
+        const std::lock_guard guard(wishesLock_);
+        wishes_.startPosition = 0;
+        rangeStart = wishes_.rangeStart;
     }
     seek(rangeStart + position);
 }
 
 void CRaPlayControl::setPlayRange(std::int64_t start, std::int64_t end) {
-    if (status == Opening || status == Closed)
+    if (status_ == Opening || status_ == Closed)
         return;
     {
-        const std::lock_guard guard(wishesLock);
-        wishes.rangeStart = start;
-        wishes.rangeEnd = end;
+        const std::lock_guard guard(wishesLock_);
+        wishes_.rangeStart = start;
+        wishes_.rangeEnd = end;
     }
     applyPlayRange();
 }
@@ -309,11 +309,11 @@ void CRaPlayControl::setPlayRange(std::int64_t start, std::int64_t end) {
 void CRaPlayControl::applyPlayRange() {
     Wishes range;
     {
-        const std::lock_guard guard(wishesLock);
-        range = wishes;
+        const std::lock_guard guard(wishesLock_);
+        range = wishes_;
     }
     if (range.rangeEnd > 0) {
-        sink.SetRangeEnd(std::chrono::milliseconds(range.rangeEnd));
+        sink_.SetRangeEnd(std::chrono::milliseconds(range.rangeEnd));
         seek(range.rangeStart);
     }
 }
@@ -321,9 +321,9 @@ void CRaPlayControl::applyPlayRange() {
 void CRaPlayControl::seek(std::int64_t time) {
     // The old sound goes first, or it would play on for seconds.
     const std::chrono::milliseconds wanted(std::max<std::int64_t>(time, 0));
-    decoder.Stop();
-    sink.SetPosition(wanted);
-    demultiplexer.Seek(wanted);
+    decoder_.Stop();
+    sink_.SetPosition(wanted);
+    demultiplexer_.Seek(wanted);
 }
 
 void CRaPlayControl::EndOfStream(RaResult reason) {
@@ -336,7 +336,7 @@ void CRaPlayControl::EndOfStream(RaResult reason) {
 void CRaPlayControl::ElementNotify(Notice notice) {
     switch (notice) {
     case Notice::DurationFinal:
-        if (status == Playing || status == Paused)
+        if (status_ == Playing || status_ == Paused)
             tell({.code = Event::DurationChanged});
         break;
     case Notice::DnsResolved:
@@ -356,23 +356,23 @@ void CRaPlayControl::ElementNotify(Notice notice) {
 
 void CRaPlayControl::pauseForBuffering() {
     // While there is sound left, more may come in time.
-    if (status == Playing && !buffering && !sink.Sink().HasSound()) {
-        buffering = true;
+    if (status_ == Playing && !buffering_ && !sink_.Sink().HasSound()) {
+        buffering_ = true;
         tell({.code = Event::BufferingStarted, .first = GetPosition() / 1000});
-        sink.Sink().Pause();
+        sink_.Sink().Pause();
     }
 }
 
 void CRaPlayControl::setStatus(RaPlayStatus newStatus) {
-    const std::lock_guard guard(order);
-    if (source == newestSource)
-        status = newStatus;
+    const std::lock_guard guard(order_);
+    if (source_ == newestSource_)
+        status_ = newStatus;
 }
 
 void CRaPlayControl::tell(RaPlayerEvent event) {
-    const std::lock_guard guard(order);
-    if (!closing) {
-        event.source = source;
-        observer.PlayerNotifdEdaru(event);
+    const std::lock_guard guard(order_);
+    if (!closing_) {
+        event.source = source_;
+        observer_.PlayerNotifdEdaru(event);
     }
 }

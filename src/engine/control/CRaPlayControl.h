@@ -23,7 +23,7 @@ public:
 
     // Any thread, before the message: a source is being opened from now on. Answers its number.
     std::uint32_t AnnounceSource();
-    [[nodiscard]] std::uint32_t SourceNumber() const { return newestSource; }
+    [[nodiscard]] std::uint32_t SourceNumber() const { return newestSource_; }
     // Any thread, before the message: the observer hears nothing until it is handled. False when there is
     // nothing to stop.
     bool AnnounceStop();
@@ -35,12 +35,12 @@ public:
     bool SetStartRange(std::int64_t start, std::int64_t end);
 
     // Any thread:
-    [[nodiscard]] RaPlayStatus GetPlayStatus() const { return status; }
+    [[nodiscard]] RaPlayStatus GetPlayStatus() const { return status_; }
     [[nodiscard]] std::int64_t GetPosition() const;
     [[nodiscard]] std::int64_t Duration() const;
-    [[nodiscard]] const CRaDemuxElement &Source() const { return demultiplexer; }
-    [[nodiscard]] CRaAudioSink &Sink() { return sink.Sink(); }
-    [[nodiscard]] const CRaAudioSink &Sink() const { return sink.Sink(); }
+    [[nodiscard]] const CRaDemuxElement &Source() const { return demultiplexer_; }
+    [[nodiscard]] CRaAudioSink &Sink() { return sink_.Sink(); }
+    [[nodiscard]] const CRaAudioSink &Sink() const { return sink_.Sink(); }
 
 private:
     void open(const RaMsg &message);
@@ -65,22 +65,22 @@ private:
     void setStatus(RaPlayStatus newStatus);
     void tell(RaPlayerEvent event);
 
-    IRaMediaPlayerObserver &observer;
-    CRaSimpleSinkElement sink;
-    CRaSimpleTransferElement decoder;
-    CRaDemuxElement demultiplexer;
-    bool opened = false;
-    std::uint32_t source = 0;  // that the play thread is busy with; a newer one may wait already
-    bool buffering = false;    // the clock stands until more of the song has come
-    std::string completeCache; // address of a download that was complete before its song began
+    IRaMediaPlayerObserver &observer_;
+    CRaSimpleSinkElement sink_;
+    CRaSimpleTransferElement decoder_;
+    CRaDemuxElement demultiplexer_;
+    bool opened_ = false;
+    std::uint32_t source_ = 0;  // that the play thread is busy with; a newer one may wait already
+    bool buffering_ = false;    // the clock stands until more of the song has come
+    std::string completeCache_; // address of a download that was complete before its song began
 
-    std::atomic<RaPlayStatus> status = RaPlayStatus::Closed;
-    std::atomic<std::uint32_t> newestSource = 0;
+    std::atomic<RaPlayStatus> status_ = RaPlayStatus::Closed;
+    std::atomic<std::uint32_t> newestSource_ = 0;
     // Guards changes of the above and the flags below. Held while the observer is told, so that events come
     // in the order of the changes.
-    std::mutex order;
-    bool closing = false;
-    bool startPaused = false;
+    std::mutex order_;
+    bool closing_ = false;
+    bool startPaused_ = false;
 
     // What was asked of the newest source, perhaps before it was open. In milliseconds.
     struct Wishes {
@@ -89,6 +89,6 @@ private:
         std::int64_t rangeEnd = 0; // 0: to the end of the file
     };
     [[nodiscard]] std::int64_t playedPosition() const; // with the lock of the wishes held
-    mutable std::mutex wishesLock;                     // guards them; taken after the order
-    Wishes wishes;
+    mutable std::mutex wishesLock_;                    // guards them; taken after the order
+    Wishes wishes_;
 };

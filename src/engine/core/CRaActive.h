@@ -11,7 +11,7 @@ class CRaActiveScheduler;
 // one turn; Run is that turn.
 class CRaActive {
 public:
-    explicit CRaActive(int runPriority = 0) : priority(runPriority) {}
+    explicit CRaActive(int runPriority = 0) : priority_(runPriority) {}
     CRaActive(const CRaActive &) = delete;
     CRaActive &operator=(const CRaActive &) = delete;
 
@@ -19,7 +19,7 @@ public:
     void SetActiveAfter(std::chrono::milliseconds delay); // on the scheduler's thread
     [[nodiscard]] bool IsActive() const;
     void Cancel(); // the turn asked for won't come
-    [[nodiscard]] int Priority() const { return priority; }
+    [[nodiscard]] int Priority() const { return priority_; }
 
 protected:
     virtual ~CRaActive();
@@ -28,13 +28,13 @@ protected:
 
 private:
     friend class CRaActiveScheduler;
-    const int priority;
-    CRaActiveScheduler *scheduler = nullptr;
+    const int priority_;
+    CRaActiveScheduler *scheduler_ = nullptr;
     // Guarded by the scheduler's lock:
-    bool active = false;
-    std::optional<std::chrono::steady_clock::time_point> due;
-    CRaActive *nextWaiting = nullptr; // among those that wait for a turn
-    CRaActive *nextMember = nullptr;  // among all of the scheduler
+    bool active_ = false;
+    std::optional<std::chrono::steady_clock::time_point> due_;
+    CRaActive *nextWaiting_ = nullptr; // among those that wait for a turn
+    CRaActive *nextMember_ = nullptr;  // among all of the scheduler
 };
 
 // Gives turns to the active objects of one thread: the highest priority first, equal ones in the order in
@@ -61,9 +61,9 @@ private:
     void takeFromWaiting(CRaActive &object);
     void waitForWork(std::unique_lock<std::mutex> &guard);
 
-    std::mutex lock; // guards the lists, what the objects in them note about them, and stopped
-    std::condition_variable somethingToDo;
-    CRaActive *waiting = nullptr;
-    CRaActive *members = nullptr;
-    bool stopped = false;
+    std::mutex lock_; // guards the lists, what the objects in them note about them, and stopped
+    std::condition_variable somethingToDo_;
+    CRaActive *waiting_ = nullptr;
+    CRaActive *members_ = nullptr;
+    bool stopped_ = false;
 };

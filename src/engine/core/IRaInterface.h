@@ -13,12 +13,11 @@ public:
     IRaInterface(const IRaInterface &) = delete;
     IRaInterface &operator=(const IRaInterface &) = delete;
 
-    std::int32_t AddRef() noexcept { return references.fetch_add(1, std::memory_order_relaxed) + 1; }
+    std::int32_t AddRef() noexcept { return references_.fetch_add(1, std::memory_order_relaxed) + 1; }
     std::int32_t Release() noexcept {
-        const std::int32_t left = references.fetch_sub(1, std::memory_order_acq_rel) - 1;
-        if (left == 0) {
+        const std::int32_t left = references_.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        if (left == 0)
             delete this;
-        }
         return left;
     }
 
@@ -26,7 +25,7 @@ protected:
     virtual ~IRaInterface() = default;
 
 private:
-    std::atomic<std::int32_t> references{1};
+    std::atomic<std::int32_t> references_{1};
 };
 
 // Holds one reference to a counted object: whatever has AddRef and Release.
@@ -35,42 +34,40 @@ class Ref {
 public:
     Ref() noexcept = default;
     Ref(std::nullptr_t) noexcept {}
-    explicit Ref(T *shared) noexcept : object(shared) {
-        if (object) {
-            object->AddRef();
-        }
+    explicit Ref(T *shared) noexcept : object_(shared) {
+        if (object_)
+            object_->AddRef();
     }
-    Ref(const Ref &other) noexcept : Ref(other.object) {}
-    Ref(Ref &&other) noexcept : object(std::exchange(other.object, nullptr)) {}
+    Ref(const Ref &other) noexcept : Ref(other.object_) {}
+    Ref(Ref &&other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     template <class U>
-    Ref(Ref<U> other) noexcept : object(other.detach()) {}
+    Ref(Ref<U> other) noexcept : object_(other.detach()) {}
     ~Ref() { reset(); }
 
     Ref &operator=(Ref other) noexcept {
-        std::swap(object, other.object);
+        std::swap(object_, other.object_);
         return *this;
     }
 
     // Takes over the reference that a new object is born with.
     [[nodiscard]] static Ref adopt(T *created) noexcept {
         Ref ref;
-        ref.object = created;
+        ref.object_ = created;
         return ref;
     }
-    [[nodiscard]] T *detach() noexcept { return std::exchange(object, nullptr); }
+    [[nodiscard]] T *detach() noexcept { return std::exchange(object_, nullptr); }
     void reset() noexcept {
-        if (T *old = std::exchange(object, nullptr)) {
+        if (T *old = std::exchange(object_, nullptr))
             old->Release();
-        }
     }
 
-    [[nodiscard]] T *get() const noexcept { return object; }
-    T *operator->() const noexcept { return object; }
-    T &operator*() const noexcept { return *object; }
-    explicit operator bool() const noexcept { return object != nullptr; }
+    [[nodiscard]] T *get() const noexcept { return object_; }
+    T *operator->() const noexcept { return object_; }
+    T &operator*() const noexcept { return *object_; }
+    explicit operator bool() const noexcept { return object_ != nullptr; }
 
 private:
-    T *object = nullptr;
+    T *object_ = nullptr;
 };
 
 template <class T, class... Arguments>

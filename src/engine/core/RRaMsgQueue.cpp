@@ -9,73 +9,66 @@ RRaMsgQueue::~RRaMsgQueue() {
 
 void RRaMsgQueue::SendMsg(RaMsg message) {
     bool handled = false;
-    std::unique_lock guard(lock);
-    if (closed) {
+    std::unique_lock guard(lock_);
+    if (closed_)
         return;
-    }
-    const auto firstPosted = std::ranges::find(pending, nullptr, &Entry::handled);
-    pending.insert(firstPosted, {std::move(message), &handled});
+    const auto firstPosted = std::ranges::find(pending_, nullptr, &Entry::handled);
+    pending_.insert(firstPosted, {std::move(message), &handled});
     SetActive();
-    someHandled.wait(guard, [&] { return handled; });
+    someHandled_.wait(guard, [&] { return handled; });
 }
 
 void RRaMsgQueue::PostMsg(RaMsg message) {
-    const std::lock_guard guard(lock);
-    if (closed) {
+    const std::lock_guard guard(lock_);
+    if (closed_)
         return;
-    }
-    pending.push_back({std::move(message), nullptr});
+    pending_.push_back({std::move(message), nullptr});
     SetActive();
 }
 
 void RRaMsgQueue::Flush() {
-    const std::lock_guard guard(lock);
+    const std::lock_guard guard(lock_);
     dropAll();
 }
 
 void RRaMsgQueue::Bind(IRaMsgHandle &messageHandler) {
-    const std::lock_guard guard(lock);
-    handler = &messageHandler;
+    const std::lock_guard guard(lock_);
+    handler_ = &messageHandler;
     CRaActiveScheduler::Add(*this);
-    if (!pending.empty()) {
+    if (!pending_.empty())
         SetActive();
-    }
 }
 
 void RRaMsgQueue::Unbind() {
-    const std::lock_guard guard(lock);
-    closed = true;
-    handler = nullptr;
+    const std::lock_guard guard(lock_);
+    closed_ = true;
+    handler_ = nullptr;
     dropAll();
     Leave();
 }
 
 void RRaMsgQueue::Run() {
-    std::unique_lock guard(lock);
-    if (pending.empty()) {
+    std::unique_lock guard(lock_);
+    if (pending_.empty())
         return;
-    }
-    const Entry entry = std::move(pending.front());
-    pending.pop_front();
-    IRaMsgHandle *const receiver = handler;
+    const Entry entry = std::move(pending_.front());
+    pending_.pop_front();
+    IRaMsgHandle *const receiver = handler_;
     guard.unlock();
     receiver->HandleMsg(entry.message);
     guard.lock();
     if (entry.handled) {
         *entry.handled = true;
-        someHandled.notify_all();
+        someHandled_.notify_all();
     }
-    if (!pending.empty()) {
+    if (!pending_.empty())
         SetActive();
-    }
 }
 
 void RRaMsgQueue::dropAll() {
-    for (const Entry &entry : pending) {
-        if (entry.handled) {
+    for (const Entry &entry : pending_)
+        if (entry.handled)
             *entry.handled = true;
-        }
-    }
-    pending.clear();
-    someHandled.notify_all();
+    pending_.clear();
+    someHandled_.notify_all();
 }

@@ -63,9 +63,9 @@ private:
     void Run() override;
     void dropAll(); // with the lock held
 
-    std::mutex lock; // guards everything below
-    std::condition_variable someHandled;
-    std::deque<Entry> pending;
-    IRaMsgHandle *handler = nullptr;
-    bool closed = false;
+    std::mutex lock_; // guards everything below
+    std::condition_variable someHandled_;
+    std::deque<Entry> pending_;
+    IRaMsgHandle *handler_ = nullptr;
+    bool closed_ = false;
 };

@@ -18,11 +18,11 @@ public:
     void Close();
 
     [[nodiscard]] bool Write(std::span<const std::uint8_t> bytes); // all of them, or none count
-    [[nodiscard]] std::int64_t WrittenSize() const { return written; }
+    [[nodiscard]] std::int64_t WrittenSize() const { return written_; }
     // False unless all of it is there.
     [[nodiscard]] bool Read(std::span<std::uint8_t> destination, std::int64_t offset) const;
 
 private:
-    int file = -1;
-    std::atomic<std::int64_t> written = 0;
+    int file_ = -1;
+    std::atomic<std::int64_t> written_ = 0;
 };

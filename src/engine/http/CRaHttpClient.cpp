@@ -58,19 +58,19 @@ bool SetProxyServerConfig(std::optional<HttpProxy> proxy) {
 
 RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
                                 const std::function<void(Step)> &reached) {
-    errorDetail = HostNotNumeric;
-    serverAddress.clear();
+    errorDetail_ = HostNotNumeric;
+    serverAddress_.clear();
     auto address = ParseUrl(url);
     for (int redirects = 0; address && redirects <= MostRedirects; ++redirects) {
         std::optional<HttpHead> head;
-        errorDetail = connectServer(*address, reached);
-        if (errorDetail == 0)
-            errorDetail =
-                server->send(requestFor(*address, offset, version)) ? receiveHead(head) : SendFailed;
-        if (errorDetail != 0)
+        errorDetail_ = connectServer(*address, reached);
+        if (errorDetail_ == 0)
+            errorDetail_ =
+                server_->send(requestFor(*address, offset, version_)) ? receiveHead(head) : SendFailed;
+        if (errorDetail_ != 0)
             break;
         reached(&IRaHttpConnectionObserver::OnResponseReceived);
-        errorDetail = head->status();
+        errorDetail_ = head->status();
         if (isRedirect(head->status())) {
             address = redirectedFrom(*address, head->header("Location"));
             continue;
@@ -79,16 +79,16 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
             break;
         const auto brought = head->part();
         if (!brought || brought->begin > offset) {
-            errorDetail = BadContentLength;
+            errorDetail_ = BadContentLength;
             break;
         }
-        part = *brought;
+        part_ = *brought;
         if (offset == 0)
-            version = versionOf(*head);
-        errorDetail = 0;
+            version_ = versionOf(*head);
+        errorDetail_ = 0;
         return RaKErrNone;
     }
-    trace("CRaHttpClient::Connect failed: %d", errorDetail);
+    trace("CRaHttpClient::Connect failed: %d", errorDetail_);
     Disconnect();
     return IsInterrupted() ? RaKErrCancelled : RaKErrNetwork;
 }
@@ -103,22 +103,22 @@ int CRaHttpClient::connectServer(const HttpAddress &address, const std::function
     if (answer.fromNetwork)
         reached(&IRaHttpConnectionObserver::OnDnsResolved);
     char numbers[INET_ADDRSTRLEN];
-    serverAddress = ::inet_ntop(AF_INET, &answer.address, numbers, sizeof numbers);
+    serverAddress_ = ::inet_ntop(AF_INET, &answer.address, numbers, sizeof numbers);
 
     if (const int error =
-            socket.open(answer.address, proxy ? proxy->port : address.port, httpPatience.connection)) {
+            socket_.open(answer.address, proxy ? proxy->port : address.port, httpPatience.connection)) {
         forgetHostAddress(host);
         return error == ETIMEDOUT ? ConnectTimedOut : ConnectFailed + error;
     }
-    server = &socket;
+    server_ = &socket_;
     if (const int error = proxy ? openTunnel(address, *proxy) : 0)
         return error;
     if (address.secure) {
         if (const auto &secure = secureConnections())
-            secured = secure(socket.socket(), address.host, httpPatience.answer);
-        if (!secured)
+            secured_ = secure(socket_.socket(), address.host, httpPatience.answer);
+        if (!secured_)
             return NotSecure;
-        server = secured.get();
+        server_ = secured_.get();
     }
     reached(&IRaHttpConnectionObserver::OnConnected);
     return 0;
@@ -129,7 +129,7 @@ int CRaHttpClient::openTunnel(const HttpAddress &address, const HttpProxy &proxy
     if (!proxy.credentials.empty())
         request += "Proxy-Authorization: Basic " + proxy.credentials + "\r\n";
     std::optional<HttpHead> head;
-    const int error = server->send(request + "\r\n") ? receiveHead(head) : SendFailed;
+    const int error = server_->send(request + "\r\n") ? receiveHead(head) : SendFailed;
     return error != 0 || head->status() == 200 ? error : head->status();
 }
 
@@ -145,7 +145,7 @@ int CRaHttpClient::receiveHead(std::optional<HttpHead> &head) {
                 deadline - std::chrono::steady_clock::now());
             if (left.count() <= 0)
                 return AnswerTimedOut;
-            const auto count = server->receive(block, left);
+            const auto count = server_->receive(block, left);
             if (count <= 0) {
                 return count == static_cast<std::int64_t>(RaKErrHttpTimedOut) ? AnswerTimedOut
                                                                               : ReceiveFailed;
@@ -162,30 +162,30 @@ int CRaHttpClient::receiveHead(std::optional<HttpHead> &head) {
         if (!head)
             return BadAnswer;
     } while (head->status() < 200); // only a word in between
-    received.assign(text.begin(), text.end());
+    received_.assign(text.begin(), text.end());
     return 0;
 }
 
 std::int64_t CRaHttpClient::ReadBlock(std::span<std::uint8_t> block) {
-    block = block.first(static_cast<std::size_t>(std::min(std::ssize(block), part.end - part.begin)));
-    if (!server || block.empty())
+    block = block.first(static_cast<std::size_t>(std::min(std::ssize(block), part_.end - part_.begin)));
+    if (!server_ || block.empty())
         return static_cast<std::int64_t>(RaKErrConnectionClosed);
     std::int64_t count = 0;
-    if (received.empty()) {
-        count = server->receive(block, httpPatience.nextBytes);
+    if (received_.empty()) {
+        count = server_->receive(block, httpPatience.nextBytes);
     } else {
-        count = std::min(std::ssize(block), std::ssize(received));
-        std::copy_n(received.begin(), count, block.begin());
-        received.erase(received.begin(), received.begin() + count);
+        count = std::min(std::ssize(block), std::ssize(received_));
+        std::copy_n(received_.begin(), count, block.begin());
+        received_.erase(received_.begin(), received_.begin() + count);
     }
-    part.begin += std::max<std::int64_t>(count, 0);
+    part_.begin += std::max<std::int64_t>(count, 0);
     return count;
 }
 
 void CRaHttpClient::Disconnect() {
-    server = nullptr;
-    secured.reset();
-    socket.close();
-    received.clear();
-    part.end = part.begin;
+    server_ = nullptr;
+    secured_.reset();
+    socket_.close();
+    received_.clear();
+    part_.end = part_.begin;
 }

@@ -35,19 +35,19 @@ public:
     // Ready to read, or RaKErrNetwork, or RaKErrCancelled. The answer may begin before the offset.
     [[nodiscard]] RaResult Connect(const std::string &url, std::int64_t offset,
                                    const std::function<void(Step)> &reached);
-    [[nodiscard]] std::int64_t ContentLength() const { return part.total; } // of the whole resource
-    [[nodiscard]] std::int64_t Position() const { return part.begin; }      // of the next byte to be read
+    [[nodiscard]] std::int64_t ContentLength() const { return part_.total; } // of the whole resource
+    [[nodiscard]] std::int64_t Position() const { return part_.begin; }      // of the next byte to be read
     // As Connection::receive.
     [[nodiscard]] std::int64_t ReadBlock(std::span<std::uint8_t> block);
     void Disconnect();
 
     // Any thread: all of the above gives up until it is allowed again.
-    void Interrupt() { socket.interrupt(); }
-    void AllowAgain() { socket.allow(); }
-    [[nodiscard]] bool IsInterrupted() const { return socket.isInterrupted(); }
+    void Interrupt() { socket_.interrupt(); }
+    void AllowAgain() { socket_.allow(); }
+    [[nodiscard]] bool IsInterrupted() const { return socket_.isInterrupted(); }
 
-    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail; }             // why Connect failed
-    [[nodiscard]] const std::string &ServerAddress() const { return serverAddress; } // in numbers
+    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail_; }             // why Connect failed
+    [[nodiscard]] const std::string &ServerAddress() const { return serverAddress_; } // in numbers
 
 private:
     // Each answers 0 or the detail of what went wrong.
@@ -55,12 +55,12 @@ private:
     [[nodiscard]] int openTunnel(const HttpAddress &address, const HttpProxy &proxy);
     [[nodiscard]] int receiveHead(std::optional<engine::HttpHead> &head);
 
-    engine::TcpConnection socket;
-    std::unique_ptr<engine::Connection> secured; // over the socket
-    engine::Connection *server = nullptr;        // one of the two
-    std::vector<std::uint8_t> received;          // of the body, together with the head
-    engine::HttpHead::Part part{};               // still to be read
-    std::string version;                         // of the resource, when it was begun
-    int errorDetail = 0;
-    std::string serverAddress;
+    engine::TcpConnection socket_;
+    std::unique_ptr<engine::Connection> secured_; // over the socket
+    engine::Connection *server_ = nullptr;        // one of the two
+    std::vector<std::uint8_t> received_;          // of the body, together with the head
+    engine::HttpHead::Part part_{};               // still to be read
+    std::string version_;                         // of the resource, when it was begun
+    int errorDetail_ = 0;
+    std::string serverAddress_;
 };

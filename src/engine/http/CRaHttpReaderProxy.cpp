@@ -41,60 +41,60 @@ std::int64_t startThreshold(std::int64_t size, int networkType) {
 } // namespace
 
 RaResult CRaHttpReaderProxy::Open(const std::string &address) {
-    if (!url.empty())
+    if (!url_.empty())
         Close();
-    url = address;
-    waits = true;
-    downloading = true;
-    startTold = false;
-    thread = std::thread([this] { download(); });
+    url_ = address;
+    waits_ = true;
+    downloading_ = true;
+    startTold_ = false;
+    thread_ = std::thread([this] { download(); });
 
-    std::unique_lock guard(lock);
+    std::unique_lock guard(lock_);
     waitFor(leadFor(ActiveNetworkType).atStart, guard);
-    return iHttpClient.IsInterrupted() ? RaKErrCancelled : size == 0 ? error.result : RaKErrNone;
+    return client_.IsInterrupted() ? RaKErrCancelled : size_ == 0 ? error_.result : RaKErrNone;
 }
 
 void CRaHttpReaderProxy::Close() {
     Cancel();
-    if (thread.joinable())
-        thread.join();
-    iHttpCacheFile.Close();
-    url.clear();
-    size = 0;
-    error = {};
-    steps.clear();
-    buffering = false;
-    iHttpClient.AllowAgain();
+    if (thread_.joinable())
+        thread_.join();
+    cacheFile_.Close();
+    url_.clear();
+    size_ = 0;
+    error_ = {};
+    steps_.clear();
+    buffering_ = false;
+    client_.AllowAgain();
 }
 
 void CRaHttpReaderProxy::Cancel() {
-    iHttpClient.Interrupt();
-    const std::lock_guard guard(lock);
-    news.notify_all();
+    client_.Interrupt();
+    const std::lock_guard guard(lock_);
+    news_.notify_all();
 }
 
 std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::int64_t offset) {
-    if (offset < 0 || offset >= size)
+    if (offset < 0 || offset >= size_)
         return static_cast<std::int64_t>(RaKErrOverflow);
-    const auto length = std::min<std::int64_t>(std::ssize(destination), size - offset);
+    const auto length = std::min<std::int64_t>(std::ssize(destination), size_ - offset);
     const auto end = offset + length;
-    std::unique_lock guard(lock);
-    if (waits && !has(end))
+    std::unique_lock guard(lock_);
+    if (waits_ && !has(end))
         waitFor(end, guard);
-    if (iHttpClient.IsInterrupted())
+    if (client_.IsInterrupted())
         return static_cast<std::int64_t>(RaKErrCancelled);
     if (has(end)) {
         guard.unlock();
-        return iHttpCacheFile.Read(destination.first(static_cast<std::size_t>(length)), offset)
+        return cacheFile_.Read(destination.first(static_cast<std::size_t>(length)), offset)
                    ? length
                    : static_cast<std::int64_t>(RaKErrNoData);
     }
-    readEnd = end;
-    buffering = !waits && (buffering || BufferedSize() > startThreshold(size, ActiveNetworkType));
-    if (buffering) {
+    readEnd_ = end;
+    buffering_ = !waits_ && (buffering_ || BufferedSize() > startThreshold(size_, ActiveNetworkType));
+    if (buffering_) {
         guard.unlock();
-        if (observer)
-            observer->OnBufferingStart();
+        if (observer_)
+            observer_->OnBufferingStart();
     }
     return static_cast<std::int64_t>(RaKErrBuffering);
 }
@@ -103,61 +103,61 @@ std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::
 void CRaHttpReaderProxy::waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard) {
     const auto enough = end + leadFor(ActiveNetworkType).whileOpening;
     for (;;) {
-        news.wait(guard, [&] {
-            return !steps.empty() || !downloading || iHttpClient.IsInterrupted() || (size > 0 && has(enough));
+        news_.wait(guard, [&] {
+            return !steps_.empty() || !downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough));
         });
-        if (steps.empty())
+        if (steps_.empty())
             return;
-        const auto step = steps.front();
-        steps.pop_front();
+        const auto step = steps_.front();
+        steps_.pop_front();
         guard.unlock();
-        if (observer)
-            (observer->*step)();
+        if (observer_)
+            (observer_->*step)();
         guard.lock();
     }
 }
 
 RaNetworkError CRaHttpReaderProxy::NetworkError() const {
-    const std::lock_guard guard(lock);
-    return error;
+    const std::lock_guard guard(lock_);
+    return error_;
 }
 
 void CRaHttpReaderProxy::download() {
-    auto result = iHttpClient.Connect(url, 0, [this](CRaHttpClient::Step step) {
-        const std::lock_guard guard(lock);
-        steps.push_back(step);
-        news.notify_all();
+    auto result = client_.Connect(url_, 0, [this](CRaHttpClient::Step step) {
+        const std::lock_guard guard(lock_);
+        steps_.push_back(step);
+        news_.notify_all();
     });
     if (result == RaKErrNone)
-        result = iHttpCacheFile.Open(CacheFilePath::get());
+        result = cacheFile_.Open(CacheFilePath::get());
     if (result == RaKErrNone) {
-        size = iHttpClient.ContentLength();
-        events.PostMsg({RaMsgCode::DownloadStarted});
+        size_ = client_.ContentLength();
+        events_.PostMsg({RaMsgCode::DownloadStarted});
         result = receive();
     }
     engine::trace("The download ended with %d after %lld bytes", static_cast<int>(result),
                   static_cast<long long>(BufferedSize()));
     RaNetworkError ended;
     if (result == RaKErrNone) {
-        events.PostMsg({.code = RaMsgCode::CacheCompleted, .text = url});
-    } else if (!iHttpClient.IsInterrupted()) {
-        ended = {result, iHttpClient.NetworkErrorDetail(), iHttpClient.ServerAddress()};
-        events.PostMsg(
+        events_.PostMsg({.code = RaMsgCode::CacheCompleted, .text = url_});
+    } else if (!client_.IsInterrupted()) {
+        ended = {result, client_.NetworkErrorDetail(), client_.ServerAddress()};
+        events_.PostMsg(
             {RaMsgCode::DownloadFailed, static_cast<std::int64_t>(result), ended.detail, ended.server});
     }
-    iHttpClient.Disconnect();
-    const std::lock_guard guard(lock);
-    error = ended;
-    downloading = false;
-    news.notify_all();
+    client_.Disconnect();
+    const std::lock_guard guard(lock_);
+    error_ = ended;
+    downloading_ = false;
+    news_.notify_all();
 }
 
 RaResult CRaHttpReaderProxy::receive() {
     std::vector<std::uint8_t> block(BlockBytes);
     int attempts = 0;
-    while (BufferedSize() < size) {
-        const auto position = iHttpClient.Position();
-        const auto count = iHttpClient.ReadBlock(block);
+    while (BufferedSize() < size_) {
+        const auto position = client_.Position();
+        const auto count = client_.ReadBlock(block);
         if (count > 0) {
             const auto before = BufferedSize();
             const auto result = keep(std::span(block).first(static_cast<std::size_t>(count)), position);
@@ -177,10 +177,10 @@ RaResult CRaHttpReaderProxy::keep(std::span<const std::uint8_t> bytes, std::int6
     const auto known = std::clamp<std::int64_t>(BufferedSize() - position, 0, std::ssize(bytes));
     if (known > 0) {
         std::vector<std::uint8_t> kept(static_cast<std::size_t>(known));
-        if (!iHttpCacheFile.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size())))
+        if (!cacheFile_.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size())))
             return RaKErrReceiveFailed;
     }
-    if (!iHttpCacheFile.Write(bytes.subspan(static_cast<std::size_t>(known))))
+    if (!cacheFile_.Write(bytes.subspan(static_cast<std::size_t>(known))))
         return RaKErrCacheRefused;
     noteArrival();
     return RaKErrNone;
@@ -189,30 +189,29 @@ RaResult CRaHttpReaderProxy::keep(std::span<const std::uint8_t> bytes, std::int6
 bool CRaHttpReaderProxy::reconnect(int &attempts) {
     while (attempts < MostAttempts) {
         {
-            std::unique_lock guard(lock);
-            news.wait_for(guard, httpPatience.retry * attempts,
-                          [this] { return iHttpClient.IsInterrupted(); });
+            std::unique_lock guard(lock_);
+            news_.wait_for(guard, httpPatience.retry * attempts, [this] { return client_.IsInterrupted(); });
         }
-        if (iHttpClient.IsInterrupted())
+        if (client_.IsInterrupted())
             return false;
         ++attempts;
         const auto from = std::max<std::int64_t>(BufferedSize() - OverlapBytes, 0);
-        if (iHttpClient.Connect(url, from, [](CRaHttpClient::Step) {}) == RaKErrNone)
-            return iHttpClient.ContentLength() == size;
+        if (client_.Connect(url_, from, [](CRaHttpClient::Step) {}) == RaKErrNone)
+            return client_.ContentLength() == size_;
     }
     return false;
 }
 
 void CRaHttpReaderProxy::noteArrival() {
-    const std::lock_guard guard(lock);
+    const std::lock_guard guard(lock_);
     const auto lead = leadFor(ActiveNetworkType);
-    if (!startTold && has(lead.atStart)) {
-        startTold = true;
-        events.PostMsg({RaMsgCode::StartDataCached});
+    if (!startTold_ && has(lead.atStart)) {
+        startTold_ = true;
+        events_.PostMsg({RaMsgCode::StartDataCached});
     }
-    if (buffering && has(readEnd + lead.afterStall)) {
-        buffering = false;
-        events.PostMsg({RaMsgCode::BufferingDone});
+    if (buffering_ && has(readEnd_ + lead.afterStall)) {
+        buffering_ = false;
+        events_.PostMsg({RaMsgCode::BufferingDone});
     }
-    news.notify_all();
+    news_.notify_all();
 }

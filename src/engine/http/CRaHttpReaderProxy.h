@@ -12,10 +12,10 @@
 // the download has to tell comes as messages.
 class CRaHttpReaderProxy {
 public:
-    explicit CRaHttpReaderProxy(RRaMsgQueue &playerEvents) : events(playerEvents) {}
+    explicit CRaHttpReaderProxy(RRaMsgQueue &playerEvents) : events_(playerEvents) {}
     ~CRaHttpReaderProxy() { Close(); }
 
-    void SetHttpConnectionObserver(IRaHttpConnectionObserver *newObserver) { observer = newObserver; }
+    void SetHttpConnectionObserver(IRaHttpConnectionObserver *newObserver) { observer_ = newObserver; }
     [[nodiscard]] RaResult Open(const std::string &address); // returns when the song has begun to arrive
     void Close();
     void Cancel(); // any thread: Open and Read give up from now on, until it is closed
@@ -23,11 +23,11 @@ public:
     // Waits for what isn't there yet while the song is being opened. Later it answers RaKErrBuffering, and
     // the observer hears of it.
     [[nodiscard]] std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset);
-    void EndOpenWaitMode() { waits = false; }
+    void EndOpenWaitMode() { waits_ = false; }
 
-    [[nodiscard]] const std::string &Url() const { return url; } // empty when closed
-    [[nodiscard]] std::int64_t Size() const { return size; }
-    [[nodiscard]] std::int64_t BufferedSize() const { return iHttpCacheFile.WrittenSize(); } // any thread
+    [[nodiscard]] const std::string &Url() const { return url_; } // empty when closed
+    [[nodiscard]] std::int64_t Size() const { return size_; }
+    [[nodiscard]] std::int64_t BufferedSize() const { return cacheFile_.WrittenSize(); } // any thread
     [[nodiscard]] RaNetworkError NetworkError() const;
 
 private:
@@ -41,24 +41,24 @@ private:
     // With the lock held:
     void waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard);
     [[nodiscard]] bool has(std::int64_t end) const {
-        return BufferedSize() >= std::min<std::int64_t>(end, size);
+        return BufferedSize() >= std::min<std::int64_t>(end, size_);
     }
 
-    RRaMsgQueue &events;
-    IRaHttpConnectionObserver *observer = nullptr;
-    std::string url;
-    bool waits = false;
-    std::thread thread;
-    CRaHttpClient iHttpClient;
-    CRaHttpCacheFile iHttpCacheFile;
-    std::atomic<std::int64_t> size = 0; // 0 until the server has told it
+    RRaMsgQueue &events_;
+    IRaHttpConnectionObserver *observer_ = nullptr;
+    std::string url_;
+    bool waits_ = false;
+    std::thread thread_;
+    CRaHttpClient client_;
+    CRaHttpCacheFile cacheFile_;
+    std::atomic<std::int64_t> size_ = 0; // 0 until the server has told it
 
-    mutable std::mutex lock; // guards what is below
-    std::condition_variable news;
-    bool downloading = false;
-    std::deque<CRaHttpClient::Step> steps; // that the observer hasn't been told
-    RaNetworkError error;
-    bool startTold = false;
-    bool buffering = false;
-    std::int64_t readEnd = 0; // of what was missing last
+    mutable std::mutex lock_; // guards what is below
+    std::condition_variable news_;
+    bool downloading_ = false;
+    std::deque<CRaHttpClient::Step> steps_; // that the observer hasn't been told
+    RaNetworkError error_;
+    bool startTold_ = false;
+    bool buffering_ = false;
+    std::int64_t readEnd_ = 0; // of what was missing last
 };

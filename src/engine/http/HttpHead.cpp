@@ -38,7 +38,7 @@ std::optional<HttpHead> HttpHead::parse(std::string text) {
 
 std::string_view HttpHead::header(std::string_view name) const {
     std::string_view value;
-    for (std::string_view rest = text; !rest.empty();) {
+    for (std::string_view rest = text_; !rest.empty();) {
         auto line = take(rest, LineEnd);
         if (line.find(':') != std::string_view::npos && equalsIgnoringCase(trimmed(take(line, ":")), name))
             value = trimmed(line);

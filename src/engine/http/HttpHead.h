@@ -13,7 +13,7 @@ public:
     // Of text that ends with the empty line. Nothing when it isn't an answer at all.
     [[nodiscard]] static std::optional<HttpHead> parse(std::string text);
 
-    [[nodiscard]] int status() const { return statusCode; }
+    [[nodiscard]] int status() const { return statusCode_; }
     // In whatever case the server writes the name; empty when it is missing.
     [[nodiscard]] std::string_view header(std::string_view name) const;
 
@@ -27,10 +27,10 @@ public:
     [[nodiscard]] std::optional<Part> part() const;
 
 private:
-    HttpHead(int status, std::string lines) : statusCode(status), text(std::move(lines)) {}
+    HttpHead(int status, std::string lines) : statusCode_(status), text_(std::move(lines)) {}
 
-    int statusCode;
-    std::string text;
+    int statusCode_;
+    std::string text_;
 };
 
 } // namespace engine

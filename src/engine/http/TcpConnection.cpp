@@ -39,9 +39,9 @@ int TcpConnection::open(in_addr server, int port, std::chrono::milliseconds long
     const bool failed = ::connect(created, reinterpret_cast<const sockaddr *>(&address), sizeof address) != 0;
     int error = failed ? errno : 0;
     {
-        const std::lock_guard guard(lock);
-        descriptor = created;
-        if (interrupted)
+        const std::lock_guard guard(lock_);
+        descriptor_ = created;
+        if (interrupted_)
             return ECANCELED;
     }
     if (error == EINPROGRESS)
@@ -56,7 +56,7 @@ int TcpConnection::open(in_addr server, int port, std::chrono::milliseconds long
 
 bool TcpConnection::send(std::string_view bytes) {
     while (!bytes.empty()) {
-        const auto sent = ::send(descriptor, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+        const auto sent = ::send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
         if (sent > 0)
             bytes.remove_prefix(static_cast<std::size_t>(sent));
         else if (errno != EAGAIN || waitFor(POLLOUT, 30s) != 0)
@@ -70,7 +70,7 @@ std::int64_t TcpConnection::receive(std::span<std::uint8_t> destination,
     auto result = RaKErrReceiveFailed;
     if (const int error = waitFor(POLLIN, longestWait); error != 0)
         result = error == ETIMEDOUT ? RaKErrHttpTimedOut : RaKErrReceiveFailed;
-    else if (const auto received = ::recv(descriptor, destination.data(), destination.size(), 0);
+    else if (const auto received = ::recv(descriptor_, destination.data(), destination.size(), 0);
              received > 0)
         return received;
     else if (received == 0)
@@ -81,7 +81,7 @@ std::int64_t TcpConnection::receive(std::span<std::uint8_t> destination,
 }
 
 int TcpConnection::waitFor(short event, std::chrono::milliseconds longestWait) const {
-    pollfd waiting{descriptor, event, 0};
+    pollfd waiting{descriptor_, event, 0};
     int ready = 0;
     do {
         ready = ::poll(&waiting, 1, static_cast<int>(longestWait.count()));
@@ -90,16 +90,16 @@ int TcpConnection::waitFor(short event, std::chrono::milliseconds longestWait) c
 }
 
 void TcpConnection::close() {
-    const std::lock_guard guard(lock);
-    if (const int closed = std::exchange(descriptor, -1); closed >= 0)
+    const std::lock_guard guard(lock_);
+    if (const int closed = std::exchange(descriptor_, -1); closed >= 0)
         ::close(closed);
 }
 
 void TcpConnection::interrupt() {
-    const std::lock_guard guard(lock);
-    interrupted = true;
-    if (descriptor >= 0)
-        ::shutdown(descriptor, SHUT_RDWR);
+    const std::lock_guard guard(lock_);
+    interrupted_ = true;
+    if (descriptor_ >= 0)
+        ::shutdown(descriptor_, SHUT_RDWR);
 }
 
 } // namespace engine

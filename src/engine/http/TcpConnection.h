@@ -18,21 +18,21 @@ public:
     [[nodiscard]] bool send(std::string_view bytes) override;
     [[nodiscard]] std::int64_t receive(std::span<std::uint8_t> destination,
                                        std::chrono::milliseconds longestWait) override;
-    [[nodiscard]] int socket() const { return descriptor; } // -1 when closed
+    [[nodiscard]] int socket() const { return descriptor_; } // -1 when closed
     void close();
 
     // Any thread: whatever waits for the server ends at once, as if it had hung up, and nothing opens any
     // more until that is allowed again.
     void interrupt();
-    void allow() { interrupted = false; }
-    [[nodiscard]] bool isInterrupted() const { return interrupted; }
+    void allow() { interrupted_ = false; }
+    [[nodiscard]] bool isInterrupted() const { return interrupted_; }
 
 private:
     [[nodiscard]] int waitFor(short event, std::chrono::milliseconds longestWait) const;
 
-    std::atomic<bool> interrupted = false;
-    std::mutex lock; // guards changes of the descriptor against the interruption
-    int descriptor = -1;
+    std::atomic<bool> interrupted_ = false;
+    std::mutex lock_; // guards changes of the descriptor against the interruption
+    int descriptor_ = -1;
 };
 
 } // namespace engine

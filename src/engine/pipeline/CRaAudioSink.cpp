@@ -23,7 +23,7 @@ float startVolume(std::size_t bytesRendered) {
 } // namespace
 
 CRaAudioSink::CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::function<void()> playedToEnd)
-    : output(std::move(audioOutput)), onPlayedToEnd(std::move(playedToEnd)) {
+    : output_(std::move(audioOutput)), onPlayedToEnd_(std::move(playedToEnd)) {
     CRaActiveScheduler::Add(*this);
 }
 
@@ -34,105 +34,105 @@ CRaAudioSink::~CRaAudioSink() {
 void CRaAudioSink::Close() {
     Pause();
     forgetSound();
-    if (outputRuns) {
-        std::unique_lock guard(lock);
-        silent.wait_for(guard, longestFade, [this] { return !fadesOut && silenceHeard(); });
+    if (outputRuns_) {
+        std::unique_lock guard(lock_);
+        silent_.wait_for(guard, longestFade, [this] { return !fadesOut_ && silenceHeard(); });
     }
-    output->stop();
-    outputRuns = false;
+    output_->stop();
+    outputRuns_ = false;
     forgetSound();
 }
 
 RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
-    if (newFormat != format) {
-        const bool running = clockRuns;
+    if (newFormat != format_) {
+        const bool running = clockRuns_;
         Close();
-        const RaResult result = output->open(newFormat, [this](auto block) { return render(block); });
-        const std::lock_guard guard(lock);
-        clockRuns = running;
-        format = result == RaKErrNone ? newFormat : AudioFormat{};
+        const RaResult result = output_->open(newFormat, [this](auto block) { return render(block); });
+        const std::lock_guard guard(lock_);
+        clockRuns_ = running;
+        format_ = result == RaKErrNone ? newFormat : AudioFormat{};
         if (result != RaKErrNone)
             return RaKErrAccessFailed;
     }
-    AudioEffectSetFormat(format.channels, format.sampleRate);
-    const std::lock_guard guard(lock);
-    bytesRendered = 0;
+    AudioEffectSetFormat(format_.channels, format_.sampleRate);
+    const std::lock_guard guard(lock_);
+    bytesRendered_ = 0;
     return RaKErrNone;
 }
 
 RaResult CRaAudioSink::Start() {
     {
-        const std::lock_guard guard(lock);
-        clockRuns = true;
-        fadesOut = newSound.has_value();
+        const std::lock_guard guard(lock_);
+        clockRuns_ = true;
+        fadesOut_ = newSound_.has_value();
     }
     return startOutput();
 }
 
 void CRaAudioSink::Pause() {
-    const std::lock_guard guard(lock);
-    fadesOut = fadesOut || (clockRuns && outputRuns && current != queueEnd);
-    clockRuns = false;
-    ended = std::exchange(endHeard, false) || ended; // told after the pause
+    const std::lock_guard guard(lock_);
+    fadesOut_ = fadesOut_ || (clockRuns_ && outputRuns_ && current_ != queueEnd_);
+    clockRuns_ = false;
+    ended_ = std::exchange(endHeard_, false) || ended_; // told after the pause
 }
 
 void CRaAudioSink::Stop() {
     Pause();
     SetPosition(0ns);
-    const std::lock_guard guard(lock);
-    bytesRendered = 0;
+    const std::lock_guard guard(lock_);
+    bytesRendered_ = 0;
 }
 
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
     forgetSound();
-    position = newPosition.count();
-    AudioEffectSetFormat(format.channels, format.sampleRate); // they hold some of the old sound too
+    position_ = newPosition.count();
+    AudioEffectSetFormat(format_.channels, format_.sampleRate); // they hold some of the old sound too
 }
 
 void CRaAudioSink::forgetSound() {
     {
-        const std::lock_guard guard(lock);
-        fadesOut = outputRuns && (fadesOut || clockRuns) && current != queueEnd;
-        if (!fadesOut)
-            newSound.reset();
-        else if (!newSound)
-            newSound = current + 1;
-        while (queueEnd != newSound.value_or(current))
-            queue[--queueEnd % queue.size()].reset();
-        ended = false;
-        endHeard = false;
+        const std::lock_guard guard(lock_);
+        fadesOut_ = outputRuns_ && (fadesOut_ || clockRuns_) && current_ != queueEnd_;
+        if (!fadesOut_)
+            newSound_.reset();
+        else if (!newSound_)
+            newSound_ = current_ + 1;
+        while (queueEnd_ != newSound_.value_or(current_))
+            queue_[--queueEnd_ % queue_.size()].reset();
+        ended_ = false;
+        endHeard_ = false;
     }
     releasePlayed();
 }
 
 RaResult CRaAudioSink::Deliver(Ref<CRaMediaBuffer> buffer) {
     {
-        const std::lock_guard guard(lock);
-        queue[queueEnd++ % queue.size()] = std::move(buffer);
+        const std::lock_guard guard(lock_);
+        queue_[queueEnd_++ % queue_.size()] = std::move(buffer);
     }
     return startOutput();
 }
 
 RaResult CRaAudioSink::SetEndOfStream() {
     {
-        const std::lock_guard guard(lock);
-        ended = true;
+        const std::lock_guard guard(lock_);
+        ended_ = true;
     }
     return startOutput();
 }
 
 bool CRaAudioSink::HasSound() const {
-    const std::lock_guard guard(lock);
-    return newSound.value_or(current) != queueEnd;
+    const std::lock_guard guard(lock_);
+    return newSound_.value_or(current_) != queueEnd_;
 }
 
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     std::ranges::fill(samples, std::int16_t{0});
-    const std::lock_guard guard(lock);
-    if (current == queueEnd)
+    const std::lock_guard guard(lock_);
+    if (current_ == queueEnd_)
         return;
     const std::span<std::uint8_t> sound = currentBuffer().Data();
-    const std::size_t frameSize = sizeof(std::int16_t) * static_cast<std::size_t>(format.channels);
+    const std::size_t frameSize = sizeof(std::int16_t) * static_cast<std::size_t>(format_.channels);
     const std::size_t frames = std::min(samples.size() / 2, sound.size() / frameSize);
     // Near the end of a buffer its last samples serve.
     const std::size_t from = std::min(currentBuffer().Position(), sound.size() - frames * frameSize);
@@ -144,8 +144,8 @@ void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
 }
 
 void CRaAudioSink::SetVolume(float volume) {
-    const std::lock_guard guard(lock);
-    targetVolume = volume;
+    const std::lock_guard guard(lock_);
+    targetVolume_ = volume;
 }
 
 void CRaAudioSink::Run() {
@@ -153,29 +153,29 @@ void CRaAudioSink::Run() {
     bool heardAll = false;
     bool idle = false;
     {
-        const std::lock_guard guard(lock);
-        heardAll = std::exchange(endHeard, false);
-        idle = !clockRuns && !fadesOut && silenceHeard();
+        const std::lock_guard guard(lock_);
+        heardAll = std::exchange(endHeard_, false);
+        idle = !clockRuns_ && !fadesOut_ && silenceHeard();
     }
-    if (idle && outputRuns) {
-        output->stop();
-        outputRuns = false;
+    if (idle && outputRuns_) {
+        output_->stop();
+        outputRuns_ = false;
     }
     if (heardAll)
-        onPlayedToEnd();
+        onPlayedToEnd_();
 }
 
 std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
     std::size_t filled = 0;
     {
-        const std::lock_guard guard(lock);
-        if (!OutputRouteLost && (clockRuns || fadesOut)) {
+        const std::lock_guard guard(lock_);
+        if (!OutputRouteLost && (clockRuns_ || fadesOut_)) {
             filled = takeSamples(block);
-            bytesRendered += filled * sizeof(std::int16_t);
-            output->setVolume(fadesOut ? 0 : targetVolume * startVolume(bytesRendered));
+            bytesRendered_ += filled * sizeof(std::int16_t);
+            output_->setVolume(fadesOut_ ? 0 : targetVolume_ * startVolume(bytesRendered_));
         }
         endFade();
-        silentSamples = filled > 0 ? 0 : silentSamples + block.size();
+        silentSamples_ = filled > 0 ? 0 : silentSamples_ + block.size();
         tellSilence();
     }
     if (filled > 0)
@@ -185,22 +185,22 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
 }
 
 std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
-    const std::size_t end = newSound.value_or(queueEnd);
+    const std::size_t end = newSound_.value_or(queueEnd_);
     std::size_t filled = 0;
-    while (filled < block.size() && current != end) {
-        CRaMediaBuffer &buffer = *queue[current % queue.size()];
+    while (filled < block.size() && current_ != end) {
+        CRaMediaBuffer &buffer = *queue_[current_ % queue_.size()];
         const std::span<std::uint8_t> sound = buffer.Remaining();
         const std::size_t samples = std::min(sound.size() / sizeof(std::int16_t), block.size() - filled);
         std::memcpy(block.data() + filled, sound.data(), samples * sizeof(std::int16_t));
         buffer.Advance(samples * sizeof(std::int16_t));
         filled += samples;
-        if (!newSound) {
+        if (!newSound_) {
             const auto played = static_cast<std::int64_t>(buffer.Position() / sizeof(std::int16_t));
-            const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format.sampleRate);
-            position = engine::samplesToTime(start + played / format.channels, format.sampleRate).count();
+            const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format_.sampleRate);
+            position_ = engine::samplesToTime(start + played / format_.channels, format_.sampleRate).count();
         }
         if (buffer.Remaining().size() < sizeof(std::int16_t)) {
-            ++current;
+            ++current_;
             SetActive();
         }
     }
@@ -208,10 +208,10 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
 }
 
 void CRaAudioSink::endFade() {
-    fadesOut = false;
-    if (newSound) {
-        current = *newSound;
-        newSound.reset();
+    fadesOut_ = false;
+    if (newSound_) {
+        current_ = *newSound_;
+        newSound_.reset();
         SetActive();
     }
 }
@@ -219,41 +219,41 @@ void CRaAudioSink::endFade() {
 void CRaAudioSink::tellSilence() {
     if (!silenceHeard())
         return;
-    if (!clockRuns) {
+    if (!clockRuns_) {
         SetActive();
-    } else if (ended && current == queueEnd) {
-        ended = false;
-        endHeard = true;
+    } else if (ended_ && current_ == queueEnd_) {
+        ended_ = false;
+        endHeard_ = true;
         SetActive();
     }
-    silent.notify_all();
+    silent_.notify_all();
 }
 
 bool CRaAudioSink::silenceHeard() const {
-    const auto latency = engine::timeToSamples(output->latency(), format.sampleRate) * format.channels;
-    return silentSamples > 0 && silentSamples >= static_cast<std::size_t>(latency);
+    const auto latency = engine::timeToSamples(output_->latency(), format_.sampleRate) * format_.channels;
+    return silentSamples_ > 0 && silentSamples_ >= static_cast<std::size_t>(latency);
 }
 
 RaResult CRaAudioSink::startOutput() {
-    if (outputRuns)
+    if (outputRuns_)
         return RaKErrNone;
     {
-        const std::lock_guard guard(lock);
-        if (!clockRuns || (current == queueEnd && !ended))
+        const std::lock_guard guard(lock_);
+        if (!clockRuns_ || (current_ == queueEnd_ && !ended_))
             return RaKErrNone;
     }
-    outputRuns = output->start() == RaKErrNone;
-    return outputRuns ? RaKErrNone : RaKErrResumeFailed;
+    outputRuns_ = output_->start() == RaKErrNone;
+    return outputRuns_ ? RaKErrNone : RaKErrResumeFailed;
 }
 
 void CRaAudioSink::releasePlayed() {
     for (;;) {
         Ref<CRaMediaBuffer> played;
         {
-            const std::lock_guard guard(lock);
-            if (firstPlayed == current)
+            const std::lock_guard guard(lock_);
+            if (firstPlayed_ == current_)
                 return;
-            played = std::move(queue[firstPlayed++ % queue.size()]);
+            played = std::move(queue_[firstPlayed_++ % queue_.size()]);
         }
     }
 }

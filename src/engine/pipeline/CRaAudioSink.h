@@ -25,7 +25,7 @@ public:
 
     // On the play thread. None of it waits for the sound to fade, but for a change of the format and Close.
     [[nodiscard]] RaResult SetFormat(AudioFormat newFormat);
-    [[nodiscard]] AudioFormat Format() const { return format; }
+    [[nodiscard]] AudioFormat Format() const { return format_; }
     // The clock runs: what is delivered is heard.
     [[nodiscard]] RaResult Start();
     void Pause();
@@ -38,11 +38,11 @@ public:
 
     // Any thread:
     [[nodiscard]] bool HasSound() const; // that hasn't been heard yet
-    [[nodiscard]] engine::MediaTime GetPosition() const { return engine::MediaTime(position); }
+    [[nodiscard]] engine::MediaTime GetPosition() const { return engine::MediaTime(position_); }
     // The frames that play next, always two channels; silence when there are none.
     void GetWave(std::span<std::int16_t> samples) const;
     void SetVolume(float volume);
-    void SetBalanceChannel(float balance) { output->setPan(balance); }
+    void SetBalanceChannel(float balance) { output_->setPan(balance); }
 
 private:
     void Run() override;
@@ -52,34 +52,34 @@ private:
     void endFade();
     void tellSilence();
     [[nodiscard]] bool silenceHeard() const;
-    [[nodiscard]] const CRaMediaBuffer &currentBuffer() const { return *queue[current % queue.size()]; }
+    [[nodiscard]] const CRaMediaBuffer &currentBuffer() const { return *queue_[current_ % queue_.size()]; }
 
     [[nodiscard]] RaResult startOutput(); // unless it runs, or has nothing to do yet
     void forgetSound();
     void releasePlayed();
 
-    const std::unique_ptr<AudioOutput> output;
-    const std::function<void()> onPlayedToEnd;
-    AudioFormat format;
-    std::atomic<engine::MediaTime::rep> position{0};
-    bool outputRuns = false;
+    const std::unique_ptr<AudioOutput> output_;
+    const std::function<void()> onPlayedToEnd_;
+    AudioFormat format_;
+    std::atomic<engine::MediaTime::rep> position_{0};
+    bool outputRuns_ = false;
 
-    mutable std::mutex lock; // guards what both threads touch: everything below
-    std::condition_variable silent;
+    mutable std::mutex lock_; // guards what both threads touch: everything below
+    std::condition_variable silent_;
     // A ring, counted on without end: the played buffers, which the play thread still has to release, then
     // those to come. The pool that they are from can't fill it.
-    std::array<Ref<CRaMediaBuffer>, 128> queue;
-    std::size_t firstPlayed = 0;
-    std::size_t current = 0;
-    std::size_t queueEnd = 0;
-    bool clockRuns = false;
-    bool ended = false;            // nothing comes after the queue
-    bool endHeard = false;         // to be told
-    std::size_t silentSamples = 0; // whole blocks of them since the last sound
+    std::array<Ref<CRaMediaBuffer>, 128> queue_;
+    std::size_t firstPlayed_ = 0;
+    std::size_t current_ = 0;
+    std::size_t queueEnd_ = 0;
+    bool clockRuns_ = false;
+    bool ended_ = false;            // nothing comes after the queue
+    bool endHeard_ = false;         // to be told
+    std::size_t silentSamples_ = 0; // whole blocks of them since the last sound
 
     // Sound never breaks off: one more block of it falls silent, before a pause or before other sound.
-    bool fadesOut = false;
-    std::optional<std::size_t> newSound; // where in the queue the other sound begins
-    float targetVolume = 1;
-    std::size_t bytesRendered = 0; // since the output was set up or stopped
+    bool fadesOut_ = false;
+    std::optional<std::size_t> newSound_; // where in the queue the other sound begins
+    float targetVolume_ = 1;
+    std::size_t bytesRendered_ = 0; // since the output was set up or stopped
 };

@@ -21,35 +21,35 @@ constexpr engine::MediaTime endOfSong = 1s;
 
 CRaDemuxElement::CRaDemuxElement(IRaElementObserver &elementObserver, RRaMsgQueue &playerEvents,
                                  CRaInputPort &next)
-    : observer(elementObserver), events(playerEvents), proxy(*this, playerEvents), output(*this, next) {
+    : observer_(elementObserver), events_(playerEvents), proxy_(*this, playerEvents), output_(*this, next) {
     CRaActiveScheduler::Add(*this);
 }
 
 RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
     engine::trace("CRaDemuxElement::AddDataSource");
-    RaResult result = proxy.Open(source, this);
+    RaResult result = proxy_.Open(source, this);
     if (result == RaKErrNone)
-        result = proxy.Parse();
-    if (result == RaKErrNone && proxy.MediaInfo().streams.empty())
+        result = proxy_.Parse();
+    if (result == RaKErrNone && proxy_.MediaInfo().streams.empty())
         result = RaKErrNoStream;
     if (result == RaKErrNone) {
         // A file is read at two places in turn, so each gets a reader; a download is one for both.
-        const bool shared = proxy.ReaderId() == RaReaderId::Http;
-        if (shared || !reader || reader->ReaderId() != proxy.ReaderId()) {
-            auto fitting = shared ? proxy.Reader() : CreateDataReader(proxy.ReaderId(), events);
-            const std::lock_guard guard(readerLock);
-            reader = std::move(fitting);
+        const bool shared = proxy_.ReaderId() == RaReaderId::Http;
+        if (shared || !reader_ || reader_->ReaderId() != proxy_.ReaderId()) {
+            auto fitting = shared ? proxy_.Reader() : CreateDataReader(proxy_.ReaderId(), events_);
+            const std::lock_guard guard(readerLock_);
+            reader_ = std::move(fitting);
         }
-        result = reader ? reader->Open(source) : RaKErrAccessFailed;
+        result = reader_ ? reader_->Open(source) : RaKErrAccessFailed;
     }
     if (result == RaKErrNone) {
-        output.CreatePool(MediaType().iFourCC);
-        duration = proxy.MediaDuration().count();
-        size = reader->Size();
-        nextFrame = 0;
-        unusableFrames = 0;
-        ended = false;
-        proxy.StartFrameIndexBuilding();
+        output_.CreatePool(MediaType().iFourCC);
+        duration_ = proxy_.MediaDuration().count();
+        size_ = reader_->Size();
+        nextFrame_ = 0;
+        unusableFrames_ = 0;
+        ended_ = false;
+        proxy_.StartFrameIndexBuilding();
     }
     engine::trace("CRaDemuxElement::AddDataSource return: %d", static_cast<int>(result));
     return result;
@@ -57,45 +57,45 @@ RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
 
 void CRaDemuxElement::DropDataSource() {
     Cancel();
-    ended = true;
-    duration = 0;
-    size = 0;
-    if (reader)
-        reader->Close();
-    proxy.Close();
-    events.Flush(); // what it still had to say concerns nobody any more
+    ended_ = true;
+    duration_ = 0;
+    size_ = 0;
+    if (reader_)
+        reader_->Close();
+    proxy_.Close();
+    events_.Flush(); // what it still had to say concerns nobody any more
 }
 
 RaNetworkError CRaDemuxElement::NetworkError() const {
-    return proxy.Reader() ? proxy.Reader()->NetworkError() : RaNetworkError();
+    return proxy_.Reader() ? proxy_.Reader()->NetworkError() : RaNetworkError();
 }
 
 void CRaDemuxElement::Seek(engine::MediaTime time) {
-    unusableFrames = 0;
-    ended = false;
-    const engine::MediaTime length = proxy.MediaDuration();
+    unusableFrames_ = 0;
+    ended_ = false;
+    const engine::MediaTime length = proxy_.MediaDuration();
     const bool atEnd = time > 0s && length > 0s && time + endOfSong >= length;
-    if (atEnd || proxy.Seek(time, nextFrame) == RaKErrEof)
+    if (atEnd || proxy_.Seek(time, nextFrame_) == RaKErrEof)
         end(RaKErrNone);
     else
         SetActive();
 }
 
 std::int64_t CRaDemuxElement::BufferedSize() const {
-    const std::lock_guard guard(readerLock);
-    return reader ? reader->BufferedSize() : 0;
+    const std::lock_guard guard(readerLock_);
+    return reader_ ? reader_->BufferedSize() : 0;
 }
 
 bool CRaDemuxElement::IsNetworkSource() const {
-    const std::lock_guard guard(readerLock);
-    return reader && reader->ReaderId() == RaReaderId::Http;
+    const std::lock_guard guard(readerLock_);
+    return reader_ && reader_->ReaderId() == RaReaderId::Http;
 }
 
 void CRaDemuxElement::Run() {
-    if (ended)
+    if (ended_)
         return;
     RaFrameInfo frame;
-    const RaResult result = proxy.GetFrameInfo(nextFrame, frame);
+    const RaResult result = proxy_.GetFrameInfo(nextFrame_, frame);
     if (result == RaKErrNone || result == RaKErrEof)
         deliverFrame(frame, result == RaKErrEof);
     else if (IsNetworkSource() &&
@@ -113,10 +113,10 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
             skipFrame();
         return;
     }
-    Ref<CRaMediaBuffer> buffer = output.GetBuffer(static_cast<std::size_t>(frame.size));
+    Ref<CRaMediaBuffer> buffer = output_.GetBuffer(static_cast<std::size_t>(frame.size));
     if (!buffer)
         return;
-    const std::int64_t read = reader->ReadFrameData(buffer->Data(), frame.position);
+    const std::int64_t read = reader_->ReadFrameData(buffer->Data(), frame.position);
     if (read != frame.size) {
         if (IsNetworkSource()) {
             SetActiveAfter(networkRetry);
@@ -127,12 +127,12 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
         }
         return;
     }
-    unusableFrames = 0;
-    ++nextFrame;
+    unusableFrames_ = 0;
+    ++nextFrame_;
     buffer->SetTime(frame.start, frame.end);
     buffer->SetFlags(frame.flags);
     buffer->SetEndOfStream(last);
-    output.Deliver(std::move(buffer));
+    output_.Deliver(std::move(buffer));
     if (last)
         end(RaKErrNone);
     else
@@ -140,19 +140,19 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
 }
 
 void CRaDemuxElement::skipFrame() {
-    ++nextFrame;
-    if (++unusableFrames < mostUnusableFrames)
+    ++nextFrame_;
+    if (++unusableFrames_ < mostUnusableFrames)
         SetActive();
     else
         end(RaKErrDecodingFailed);
 }
 
 void CRaDemuxElement::end(RaResult reason) {
-    ended = true;
-    output.SetEndOfStream(reason);
+    ended_ = true;
+    output_.SetEndOfStream(reason);
 }
 
 void CRaDemuxElement::OnFrameIndexDone() {
-    duration = proxy.MediaDuration().count();
-    observer.ElementNotify(IRaElementObserver::Notice::DurationFinal);
+    duration_ = proxy_.MediaDuration().count();
+    observer_.ElementNotify(IRaElementObserver::Notice::DurationFinal);
 }

@@ -18,18 +18,18 @@ public:
     [[nodiscard]] RaResult AddDataSource(const std::string &source);
     [[nodiscard]] RaNetworkError NetworkError() const; // why that failed, if it was the network
     void DropDataSource();                             // after a failure too
-    [[nodiscard]] const RaAudioInfo &MediaType() const { return proxy.MediaInfo().streams.front(); }
+    [[nodiscard]] const RaAudioInfo &MediaType() const { return proxy_.MediaInfo().streams.front(); }
     // Goes on with the frame that plays at this time. Beyond the end, nothing more comes.
     void Seek(engine::MediaTime time);
-    [[nodiscard]] bool IsFrameIndexDone() const { return proxy.IsFrameIndexDone(); }
+    [[nodiscard]] bool IsFrameIndexDone() const { return proxy_.IsFrameIndexDone(); }
 
     // Any thread:
-    [[nodiscard]] engine::MediaTime Duration() const { return engine::MediaTime(duration); } // 0: unknown
-    [[nodiscard]] std::int64_t Size() const { return size; }
+    [[nodiscard]] engine::MediaTime Duration() const { return engine::MediaTime(duration_); } // 0: unknown
+    [[nodiscard]] std::int64_t Size() const { return size_; }
     [[nodiscard]] std::int64_t BufferedSize() const;
     [[nodiscard]] bool IsNetworkSource() const;
-    void Abort() { proxy.Abort(); } // gives up waiting for data, and adds no source until AllowAgain
-    void AllowAgain() { proxy.AllowAgain(); }
+    void Abort() { proxy_.Abort(); } // gives up waiting for data, and adds no source until AllowAgain
+    void AllowAgain() { proxy_.AllowAgain(); }
 
 private:
     void Run() override;
@@ -38,21 +38,25 @@ private:
     void end(RaResult reason);
 
     void OnFrameIndexDone() override;
-    void OnDnsResolved() override { observer.ElementNotify(IRaElementObserver::Notice::DnsResolved); }
-    void OnConnected() override { observer.ElementNotify(IRaElementObserver::Notice::ServerConnected); }
-    void OnResponseReceived() override { observer.ElementNotify(IRaElementObserver::Notice::HeaderReceived); }
-    void OnBufferingStart() override { observer.ElementNotify(IRaElementObserver::Notice::BufferingStarted); }
+    void OnDnsResolved() override { observer_.ElementNotify(IRaElementObserver::Notice::DnsResolved); }
+    void OnConnected() override { observer_.ElementNotify(IRaElementObserver::Notice::ServerConnected); }
+    void OnResponseReceived() override {
+        observer_.ElementNotify(IRaElementObserver::Notice::HeaderReceived);
+    }
+    void OnBufferingStart() override {
+        observer_.ElementNotify(IRaElementObserver::Notice::BufferingStarted);
+    }
 
-    IRaElementObserver &observer;
-    RRaMsgQueue &events;
-    CRaMediaInfoProxy proxy;
-    mutable std::mutex readerLock; // guards the pointer against the questions of other threads
-    Ref<IRaDataReader> reader;
-    std::atomic<engine::MediaTime::rep> duration{0};
-    std::atomic<std::int64_t> size{0};
+    IRaElementObserver &observer_;
+    RRaMsgQueue &events_;
+    CRaMediaInfoProxy proxy_;
+    mutable std::mutex readerLock_; // guards the pointer against the questions of other threads
+    Ref<IRaDataReader> reader_;
+    std::atomic<engine::MediaTime::rep> duration_{0};
+    std::atomic<std::int64_t> size_{0};
 
-    CRaOutputPort output;
-    std::int64_t nextFrame = 0;
-    int unusableFrames = 0; // in a row
-    bool ended = true;
+    CRaOutputPort output_;
+    std::int64_t nextFrame_ = 0;
+    int unusableFrames_ = 0; // in a row
+    bool ended_ = true;
 };

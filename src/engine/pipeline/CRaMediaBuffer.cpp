@@ -10,84 +10,84 @@ constexpr std::size_t roundUp(std::size_t size) {
 } // namespace
 
 void CRaMediaBuffer::Truncate(std::size_t newSize) {
-    size = std::min(size, newSize);
-    position = std::min(position, size);
+    size_ = std::min(size_, newSize);
+    position_ = std::min(position_, size_);
 }
 
 void CRaMediaBuffer::SetTime(engine::MediaTime start, engine::MediaTime end) {
-    startTime = start;
-    endTime = end;
+    startTime_ = start;
+    endTime_ = end;
 }
 
 void CRaMediaBuffer::Release() noexcept {
-    if (references.fetch_sub(1, std::memory_order_acq_rel) == 1)
-        pool.free(*this);
+    if (references_.fetch_sub(1, std::memory_order_acq_rel) == 1)
+        pool_.free(*this);
 }
 
 CRaMediaBufferAlloc::CRaMediaBufferAlloc(std::size_t blockSize, bool mayGrow)
-    : block(roundUp(blockSize)), growable(mayGrow) {
-    freeChunks.reserve(64);
-    spareBuffers.reserve(64);
-    freeChunks.push_back({0, block.size()});
+    : block_(roundUp(blockSize)), growable_(mayGrow) {
+    freeChunks_.reserve(64);
+    spareBuffers_.reserve(64);
+    freeChunks_.push_back({0, block_.size()});
 }
 
 CRaMediaBufferAlloc::~CRaMediaBufferAlloc() = default;
 
 Ref<CRaMediaBuffer> CRaMediaBufferAlloc::Get(std::size_t size, IAsyncMediaBufferRequester *requester) {
     const std::size_t needed = roundUp(std::max<std::size_t>(size, 1));
-    const bool allFree = freeChunks.size() == 1 && freeChunks.front().size == block.size();
-    if (growable && needed > block.size() && allFree) {
-        block = std::vector<std::uint8_t>(needed);
-        freeChunks.front() = {0, needed};
+    const bool allFree = freeChunks_.size() == 1 && freeChunks_.front().size == block_.size();
+    if (growable_ && needed > block_.size() && allFree) {
+        block_ = std::vector<std::uint8_t>(needed);
+        freeChunks_.front() = {0, needed};
     }
-    const auto chunk = std::ranges::find_if(freeChunks, [&](const Chunk &c) { return c.size >= needed; });
-    if (chunk == freeChunks.end()) {
-        waiting = requester;
+    const auto chunk = std::ranges::find_if(freeChunks_, [&](const Chunk &c) { return c.size >= needed; });
+    if (chunk == freeChunks_.end()) {
+        waiting_ = requester;
         return nullptr;
     }
-    waiting = nullptr;
+    waiting_ = nullptr;
 
-    if (spareBuffers.empty()) {
-        buffers.emplace_back(new CRaMediaBuffer(*this));
-        spareBuffers.reserve(buffers.size());
-        spareBuffers.push_back(buffers.back().get());
+    if (spareBuffers_.empty()) {
+        buffers_.emplace_back(new CRaMediaBuffer(*this));
+        spareBuffers_.reserve(buffers_.size());
+        spareBuffers_.push_back(buffers_.back().get());
     }
-    CRaMediaBuffer &buffer = *spareBuffers.back();
-    spareBuffers.pop_back();
-    buffer.data = block.data() + chunk->offset;
-    buffer.size = size;
-    buffer.taken = needed;
-    buffer.position = 0;
-    buffer.startTime = buffer.endTime = engine::MediaTime::zero();
-    buffer.endOfStream = false;
-    buffer.flags = 0;
+    CRaMediaBuffer &buffer = *spareBuffers_.back();
+    spareBuffers_.pop_back();
+    buffer.data_ = block_.data() + chunk->offset;
+    buffer.size_ = size;
+    buffer.taken_ = needed;
+    buffer.position_ = 0;
+    buffer.startTime_ = buffer.endTime_ = engine::MediaTime::zero();
+    buffer.endOfStream_ = false;
+    buffer.flags_ = 0;
 
     chunk->offset += needed;
     chunk->size -= needed;
     if (chunk->size == 0)
-        freeChunks.erase(chunk);
+        freeChunks_.erase(chunk);
     return Ref<CRaMediaBuffer>(&buffer);
 }
 
 void CRaMediaBufferAlloc::free(CRaMediaBuffer &buffer) {
-    const auto offset = static_cast<std::size_t>(buffer.data - block.data());
-    const std::size_t end = offset + buffer.taken;
-    const auto after = std::ranges::upper_bound(freeChunks, offset, {}, &Chunk::offset);
-    const bool touchesAfter = after != freeChunks.end() && after->offset == end;
+    const auto offset = static_cast<std::size_t>(buffer.data_ - block_.data());
+    const std::size_t end = offset + buffer.taken_;
+    const auto after = std::ranges::upper_bound(freeChunks_, offset, {}, &Chunk::offset);
+    const bool touchesAfter = after != freeChunks_.end() && after->offset == end;
     const bool touchesBefore =
-        after != freeChunks.begin() && std::prev(after)->offset + std::prev(after)->size == offset;
+        after != freeChunks_.begin() && std::prev(after)->offset + std::prev(after)->size == offset;
     if (touchesBefore && touchesAfter) {
-        std::prev(after)->size += buffer.taken + after->size;
-        freeChunks.erase(after);
+        std::prev(after)->size += buffer.taken_ + after->size;
+        freeChunks_.erase(after);
     } else if (touchesBefore) {
-        std::prev(after)->size += buffer.taken;
+        std::prev(after)->size += buffer.taken_;
     } else if (touchesAfter) {
         after->offset = offset;
-        after->size += buffer.taken;
+        after->size += buffer.taken_;
     } else {
-        freeChunks.insert(after, {offset, buffer.taken});
+        freeChunks_.insert(after, {offset, buffer.taken_});
     }
-    spareBuffers.push_back(&buffer);
-    if (waiting)
-        waiting->BufferReleased();
+    spareBuffers_.push_back(&buffer);
+    if (waiting_)
+        waiting_->BufferReleased();
 }

@@ -16,41 +16,41 @@ class CRaMediaBufferAlloc;
 // the position; with its last reference its bytes go back to the pool.
 class CRaMediaBuffer {
 public:
-    [[nodiscard]] std::span<std::uint8_t> Data() const { return {data, size}; }
-    [[nodiscard]] std::size_t Size() const { return size; }
-    [[nodiscard]] std::size_t Position() const { return position; }
-    void SetPosition(std::size_t newPosition) { position = newPosition; }
-    void Advance(std::size_t bytes) { position += bytes; }
+    [[nodiscard]] std::span<std::uint8_t> Data() const { return {data_, size_}; }
+    [[nodiscard]] std::size_t Size() const { return size_; }
+    [[nodiscard]] std::size_t Position() const { return position_; }
+    void SetPosition(std::size_t newPosition) { position_ = newPosition; }
+    void Advance(std::size_t bytes) { position_ += bytes; }
     // From the position on: what is left to read, or the room left to fill.
-    [[nodiscard]] std::span<std::uint8_t> Remaining() const { return Data().subspan(position); }
+    [[nodiscard]] std::span<std::uint8_t> Remaining() const { return Data().subspan(position_); }
     void Truncate(std::size_t newSize); // the rest won't be read
 
-    [[nodiscard]] engine::MediaTime StartTime() const { return startTime; }
-    [[nodiscard]] engine::MediaTime EndTime() const { return endTime; }
+    [[nodiscard]] engine::MediaTime StartTime() const { return startTime_; }
+    [[nodiscard]] engine::MediaTime EndTime() const { return endTime_; }
     void SetTime(engine::MediaTime start, engine::MediaTime end);
-    void SetEndTime(engine::MediaTime end) { endTime = end; }
-    [[nodiscard]] bool IsEndOfStream() const { return endOfStream; } // the last one of its stream
-    void SetEndOfStream(bool last) { endOfStream = last; }
-    [[nodiscard]] std::uint32_t Flags() const { return flags; } // from the frame's RaFrameInfo
-    void SetFlags(std::uint32_t frameFlags) { flags = frameFlags; }
+    void SetEndTime(engine::MediaTime end) { endTime_ = end; }
+    [[nodiscard]] bool IsEndOfStream() const { return endOfStream_; } // the last one of its stream
+    void SetEndOfStream(bool last) { endOfStream_ = last; }
+    [[nodiscard]] std::uint32_t Flags() const { return flags_; } // from the frame's RaFrameInfo
+    void SetFlags(std::uint32_t frameFlags) { flags_ = frameFlags; }
 
-    void AddRef() noexcept { references.fetch_add(1, std::memory_order_relaxed); }
+    void AddRef() noexcept { references_.fetch_add(1, std::memory_order_relaxed); }
     void Release() noexcept;
 
 private:
     friend class CRaMediaBufferAlloc;
-    explicit CRaMediaBuffer(CRaMediaBufferAlloc &owner) : pool(owner) {}
+    explicit CRaMediaBuffer(CRaMediaBufferAlloc &owner) : pool_(owner) {}
 
-    CRaMediaBufferAlloc &pool;
-    std::atomic<int> references{0};
-    std::uint8_t *data = nullptr;
-    std::size_t size = 0;
-    std::size_t taken = 0; // bytes that the pool gave for it
-    std::size_t position = 0;
-    engine::MediaTime startTime{0};
-    engine::MediaTime endTime{0};
-    bool endOfStream = false;
-    std::uint32_t flags = 0;
+    CRaMediaBufferAlloc &pool_;
+    std::atomic<int> references_{0};
+    std::uint8_t *data_ = nullptr;
+    std::size_t size_ = 0;
+    std::size_t taken_ = 0; // bytes that the pool gave for it
+    std::size_t position_ = 0;
+    engine::MediaTime startTime_{0};
+    engine::MediaTime endTime_{0};
+    bool endOfStream_ = false;
+    std::uint32_t flags_ = 0;
 };
 
 class IAsyncMediaBufferRequester {
@@ -72,7 +72,7 @@ public:
 
     // A request larger than the block replaces it, if the pool may grow and nothing of it is in use.
     [[nodiscard]] Ref<CRaMediaBuffer> Get(std::size_t size, IAsyncMediaBufferRequester *requester = nullptr);
-    [[nodiscard]] std::size_t BlockSize() const { return block.size(); }
+    [[nodiscard]] std::size_t BlockSize() const { return block_.size(); }
 
 private:
     friend class CRaMediaBuffer;
@@ -82,10 +82,10 @@ private:
     };
     void free(CRaMediaBuffer &buffer);
 
-    std::vector<std::uint8_t> block;
-    std::vector<Chunk> freeChunks; // by offset; neighbours never touch
-    std::vector<std::unique_ptr<CRaMediaBuffer>> buffers;
-    std::vector<CRaMediaBuffer *> spareBuffers;
-    bool growable;
-    IAsyncMediaBufferRequester *waiting = nullptr;
+    std::vector<std::uint8_t> block_;
+    std::vector<Chunk> freeChunks_; // by offset; neighbours never touch
+    std::vector<std::unique_ptr<CRaMediaBuffer>> buffers_;
+    std::vector<CRaMediaBuffer *> spareBuffers_;
+    bool growable_;
+    IAsyncMediaBufferRequester *waiting_ = nullptr;
 };

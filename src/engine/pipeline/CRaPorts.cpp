@@ -27,37 +27,37 @@ constexpr PoolSize poolSizeFor(RaFormatId format) {
 } // namespace
 
 void CRaInputPort::Deliver(Ref<CRaMediaBuffer> buffer) {
-    buffers.push_back(std::move(buffer));
-    owner.SetActive();
+    buffers_.push_back(std::move(buffer));
+    owner_.SetActive();
 }
 
 Ref<CRaMediaBuffer> CRaInputPort::TakeBuffer() {
-    if (buffers.empty())
+    if (buffers_.empty())
         return nullptr;
-    Ref<CRaMediaBuffer> first = std::move(buffers.front());
-    buffers.pop_front();
+    Ref<CRaMediaBuffer> first = std::move(buffers_.front());
+    buffers_.pop_front();
     return first;
 }
 
 void CRaInputPort::SetEndOfStream(RaResult reason) {
-    ended = true;
-    endReason = reason;
-    owner.SetActive();
+    ended_ = true;
+    endReason_ = reason;
+    owner_.SetActive();
 }
 
 void CRaInputPort::Clear() {
-    buffers.clear();
-    ended = false;
-    endReason = RaKErrNone;
+    buffers_.clear();
+    ended_ = false;
+    endReason_ = RaKErrNone;
 }
 
 void CRaOutputPort::CreatePool(RaFormatId format) {
     const PoolSize wanted = poolSizeFor(format);
     // A block of about the right size stays: it may have grown for a song with large frames.
-    if (!pool || pool->BlockSize() < wanted.bytes || pool->BlockSize() > 3 * wanted.bytes)
-        pool = std::make_unique<CRaMediaBufferAlloc>(wanted.bytes, wanted.mayGrow);
+    if (!pool_ || pool_->BlockSize() < wanted.bytes || pool_->BlockSize() > 3 * wanted.bytes)
+        pool_ = std::make_unique<CRaMediaBufferAlloc>(wanted.bytes, wanted.mayGrow);
 }
 
 Ref<CRaMediaBuffer> CRaOutputPort::GetBuffer(std::size_t size) {
-    return pool ? pool->Get(size, this) : nullptr;
+    return pool_ ? pool_->Get(size, this) : nullptr;
 }

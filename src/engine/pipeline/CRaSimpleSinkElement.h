@@ -12,15 +12,15 @@ class CRaSimpleSinkElement final : public CRaActive {
 public:
     CRaSimpleSinkElement(IRaElementObserver &elementObserver, std::unique_ptr<AudioOutput> output);
 
-    [[nodiscard]] CRaInputPort &Input() { return input; }
-    [[nodiscard]] CRaAudioSink &Sink() { return sink; }
-    [[nodiscard]] const CRaAudioSink &Sink() const { return sink; }
+    [[nodiscard]] CRaInputPort &Input() { return input_; }
+    [[nodiscard]] CRaAudioSink &Sink() { return sink_; }
+    [[nodiscard]] const CRaAudioSink &Sink() const { return sink_; }
     // The record of the decoded sound, which the decoder may correct.
     [[nodiscard]] RaResult SetMediaType(RaAudioInfo &decodedFormat);
 
     // Forgets the old sound. What comes next is heard from this time on.
     void SetPosition(engine::MediaTime time);
-    void SetRangeEnd(engine::MediaTime time) { rangeEnd = time; }
+    void SetRangeEnd(engine::MediaTime time) { rangeEnd_ = time; }
     void Stop();
 
 private:
@@ -28,12 +28,12 @@ private:
     [[nodiscard]] RaResult cutAndDeliver(Ref<CRaMediaBuffer> buffer);
     [[nodiscard]] RaResult end(RaResult reason);
 
-    IRaElementObserver &observer;
-    CRaInputPort input{*this};
-    CRaAudioSink sink;
-    RaAudioInfo *format = nullptr;
-    engine::MediaTime begin{0};
-    std::optional<engine::MediaTime> rangeEnd;
-    bool ended = false;
-    RaResult endReason = RaKErrNone;
+    IRaElementObserver &observer_;
+    CRaInputPort input_{*this};
+    CRaAudioSink sink_;
+    RaAudioInfo *format_ = nullptr;
+    engine::MediaTime begin_{0};
+    std::optional<engine::MediaTime> rangeEnd_;
+    bool ended_ = false;
+    RaResult endReason_ = RaKErrNone;
 };

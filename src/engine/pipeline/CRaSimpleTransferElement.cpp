@@ -10,45 +10,45 @@ constexpr std::size_t largestBuffer = 81920;
 } // namespace
 
 CRaSimpleTransferElement::CRaSimpleTransferElement(CRaInputPort &next)
-    : output(*this, next), nextSize(smallestBuffer) {
+    : output_(*this, next), nextSize_(smallestBuffer) {
     CRaActiveScheduler::Add(*this);
 }
 
 RaResult CRaSimpleTransferElement::SetMediaType(const RaAudioInfo &source) {
-    output.CreatePool(RaFormatId::Pcm16);
-    format = source;
-    return decoder.Create(format);
+    output_.CreatePool(RaFormatId::Pcm16);
+    format_ = source;
+    return decoder_.Create(format_);
 }
 
 void CRaSimpleTransferElement::Stop() {
     Cancel();
-    input.Clear();
-    compressed.reset();
-    decoded.reset();
-    decoder.Reset();
-    nextSize = smallestBuffer;
-    ended = false;
+    input_.Clear();
+    compressed_.reset();
+    decoded_.reset();
+    decoder_.Reset();
+    nextSize_ = smallestBuffer;
+    ended_ = false;
 }
 
 void CRaSimpleTransferElement::Close() {
     Stop();
-    decoder.Uninit();
+    decoder_.Uninit();
 }
 
 void CRaSimpleTransferElement::Run() {
-    if (ended)
+    if (ended_)
         return;
-    if (!compressed)
-        compressed = input.TakeBuffer();
-    if (!compressed && !input.IsEndOfStream())
+    if (!compressed_)
+        compressed_ = input_.TakeBuffer();
+    if (!compressed_ && !input_.IsEndOfStream())
         return;
-    if (!decoded)
-        decoded = output.GetBuffer(nextSize);
-    if (!decoded)
+    if (!decoded_)
+        decoded_ = output_.GetBuffer(nextSize_);
+    if (!decoded_)
         return;
 
-    const bool draining = !compressed;
-    switch (draining ? decoder.Drain(*decoded) : decoder.Decode(*compressed, *decoded)) {
+    const bool draining = !compressed_;
+    switch (draining ? decoder_.Drain(*decoded_) : decoder_.Decode(*compressed_, *decoded_)) {
     case RaDecodeResult::OutputFull:
         deliver();
         break;
@@ -56,9 +56,9 @@ void CRaSimpleTransferElement::Run() {
         deliver();
         [[fallthrough]];
     case RaDecodeResult::InputUsed:
-        compressed.reset();
+        compressed_.reset();
         if (draining) {
-            end(input.EndReason());
+            end(input_.EndReason());
             return;
         }
         break;
@@ -70,15 +70,15 @@ void CRaSimpleTransferElement::Run() {
 }
 
 void CRaSimpleTransferElement::deliver() {
-    decoded->Truncate(decoded->Position());
-    decoded->SetPosition(0);
-    output.Deliver(std::move(decoded));
-    nextSize = std::min(2 * nextSize, largestBuffer);
+    decoded_->Truncate(decoded_->Position());
+    decoded_->SetPosition(0);
+    output_.Deliver(std::move(decoded_));
+    nextSize_ = std::min(2 * nextSize_, largestBuffer);
 }
 
 void CRaSimpleTransferElement::end(RaResult reason) {
-    ended = true;
-    if (decoded && decoded->Position() > 0)
+    ended_ = true;
+    if (decoded_ && decoded_->Position() > 0)
         deliver();
-    output.SetEndOfStream(reason);
+    output_.SetEndOfStream(reason);
 }

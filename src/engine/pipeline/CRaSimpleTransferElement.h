@@ -8,10 +8,10 @@ class CRaSimpleTransferElement final : public CRaActive {
 public:
     explicit CRaSimpleTransferElement(CRaInputPort &next);
 
-    [[nodiscard]] CRaInputPort &Input() { return input; }
+    [[nodiscard]] CRaInputPort &Input() { return input_; }
     // Readies the decoder. The format of the sound put out may still change with the first frame.
     [[nodiscard]] RaResult SetMediaType(const RaAudioInfo &source);
-    [[nodiscard]] RaAudioInfo &MediaType() { return format; }
+    [[nodiscard]] RaAudioInfo &MediaType() { return format_; }
     void Stop(); // forgets all that is on its way; the next frame comes from elsewhere
     void Close();
 
@@ -20,12 +20,12 @@ private:
     void deliver();
     void end(RaResult reason);
 
-    CRaInputPort input{*this};
-    CRaOutputPort output;
-    RaAudioInfo format; // of the sound put out; the decoder corrects it
-    CRaPluginManager decoder;
-    Ref<CRaMediaBuffer> compressed; // being decoded
-    Ref<CRaMediaBuffer> decoded;    // being filled
-    std::size_t nextSize;
-    bool ended = false;
+    CRaInputPort input_{*this};
+    CRaOutputPort output_;
+    RaAudioInfo format_; // of the sound put out; the decoder corrects it
+    CRaPluginManager decoder_;
+    Ref<CRaMediaBuffer> compressed_; // being decoded
+    Ref<CRaMediaBuffer> decoded_;    // being filled
+    std::size_t nextSize_;
+    bool ended_ = false;
 };
