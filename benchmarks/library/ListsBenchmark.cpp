@@ -24,11 +24,11 @@ private:
         Home::setPath(home_.path());
         manager.ensureDBExecutable();
         for (int artist = 0; artist < 2500; ++artist) {
-            const QString artistName = name(2);
+            const auto artistName = name(2);
             const QString albums[] = {name(3), name(3)};
             for (int number = 0; number < 20; ++number) {
                 const auto song = std::make_shared<ConcreteMediaItem>();
-                const QString title = name(3);
+                const auto title = name(3);
                 song->setItemWithId(0, LocationType::HomeRelative, title, artistName, albums[number / 10]);
                 song->setFilePath(
                     QStringLiteral("/Documents/%1/%2 %3.mp3").arg(artist / 5).arg(number).arg(title));
@@ -54,7 +54,7 @@ private:
         const QStringList &parts = isChinese ? chinese : latin;
         QStringList text;
         for (int word = 0; word < words; ++word)
-            text.append(parts[qsizetype(random_() % size_t(parts.size()))]);
+            text.append(parts[static_cast<qsizetype>(random_() % static_cast<size_t>(parts.size()))]);
         return text.join(isChinese ? QString() : QStringLiteral(" ")) + QString::number(random_() % 100);
     }
 
@@ -64,7 +64,7 @@ private:
 
 void contents(benchmark::State &state, PermanentList type, const char *search = "") {
     const ListManager &manager = Library::shared().manager;
-    const ListPtr list = manager.permanentListByPermanentListType(type);
+    const auto list = manager.permanentListByPermanentListType(type);
     list->searchText = QString::fromUtf8(search);
     int count = 0;
     for (auto _ : state)
@@ -86,7 +86,7 @@ void oneFixedList(benchmark::State &state) {
 // What the first look after a change costs.
 void allSongsAnew(benchmark::State &state, GroupBy group) {
     ListManager &manager = Library::shared().manager;
-    const ListPtr list = manager.permanentListByPermanentListType(PermanentList::AllSong);
+    const auto list = manager.permanentListByPermanentListType(PermanentList::AllSong);
     static bool isChanged = false;
     for (auto _ : state) {
         state.PauseTiming();
@@ -105,7 +105,7 @@ void songsWithoutChanges(benchmark::State &state) {
 void songsWithChanges(benchmark::State &state) {
     Library &library = Library::shared();
     for (auto _ : state) {
-        for (const MediaItemPtr &song : library.songs)
+        for (const auto &song : library.songs)
             static_cast<ConcreteMediaItem &>(*song).setTimeModified(
                 static_cast<ConcreteMediaItem &>(*song).timeModified().addSecs(1));
         library.manager.addNewMediaItems(library.songs);

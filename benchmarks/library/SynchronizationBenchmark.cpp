@@ -13,7 +13,7 @@ class Files {
 public:
     explicit Files(int count) {
         for (int number = 0; number < count; ++number) {
-            const QString album = QStringLiteral("Album %1").arg(number / 20);
+            const auto album = QStringLiteral("Album %1").arg(number / 20);
             paths.append(QStringLiteral("%1/%2/%3.mp3").arg(Home::documents(), album).arg(number));
             writeSong(paths.last(), {QStringLiteral("Song %1").arg(number),
                                      QStringLiteral("Artist %1").arg(number / 100), album});
@@ -33,9 +33,9 @@ void pass() {
 }
 
 void readingTagsAlone(benchmark::State &state) {
-    const Files files(int(state.range()));
+    const Files files(static_cast<int>(state.range()));
     for (auto _ : state)
-        for (const QString &path : files.paths)
+        for (const auto &path : files.paths)
             benchmark::DoNotOptimize(ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}));
 }
 
@@ -43,7 +43,7 @@ void firstPass(benchmark::State &state) {
     for (auto _ : state) {
         state.PauseTiming();
         {
-            const Files files(int(state.range()));
+            const Files files(static_cast<int>(state.range()));
             ListManager::sharedListManager().ensureDBExecutable();
             state.ResumeTiming();
             pass();
@@ -54,7 +54,7 @@ void firstPass(benchmark::State &state) {
 }
 
 void startWithNothingNew(benchmark::State &state) {
-    const Files files(int(state.range()));
+    const Files files(static_cast<int>(state.range()));
     pass();
     for (auto _ : state)
         pass();

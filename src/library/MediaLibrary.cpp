@@ -8,7 +8,7 @@ namespace {
 const QString localFavoriteItemsKey = QStringLiteral("localFavoriteItems");
 
 int itemCount(PermanentList type) {
-    const ListPtr list = ListManager::sharedListManager().permanentListByPermanentListType(type);
+    const auto list = ListManager::sharedListManager().permanentListByPermanentListType(type);
     return list ? list->itemCount : 0;
 }
 
@@ -36,7 +36,7 @@ int MediaLibrary::favoriteSongList() const {
 }
 
 void MediaItemsUICache::setLocalFavoriteItems(const QList<MediaItemPtr> &items) {
-    const QVariant before = QVariant::fromValue(items_);
+    const auto before = QVariant::fromValue(items_);
     items_ = items;
     keyDidChange({localFavoriteItemsKey, before, QVariant::fromValue(items_)});
 }

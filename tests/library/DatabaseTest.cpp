@@ -32,8 +32,8 @@ TEST_F(SongDatabase, BeginsWithTheSystemsOwnLists) {
         {-100, "AllSong"},     {-90, "AllArtist"},           {-80, "AllAlbum"},          {1, "Favorite"},
         {1999999, "WebMusic"}, {2100000, "DocumentsFolder"}, {-664, "UserCreatedFolder"}};
     ASSERT_TRUE(manager.ensureDBExecutable());
-    const QList<ListPtr> lists = manager.mediaLists();
-    ASSERT_EQ(lists.size(), qsizetype(std::size(expected)));
+    const auto lists = manager.mediaLists();
+    ASSERT_EQ(lists.size(), static_cast<qsizetype>(std::size(expected)));
     for (qsizetype i = 0; i < lists.size(); ++i) {
         EXPECT_EQ(lists[i]->listid, expected[i].id);
         EXPECT_EQ(listKindName(lists[i]->kind), QStringLiteral("ListType") + expected[i].name);
@@ -69,7 +69,7 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
     for (int version = 1; version <= library::newestSchemaVersion; ++version) {
         SCOPED_TRACE(version);
         Home::setPath(home.path() + QString::number(version));
-        const QString file = Home::library() + QStringLiteral("/ORVAN/ratb");
+        const auto file = Home::library() + QStringLiteral("/ORVAN/ratb");
         QDir().mkpath(Home::library() + QStringLiteral("/ORVAN"));
         {
             Database database(file);
@@ -79,11 +79,11 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
             fill(database, version);
         }
         ASSERT_TRUE(manager.ensureDBExecutable());
-        const ListPtr mine = manager.userdefinedListByListName(QStringLiteral("Mine"));
+        const auto mine = manager.userdefinedListByListName(QStringLiteral("Mine"));
         ASSERT_TRUE(mine);
         EXPECT_EQ(mine->itemCount, 1);
         EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList(QStringLiteral("Song")));
-        const MediaItemPtr song = manager.mediaItemsWithFilePath(QStringLiteral("/Documents/Old/a.mp3"));
+        const auto song = manager.mediaItemsWithFilePath(QStringLiteral("/Documents/Old/a.mp3"));
         ASSERT_TRUE(song);
         EXPECT_EQ(song->artist(), QStringLiteral("Anna"));
         EXPECT_EQ(song->album(), QStringLiteral("First"));
@@ -119,14 +119,14 @@ TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
 }
 
 TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
-    const QByteArray noise = QByteArray("no database ").repeated(1000);
+    const auto noise = QByteArray("no database ").repeated(1000);
     {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(noise) == noise.size());
     }
     EXPECT_TRUE(manager.ensureDBExecutable());
     EXPECT_TRUE(manager.addMediaList(QStringLiteral("Mine")));
-    const QStringList kept = files().filter(QStringLiteral("ratb.damaged-"));
+    const auto kept = files().filter(QStringLiteral("ratb.damaged-"));
     ASSERT_EQ(kept.size(), 1);
     QFile file(folder + u'/' + kept.first());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
@@ -141,7 +141,7 @@ TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
         for (int number = 0; number < count; ++number)
             songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
         ASSERT_TRUE(before.addNewMediaItems(songs));
-        const ListPtr mine = before.addMediaList(QStringLiteral("Mine"));
+        const auto mine = before.addMediaList(QStringLiteral("Mine"));
         ASSERT_TRUE(before.addMediaItem(songs, mine));
     }
     {
@@ -187,7 +187,7 @@ TEST_F(SongDatabase, IsShownOnAFullDisk) {
     setrlimit(RLIMIT_FSIZE, &nothing);
     const bool isShown = manager.listExist(QStringLiteral("Mine"));
     const qsizetype listCount = manager.mediaLists().size();
-    const ListPtr added = manager.addMediaList(QStringLiteral("More"));
+    const auto added = manager.addMediaList(QStringLiteral("More"));
     setrlimit(RLIMIT_FSIZE, &usual);
 
     EXPECT_TRUE(isShown);

@@ -22,7 +22,7 @@ struct Upload final : library::MultipartReader::Receiver {
 // What users put into their folder and browsers send.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     static const QTemporaryDir folder;
-    const QByteArray bytes(reinterpret_cast<const char *>(data), qsizetype(size));
+    const QByteArray bytes(reinterpret_cast<const char *>(data), static_cast<qsizetype>(size));
     const auto write = [](const char *name, const QByteArray &contents) {
         QFile file(folder.filePath(QString::fromLatin1(name)));
         return file.open(QIODevice::WriteOnly) && file.write(contents) == contents.size() ? file.fileName()

@@ -13,7 +13,7 @@ constexpr char writerMark[] = "ORVAN_TEST_WRITES_UNTIL_KILLED";
 // What the other process does: it writes songs into the library and a list, and names each one that the
 // library has taken.
 void writeUntilKilled(ListManager &manager) {
-    const ListPtr favorites = manager.permanentListByPermanentListType(PermanentList::Favorite);
+    const auto favorites = manager.permanentListByPermanentListType(PermanentList::Favorite);
     ASSERT_TRUE(favorites);
     for (int number = favorites->itemCount;; ++number) {
         const auto song = std::make_shared<ConcreteMediaItem>();
@@ -50,7 +50,7 @@ TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
         for (int count = 0; count < untilKilled;) {
             ASSERT_TRUE(writer.canReadLine() || writer.waitForReadyRead());
             while (writer.canReadLine())
-                if (const QByteArray line = writer.readLine().trimmed(); line.startsWith("taken ")) {
+                if (const auto line = writer.readLine().trimmed(); line.startsWith("taken ")) {
                     taken.append(QString::fromLatin1(line.mid(6)));
                     ++count;
                 }
@@ -60,8 +60,8 @@ TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
 
         ListManager next; // as the next start
         ASSERT_TRUE(next.ensureDBExecutable());
-        const QStringList kept = titlesIn(*permanent(PermanentList::Favorite));
-        for (const QString &title : taken)
+        const auto kept = titlesIn(*permanent(PermanentList::Favorite));
+        for (const auto &title : taken)
             EXPECT_TRUE(kept.contains(title)) << title.toStdString();
     }
 }

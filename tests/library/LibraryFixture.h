@@ -46,8 +46,8 @@ protected:
     QStringList titlesIn(const ListTypeNormal &list, GroupBy group = GroupBy::Title,
                          OrderBy order = OrderBy::Title) const {
         QStringList titles;
-        const ListDataPtr data = manager.listDataOfMediaList(list, group, order);
-        for (const MediaItemPtr &song : data ? data->mediaCollection() : QList<MediaItemPtr>())
+        const auto data = manager.listDataOfMediaList(list, group, order);
+        for (const auto &song : data ? data->mediaCollection() : QList<MediaItemPtr>())
             titles.append(song->title());
         return titles;
     }

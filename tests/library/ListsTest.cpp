@@ -13,14 +13,14 @@ protected:
              file(QStringLiteral("/Documents/Rock/a.mp3"), QStringLiteral("alpha"))}));
     }
     MediaItemPtr song(const QString &title) const {
-        const ListDataPtr all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
-        for (const MediaItemPtr &each : all->mediaCollection())
+        const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
+        for (const auto &each : all->mediaCollection())
             if (each->title() == title)
                 return each;
         return nullptr;
     }
     ListPtr listNamed(const QList<ListPtr> &lists, const QString &name) const {
-        for (const ListPtr &list : lists)
+        for (const auto &list : lists)
             if (list->listName == name)
                 return list;
         return nullptr;
@@ -43,18 +43,18 @@ TEST_F(Lists, ShowTheLibraryFromEachSide) {
               titles({"Beta", "alpha", "周杰伦"}));
     EXPECT_EQ(titlesIn(*permanent(PermanentList::DocumentsFolder)), titles({"周杰伦", "Beta"}));
 
-    const ListPtr anna = listNamed(contentsOf(PermanentList::AllArtist), QStringLiteral("Anna"));
+    const auto anna = listNamed(contentsOf(PermanentList::AllArtist), QStringLiteral("Anna"));
     ASSERT_TRUE(anna);
     EXPECT_EQ(anna->itemCount, 2);
     EXPECT_EQ(titlesIn(*anna), titles({"alpha", "Beta"}));
-    const ListPtr album = listNamed(contentsOf(PermanentList::AllAlbum), QStringLiteral("Second"));
+    const auto album = listNamed(contentsOf(PermanentList::AllAlbum), QStringLiteral("Second"));
     ASSERT_TRUE(album);
     EXPECT_EQ(titlesIn(*album), titles({"周杰伦"}));
-    const QList<ListPtr> folders = contentsOf(PermanentList::UserCreatedFolder);
+    const auto folders = contentsOf(PermanentList::UserCreatedFolder);
     ASSERT_EQ(folders.size(), 1);
     EXPECT_EQ(folders.first()->listName, QStringLiteral("/Documents/Rock"));
     EXPECT_EQ(titlesIn(*folders.first()), titles({"alpha"}));
-    for (const ListPtr &list : {anna, album, folders.first()})
+    for (const auto &list : {anna, album, folders.first()})
         EXPECT_EQ(manager.newestListTypeNormal(*list)->itemCount, list->itemCount);
     EXPECT_FALSE(manager.listDataOfMediaList(*permanent(PermanentList::AllSong), GroupBy::TimeInserted));
 }
@@ -71,7 +71,7 @@ TEST_F(Lists, AreSearchedForWhatWasTyped) {
                                                              {"t_s\\", titles({"100% 'it_s\\"})},
                                                              {"a_p", {}},
                                                              {"' OR 1 --", {}}};
-    const ListPtr all = permanent(PermanentList::AllSong);
+    const auto all = permanent(PermanentList::AllSong);
     for (const auto &[text, found] : searches) {
         all->searchText = QString::fromUtf8(text);
         EXPECT_EQ(titlesIn(*all), found) << text;
@@ -81,10 +81,10 @@ TEST_F(Lists, AreSearchedForWhatWasTyped) {
 TEST_F(Lists, MayHaveAnyName) {
     for (const char *name :
          {"ListTypeArtist", "Robert'); DROP TABLE songinfo;--", "../../x", "100%", "_", "\""}) {
-        const ListPtr list = manager.addMediaList(QString::fromLatin1(name));
+        const auto list = manager.addMediaList(QString::fromLatin1(name));
         ASSERT_TRUE(list) << name;
         EXPECT_FALSE(manager.addMediaList(QString::fromLatin1(name)));
-        const ListPtr read = manager.userdefinedListByListName(QString::fromLatin1(name));
+        const auto read = manager.userdefinedListByListName(QString::fromLatin1(name));
         ASSERT_TRUE(read) << name;
         EXPECT_EQ(read->listid, list->listid);
         EXPECT_EQ(read->kind, ListKind::Normal);
@@ -98,7 +98,7 @@ TEST_F(Lists, MayHaveAnyName) {
 
 TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
     const auto mine = std::make_shared<ListTypeNormal>(0, QStringLiteral("Mine"), 0, 0); // has no row yet
-    const QDateTime now = QDateTime::currentDateTime();
+    const auto now = QDateTime::currentDateTime();
     ASSERT_TRUE(manager.addMediaItem({song("Beta"), song("alpha")}, mine, {now, now.addSecs(-60)}));
     ASSERT_TRUE(manager.addMediaItem({song("Beta")}, mine));
     EXPECT_GT(mine->listid, 1);
@@ -118,9 +118,9 @@ TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
 }
 
 TEST_F(Lists, HoldOnlineSongsForAsLongAsTheyAreIn) {
-    const ListPtr favorites = permanent(PermanentList::Favorite);
-    const ListPtr mine = manager.addMediaList(QStringLiteral("Mine"));
-    const MediaItemPtr streamed = online(77, QStringLiteral("Stream"));
+    const auto favorites = permanent(PermanentList::Favorite);
+    const auto mine = manager.addMediaList(QStringLiteral("Mine"));
+    const auto streamed = online(77, QStringLiteral("Stream"));
     ASSERT_TRUE(manager.addMediaItem({streamed, song("alpha")}, favorites));
     ASSERT_TRUE(manager.addMediaItem({streamed}, mine));
     EXPECT_EQ(manager.mediaItemsWithPersistentId(77).size(), 1);

@@ -79,7 +79,7 @@ TEST(SongRecord, ChoosesTheNearestQuality) {
 TEST(SongRecord, KnowsWhereItsSongIs) {
     const QTemporaryDir home;
     Home::setPath(home.path());
-    const QString path = QStringLiteral("/Documents/100% #1 ü?.mp3");
+    const auto path = QStringLiteral("/Documents/100% #1 ü?.mp3");
     MediaItem song;
     song.setUrl(QUrl::fromLocalFile(path));
     EXPECT_EQ(song.contentOfURL(), path);
@@ -102,7 +102,7 @@ TEST(SongRecord, KeepsItsAddressesAsText) {
     OnlineMusicUrlInfoModel info;
     info.url = QStringLiteral("http://x/\"'\\");
     info.bitrate = 320;
-    const QString text = OnlineMusicUrlInfoModel::JSONStringWithUrlInfos({info, info});
+    const auto text = OnlineMusicUrlInfoModel::JSONStringWithUrlInfos({info, info});
     const auto read = OnlineMusicUrlInfoModel::urlInfosWithJSONString(text);
     ASSERT_EQ(read.size(), 2);
     EXPECT_EQ(read[1].url, info.url);
@@ -136,7 +136,7 @@ TEST(ListContents, StandInSections) {
         data.addObject(titled(title), QString::fromUtf8(title));
     const auto titles = [](const QList<MediaItemPtr> &songs) {
         QStringList texts;
-        for (const MediaItemPtr &song : songs)
+        for (const auto &song : songs)
             texts.append(song->title());
         return texts.join(u',');
     };

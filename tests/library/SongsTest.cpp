@@ -77,7 +77,7 @@ TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
     QTemporaryDir elsewhere;
     QFile outside(elsewhere.filePath(QStringLiteral("a.mp3")));
     ASSERT_TRUE(outside.open(QIODevice::WriteOnly));
-    const QString leadingOut = QStringLiteral("/Documents/../../../") + outside.fileName();
+    const auto leadingOut = QStringLiteral("/Documents/../../../") + outside.fileName();
     const auto song = file(leadingOut, QStringLiteral("x"));
     ASSERT_TRUE(manager.addNewMediaItem(song));
     ASSERT_TRUE(exists(leadingOut));
@@ -129,7 +129,7 @@ TEST_F(Songs, AreSynchronizedByWhereTheyComeFrom) {
 }
 
 TEST_F(Songs, StayInTheirListsWhenTheCacheIsCleared) {
-    const QString cache = QStringLiteral("/Library/ORVAN/User/WebCache/");
+    const auto cache = QStringLiteral("/Library/ORVAN/User/WebCache/");
     for (const int id : {1, 2, 3}) {
         const auto song = file(create(cache + QString::number(id)), QString::number(id));
         song->setLocationType(LocationType::CachedRelative);
@@ -137,7 +137,7 @@ TEST_F(Songs, StayInTheirListsWhenTheCacheIsCleared) {
         ASSERT_TRUE(
             manager.addNewMediaItem(song, nullptr, id == 1 ? permanent(PermanentList::Favorite) : nullptr));
     }
-    const ListPtr offline = manager.addOnlineList({}, 12, 3);
+    const auto offline = manager.addOnlineList({}, 12, 3);
     ASSERT_TRUE(offline && manager.addOnlineMediaItems({1, 2}, *offline));
     EXPECT_EQ(manager.addOnlineList(QStringLiteral("Other"), 12, 3)->listName, QStringLiteral("Unknown"));
     ASSERT_TRUE(manager.removeOnlineMediaItemsInList(*offline));
@@ -212,13 +212,13 @@ TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
     EXPECT_TRUE(announced.isEmpty());
 
     manager.setNeedNotify(true);
-    const ListPtr list = manager.addMediaList(QStringLiteral("Mine"));
+    const auto list = manager.addMediaList(QStringLiteral("Mine"));
     EXPECT_FALSE(manager.addMediaList(QStringLiteral("Mine")));
     ASSERT_TRUE(manager.addMediaItem({song, online(5, QStringLiteral("New"))}, list));
     EXPECT_TRUE(announced.isEmpty()); // it comes once the main thread is idle
     RunLoop::runPending();
     ASSERT_EQ(announced.size(), 3);
-    EXPECT_EQ(announced[0][KListUserInfoKeyMayBeChangeSubtype], int(ListChangeSubtype::Created));
+    EXPECT_EQ(announced[0][KListUserInfoKeyMayBeChangeSubtype], static_cast<int>(ListChangeSubtype::Created));
     EXPECT_EQ(announced[1][KListUserInfoKeyMayBeChange], KListMayBeChangeLists | KListMayBeChangeSongsAdded);
     EXPECT_EQ(announced[1][KListUserInfoKeyWhatMayBeChangeRelateObject].value<ListPtr>(), list);
     EXPECT_EQ(announced[2][KListUserInfoKeyMayBeChange], unsigned(KListMayBeChangeSongs));

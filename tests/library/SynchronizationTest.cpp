@@ -34,7 +34,7 @@ protected:
     // Each with its artist, its beginning and its length.
     std::vector<std::string> songs() const {
         std::vector<std::string> all;
-        for (const MediaItemPtr &item :
+        for (const auto &item :
              manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
             all.push_back(QStringLiteral("%1|%2|%3|%4")
                               .arg(item->title(), item->artist())
@@ -46,7 +46,7 @@ protected:
     // The paths of all songs below Documents.
     QStringList paths() const {
         QStringList all;
-        for (const MediaItemPtr &item :
+        for (const auto &item :
              manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
             all.append(item->contentOfURL().mid(QStringLiteral("/Documents/").size()));
         all.sort();
@@ -123,7 +123,7 @@ TEST_P(Changes, LeaveSongsInTheirLists) {
     song(QStringLiteral("x/2.mp3"), QStringLiteral("Two"));
     writeFile(at(QStringLiteral("Three.mp3")), testSound());
     start();
-    const ListDataPtr all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
+    const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
     ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
 
     change([&] { return rename("x/2.mp3", "x/二.mp3") && rename("Three.mp3", "Drei.mp3"); },
@@ -148,7 +148,7 @@ TEST_P(Changes, LeaveSongsInTheirLists) {
 TEST_F(Synchronization, WaitsUntilAFileIsWhole) {
     start();
     QFile copy(at(QStringLiteral("copy.mp3")));
-    const QByteArray sound = testSound();
+    const auto sound = testSound();
     ASSERT_TRUE(copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
     for (qsizetype written = 0; written < sound.size(); written += sound.size() / 5 + 1) {
         copy.write(sound.mid(written, sound.size() / 5 + 1));
@@ -192,7 +192,7 @@ TEST_F(Synchronization, ReadsNothingTwice) {
     writeFile(at(QStringLiteral("album.cue")), "FILE x.mp3 MP3\nTITLE Part\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
     start();
     QFile file(at(QStringLiteral("a.mp3")));
-    const QDateTime time = QFileInfo(file).lastModified();
+    const auto time = QFileInfo(file).lastModified();
     song(QStringLiteral("a.mp3"), QStringLiteral("As it is."));
     ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime));
     int announced = 0;
@@ -208,9 +208,9 @@ TEST_F(Synchronization, ReadsNothingTwice) {
 }
 
 TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
-    const QString sheet = QStringLiteral("PERFORMER \"周杰伦\"\nFILE \"CDImage.mp3\" MP3\n"
-                                         "TRACK 01 AUDIO\nTITLE \"七里香\"\nINDEX 01 00:00:00\n"
-                                         "TRACK 02 AUDIO\nTITLE \"晴天\"\nINDEX 01 00:01:00\n");
+    const auto sheet = QStringLiteral("PERFORMER \"周杰伦\"\nFILE \"CDImage.mp3\" MP3\n"
+                                      "TRACK 01 AUDIO\nTITLE \"七里香\"\nINDEX 01 00:00:00\n"
+                                      "TRACK 02 AUDIO\nTITLE \"晴天\"\nINDEX 01 00:01:00\n");
     const QByteArray gb18030 = "\xc6\xdf\xc0\xef\xcf\xe3";
     for (const char *name : {"专辑", "old", "other"})
         writeFile(at(QString::fromUtf8(name) + QStringLiteral(".mp3")), testSound());
@@ -238,9 +238,9 @@ TEST_F(Synchronization, TakesFinishedDownloads) {
         return id == 123 ? permanent(PermanentList::Favorite) : nullptr;
     });
     auto &synchronization = start();
-    const QDateTime begun = RunLoop::date().addDays(-1);
+    const auto begun = RunLoop::date().addDays(-1);
     for (const int id : {123, 124}) {
-        const QString name = QStringLiteral("Download/%1_x%1.mp3").arg(id);
+        const auto name = QStringLiteral("Download/%1_x%1.mp3").arg(id);
         writeFile(at(name), testSound());
         EXPECT_TRUE(synchronization.scanSongWithFilePath(at(name), begun, id));
     }

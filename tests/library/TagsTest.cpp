@@ -70,7 +70,7 @@ TEST_F(Tagged, SongsAreNamedByTheBestTag) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::Append));
         for (const TagLib::ByteVector &tag : {ape.render(), shortTag.render()})
-            file.write(tag.data(), qint64(tag.size()));
+            file.write(tag.data(), static_cast<qint64>(tag.size()));
     };
     write("Album", "Short album");
     EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Album"));
@@ -120,7 +120,7 @@ TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
         EXPECT_EQ(title, textOf(expected.first));
         EXPECT_EQ(id, expected.second);
     }
-    const QString cached = home.path(QStringLiteral("Library/ORVAN/User/WebCache/7_y.mp3"));
+    const auto cached = home.path(QStringLiteral("Library/ORVAN/User/WebCache/7_y.mp3"));
     writeFile(cached, testSound());
     EXPECT_EQ(Record::concreteMediaItemWithFilePath(cached, {})->locationType(),
               LocationType::CachedRelative);
@@ -153,9 +153,9 @@ TEST_F(Tagged, CueSheetsListTheSongsOfAFile) {
         writeFile(path, sheet);
         CueSheetParser parser;
         ASSERT_TRUE(parser.parse(path));
-        ASSERT_EQ(size_t(parser.songs().size()), expected.size()) << sheet;
+        ASSERT_EQ(static_cast<size_t>(parser.songs().size()), expected.size()) << sheet;
         for (size_t index = 0; index < expected.size(); ++index) {
-            const CueSheetSong &song = parser.songs()[qsizetype(index)];
+            const CueSheetSong &song = parser.songs()[static_cast<qsizetype>(index)];
             EXPECT_EQ(song.title, textOf(expected[index].title));
             EXPECT_EQ(song.performer, textOf(expected[index].performer));
             EXPECT_EQ(song.seconds, expected[index].seconds);

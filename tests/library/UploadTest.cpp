@@ -37,7 +37,7 @@ protected:
         socket.write(request);
         while (socket.waitForReadyRead()) {
         }
-        const QByteArray answer = socket.readAll();
+        const auto answer = socket.readAll();
         return answer.mid(9, 4) + answer.mid(answer.indexOf("\r\n\r\n") + 4);
     }
     static QByteArray post(const QByteArray &body) {
@@ -89,7 +89,7 @@ TEST_F(Upload, KeepsNamesInsideTheFolder) {
 
 TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {
     writeFile(at("Documents/a.mp3"), "old");
-    const QByteArray whole = post(part("\"a.mp3\"", "new song") + "---xy--\r\n");
+    const auto whole = post(part("\"a.mp3\"", "new song") + "---xy--\r\n");
     {
         QTcpSocket socket;
         socket.connectToHost(QHostAddress::LocalHost, server.port());

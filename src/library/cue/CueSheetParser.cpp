@@ -19,7 +19,7 @@ QStringView trimmedStart(QStringView text) {
 QStringView takeWord(QStringView &text) {
     text = trimmedStart(text);
     const auto end = std::find_if(text.begin(), text.end(), [](QChar c) { return c.isSpace(); });
-    const QStringView word = text.first(end - text.begin());
+    const auto word = text.first(end - text.begin());
     text = trimmedStart(text.sliced(word.size()));
     return word;
 }
@@ -32,7 +32,7 @@ std::optional<QString> takeValue(QStringView &text) {
     const qsizetype end = text.indexOf(u'"', 1);
     if (text.front() != u'"' || end < 0)
         return std::nullopt;
-    const QString value = text.sliced(1, end - 1).toString();
+    const auto value = text.sliced(1, end - 1).toString();
     text = trimmedStart(text.sliced(end + 1));
     return value;
 }
@@ -57,7 +57,7 @@ bool CueSheetParser::parse(const QString &path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.size() > longestSheet)
         return false;
-    const QByteArray bytes = file.readAll();
+    const auto bytes = file.readAll();
 
     const auto encoding = QStringConverter::encodingForData(bytes);
     QStringDecoder decoder(encoding.value_or(QStringConverter::Utf8));
@@ -73,7 +73,7 @@ bool CueSheetParser::parse(const QString &path) {
 }
 
 void CueSheetParser::parseLine(QStringView line) {
-    const QString command = takeWord(line).toString().toUpper();
+    const auto command = takeWord(line).toString().toUpper();
     if (command == u"FILE") {
         const auto name = takeValue(line);
         if (name && !name->isEmpty() && !line.isEmpty())

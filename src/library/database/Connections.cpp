@@ -33,13 +33,13 @@ const QString suspicionSuffix = QStringLiteral(".suspect");
 // Answers the new name; null when the file stays. It keeps its journals, which may hold what is missing in
 // it.
 QString setAside(const QString &path) {
-    const QString base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
+    const auto base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
     QString newPath = base;
     for (int number = 2; QFile::exists(newPath); ++number)
         newPath = base + u'-' + QString::number(number);
     if (!QFile::rename(path, newPath))
         return {};
-    for (const QString &journal : {walSuffix, QStringLiteral("-journal")})
+    for (const auto &journal : {walSuffix, QStringLiteral("-journal")})
         QFile::rename(path + journal, newPath + journal);
     QFile::remove(path + QStringLiteral("-shm"));
     qWarning("The song database is damaged; it has been set aside as %s", qUtf8Printable(newPath));
@@ -60,7 +60,7 @@ std::unique_ptr<ListDbOperator> open(const QString &path) {
 } // namespace
 
 bool Connections::ensureDatabase() {
-    const QString file = path();
+    const auto file = path();
     if (!QFile::exists(file + suspicionSuffix)) {
         try {
             const Loan database(*this);
@@ -73,7 +73,7 @@ bool Connections::ensureDatabase() {
     }
     closeIdle();
     const bool damaged = isDamaged(file);
-    const QString oldFile = damaged ? setAside(file) : QString();
+    const auto oldFile = damaged ? setAside(file) : QString();
     if (damaged && oldFile.isNull())
         return false;
     if (damaged)
@@ -95,7 +95,7 @@ quint64 Connections::version() {
         watch_ = open(path());
         ++watches_; // each counts from the beginning
     }
-    return watches_ << 32 | quint64(watch_->integer("PRAGMA data_version").value_or(0));
+    return watches_ << 32 | static_cast<quint64>(watch_->integer("PRAGMA data_version").value_or(0));
 }
 
 QString Connections::path() const {
@@ -103,7 +103,7 @@ QString Connections::path() const {
 }
 
 std::unique_ptr<ListDbOperator> Connections::take() {
-    const QString file = path();
+    const auto file = path();
     {
         const std::lock_guard guard(lock_);
         const auto fits = [&](const auto &database) { return database->dbFilePath == file; };

@@ -22,11 +22,12 @@ void afterLastCharStr(sqlite3_context *context, int, sqlite3_value **values) {
         const auto *text = reinterpret_cast<const char *>(sqlite3_value_text(value));
         return QByteArrayView(text, sqlite3_value_bytes(value));
     };
-    const QByteArrayView text = bytes(values[0]);
-    const QByteArrayView separator = bytes(values[1]);
+    const auto text = bytes(values[0]);
+    const auto separator = bytes(values[1]);
     const QByteArrayView rest =
         separator.isEmpty() ? QByteArrayView() : text.sliced(text.lastIndexOf(separator[0]) + 1);
-    sqlite3_result_text(context, rest.isEmpty() ? "" : rest.data(), int(rest.size()), SQLITE_TRANSIENT);
+    sqlite3_result_text(context, rest.isEmpty() ? "" : rest.data(), static_cast<int>(rest.size()),
+                        SQLITE_TRANSIENT);
 }
 
 } // namespace
@@ -51,7 +52,7 @@ Statement::Statement(const Database &database, const char *sql) {
 Statement &Statement::bindList(const QVariantList &values) {
     reset();
     int index = 0;
-    for (const QVariant &value : values)
+    for (const auto &value : values)
         if (value.typeId() == QMetaType::QString)
             bindAt(++index, value.toString());
         else
@@ -95,7 +96,7 @@ qint64 Statement::int64(int column) const noexcept {
 }
 
 QString Statement::text(int column) const {
-    const QByteArrayView bytes = utf8(column);
+    const auto bytes = utf8(column);
     if (!bytes.isNull())
         return QString::fromUtf8(bytes);
     return isNull(column) ? QString() : QStringLiteral("");
@@ -116,8 +117,9 @@ bool Statement::isText(int column) const noexcept {
 }
 
 void Statement::bindAt(int index, const QString &text) {
-    const QByteArray bytes = text.toUtf8();
-    check(sqlite3_bind_text(statement_.get(), index, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT));
+    const auto bytes = text.toUtf8();
+    check(sqlite3_bind_text(statement_.get(), index, bytes.constData(), static_cast<int>(bytes.size()),
+                            SQLITE_TRANSIENT));
 }
 
 void Statement::bindAt(int index, std::nullptr_t) {

@@ -53,7 +53,7 @@ public:
     [[nodiscard]] int columnCount() const noexcept;
     // Columns of the present row, from 0. A null reads as 0 or as a null text.
     [[nodiscard]] qint64 int64(int column) const noexcept;
-    [[nodiscard]] int integer(int column) const noexcept { return int(int64(column)); }
+    [[nodiscard]] int integer(int column) const noexcept { return static_cast<int>(int64(column)); }
     [[nodiscard]] QString text(int column) const;
     [[nodiscard]] QByteArrayView utf8(int column) const noexcept; // until the next step
     [[nodiscard]] bool isNull(int column) const noexcept;
@@ -67,7 +67,7 @@ private:
     void bindAt(int index, const QString &text); // a null text as an empty one
     void bindAt(int index, std::nullptr_t);
     void bindInteger(int index, qint64 value);
-    void bindAt(int index, std::integral auto value) { bindInteger(index, qint64(value)); }
+    void bindAt(int index, std::integral auto value) { bindInteger(index, static_cast<qint64>(value)); }
     template <class Value>
     void bindAt(int index, const std::optional<Value> &value) {
         value ? bindAt(index, *value) : bindAt(index, nullptr);

@@ -23,13 +23,13 @@ struct NameTable {
 int rowOf(library::Database &database, const NameTable &table, const QString &name, auto... reference) {
     if (name.isEmpty())
         return 0;
-    const QString key = transformToPinchedPinyin(name);
+    const auto key = transformToPinchedPinyin(name);
     if (const auto row = database.integer(table.byKey, key); row && *row)
-        return int(*row);
+        return static_cast<int>(*row);
     if (const auto row = database.integer(table.byName, name); row && *row)
-        return int(*row);
+        return static_cast<int>(*row);
     database.run(table.add, name, key, reference...);
-    return int(database.lastInsertedId());
+    return static_cast<int>(database.lastInsertedId());
 }
 
 } // namespace
@@ -48,16 +48,16 @@ ListDbOperator::ListDbOperator(const QString &path, Access access)
 
 int ListDbOperator::getAppIdentifierId(const APPIdentifierItem &identity) {
     const auto known = integer("SELECT id FROM appidentifier WHERE bundleid = ?", identity.bundleIdentifier);
-    const auto paths = qint64(identity.persistentIdOfFilePaths);
-    const auto dates = qint64(identity.persistentIdOfModificationDates);
+    const auto paths = static_cast<qint64>(identity.persistentIdOfFilePaths);
+    const auto dates = static_cast<qint64>(identity.persistentIdOfModificationDates);
     if (known) {
         run("UPDATE appidentifier SET appuuid = ?, persistentid = ?, persistentidDate = ? WHERE id = ?",
             identity.appUUID, paths, dates, *known);
-        return int(*known);
+        return static_cast<int>(*known);
     }
     run("INSERT INTO appidentifier(bundleid, appuuid, persistentid, persistentidDate) VALUES(?, ?, ?, ?)",
         identity.bundleIdentifier, identity.appUUID, paths, dates);
-    return int(lastInsertedId());
+    return static_cast<int>(lastInsertedId());
 }
 
 int ListDbOperator::artistId(const QString &name) {
@@ -89,7 +89,7 @@ void ListDbOperator::setAlbumPersistentId(const QString &album, const QString &a
 
 std::optional<int> ListDbOperator::findFolder(const QString &path, int identity) {
     const auto id = integer("SELECT min(id) FROM folder WHERE folder = ? AND appid = ?", path, identity);
-    return id && *id ? std::optional(int(*id)) : std::nullopt;
+    return id && *id ? std::optional(static_cast<int>(*id)) : std::nullopt;
 }
 
 int ListDbOperator::getFolderIdWithValue(const QString &path, int identity) {
@@ -99,7 +99,7 @@ int ListDbOperator::getFolderIdWithValue(const QString &path, int identity) {
     }
     run("INSERT INTO folder(folder, spelling, appid) VALUES(?, ?, ?)", path,
         transformToPinchedPinyin(lastComponent(path)), identity);
-    return int(lastInsertedId());
+    return static_cast<int>(lastInsertedId());
 }
 
 void ListDbOperator::renameFolderName(const QString &newPath, const QString &oldPath, int identity) {
@@ -114,13 +114,13 @@ void ListDbOperator::renameFolderName(const QString &newPath, const QString &old
         folders.append({below.integer(0), below.text(1)});
 
     for (const auto &[id, path] : folders) {
-        const QString renamed = newPath + path.mid(oldPath.size());
+        const auto renamed = newPath + path.mid(oldPath.size());
         if (const auto present = findFolder(renamed, identity); present && *present != id) {
             Statement names(*this, "SELECT DISTINCT url FROM songinfo WHERE folderid = ?");
             QStringList files;
             for (names.bind(id); names.step();)
                 files.append(names.text(0));
-            for (const QString &file : files)
+            for (const auto &file : files)
                 moveSongs(id, file, *present, file);
             run("DELETE FROM folder WHERE id = ?", id);
         } else {

@@ -37,7 +37,7 @@ int rescueRows(Database &database, const QString &damagedPath) {
     Transaction rescue(database);
     for (const QByteArray table : tables) {
         Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
-        const QByteArray places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
+        const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
         Statement copy(database, "INSERT OR IGNORE INTO " + table + " VALUES(" + places + ")");
         for (const qint64 id : rowsOf(damaged, table)) {
             try {

@@ -10,7 +10,7 @@ namespace library {
 namespace {
 
 int versionOf(Database &database) {
-    return int(database.integer("PRAGMA user_version").value_or(0));
+    return static_cast<int>(database.integer("PRAGMA user_version").value_or(0));
 }
 
 QByteArray stepTo(int version) {

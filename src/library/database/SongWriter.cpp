@@ -74,11 +74,11 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
 }
 
 SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
-    const QString path = song.contentOfURL();
+    const auto path = song.contentOfURL();
     if (!song.isLocalFile())
         return {0, path};
     const qsizetype slash = path.lastIndexOf(u'/');
-    const QString folder = path.left(std::max<qsizetype>(slash, 0));
+    const auto folder = path.left(std::max<qsizetype>(slash, 0));
     const int identity = song.isFullPathLocated() ? ListDbOperator::absoluteFolders : identity_;
     const int id = remembered(folders_, QString::number(identity) + folder,
                               [&] { return database_.getFolderIdWithValue(folder, identity); });
@@ -86,12 +86,12 @@ SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
 }
 
 std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Place &place) {
-    const int type = int(song.locationType());
+    const int type = static_cast<int>(song.locationType());
     const auto rowOf = [&](Statement &statement) -> std::optional<Row> {
         if (!statement.step())
             return std::nullopt;
         const int id = statement.integer(0);
-        const auto storedType = LocationType(statement.integer(1));
+        const auto storedType = static_cast<LocationType>(statement.integer(1));
         const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
                                statement.text(4) == place.url;
         const bool isUnchanged = statement.int64(2) == modificationTime(song).value_or(statement.int64(2));
@@ -122,10 +122,10 @@ int SongWriter::add(const MediaItem &song) {
         return unlessEmpty(OnlineMusicUrlInfoModel::JSONStringWithUrlInfos(urls));
     };
     insert_
-        .bind(int(song.locationType()), song.rating(), song.realBitrate(), list(song.downloadingURLLists()),
-              list(song.MVURLLists()), list(song.auditionURLLists()))
+        .bind(static_cast<int>(song.locationType()), song.rating(), song.realBitrate(),
+              list(song.downloadingURLLists()), list(song.MVURLLists()), list(song.auditionURLLists()))
         .run();
-    return int(database_.lastInsertedId());
+    return static_cast<int>(database_.lastInsertedId());
 }
 
 void SongWriter::update(int row, const MediaItem &song, const Place &place) {
@@ -147,12 +147,12 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
         added = knownTime(file->timeAdded());
     }
     update_
-        .bind(int(song.locationType()), place.folder, place.url,
+        .bind(static_cast<int>(song.locationType()), place.folder, place.url,
               place.folder ? std::optional(fileNameSortKey(place.url)) : std::nullopt, song.persistentID(),
               song.title(), transformToPinchedPinyin(song.title()), artist, album, song.duration(),
-              song.beginPos(), song.track(), song.bitrate(), song.size(), int(song.embededPicExist()),
-              song.identifier(), genre, year, channels, sampleRate, comment, mimeType, added,
-              modificationTime(song), row)
+              song.beginPos(), song.track(), song.bitrate(), song.size(),
+              static_cast<int>(song.embededPicExist()), song.identifier(), genre, year, channels, sampleRate,
+              comment, mimeType, added, modificationTime(song), row)
         .run();
 }
 

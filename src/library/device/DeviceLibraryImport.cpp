@@ -12,14 +12,14 @@ const QString playerUrlKey = QStringLiteral("GeminUrlOfPlayer");
 } // namespace
 
 bool DeviceLibraryImport::synchronizeiPodLibrary() {
-    const QDateTime imported = sharedSettingsDictionary()->value(lastModificationKey).toDateTime();
-    const QDateTime modified = libraryServices().deviceMediaLibrary->lastModifiedDate();
+    const auto imported = sharedSettingsDictionary()->value(lastModificationKey).toDateTime();
+    const auto modified = libraryServices().deviceMediaLibrary->lastModifiedDate();
     return imported.toSecsSinceEpoch() != modified.toSecsSinceEpoch() && synchronizeIPod();
 }
 
 bool DeviceLibraryImport::synchronizeIPod() {
     const auto device = libraryServices().deviceMediaLibrary;
-    const QDateTime modified = device->lastModifiedDate(); // what changes from here on is for the next time
+    const auto modified = device->lastModifiedDate(); // what changes from here on is for the next time
     QList<MediaItemPtr> songs;
     for (const DeviceMediaLibrary::Item &item : device->songs()) {
         const auto song = ConcreteMediaItem::concreteMediaItemWithMPMediaItem(item);
@@ -49,13 +49,13 @@ void DeviceLibraryImport::loadIPodPlaylists(const QList<DeviceMediaLibrary::Play
         if (playlist.isSmart)
             continue;
         ListPtr list = lists_.userdefinedListByListName(playlist.name);
-        if (const ListDataPtr data = list ? lists_.listDataOfMediaList(*list) : nullptr) {
+        if (const auto data = list ? lists_.listDataOfMediaList(*list) : nullptr) {
             QList<int> ownSongs;
-            for (const MediaItemPtr &song : data->iPodSongs())
+            for (const auto &song : data->iPodSongs())
                 ownSongs.append(song->songId());
             lists_.removeMediaItemWithIds(ownSongs, list);
         } else {
-            lists_.setIdentifier(qint64(playlistFingerprint(playlist)), playlist.name);
+            lists_.setIdentifier(static_cast<qint64>(playlistFingerprint(playlist)), playlist.name);
             list = lists_.addMediaList(playlist.name, playlist.persistentId);
         }
         QList<qint64> ids;
@@ -71,7 +71,7 @@ quint64 playlistFingerprint(const DeviceMediaLibrary::Playlist &playlist) {
     for (const DeviceMediaLibrary::Item &item : playlist.items) {
         for (const QChar character : QStringView(item.title).mid(1))
             sum += character.unicode();
-        sum += quint64(item.duration) << secondsShift;
+        sum += static_cast<quint64>(item.duration) << secondsShift;
     }
     return playlist.items.isEmpty() ? sum : sum + 1;
 }

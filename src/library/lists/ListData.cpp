@@ -12,25 +12,27 @@ int ListData::getAToZGroupIndexByString(QStringView text) noexcept {
 }
 
 void ListData::addObject(ListEntry entry, QStringView indexDescription) {
-    sections_[size_t(getAToZGroupIndexByString(indexDescription))].push_back(std::move(entry));
+    sections_[static_cast<size_t>(getAToZGroupIndexByString(indexDescription))].push_back(std::move(entry));
     ++count_;
 }
 
 void ListData::removeObjectByGroup(int section, int row) {
     if (!objectByGroup(section, row))
         return;
-    Section &entries = sections_[size_t(section)];
+    Section &entries = sections_[static_cast<size_t>(section)];
     entries.erase(entries.begin() + row);
     --count_;
 }
 
 const ListData::Section *ListData::mediasByGroupIndex(int section) const noexcept {
-    return section >= 0 && section < sectionCount ? &sections_[size_t(section)] : nullptr;
+    return section >= 0 && section < sectionCount ? &sections_[static_cast<size_t>(section)] : nullptr;
 }
 
 const ListEntry *ListData::objectByGroup(int section, int row) const noexcept {
     const Section *entries = mediasByGroupIndex(section);
-    return entries && row >= 0 && size_t(row) < entries->size() ? &(*entries)[size_t(row)] : nullptr;
+    return entries && row >= 0 && static_cast<size_t>(row) < entries->size()
+               ? &(*entries)[static_cast<size_t>(row)]
+               : nullptr;
 }
 
 QList<MediaItemPtr> ListData::mediaCollection() const {
@@ -67,14 +69,14 @@ QList<MediaItemPtr> ListData::iPodSongs() const {
 
 QList<qint64> ListData::iPodSongsWithPersistentID() const {
     QList<qint64> ids;
-    for (const MediaItemPtr &song : iPodSongs())
+    for (const auto &song : iPodSongs())
         ids.append(song->persistentID().value_or(0));
     return ids;
 }
 
 QStringList ListData::songFilePathInDocumentsFromComputer() const {
     QStringList paths;
-    for (const MediaItemPtr &song : mediaCollection())
+    for (const auto &song : mediaCollection())
         if (song->locationType() == LocationType::HomeRelative ||
             song->locationType() == LocationType::AbsolutePath)
             paths.append(song->contentOfURL());

@@ -31,7 +31,7 @@ void ListManager::postAsynNotificationToMainThreadWithChanges(unsigned changes, 
     if (!needNotify_)
         return;
     QVariantMap userInfo = {{KListUserInfoKeyMayBeChange, changes},
-                            {KListUserInfoKeyMayBeChangeSubtype, int(subtype)}};
+                            {KListUserInfoKeyMayBeChangeSubtype, static_cast<int>(subtype)}};
     if (object.isValid())
         userInfo[KListUserInfoKeyWhatMayBeChangeRelateObject] = object;
     NotificationCenter::defaultCenter().postWhenIdle({.name = KNotificationListNotify, .userInfo = userInfo});

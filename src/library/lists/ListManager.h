@@ -83,7 +83,7 @@ public:
                                                      ListChangeSubtype subtype = ListChangeSubtype::None,
                                                      const QVariant &object = {}) const;
 
-    // --- Which lists there are
+    // Which lists there are.
 
     [[nodiscard]] QList<ListPtr> mediaLists() const;  // the rows of the list screen
     [[nodiscard]] QList<ListPtr> customLists() const; // the user's own, by name
@@ -97,14 +97,14 @@ public:
     [[nodiscard]] bool listExist(const QString &name) const;
     [[nodiscard]] qint64 iPodListIdentifierByListName(const QString &name) const;
 
-    // --- What is in a list
+    // What is in a list.
 
     // Null when the kind of list has no songs in the library, or the grouping doesn't fit it.
     [[nodiscard]] ListDataPtr listDataOfMediaList(const ListTypeNormal &list, GroupBy group = GroupBy::Title,
                                                   OrderBy order = OrderBy::Title) const;
     [[nodiscard]] ListDataPtr listDataOfAllSongs(const ListTypeNormal &list) const; // in the stored sort
 
-    // --- Changes to lists
+    // Changes to lists.
 
     ListPtr addMediaList(const QString &name, qint64 persistentId = 0, int userId = 0);
     bool deleteMediaList(const ListPtr &list);
@@ -118,7 +118,7 @@ public:
     bool deleteFolder(const ListPtr &folder); // with its songs; no file is touched
     bool deleteFolderByName(const QString &path);
 
-    // --- Songs in lists: own lists, favourites and those of an account
+    // Songs in lists: own lists, favourites and those of an account.
 
     // A song that the library doesn't know yet joins it. The dates, when given, are one for each song.
     bool addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &list,
@@ -137,15 +137,15 @@ public:
     bool copyMediaItemsFromList(const ListTypeNormal &source, const ListTypeNormal &target);
     bool copyGlobalFavoriteToList(const ListTypeNormal &target);
 
-    // --- Offline copies of online lists
+    // Offline copies of online lists.
 
     ListPtr addOnlineList(const QString &title, int onlineId, int type);
     bool addOnlineMediaItems(const QList<int> &onlineSongIds, const ListTypeNormal &list);
-    bool
-    removeOnlineMediaItemsInList(const ListTypeNormal &list); // the cached files; songs in lists stay, online
+    // The cached files; songs in lists stay, online.
+    bool removeOnlineMediaItemsInList(const ListTypeNormal &list);
     bool clearUserCache();
 
-    // --- Finding songs
+    // Finding songs.
 
     [[nodiscard]] MediaItemPtr mediaItemWithSongId(int songId) const;
     [[nodiscard]] QList<MediaItemPtr> mediaItemsWithPersistentId(qint64 persistentId) const;
@@ -165,14 +165,14 @@ public:
     [[nodiscard]] QList<qint64> persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const;
     [[nodiscard]] QString filePathOfMediaItemPersistentId(qint64 persistentId) const; // as stored
     [[nodiscard]] int queryBitrateOfMediaItem(const MediaItem &song) const;
-    [[nodiscard]] int
-    amountOfMediaItemWithTheSamePath(const QString &path) const; // above 1: a cue sheet's tracks
+    // Above 1: a cue sheet's tracks.
+    [[nodiscard]] int amountOfMediaItemWithTheSamePath(const QString &path) const;
     [[nodiscard]] int localSongsCount() const;
     [[nodiscard]] int songCountOfType(LocationType type) const; // -1 for online songs
     [[nodiscard]] QStringList identifierByArtist(const QString &artist) const;
     [[nodiscard]] QString artistByAlias(const QString &alias) const;
 
-    // --- Adding, changing and deleting songs
+    // Adding, changing and deleting songs.
 
     // Answers the song's id, 0 when it could not be stored. With a list, the song joins it too.
     int addNewMediaItem(const MediaItemPtr &song, const APPIdentifierItem *identity = nullptr,
@@ -188,7 +188,7 @@ public:
     bool deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs);
     bool deleteSongFileByMediaItemOrPath(const QStringList &paths);
 
-    // --- Keeping up with the disk: files below the application's home, by their path there. Nothing here
+    // Keeping up with the disk: files below the application's home, by their path there. Nothing here
     // touches a file.
 
     struct StoredFile {
@@ -208,7 +208,7 @@ public:
     // something to change.
     bool synchronizeFolders(const QSet<QString> &paths);
 
-    // --- Synchronisation: what is given is all there is; anything else of the kind leaves the library
+    // Synchronisation: what is given is all there is; anything else of the kind leaves the library.
 
     enum class Synchronize { Nothing = 0, MediaLibrary = 1, AbsoluteFolders = 2, Both = 3 };
     bool synchronizeSongs(const QList<MediaItemPtr> &songs, const QStringList &folders, Synchronize what,
@@ -227,7 +227,7 @@ public:
     [[nodiscard]] QMap<QString, APPIdentifierItem> dicAppIdentifier() const;
     bool updateAppIdentifier(const APPIdentifierItem &identity);
 
-    // --- What hangs on a song
+    // What hangs on a song.
 
     bool addArtist(const QString &artist, const QString &alias);
 

@@ -54,7 +54,7 @@ ListDataPtr ListManager::listDataOfMediaList(const ListTypeNormal &list, GroupBy
 
 ListDataPtr ListManager::listDataOfAllSongs(const ListTypeNormal &list) const {
     switch (const int sort = libraryServices().sortIdOfListAllSongs();
-            sort ? AllSongsSort(sort) : AllSongsSort::Title) {
+            sort ? static_cast<AllSongsSort>(sort) : AllSongsSort::Title) {
     case AllSongsSort::Title:
         return listDataOfMediaList(list, GroupBy::Title, OrderBy::Title);
     case AllSongsSort::Artist:
@@ -71,8 +71,8 @@ namespace {
 
 ListDataPtr contentsOfPermanentList(PermanentList type) {
     const ListManager &manager = ListManager::sharedListManager();
-    const ListPtr list = manager.permanentListByPermanentListType(type);
-    const ListDataPtr data = list ? manager.listDataOfMediaList(*list) : nullptr;
+    const auto list = manager.permanentListByPermanentListType(type);
+    const auto data = list ? manager.listDataOfMediaList(*list) : nullptr;
     return data ? data : std::make_shared<ListData>();
 }
 
@@ -95,6 +95,6 @@ QList<ListPtr> ListUtily::allFolderCollections() {
 }
 
 QString ListUtily::lastiPodSongsUrlString() {
-    const QList<MediaItemPtr> songs = contentsOfPermanentList(PermanentList::AllSong)->iPodSongs();
+    const auto songs = contentsOfPermanentList(PermanentList::AllSong)->iPodSongs();
     return songs.isEmpty() ? QString() : songs.last()->absoluteUrl().toString();
 }

@@ -54,8 +54,8 @@ bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
         library::SongWriter writer(database, ListDbOperator::ownFolders);
         SongMarks marks(database);
         QString file;
-        for (const MediaItemPtr &song : songs) {
-            if (const QString path = song->contentOfURL(); path != file)
+        for (const auto &song : songs) {
+            if (const auto path = song->contentOfURL(); path != file)
                 marks.add(file = path);
             writer.replaceSongInfo(*song, true);
         }
@@ -90,12 +90,12 @@ bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
     if (!QFileInfo(Home::documents()).isDir())
         return false;
     QStringList gone;
-    for (const QString &path : paths)
+    for (const auto &path : paths)
         if (isGone(Home::path() + path))
             gone.append(path);
     const bool removed = database_->change([&](ListDbOperator &database) {
         SongMarks marks(database);
-        for (const QString &path : gone)
+        for (const auto &path : gone)
             marks.add(path);
         marks.removeSongs();
         return true;
@@ -123,7 +123,7 @@ bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
     if (!isRead || (missing.isEmpty() && left.isEmpty()))
         return false;
     const bool changed = database_->change([&](ListDbOperator &database) {
-        for (const QString &path : std::as_const(missing))
+        for (const auto &path : std::as_const(missing))
             database.getFolderIdWithValue(path, ListDbOperator::ownFolders);
         for (const int folder : std::as_const(left))
             database.run("DELETE FROM folder WHERE id = ?", folder);

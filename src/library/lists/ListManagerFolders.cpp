@@ -7,7 +7,7 @@ bool ListManager::addFolder(const QString &path) {
 
 bool ListManager::addFolders(const QStringList &paths) {
     const bool added = !paths.isEmpty() && database_->change([&](ListDbOperator &database) {
-        for (const QString &path : paths)
+        for (const auto &path : paths)
             database.getFolderIdWithValue(path, ListDbOperator::ownFolders);
         return true;
     });

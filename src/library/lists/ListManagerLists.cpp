@@ -47,7 +47,7 @@ ListPtr oneList(const library::Database &database, const char *condition, const 
                                 condition);
     if (!row.bind(value).step())
         return nullptr;
-    const ListPtr list = listOfRow(row, ListKind::UserCollected);
+    const auto list = listOfRow(row, ListKind::UserCollected);
     list->hasOnlyLocal = list->kind != ListKind::Normal && list->kind != ListKind::UserCollected &&
                          list->kind != ListKind::Favorite;
     return list;
@@ -111,7 +111,7 @@ ListPtr ListManager::newestListTypeNormal(const ListTypeNormal &list) const {
             return namedList(database, list.kind, "SELECT id, artist, amount FROM v_artist_info WHERE id = ?",
                              list.listid);
         case ListKind::Album: {
-            const ListPtr album = namedList(
+            const auto album = namedList(
                 database, list.kind, "SELECT id, album, amount FROM v_album_info WHERE id = ?", list.listid);
             if (album)
                 album->representativeItemPersistentID =
@@ -157,14 +157,15 @@ qint64 ListManager::iPodListIdentifierByListName(const QString &name) const {
 }
 
 ListPtr ListManager::addMediaList(const QString &name, qint64 persistentId, int userId) {
-    const ListPtr list = database_->change([&](ListDbOperator &database) -> ListPtr {
+    const auto list = database_->change([&](ListDbOperator &database) -> ListPtr {
         if (name.isNull() || database.exists("SELECT 1 FROM listname WHERE list = ?", name))
             return nullptr;
         database.run("INSERT INTO listname(list, persistent_id, user_id) VALUES(?, ?, ?)", name, persistentId,
                      userId);
         const auto id = database.lastInsertedId();
         const auto order = database.integer("SELECT orderno FROM listname WHERE id = ?", id);
-        const auto added = std::make_shared<ListTypeNormal>(int(id), name, 0, int(order.value_or(0)));
+        const auto added = std::make_shared<ListTypeNormal>(static_cast<int>(id), name, 0,
+                                                            static_cast<int>(order.value_or(0)));
         if (persistentId)
             added->persistentId = persistentId;
         return added;

@@ -44,11 +44,11 @@ MediaItemPtr ListManager::mediaItemsWithFilePath(const QString &path) const {
 MediaItemPtr ListManager::mediaItemWithAudioEffectSongId(int bindingId) const {
     if (bindingId > 0)
         return mediaItemWithSongId(bindingId);
-    if (const MediaItemPtr song = firstOf(mediaItemsWithPersistentId(-qint64(bindingId))))
+    if (const auto song = firstOf(mediaItemsWithPersistentId(-static_cast<qint64>(bindingId))))
         return song;
     const auto song = std::make_shared<MediaItem>();
     song->setLocationType(LocationType::Online);
-    song->setPersistentID(-qint64(bindingId));
+    song->setPersistentID(-static_cast<qint64>(bindingId));
     return song;
 }
 
@@ -116,10 +116,10 @@ QList<qint64> ListManager::persistentIdsWithFileNonExistInList(const ListTypeNor
         list.kind == ListKind::WebMusic
             ? "persistent_id > 0 AND folderid = ?"
             : "persistent_id > 0 AND id IN (SELECT songid FROM songinlist WHERE listid = ?)";
-    const QList<MediaItemPtr> songs = database_->use(
+    const auto songs = database_->use(
         [&](ListDbOperator &database) { return songsWhere(database, condition, list.listid); });
     QList<qint64> missing;
-    for (const MediaItemPtr &song : songs)
+    for (const auto &song : songs)
         if (!song->isLocalFile() || !QFileInfo::exists(song->absoluteUrl().toLocalFile()))
             missing.append(song->persistentID().value_or(0));
     return missing;
@@ -138,18 +138,21 @@ QString ListManager::filePathOfMediaItemPersistentId(qint64 persistentId) const 
 
 int ListManager::queryBitrateOfMediaItem(const MediaItem &song) const {
     return database_->use([&](ListDbOperator &database) {
-        return int(database.integer("SELECT bitrate FROM songinfo WHERE id = ?", song.songId()).value_or(0));
+        return static_cast<int>(
+            database.integer("SELECT bitrate FROM songinfo WHERE id = ?", song.songId()).value_or(0));
     });
 }
 
 int ListManager::amountOfMediaItemWithTheSamePath(const QString &path) const {
-    return database_->use(
-        [&](ListDbOperator &database) { return int(library::songsOfFile(database, path).size()); });
+    return database_->use([&](ListDbOperator &database) {
+        return static_cast<int>(library::songsOfFile(database, path).size());
+    });
 }
 
 int ListManager::localSongsCount() const {
     return database_->use([](ListDbOperator &database) {
-        return int(database.integer("SELECT count(*) FROM songinfo WHERE type <> 2").value_or(0));
+        return static_cast<int>(
+            database.integer("SELECT count(*) FROM songinfo WHERE type <> 2").value_or(0));
     });
 }
 
@@ -157,11 +160,12 @@ int ListManager::songCountOfType(LocationType type) const {
     if (type == LocationType::Online || type < LocationType::MediaLibrary ||
         type > LocationType::CachedAbsolute)
         return -1;
-    return int(database_
-                   ->use([=](ListDbOperator &database) {
-                       return database.integer("SELECT count(*) FROM songinfo WHERE type = ?", int(type));
-                   })
-                   .value_or(-1));
+    return static_cast<int>(database_
+                                ->use([=](ListDbOperator &database) {
+                                    return database.integer("SELECT count(*) FROM songinfo WHERE type = ?",
+                                                            static_cast<int>(type));
+                                })
+                                .value_or(-1));
 }
 
 QStringList ListManager::identifierByArtist(const QString &artist) const {

@@ -20,7 +20,7 @@ int rowOf(ListDbOperator &database, const ListTypeNormal &list) {
         return list.listid;
     database.run("INSERT INTO listname(list, persistent_id, user_id) VALUES(?, ?, ?)", list.listName,
                  list.persistentId.value_or(0), list.kind == ListKind::UserCollected ? list.userID : 0);
-    return int(database.lastInsertedId());
+    return static_cast<int>(database.lastInsertedId());
 }
 
 } // namespace
@@ -38,7 +38,7 @@ bool ListManager::changeSongsOfList(const ListPtr &list, ListChange change,
         const int id = change == KListMayBeChangeSongsAdded ? rowOf(database, *list) : list->listid;
         work(database, id);
         const auto count = database.integer("SELECT count(*) FROM songinlist WHERE listid = ?", id);
-        return State{id, int(count.value_or(0))};
+        return State{id, static_cast<int>(count.value_or(0))};
     });
     if (!state)
         return false;
@@ -79,7 +79,7 @@ bool ListManager::addMediaItemWithPersistentIDs(const QList<qint64> &persistentI
                    for (const qint64 persistentId : persistentIds)
                        if (const auto id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ?",
                                                             persistentId))
-                           join(database, listId, int(*id));
+                           join(database, listId, static_cast<int>(*id));
                });
 }
 
@@ -106,7 +106,7 @@ bool ListManager::removeMediaItems(const QList<MediaItemPtr> &songs, const ListP
            changeSongsOfList(
                list, KListMayBeChangeSongsRemoved,
                [&](ListDbOperator &database, int listId) {
-                   for (const MediaItemPtr &song : songs) {
+                   for (const auto &song : songs) {
                        const int id = library::findSong(database, *song).value_or(0);
                        leave(database, listId, id);
                        database.run("DELETE FROM songinfo WHERE id = ? AND type = 2"
@@ -150,6 +150,6 @@ bool ListManager::copyMediaItemsFromList(const ListTypeNormal &source, const Lis
 }
 
 bool ListManager::copyGlobalFavoriteToList(const ListTypeNormal &target) {
-    const ListPtr favorites = permanentListByPermanentListType(PermanentList::Favorite);
+    const auto favorites = permanentListByPermanentListType(PermanentList::Favorite);
     return favorites && copyMediaItemsFromList(*favorites, target);
 }

@@ -18,18 +18,18 @@ std::optional<int> identityRow(ListDbOperator &database, const APPIdentifierItem
         return ListDbOperator::ownFolders;
     const auto row =
         database.integer("SELECT id FROM appidentifier WHERE bundleid = ?", identity->bundleIdentifier);
-    return row ? std::optional(int(*row)) : std::nullopt;
+    return row ? std::optional(static_cast<int>(*row)) : std::nullopt;
 }
 
 // Null when a stored path leads out of the application's home.
 QString fileOf(const MediaItem &song) {
-    const QString path = QDir::cleanPath(song.absoluteUrl().toLocalFile());
+    const auto path = QDir::cleanPath(song.absoluteUrl().toLocalFile());
     return !song.isUUIdFolderLocated() || path.startsWith(Home::path() + u'/') ? path : QString();
 }
 
 QStringList removeSongsWithFiles(ListDbOperator &database, const QList<MediaItemPtr> &songs) {
     QStringList files;
-    for (const MediaItemPtr &song : songs) {
+    for (const auto &song : songs) {
         if (!song->isLocalFile())
             continue;
         if (const auto id = library::findSong(database, *song))
@@ -63,7 +63,7 @@ bool ListManager::addNewMediaItems(const QList<MediaItemPtr> &songs, const APPId
         if (!row)
             return false;
         library::SongWriter writer(database, *row);
-        for (const MediaItemPtr &song : songs)
+        for (const auto &song : songs)
             writer.replaceSongInfo(*song, false);
         return true;
     });
@@ -111,7 +111,7 @@ bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &son
     if (!files)
         return false;
     // Only now that the songs are gone for certain.
-    for (const QString &file : *files)
+    for (const auto &file : *files)
         if (QFileInfo(file).isFile())
             RaFileManager::removeFileAtPath(file);
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
@@ -122,7 +122,7 @@ bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &son
 bool ListManager::deleteSongFileByMediaItemOrPath(const QStringList &paths) {
     const auto songs = database_->use([&](ListDbOperator &database) {
         QList<MediaItemPtr> found;
-        for (const QString &path : paths)
+        for (const auto &path : paths)
             found += library::songsOfFile(database, path);
         return std::optional(found);
     });

@@ -8,9 +8,9 @@ namespace {
 void write(ListDbOperator &database, int identity, const QList<MediaItemPtr> &songs,
            const QStringList &folders, bool forceUpdate) {
     library::SongWriter writer(database, identity);
-    for (const MediaItemPtr &song : songs)
+    for (const auto &song : songs)
         writer.replaceSongInfo(*song, forceUpdate);
-    for (const QString &folder : folders)
+    for (const auto &folder : folders)
         database.getFolderIdWithValue(folder, identity);
 }
 
@@ -80,8 +80,9 @@ QMap<QString, APPIdentifierItem> ListManager::dicAppIdentifier() const {
                                           " FROM appidentifier WHERE id > 0");
         QMap<QString, APPIdentifierItem> identities;
         while (rows.step())
-            identities[rows.text(1)] = {rows.integer(0), rows.text(1), rows.text(2), quint64(rows.int64(3)),
-                                        quint64(rows.int64(4))};
+            identities[rows.text(1)] = {rows.integer(0), rows.text(1), rows.text(2),
+                                        static_cast<quint64>(rows.int64(3)),
+                                        static_cast<quint64>(rows.int64(4))};
         return identities;
     });
 }

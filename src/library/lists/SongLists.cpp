@@ -26,8 +26,8 @@ constexpr std::array orderColumns = {"songinfo.spelling",
                                      ""};
 
 QByteArray orderedBy(GroupBy group, OrderBy order) {
-    const QByteArray first = groupColumns[size_t(group)];
-    const QByteArray second = orderColumns[size_t(order)];
+    const QByteArray first = groupColumns[static_cast<size_t>(group)];
+    const QByteArray second = orderColumns[static_cast<size_t>(order)];
     if (first == second || second.isEmpty()) // the same one twice would cost a sort of its own
         return first;
     return first.isEmpty() ? second : first + ", " + second;
@@ -44,8 +44,8 @@ struct Selection {
 std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
     constexpr qint64 days30 = 2592000;
     const qint64 now = databaseTime(RunLoop::date());
-    const QByteArray section = groupColumns[size_t(group)];
-    const QByteArray sorted = orderedBy(group, order);
+    const QByteArray section = groupColumns[static_cast<size_t>(group)];
+    const auto sorted = orderedBy(group, order);
     switch (list.kind) {
     case ListKind::Normal:
     case ListKind::UserCollected:
@@ -108,7 +108,7 @@ SongLists::Key SongLists::Songs::addKey(QByteArrayView key) {
     const Key place = {keys.size(), key.size()};
     keys.append(key);
     std::transform(keys.begin() + place.start, keys.end(), keys.begin() + place.start,
-                   [](char c) { return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c; });
+                   [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
     return place;
 }
 
@@ -141,7 +141,7 @@ std::shared_ptr<const SongLists::Songs> SongLists::read(const Query &query) {
                 artistKey.bind(artistId).step();
                 artist = artists.insert(artistId, songs->addKey(artistKey.utf8(0)));
             }
-            const QByteArrayView text = row.isText(section) ? row.utf8(section) : QByteArrayView();
+            const auto text = row.isText(section) ? row.utf8(section) : QByteArrayView();
             songs->rows.push_back({std::move(song), songs->addKey(row.utf8(titleKey)), *artist,
                                    text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
         }
@@ -157,9 +157,9 @@ ListDataPtr SongLists::contentsOf(const ListTypeNormal &list, GroupBy group, Ord
     if (!songs)
         return nullptr;
     // The keys of titles and artists hold their initials, their Latin reading and themselves.
-    const QByteArray text = list.searchText.toUtf8().toLower();
+    const auto text = list.searchText.toUtf8().toLower();
     const auto data = std::make_shared<ListData>();
-    for (const Row &row : songs->rows)
+    for (const auto &row : songs->rows)
         if (text.isEmpty() || songs->contains(row.title, text) || songs->contains(row.artist, text))
             data->addObject({std::make_shared<MediaItem>(*row.song), nullptr}, QStringView(&row.section, 1));
     return data;

@@ -52,9 +52,10 @@ MediaItemPtr SongReader::songOf(const Statement &row) {
         return nullptr;
 
     const auto song = std::make_shared<MediaItem>();
-    song->setItemWithId(row.integer(0), LocationType(row.integer(1)), row.text(2), artist, album);
+    song->setItemWithId(row.integer(0), static_cast<LocationType>(row.integer(1)), row.text(2), artist,
+                        album);
     song->setPersistentID(row.int64(5));
-    const QString url = row.text(6);
+    const auto url = row.text(6);
     if (folder)
         song->setFilePath(folders_[folder] % u'/' % url);
     else
@@ -109,11 +110,11 @@ std::optional<int> findSong(Database &database, const MediaItem &song) {
         const auto [folder, name] = StoredPath(song.contentOfURL());
         id = database.integer("SELECT songinfo.id FROM songinfo JOIN folder ON folderid = folder.id"
                               " WHERE songinfo.url = ? AND track = ? AND folder.folder = ? AND type = ?",
-                              name, song.track(), folder, int(song.locationType()));
+                              name, song.track(), folder, static_cast<int>(song.locationType()));
     }
     if (!id)
         id = database.integer("SELECT id FROM songinfo WHERE id = ?", song.songId());
-    return id ? std::optional(int(*id)) : std::nullopt;
+    return id ? std::optional(static_cast<int>(*id)) : std::nullopt;
 }
 
 } // namespace library

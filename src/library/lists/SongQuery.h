@@ -62,7 +62,7 @@ QList<MediaItemPtr> songsWhere(const Database &database, const char *condition, 
     SongReader reader(database);
     QList<MediaItemPtr> songs;
     for (rows.bind(values...); rows.step();)
-        if (const MediaItemPtr song = reader.songOf(rows))
+        if (const auto song = reader.songOf(rows))
             songs.append(song);
     return songs;
 }

@@ -11,7 +11,7 @@ ConcreteMediaItem::concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::It
     const auto song = std::make_shared<ConcreteMediaItem>();
     song->setItemWithId(0, LocationType::MediaLibrary, item.title, item.artist, item.album);
     song->setPersistentID(item.persistentId);
-    song->setDuration(int(item.duration));
+    song->setDuration(static_cast<int>(item.duration));
     song->setUrl(item.assetUrl);
     song->setEmbededPicExist(item.hasArtwork);
     song->setTrack(item.track);

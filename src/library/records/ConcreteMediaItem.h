@@ -16,7 +16,7 @@ public:
     explicit ConcreteMediaItem(const MediaItem &item) : MediaItem(item) {}
     using MediaItem::MediaItem;
 
-    // --- Where records come from. Null: there is no such song.
+    // Where records come from. Null: there is no such song.
 
     // A file below the application's home. Downloads carry their online song's id in their name: it is taken
     // from there when it's asked for and not known. A file without a title is called by its name.
@@ -41,7 +41,7 @@ public:
     };
     [[nodiscard]] static TitleAndPersistentId titleAndPersistentIdFromFilePath(const QString &path);
 
-    // --- What they say
+    // What they say.
 
     [[nodiscard]] int year() const noexcept { return year_; }
     [[nodiscard]] int channels() const noexcept { return channels_; }

@@ -48,7 +48,7 @@ bool MediaItem::isFullPathLocated() const noexcept {
 }
 
 int MediaItem::onlineSongId() const noexcept {
-    return locationType_ == LocationType::MediaLibrary ? 0 : int(persistentID_.value_or(0));
+    return locationType_ == LocationType::MediaLibrary ? 0 : static_cast<int>(persistentID_.value_or(0));
 }
 
 QString MediaItem::identifier() const {
@@ -128,8 +128,8 @@ QImage MediaItem::generateImage(const QByteArray &bytes) {
     buffer.setData(bytes);
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
-    const QSize size = reader.size();
-    if (qint64(size.width()) * size.height() > longestSide * longestSide)
+    const auto size = reader.size();
+    if (static_cast<qint64>(size.width()) * size.height() > longestSide * longestSide)
         reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();
 }
@@ -159,8 +159,8 @@ QString MediaItem::description() const {
                "MediaItem, {songId=%1, url=%2, title=%3, artist=%4, album=%5, duration=%6 ,persistenid=%7, "
                "location=%8, auditionURLLists=%9, downloadingURLLists=%10, MVURLLists=%11}")
         .arg(QString::number(songId_), address_, title_, artist_, album_, QString::number(duration_),
-             persistentID_ ? QString::number(*persistentID_) : QString(), QString::number(int(locationType_)),
-             list(auditionUrls_))
+             persistentID_ ? QString::number(*persistentID_) : QString(),
+             QString::number(static_cast<int>(locationType_)), list(auditionUrls_))
         .arg(list(downloadUrls_), list(mvUrls_));
 }
 

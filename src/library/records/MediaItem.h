@@ -14,10 +14,9 @@ using MediaItemPtr = std::shared_ptr<MediaItem>;
 // Where a song lives. The numbers stand in the song database.
 enum class LocationType {
     MediaLibrary = 0, // an item of the device's media library; its url is the item's own
-    HomeRelative =
-        1,      // a file below the application's home; its url has the path below it ("/Documents/a.mp3")
-    Online = 2, // streamed from its url
-    AbsolutePath = 3,   // a file given by its whole path
+    HomeRelative = 1, // a file below the application's home; its url has the path there ("/Documents/a.mp3")
+    Online = 2,       // streamed from its url
+    AbsolutePath = 3, // a file given by its whole path
     CachedRelative = 4, // an online song's file in the download cache, path as HomeRelative
     CachedAbsolute = 5, // the same, path as AbsolutePath
 };
@@ -122,7 +121,7 @@ public:
     [[nodiscard]] std::optional<OnlineMusicUrlInfoModel> getDownloadUrlInfoByQualityType(int type) const;
     [[nodiscard]] std::optional<OnlineMusicUrlInfoModel> getUrlInfoByBitrate(int bitrate) const;
 
-    // The picture in the song's file, or that of the device's media library; its longer side is at most 1024.
+    // The picture in the song's file, or that of the device's media library; a large one comes smaller.
     // Reads the file each time: not for scrolling.
     [[nodiscard]] QImage artwork() const;
     [[nodiscard]] static QImage artworkWithPersistentId(qint64 persistentId);

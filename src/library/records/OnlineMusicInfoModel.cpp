@@ -4,7 +4,7 @@
 
 const OnlineMusicUrlInfoModel *OnlineMusicInfoModel::getAuditionUrlInfoByQualityType(int type) const {
     const OnlineMusicUrlInfoModel *nearest = nullptr;
-    for (const OnlineMusicUrlInfoModel &info : audition_list)
+    for (const auto &info : audition_list)
         if (info.type > 0 && info.type <= type && (!nearest || info.type >= nearest->type))
             nearest = &info;
     return nearest;
@@ -12,7 +12,7 @@ const OnlineMusicUrlInfoModel *OnlineMusicInfoModel::getAuditionUrlInfoByQuality
 
 int OnlineMusicInfoModel::getMaxBitrate() const {
     int highest = 0;
-    for (const OnlineMusicUrlInfoModel &info : url_info)
+    for (const auto &info : url_info)
         highest = std::max(highest, info.bitrate);
     return highest;
 }

@@ -16,11 +16,13 @@ QString OnlineMusicUrlInfoModel::type_description() const {
 }
 
 qint64 OnlineMusicUrlInfoModel::sizeBytes() const {
-    return size.endsWith(u'M') ? qint64(Values::real(size) * 1024 * 1024) : 0;
+    return size.endsWith(u'M') ? static_cast<qint64>(Values::real(size) * 1024 * 1024) : 0;
 }
 
 void OnlineMusicUrlInfoModel::parseFromData(const QJsonObject &data) {
-    const auto integer = [&](QLatin1String key) { return int(Values::integer(data[key].toVariant())); };
+    const auto integer = [&](QLatin1String key) {
+        return static_cast<int>(Values::integer(data[key].toVariant()));
+    };
     const auto text = [&](QLatin1String key) { return Values::text(data[key].toVariant()); };
     url = text(QLatin1String("url"));
     type = integer(QLatin1String("type"));
@@ -50,12 +52,12 @@ QString OnlineMusicUrlInfoModel::JSONStringWithUrlInfos(const QList<OnlineMusicU
     if (infos.isEmpty())
         return {};
     QJsonArray elements;
-    for (const OnlineMusicUrlInfoModel &info : infos)
+    for (const auto &info : infos)
         elements.append(info.toDictionary());
     return QString::fromUtf8(QJsonDocument(elements).toJson(QJsonDocument::Compact));
 }
 
 int OnlineMusicUrlInfoModel::downloadQualityTypeForButtonIndex(int row) noexcept {
     constexpr std::array types = {0, 5, 4, 3, 1};
-    return row >= 0 && size_t(row) < types.size() ? types[size_t(row)] : 3;
+    return row >= 0 && static_cast<size_t>(row) < types.size() ? types[static_cast<size_t>(row)] : 3;
 }

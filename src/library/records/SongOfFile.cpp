@@ -18,7 +18,7 @@ bool isInDownloadCache(const QString &path) {
 ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, LocationType location,
                                 qint64 persistentId, bool pickPersistentIdFromFileName) {
     const QFileInfo file(path);
-    const QString extension = pathExtension(path);
+    const auto extension = pathExtension(path);
     if (!file.isFile() || extension.isEmpty())
         return nullptr;
     const library::SongTags tags = library::SongTags::read(path);
@@ -57,7 +57,7 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
 
 ConcreteMediaItem::TitleAndPersistentId
 ConcreteMediaItem::titleAndPersistentIdFromFilePath(const QString &path) {
-    const QString name = fileNameWithNoExtension(path);
+    const auto name = fileNameWithNoExtension(path);
     const qsizetype underscore = name.indexOf(u'_');
     bool isNumber = false;
     const qint64 id = name.left(underscore).toLongLong(&isNumber);

@@ -7,7 +7,7 @@ MediaItem::MediaItem(const OnlineMusicInfoModel &song, bool cacheUrl) {
     if (!cacheUrl)
         return;
     QVariantList urls;
-    for (const OnlineMusicUrlInfoModel &info : song.url_info)
+    for (const auto &info : song.url_info)
         urls.append(info.toDictionary().toVariantMap());
     libraryServices().storeOnlineMusicDict(
         {{QStringLiteral("IdentifierOfMediaItem"), song.song_id}, {QStringLiteral("url_list"), urls}},
@@ -30,10 +30,11 @@ void MediaItem::updateMediaItemWithOnlineMusicInfo(const OnlineMusicInfoModel &s
 }
 
 int MediaItem::secondsFromString(const QString &minutesAndSeconds) {
-    const QStringList parts = minutesAndSeconds.split(u':');
+    const auto parts = minutesAndSeconds.split(u':');
     if (parts.size() != 2)
         return 0;
     constexpr int secondsInMinute = 60;
-    return int(std::clamp<qint64>(Values::integer(parts[0]) * secondsInMinute + Values::integer(parts[1]), 0,
-                                  std::numeric_limits<int>::max()));
+    return static_cast<int>(
+        std::clamp<qint64>(Values::integer(parts[0]) * secondsInMinute + Values::integer(parts[1]), 0,
+                           std::numeric_limits<int>::max()));
 }

@@ -26,7 +26,7 @@ void DirectoryMoniter::start() {
 void DirectoryMoniter::addDirectoryToMoniter(const QString &directory) {
     monitorDirectory_.addMonitorDirectorys(directory, [this](const QString &added) {
         watch(added);
-        const QSet<FileAttribute> contents = visibleContentsOfDirectory(added);
+        const auto contents = visibleContentsOfDirectory(added);
         contentOfDirectorys_[added].clear();
         changingDirectorys_.insert(added);
         checkChangeAtDirectory(added, contents);
@@ -71,7 +71,7 @@ void DirectoryMoniter::checkChangeAtDirectory(const QString &directory, const QS
             if (!moniter || !moniter->changingDirectorys_.contains(directory))
                 return;
             moniter->watcher_->add(directory); // another folder of its name may stand there now
-            const QSet<FileAttribute> now = visibleContentsOfDirectory(directory);
+            const auto now = visibleContentsOfDirectory(directory);
             if (now == contents)
                 moniter->settle(directory, now);
             else
@@ -81,7 +81,7 @@ void DirectoryMoniter::checkChangeAtDirectory(const QString &directory, const QS
 
 void DirectoryMoniter::settle(const QString &directory, const QSet<FileAttribute> &contents) {
     changingDirectorys_.remove(directory);
-    const QSet<FileAttribute> before = std::exchange(contentOfDirectorys_[directory], contents);
+    const auto before = std::exchange(contentOfDirectorys_[directory], contents);
     delegate_.didChangeAtDirectory(directory, changesOfContents(before, contents));
 }
 

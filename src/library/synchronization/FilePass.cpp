@@ -27,12 +27,12 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     constexpr qsizetype step = 256;
     std::sort(toRead_.begin(), toRead_.end());
     progress.read = 0;
-    progress.toRead = int(toRead_.size());
+    progress.toRead = static_cast<int>(toRead_.size());
     bool hasChanged = false;
     for (qsizetype start = 0; start < toRead_.size() && !stopped; start += step)
         hasChanged |= write(toRead_.mid(start, step), stopped, progress);
 
-    const QStringList gone = gone_.keys();
+    const auto gone = gone_.keys();
     for (qsizetype start = 0; start < gone.size() && !stopped; start += step)
         hasChanged |= lists_.removeSongsOfMissingFiles(gone.mid(start, step));
     return hasChanged;
@@ -53,7 +53,7 @@ void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {
         gone_.insert(path, file);
         goneFiles_.insert({file.size, file.modified}, path);
         goneNames_.insert(fileName(path), path);
-        if (const MediaItemPtr song = lists_.mediaItemsWithFilePath(path))
+        if (const auto song = lists_.mediaItemsWithFilePath(path))
             goneSongs_.insert(song->identifier(), path);
     }
 }
@@ -94,21 +94,21 @@ QString FilePass::formerPath(const QString &path, const MediaItem &song) const {
 bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress) {
     QList<MediaItemPtr> songs;
     QMap<QString, QString> moved;
-    for (const QString &path : paths) {
+    for (const auto &path : paths) {
         if (stopped)
             return false;
-        const QList<MediaItemPtr> inFile = files_[path].readSongs(path);
+        const auto inFile = files_[path].readSongs(path);
         ++progress.read;
         if (inFile.isEmpty())
             continue;
         bool isKnown = known_.contains(path);
         if (!isKnown)
-            if (const QString from = formerPath(path, *inFile.first()); !from.isEmpty()) {
+            if (const auto from = formerPath(path, *inFile.first()); !from.isEmpty()) {
                 moved.insert(from, path);
                 gone_.remove(from);
                 isKnown = true;
             }
-        for (const MediaItemPtr &song : inFile) {
+        for (const auto &song : inFile) {
             // What the file doesn't say stays as it was.
             auto &added = static_cast<ConcreteMediaItem &>(*song);
             added.setTimeAdded(isKnown ? QDateTime() : RunLoop::date());

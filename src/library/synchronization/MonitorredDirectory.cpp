@@ -17,8 +17,8 @@ QStringList MonitorredDirectory::addWithoutLinks(const QString &directory, const
     if (!isExcluded && !add(directory))
         return {};
     QStringList links;
-    for (const FileAttribute &entry : isExcluded ? visibleContentsOfDirectory(directory) : look(directory)) {
-        const QString path = directory + u'/' + entry.name;
+    for (const auto &entry : isExcluded ? visibleContentsOfDirectory(directory) : look(directory)) {
+        const auto path = directory + u'/' + entry.name;
         if (entry.isDirectory && entry.isLink)
             links.append(path);
         else if (entry.isDirectory)
@@ -37,7 +37,7 @@ bool MonitorredDirectory::add(const QString &directory) {
         removeMonitorDirectorys(QString(*known)); // it has moved
     }
     // A link out of the tree and to above it would bring in everything that stands there.
-    const QString above = QFileInfo(directory).canonicalFilePath() + u'/';
+    const auto above = QFileInfo(directory).canonicalFilePath() + u'/';
     if (directory != directory_ && QFileInfo(directory_).canonicalFilePath().startsWith(above))
         return false;
     monitorDirectorys_.insert(directory);

@@ -26,7 +26,7 @@ namespace {
 
 // Another name for a file that is in the library by itself.
 bool leadsIntoDocuments(const QString &link) {
-    const QString documents = QFileInfo(documentsDirectoryPath()).canonicalFilePath();
+    const auto documents = QFileInfo(documentsDirectoryPath()).canonicalFilePath();
     return QFileInfo(link).canonicalFilePath().startsWith(documents + u'/');
 }
 
@@ -49,7 +49,7 @@ ListManager::StoredFile SongFile::asStored() const {
 QList<MediaItemPtr> SongFile::readSongs(const QString &path) {
     static const QString bundle =
         Bundle::information().value(QStringLiteral("CFBundleIdentifier")).toString();
-    const QString file = Home::path() + path;
+    const auto file = Home::path() + path;
     const auto whole = ConcreteMediaItem::concreteMediaItemWithFilePath(file, bundle, 0,
                                                                         file.startsWith(downloadDirectory()));
     if (!whole)
@@ -72,12 +72,12 @@ QList<MediaItemPtr> SongFile::readSongs(const QString &path) {
 
 void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAttribute> &contents) {
     QHash<QString, const FileAttribute *> sheets;
-    for (const FileAttribute &entry : contents)
+    for (const auto &entry : contents)
         if (!entry.isDirectory && pathExtension(entry.name).compare(u"cue", Qt::CaseInsensitive) == 0)
             sheets.insert(withoutExtension(entry.name), &entry);
 
-    const QString folder = filePathRelateToApplicationHome(directory) + u'/';
-    for (const FileAttribute &entry : contents) {
+    const auto folder = filePathRelateToApplicationHome(directory) + u'/';
+    for (const auto &entry : contents) {
         if (entry.isDirectory || !isSupportedMusicFile(entry.name) ||
             (entry.isLink && leadsIntoDocuments(directory + u'/' + entry.name)))
             continue;

@@ -20,12 +20,12 @@ constexpr Milliseconds untilImport = std::chrono::seconds(2);
 // Once for each installation: downloads of older versions move to where the user finds them.
 void moveDownloadDir() {
     constexpr quint64 hasMoved = 0x400;
-    const QString key = QStringLiteral("DeveloperFlag");
+    const auto key = QStringLiteral("DeveloperFlag");
     const quint64 flags = sharedSettingsDictionary()->value(key).toULongLong();
     if (flags & hasMoved)
         return;
-    const QString oldDirectory = dataFolderPath() + QStringLiteral("/WebMusic/");
-    for (const QString &name : directoryEntries(oldDirectory, EntryKind::Files))
+    const auto oldDirectory = dataFolderPath() + QStringLiteral("/WebMusic/");
+    for (const auto &name : directoryEntries(oldDirectory, EntryKind::Files))
         if (ensureDirectoryExists(library::downloadDirectory()))
             QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
     changeSetting(key, flags | hasMoved);
@@ -33,12 +33,12 @@ void moveDownloadDir() {
 
 // An empty folder on another disk than before is one where a disk isn't mounted now.
 bool hasLostItsDisk(const QString &directory, bool isEmpty) {
-    const QString key = QStringLiteral("DocumentsDisk");
+    const auto key = QStringLiteral("DocumentsDisk");
     struct stat status = {};
     if (stat(QFile::encodeName(directory).constData(), &status) != 0)
         return true;
-    const QVariant disk = UserDefaults::value(key);
-    const QVariant now = qulonglong(status.st_dev);
+    const auto disk = UserDefaults::value(key);
+    const auto now = static_cast<qulonglong>(status.st_dev);
     if (isEmpty)
         return disk.isValid() && disk != now;
     if (disk != now)
@@ -50,7 +50,7 @@ library::SongFiles allSongFiles() {
     library::SongFiles files;
     MonitorredDirectory directorys(documentsDirectoryPath());
     directorys.addMonitorDirectorys(documentsDirectoryPath(), [&](const QString &directory) {
-        const QSet<FileAttribute> contents = visibleContentsOfDirectory(directory);
+        const auto contents = visibleContentsOfDirectory(directory);
         library::addSongFiles(files, directory, contents);
         return contents;
     });
@@ -81,15 +81,16 @@ void SongsSynchronizationManager::stop() {
 }
 
 QVariant SongsSynchronizationManager::valueForKey(const QString &key) const {
-    return key == synchronizedStatusKey ? QVariant(int(status_.load())) : KeyObservable::valueForKey(key);
+    return key == synchronizedStatusKey ? QVariant(static_cast<int>(status_.load()))
+                                        : KeyObservable::valueForKey(key);
 }
 
 void SongsSynchronizationManager::setSynchronizedStatus(SynchronizedStatus status) {
-    const SynchronizedStatus before = status_.exchange(status);
-    keyDidChange({synchronizedStatusKey, int(before), int(status)});
+    const auto before = status_.exchange(status);
+    keyDidChange({synchronizedStatusKey, static_cast<int>(before), static_cast<int>(status)});
     NotificationCenter::defaultCenter().post(
         {.name = SynchronizedStatusChanged,
-         .userInfo = {{QStringLiteral("SynchronizedStatus"), int(status)}}});
+         .userInfo = {{QStringLiteral("SynchronizedStatus"), static_cast<int>(status)}}});
 }
 
 bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, const QDateTime &addedTime,
@@ -101,7 +102,7 @@ bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, cons
         return true;
     song->setTimeAdded(addedTime);
     const ListPtr favorites =
-        persistentId > 0 ? libraryServices().favListWithOnlineSong(int(persistentId)) : nullptr;
+        persistentId > 0 ? libraryServices().favListWithOnlineSong(static_cast<int>(persistentId)) : nullptr;
     lists_.addNewMediaItem(song, nullptr, favorites);
     return true;
 }
@@ -146,8 +147,8 @@ void SongsSynchronizationManager::synchronizeFiles() {
 
 void SongsSynchronizationManager::synchronizeCachedSongs() {
     QList<MediaItemPtr> songs;
-    const QString cache = dataFolderPath() + QStringLiteral("/User/WebCache");
-    for (const QString &path :
+    const auto cache = dataFolderPath() + QStringLiteral("/User/WebCache");
+    for (const auto &path :
          filePathesOfDirectoryRelativeToParentDirectory(cache, {}, audioMediaFileExtension()))
         if (const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, 0, true))
             songs.append(song);
@@ -159,10 +160,10 @@ void SongsSynchronizationManager::synchronizedFinished() {
     if (std::exchange(hasDatabaseChanged_, false))
         PostNotification::postNotification(
             {.name = KNotificationListNotify,
-             .userInfo = {
-                 {KListUserInfoKeyMayBeChange,
-                  KListMayBeChangeLists | KListMayBeChangeSongs | KListMayBeChangeAlbumIds},
-                 {KListUserInfoKeyMayBeChangeSubtype, int(ListChangeSubtype::SynchronizationFinished)}}});
+             .userInfo = {{KListUserInfoKeyMayBeChange,
+                           KListMayBeChangeLists | KListMayBeChangeSongs | KListMayBeChangeAlbumIds},
+                          {KListUserInfoKeyMayBeChangeSubtype,
+                           static_cast<int>(ListChangeSubtype::SynchronizationFinished)}}});
     lists_.setNeedNotify(true);
 }
 
@@ -170,7 +171,7 @@ void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
                                                        const QSet<FileAttribute> &changes) {
     using Action = FileAttribute::Action;
     const auto eachDirectory = [&](Action action, void (DirectoryMoniter::*follow)(const QString &)) {
-        for (const FileAttribute &entry : changes)
+        for (const auto &entry : changes)
             if (entry.isDirectory && entry.userAction == action)
                 (*autoDirectoryWatcher_.*follow)(directory + u'/' + entry.name);
     };

@@ -14,13 +14,14 @@ namespace {
 using engine::AdtsHeader;
 
 std::optional<AdtsHeader> headerAt(QByteArrayView bytes) {
-    return AdtsHeader::decode({reinterpret_cast<const std::uint8_t *>(bytes.data()), size_t(bytes.size())});
+    return AdtsHeader::decode(
+        {reinterpret_cast<const std::uint8_t *>(bytes.data()), static_cast<size_t>(bytes.size())});
 }
 
 } // namespace
 
 AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
-    constexpr qint64 headerSize = qint64(AdtsHeader::Bytes);
+    constexpr qint64 headerSize = static_cast<qint64>(AdtsHeader::Bytes);
     constexpr int farthestWithoutSound = 0x50000;
 
     std::optional<AdtsHeader> stream;
@@ -28,7 +29,7 @@ AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
     qint64 bytes = 0;
     for (int lost = 0; lost < farthestWithoutSound;) {
         const auto header = headerAt(frames.peek(headerSize));
-        qint64 frame = header ? qint64(header->frameLength) : 0;
+        qint64 frame = header ? static_cast<qint64>(header->frameLength) : 0;
         // Other bytes may look like a header by chance, but not once more where the frame would end.
         if (frame > 0 && !stream && !headerAt(frames.peek(frame + headerSize).mid(frame)))
             frame = 0;
@@ -48,7 +49,7 @@ AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
     if (samples == 0)
         return;
     const double seconds = double(samples) / stream->sampleRate;
-    length_ = int(seconds);
+    length_ = static_cast<int>(seconds);
     bitrate_ = qRound(double(bytes) * 8 / seconds / 1000);
     sampleRate_ = stream->sampleRate;
     channels_ = stream->channelConfiguration == 1 ? 1 : 2;

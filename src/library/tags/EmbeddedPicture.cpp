@@ -13,7 +13,7 @@
 namespace {
 
 QByteArray bytes(const TagLib::ByteVector &data) {
-    return {data.data(), qsizetype(data.size())};
+    return {data.data(), static_cast<qsizetype>(data.size())};
 }
 
 QByteArray pictureOf(const TagLib::ID3v2::Tag *tag) {
@@ -40,7 +40,7 @@ QByteArray pictureOf(const TagLib::ASF::Tag *tag) {
 }
 
 QByteArray pictureOf(TagLib::FLAC::File &file) {
-    const QByteArray tagged = file.hasID3v2Tag() ? pictureOf(file.ID3v2Tag()) : QByteArray();
+    const auto tagged = file.hasID3v2Tag() ? pictureOf(file.ID3v2Tag()) : QByteArray();
     const TagLib::List<TagLib::FLAC::Picture *> pictures = file.pictureList();
     return tagged.isEmpty() && !pictures.isEmpty() ? bytes(pictures.front()->data()) : tagged;
 }

@@ -11,7 +11,9 @@ namespace library {
 namespace {
 
 bool isChinese(QByteArrayView bytes) {
-    const auto at = [&](qsizetype index) { return index < bytes.size() ? uchar(bytes[index]) : 0; };
+    const auto at = [&](qsizetype index) {
+        return index < bytes.size() ? static_cast<uchar>(bytes[index]) : 0;
+    };
     int certain = 0; // pairs that hardly ever stand in a Latin text
     bool hasLatinLetters = false;
     for (qsizetype index = 0; index < bytes.size(); ++index) {
@@ -29,7 +31,7 @@ bool isChinese(QByteArrayView bytes) {
 }
 
 TagLib::String tagText(const TagLib::ByteVector &data) {
-    const QByteArrayView bytes(data.data(), qsizetype(data.size()));
+    const QByteArrayView bytes(data.data(), static_cast<qsizetype>(data.size()));
     const QByteArray text =
         legacyText(bytes.first(std::find(bytes.begin(), bytes.end(), '\0') - bytes.begin())).toUtf8();
     return {text.constData(), TagLib::String::UTF8};

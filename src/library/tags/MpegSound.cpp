@@ -10,7 +10,7 @@ namespace library {
 namespace {
 
 std::optional<engine::MpegHeader> headerAt(QByteArrayView bytes, qsizetype at) {
-    if (at + qsizetype(engine::MpegHeader::Bytes) > bytes.size())
+    if (at + static_cast<qsizetype>(engine::MpegHeader::Bytes) > bytes.size())
         return std::nullopt;
     return engine::MpegHeader::decode(
         {reinterpret_cast<const std::uint8_t *>(bytes.data()) + at, engine::MpegHeader::Bytes});
@@ -33,7 +33,7 @@ bool hasMpegSound(const QString &path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return false;
-    const QByteArray tag = file.read(TagLib::ID3v2::Header::size());
+    const auto tag = file.read(TagLib::ID3v2::Header::size());
     const bool isTag = tag.startsWith("ID3") && tag.size() == TagLib::ID3v2::Header::size();
     const qint64 start =
         isTag ? TagLib::ID3v2::Header(TagLib::ByteVector(tag.data(), unsigned(tag.size()))).completeTagSize()

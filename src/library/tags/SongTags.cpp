@@ -57,7 +57,7 @@ std::unique_ptr<TagLib::File> open(const QString &path, bool measureSound) {
 
 std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSound) {
     readLegacyTextInTags();
-    const QString type = FileExt(path).toUpper();
+    const auto type = FileExt(path).toUpper();
     const auto is = [&](auto... names) { return ((type == QLatin1String(names)) || ...); };
     if (is("MP3"))
         return hasMpegSound(path) ? open<TagLib::MPEG::File>(path, measureSound)
@@ -96,8 +96,8 @@ SongTags SongTags::read(const QString &path) {
         fill(tags.artist, text(tag->artist()));
         fill(tags.album, text(tag->album()));
         fill(tags.genre, text(tag->genre()));
-        fill(tags.year, int(tag->year()));
-        fill(tags.track, int(tag->track()));
+        fill(tags.year, static_cast<int>(tag->year()));
+        fill(tags.track, static_cast<int>(tag->track()));
     }
     tags.hasPicture = !embeddedPicture(file.get()).isEmpty();
 

@@ -91,9 +91,9 @@ void HttpConnection::answerRequest() {
 }
 
 void HttpConnection::sendFile() {
-    const QString path = QUrl::fromPercentEncoding(head_->path == "/" ? "/index.html" : head_->path);
-    const QString root = QDir::cleanPath(folders_.documentRoot) + u'/';
-    const QString file = QDir::cleanPath(root + path);
+    const auto path = QUrl::fromPercentEncoding(head_->path == "/" ? "/index.html" : head_->path);
+    const auto root = QDir::cleanPath(folders_.documentRoot) + u'/';
+    const auto file = QDir::cleanPath(root + path);
     for (const auto &[ending, type] : contentTypes)
         if (QFile page(file); file.startsWith(root) && file.endsWith(QLatin1String(ending)) &&
                               QFileInfo(file).isFile() && page.open(QIODevice::ReadOnly))

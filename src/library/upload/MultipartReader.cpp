@@ -60,7 +60,7 @@ bool MultipartReader::readHeader() {
             place_ = Place::End;
         return place_ == Place::End;
     }
-    const QString name = fileNameOfPart(buffer_.first(end));
+    const auto name = fileNameOfPart(buffer_.first(end));
     buffer_.remove(0, end + emptyLine.size());
     place_ = name.isEmpty() ? Place::Field : Place::File;
     if (place_ == Place::File)
@@ -69,7 +69,7 @@ bool MultipartReader::readHeader() {
 }
 
 QString fileNameOfPart(const QByteArray &header) {
-    for (const QByteArray &line : header.split('\n')) {
+    for (const auto &line : header.split('\n')) {
         if (!line.toLower().startsWith("content-disposition:"))
             continue;
         const qsizetype start = line.toLower().indexOf("filename=");

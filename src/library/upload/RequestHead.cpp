@@ -5,17 +5,17 @@
 namespace library {
 
 std::optional<RequestHead> RequestHead::parse(const QByteArray &text) {
-    const QList<QByteArray> lines = text.split('\n');
-    const QList<QByteArray> request = lines.first().trimmed().split(' ');
+    const auto lines = text.split('\n');
+    const auto request = lines.first().trimmed().split(' ');
     if (request.size() != 3 || !request[2].startsWith("HTTP/"))
         return std::nullopt;
     RequestHead head;
     head.method = request[0];
     head.path = request[1].split('?').first();
-    for (const QByteArray &line : lines.sliced(1)) {
+    for (const auto &line : lines.sliced(1)) {
         const qsizetype colon = line.indexOf(':');
-        const QByteArray name = line.left(std::max<qsizetype>(colon, 0)).toLower();
-        const QByteArray value = line.mid(colon + 1).trimmed();
+        const auto name = line.left(std::max<qsizetype>(colon, 0)).toLower();
+        const auto value = line.mid(colon + 1).trimmed();
         if (name == "content-length") {
             bool isNumber = false;
             head.contentLength = value.toLongLong(&isNumber);

@@ -16,10 +16,10 @@ constexpr char diskFull[] = "disk-full";
 const QString hiddenName = QStringLiteral(".upload-");
 
 QString safeName(const QString &name) {
-    const QString last = name.mid(name.lastIndexOf(u'/') + 1);
+    const auto last = name.mid(name.lastIndexOf(u'/') + 1);
     if (last.isEmpty() || last == u"." || last == u".." || last.contains(QChar::Null))
         return {};
-    const QString extension = pathExtension(last);
+    const auto extension = pathExtension(last);
     return extension.isEmpty() ? fileNameThatFits(last)
                                : fileNameThatFits(last.chopped(extension.size() + 1), u'.' + extension);
 }
@@ -49,7 +49,7 @@ void UploadedFile::finish() {
     constexpr auto usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
     if (!problem_.isEmpty())
         return;
-    const QByteArray path = QFile::encodeName(folder_ + u'/' + name_);
+    const auto path = QFile::encodeName(folder_ + u'/' + name_);
     if (file_.flush() && file_.setPermissions(usual) &&
         std::rename(QFile::encodeName(file_.fileName()).constData(), path.constData()) == 0)
         file_.setAutoRemove(false);
@@ -64,7 +64,7 @@ void UploadedFile::fail() {
 
 void UploadedFile::removeLeftovers(const QString &folder) {
     QDir directory(folder);
-    for (const QString &name : directory.entryList({hiddenName + u'*'}, QDir::Files | QDir::Hidden))
+    for (const auto &name : directory.entryList({hiddenName + u'*'}, QDir::Files | QDir::Hidden))
         directory.remove(name);
 }
 
