@@ -77,7 +77,7 @@ TEST_F(Life, IsLoggedByTheDay) {
     log.logToFile("after midnight");
     comeBack();
     log.logToFile("next day");
-    const QString header = QStringLiteral("----------------%1 启动日志----1.2.7.20150202513------------");
+    const QString header = "----------------%1 启动日志----1.2.7.20150202513------------";
     EXPECT_EQ(lines(first), QStringList({header.arg("2015-02-02-23:59:58"), "2015-02-02-23:59:58: abc",
                                          "2015-02-03-00:00:01: after midnight", ""}));
     EXPECT_EQ(lines(log.fileName()),

@@ -57,7 +57,7 @@ TEST_F(JsonRequest, AlwaysEndsWithACode) {
     EXPECT_EQ(codeOf("[1]"), 4);
     EXPECT_EQ(codeOf(R"({"code": "30305"})"), 30305);
     EXPECT_THAT(notices, ElementsAre("NotificationRaUserAccountError"));
-    httpRules().refusal = [](const HttpRequest &) { return QStringLiteral("no"); };
+    httpRules().refusal = [](const HttpRequest &) { return "no"; };
     EXPECT_EQ(codeOf(""), 1000);
 }
 

@@ -18,8 +18,8 @@ protected:
 
     QStringList files() const { return QDir(folder).entryList(QDir::Files, QDir::Name); }
 
-    const QString folder = home.path() + QStringLiteral("/Library/ORVAN");
-    const QString path = folder + QStringLiteral("/ratb");
+    const QString folder = home.path() + "/Library/ORVAN";
+    const QString path = folder + "/ratb";
 };
 
 struct Entry {
@@ -40,7 +40,7 @@ TEST_F(SongDatabase, BeginsWithTheSystemsOwnLists) {
         EXPECT_EQ(lists[i]->itemCount, 0);
     }
     EXPECT_EQ(manager.dicAppIdentifier().firstKey(),
-              Bundle::information().value(QStringLiteral("CFBundleIdentifier")).toString());
+              Bundle::information().value("CFBundleIdentifier").toString());
 }
 
 // Rows as a file of each version has them: a song of a folder in a list and among the favourites.
@@ -69,8 +69,8 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
     for (int version = 1; version <= library::newestSchemaVersion; ++version) {
         SCOPED_TRACE(version);
         Home::setPath(home.path() + QString::number(version));
-        const auto file = Home::library() + QStringLiteral("/ORVAN/ratb");
-        QDir().mkpath(Home::library() + QStringLiteral("/ORVAN"));
+        const auto file = Home::library() + "/ORVAN/ratb";
+        QDir().mkpath(Home::library() + "/ORVAN");
         {
             Database database(file);
             database.execute("PRAGMA synchronous = OFF");
@@ -79,14 +79,14 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
             fill(database, version);
         }
         ASSERT_TRUE(manager.ensureDBExecutable());
-        const auto mine = manager.userdefinedListByListName(QStringLiteral("Mine"));
+        const auto mine = manager.userdefinedListByListName("Mine");
         ASSERT_TRUE(mine);
         EXPECT_EQ(mine->itemCount, 1);
-        EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList(QStringLiteral("Song")));
-        const auto song = manager.mediaItemsWithFilePath(QStringLiteral("/Documents/Old/a.mp3"));
+        EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
+        const auto song = manager.mediaItemsWithFilePath("/Documents/Old/a.mp3");
         ASSERT_TRUE(song);
-        EXPECT_EQ(song->artist(), QStringLiteral("Anna"));
-        EXPECT_EQ(song->album(), QStringLiteral("First"));
+        EXPECT_EQ(song->artist(), "Anna");
+        EXPECT_EQ(song->album(), "First");
         EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::newestSchemaVersion);
         QDir(Home::path()).removeRecursively();
     }
@@ -111,7 +111,7 @@ TEST_F(SongDatabase, GathersTheFoldersThatGotFixedIdsLater) {
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     static int announced = 0; // once in a process
     const auto observation = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("NotificationDatabaseVersionTooHigh"), [](const Notification &) { ++announced; });
+        "NotificationDatabaseVersionTooHigh", [](const Notification &) { ++announced; });
     ListDbOperator(path).execute("PRAGMA user_version = 22");
     EXPECT_TRUE(manager.ensureDBExecutable());
     EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), 22);
@@ -125,8 +125,8 @@ TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(noise) == noise.size());
     }
     EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_TRUE(manager.addMediaList(QStringLiteral("Mine")));
-    const auto kept = files().filter(QStringLiteral("ratb.damaged-"));
+    EXPECT_TRUE(manager.addMediaList("Mine"));
+    const auto kept = files().filter("ratb.damaged-");
     ASSERT_EQ(kept.size(), 1);
     QFile file(folder + u'/' + kept.first());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
@@ -141,7 +141,7 @@ TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
         for (int number = 0; number < count; ++number)
             songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
         ASSERT_TRUE(before.addNewMediaItems(songs));
-        const auto mine = before.addMediaList(QStringLiteral("Mine"));
+        const auto mine = before.addMediaList("Mine");
         ASSERT_TRUE(before.addMediaItem(songs, mine));
     }
     {
@@ -157,9 +157,9 @@ TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
 
     ASSERT_TRUE(manager.ensureDBExecutable());
     EXPECT_GT(allTitles().size(), count - 50);
-    EXPECT_EQ(manager.userdefinedListByListName(QStringLiteral("Mine"))->itemCount, allTitles().size());
-    EXPECT_EQ(files().filter(QStringLiteral("damaged")).size(), 1);
-    EXPECT_TRUE(files().filter(QStringLiteral("suspect")).isEmpty());
+    EXPECT_EQ(manager.userdefinedListByListName("Mine")->itemCount, allTitles().size());
+    EXPECT_EQ(files().filter("damaged").size(), 1);
+    EXPECT_TRUE(files().filter("suspect").isEmpty());
 }
 
 TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
@@ -174,30 +174,30 @@ TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
     Database database(path);
     EXPECT_EQ(database.integer("PRAGMA user_version"), 18);
     EXPECT_TRUE(database.exists("SELECT 1 FROM listname WHERE list = 'Mine'"));
-    EXPECT_TRUE(files().filter(QStringLiteral("damaged")).isEmpty());
+    EXPECT_TRUE(files().filter("damaged").isEmpty());
 }
 
 TEST_F(SongDatabase, IsShownOnAFullDisk) {
-    ASSERT_TRUE(ListManager().addMediaList(QStringLiteral("Mine")));
+    ASSERT_TRUE(ListManager().addMediaList("Mine"));
 
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit usual = {};
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit nothing = {0, usual.rlim_max};
     setrlimit(RLIMIT_FSIZE, &nothing);
-    const bool isShown = manager.listExist(QStringLiteral("Mine"));
+    const bool isShown = manager.listExist("Mine");
     const qsizetype listCount = manager.mediaLists().size();
-    const auto added = manager.addMediaList(QStringLiteral("More"));
+    const auto added = manager.addMediaList("More");
     setrlimit(RLIMIT_FSIZE, &usual);
 
     EXPECT_TRUE(isShown);
     EXPECT_EQ(listCount, 8);
     EXPECT_FALSE(added);
-    EXPECT_TRUE(manager.addMediaList(QStringLiteral("More")));
+    EXPECT_TRUE(manager.addMediaList("More"));
 }
 
 TEST_F(SongDatabase, IsReadWhileALongChangeIsWritten) {
-    ASSERT_TRUE(manager.addNewMediaItem(file(QStringLiteral("/Documents/a.mp3"), QStringLiteral("a"))));
+    ASSERT_TRUE(manager.addNewMediaItem(file("/Documents/a.mp3", "a")));
     ListDbOperator writer(path);
     library::Transaction change(writer);
     writer.execute("PRAGMA cache_size = 5; DELETE FROM songinfo;"

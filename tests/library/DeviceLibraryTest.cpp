@@ -18,7 +18,7 @@ struct Device : DeviceMediaLibrary {
         ++imports;
         return items;
     }
-    QList<Album> albums() const override { return {{QStringLiteral("First"), QStringLiteral("Anna"), 2}}; }
+    QList<Album> albums() const override { return {{"First", "Anna", 2}}; }
     QList<Playlist> playlists() const override { return lists; }
     Observation observe(std::function<void()> handler) override {
         changed = std::move(handler);
@@ -36,8 +36,8 @@ Item item(qint64 id, const char *title, double duration, bool isPlayable = true)
     Item song;
     song.persistentId = id;
     song.title = QString::fromLatin1(title);
-    song.album = QStringLiteral("First");
-    song.artist = QStringLiteral("Anna");
+    song.album = "First";
+    song.artist = "Anna";
     song.duration = duration;
     if (isPlayable)
         song.assetUrl = QUrl(QStringLiteral("device:%1").arg(id));
@@ -66,17 +66,15 @@ TEST_F(DeviceLibrary, ItsSongsAndPlaylistsJoinTheLibrary) {
     constexpr qint64 large = 5'000'000'000;
     device->items = {item(1, "Protected", 5, false), item(2, "ab", 180.4), item(large, "c", 60)};
     const auto name = QStringLiteral("Morning");
-    device->lists = {{name, 77, false, {device->items[1], device->items[2]}},
-                     {QStringLiteral("Smart"), 78, true, {}}};
+    device->lists = {{name, 77, false, {device->items[1], device->items[2]}}, {"Smart", 78, true, {}}};
     EXPECT_EQ(playlistFingerprint(device->lists[0]), 1'030'792'151'139U);
 
     restart();
-    EXPECT_THAT(allTitles(), ElementsAre(QStringLiteral("ab"), QStringLiteral("c")));
-    EXPECT_FALSE(manager.listExist(QStringLiteral("Smart")));
+    EXPECT_THAT(allTitles(), ElementsAre("ab", "c"));
+    EXPECT_FALSE(manager.listExist("Smart"));
     EXPECT_EQ(manager.iPodListIdentifierByListName(name), 1'030'792'151'139);
-    EXPECT_EQ(sharedSettingsDictionary()->value(QStringLiteral("GeminUrlOfPlayer")),
-              QStringLiteral("device:2"));
-    const auto own = file(create(QStringLiteral("/Documents/own.mp3")), QStringLiteral("own"));
+    EXPECT_EQ(sharedSettingsDictionary()->value("GeminUrlOfPlayer"), "device:2");
+    const auto own = file(create("/Documents/own.mp3"), "own");
     ASSERT_TRUE(manager.addMediaItem({own}, manager.userdefinedListByListName(name)));
 
     restart(); // nothing is new
@@ -95,7 +93,7 @@ TEST_F(DeviceLibrary, ItsSongsAndPlaylistsJoinTheLibrary) {
     EXPECT_TRUE(RunLoop::settle());
     EXPECT_EQ(device->imports, 2);
     EXPECT_THAT(titlesIn(*manager.userdefinedListByListName(name)),
-                testing::UnorderedElementsAre(QStringLiteral("c"), QStringLiteral("own")));
+                testing::UnorderedElementsAre("c", "own"));
 }
 
 } // namespace

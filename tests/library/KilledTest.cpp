@@ -33,8 +33,7 @@ protected:
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QLatin1String(writerMark), home.path());
         process.setProcessEnvironment(environment);
-        process.start(QStringLiteral("/proc/self/exe"),
-                      {QStringLiteral("--gtest_filter=Killed.") + QLatin1String(test->name())});
+        process.start("/proc/self/exe", {"--gtest_filter=Killed." + QLatin1String(test->name())});
     }
 };
 

@@ -15,8 +15,8 @@ protected:
 
     // A song as a file's tags give it. The path is below the home.
     static std::shared_ptr<ConcreteMediaItem> file(const QString &path, const QString &title,
-                                                   const QString &artist = QStringLiteral("Anna"),
-                                                   const QString &album = QStringLiteral("First")) {
+                                                   const QString &artist = "Anna",
+                                                   const QString &album = "First") {
         const auto song = std::make_shared<ConcreteMediaItem>();
         song->setItemWithId(0, LocationType::HomeRelative, title, artist, album);
         song->setFilePath(path);
@@ -28,7 +28,7 @@ protected:
     }
     static MediaItemPtr online(int id, const QString &title) {
         const auto song = std::make_shared<MediaItem>();
-        song->setItemWithId(0, LocationType::Online, title, QStringLiteral("Anna"), {});
+        song->setItemWithId(0, LocationType::Online, title, "Anna", {});
         song->setUrl(QUrl(QStringLiteral("http://music.example/%1").arg(id)));
         song->setPersistentID(id);
         return song;

@@ -6,11 +6,9 @@ namespace {
 class Lists : public LibraryFixture {
 protected:
     void SetUp() override {
-        ASSERT_TRUE(manager.addNewMediaItems(
-            {file(QStringLiteral("/Documents/c.mp3"), QStringLiteral("Beta")),
-             file(QStringLiteral("/Documents/b.mp3"), QStringLiteral("周杰伦"), QStringLiteral("Émile"),
-                  QStringLiteral("Second")),
-             file(QStringLiteral("/Documents/Rock/a.mp3"), QStringLiteral("alpha"))}));
+        ASSERT_TRUE(manager.addNewMediaItems({file("/Documents/c.mp3", "Beta"),
+                                              file("/Documents/b.mp3", "周杰伦", "Émile", "Second"),
+                                              file("/Documents/Rock/a.mp3", "alpha")}));
     }
     MediaItemPtr song(const QString &title) const {
         const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
@@ -43,16 +41,16 @@ TEST_F(Lists, ShowTheLibraryFromEachSide) {
               titles({"Beta", "alpha", "周杰伦"}));
     EXPECT_EQ(titlesIn(*permanent(PermanentList::DocumentsFolder)), titles({"周杰伦", "Beta"}));
 
-    const auto anna = listNamed(contentsOf(PermanentList::AllArtist), QStringLiteral("Anna"));
+    const auto anna = listNamed(contentsOf(PermanentList::AllArtist), "Anna");
     ASSERT_TRUE(anna);
     EXPECT_EQ(anna->itemCount, 2);
     EXPECT_EQ(titlesIn(*anna), titles({"alpha", "Beta"}));
-    const auto album = listNamed(contentsOf(PermanentList::AllAlbum), QStringLiteral("Second"));
+    const auto album = listNamed(contentsOf(PermanentList::AllAlbum), "Second");
     ASSERT_TRUE(album);
     EXPECT_EQ(titlesIn(*album), titles({"周杰伦"}));
     const auto folders = contentsOf(PermanentList::UserCreatedFolder);
     ASSERT_EQ(folders.size(), 1);
-    EXPECT_EQ(folders.first()->listName, QStringLiteral("/Documents/Rock"));
+    EXPECT_EQ(folders.first()->listName, "/Documents/Rock");
     EXPECT_EQ(titlesIn(*folders.first()), titles({"alpha"}));
     for (const auto &list : {anna, album, folders.first()})
         EXPECT_EQ(manager.newestListTypeNormal(*list)->itemCount, list->itemCount);
@@ -60,8 +58,7 @@ TEST_F(Lists, ShowTheLibraryFromEachSide) {
 }
 
 TEST_F(Lists, AreSearchedForWhatWasTyped) {
-    ASSERT_TRUE(manager.addNewMediaItem(
-        file(QStringLiteral("/Documents/d.mp3"), QStringLiteral("100% 'it_s\\"), QStringLiteral("x"))));
+    ASSERT_TRUE(manager.addNewMediaItem(file("/Documents/d.mp3", "100% 'it_s\\", "x")));
     const std::pair<const char *, QStringList> searches[] = {{"ALPH", titles({"alpha"})},
                                                              {"zjl", titles({"周杰伦"})},
                                                              {"杰", titles({"周杰伦"})},
@@ -97,7 +94,7 @@ TEST_F(Lists, MayHaveAnyName) {
 }
 
 TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
-    const auto mine = std::make_shared<ListTypeNormal>(0, QStringLiteral("Mine"), 0, 0); // has no row yet
+    const auto mine = std::make_shared<ListTypeNormal>(0, "Mine", 0, 0); // has no row yet
     const auto now = QDateTime::currentDateTime();
     ASSERT_TRUE(manager.addMediaItem({song("Beta"), song("alpha")}, mine, {now, now.addSecs(-60)}));
     ASSERT_TRUE(manager.addMediaItem({song("Beta")}, mine));
@@ -119,8 +116,8 @@ TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
 
 TEST_F(Lists, HoldOnlineSongsForAsLongAsTheyAreIn) {
     const auto favorites = permanent(PermanentList::Favorite);
-    const auto mine = manager.addMediaList(QStringLiteral("Mine"));
-    const auto streamed = online(77, QStringLiteral("Stream"));
+    const auto mine = manager.addMediaList("Mine");
+    const auto streamed = online(77, "Stream");
     ASSERT_TRUE(manager.addMediaItem({streamed, song("alpha")}, favorites));
     ASSERT_TRUE(manager.addMediaItem({streamed}, mine));
     EXPECT_EQ(manager.mediaItemsWithPersistentId(77).size(), 1);
@@ -138,42 +135,39 @@ TEST_F(Lists, HoldOnlineSongsForAsLongAsTheyAreIn) {
 }
 
 TEST_F(Lists, FollowTheirFoldersWhateverTheNames) {
-    ASSERT_TRUE(
-        manager.addNewMediaItems({file(QStringLiteral("/Documents/My_Music/Ü%/x.mp3"), QStringLiteral("in")),
-                                  file(QStringLiteral("/Documents/MyXMusic/x.mp3"), QStringLiteral("out")),
-                                  file(QStringLiteral("/Documents/my_music/x.mp3"), QStringLiteral("low"))}));
-    ASSERT_TRUE(manager.addFolder(QStringLiteral("/Documents/My_Music")));
+    ASSERT_TRUE(manager.addNewMediaItems({file("/Documents/My_Music/Ü%/x.mp3", "in"),
+                                          file("/Documents/MyXMusic/x.mp3", "out"),
+                                          file("/Documents/my_music/x.mp3", "low")}));
+    ASSERT_TRUE(manager.addFolder("/Documents/My_Music"));
     const auto path = [&](const char *title) { return song(QString::fromLatin1(title))->contentOfURL(); };
-    const ListPtr folder =
-        listNamed(contentsOf(PermanentList::UserCreatedFolder), QStringLiteral("/Documents/My_Music"));
+    const ListPtr folder = listNamed(contentsOf(PermanentList::UserCreatedFolder), "/Documents/My_Music");
     ASSERT_TRUE(manager.addMediaItem({song("in")}, permanent(PermanentList::Favorite)));
 
-    ASSERT_TRUE(manager.renameFolder(folder, QStringLiteral("/Documents/It's")));
-    EXPECT_EQ(path("in"), QStringLiteral("/Documents/It's/Ü%/x.mp3"));
-    EXPECT_EQ(path("out"), QStringLiteral("/Documents/MyXMusic/x.mp3"));
-    EXPECT_EQ(path("low"), QStringLiteral("/Documents/my_music/x.mp3"));
+    ASSERT_TRUE(manager.renameFolder(folder, "/Documents/It's"));
+    EXPECT_EQ(path("in"), "/Documents/It's/Ü%/x.mp3");
+    EXPECT_EQ(path("out"), "/Documents/MyXMusic/x.mp3");
+    EXPECT_EQ(path("low"), "/Documents/my_music/x.mp3");
 
     // The new folder may have been found before the library hears of its new name.
-    ASSERT_TRUE(
-        manager.addNewMediaItem(file(QStringLiteral("/Documents/Else/Ü%/x.mp3"), QStringLiteral("in"))));
-    ASSERT_TRUE(manager.renameFolder(folder, QStringLiteral("/Documents/Else")));
-    EXPECT_EQ(allTitles().filter(QStringLiteral("in")).size(), 1);
+    ASSERT_TRUE(manager.addNewMediaItem(file("/Documents/Else/Ü%/x.mp3", "in")));
+    ASSERT_TRUE(manager.renameFolder(folder, "/Documents/Else"));
+    EXPECT_EQ(allTitles().filter("in").size(), 1);
     EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), titles({"in"}));
 
-    ASSERT_TRUE(manager.deleteFolderByName(QStringLiteral("/Documents/Else")));
+    ASSERT_TRUE(manager.deleteFolderByName("/Documents/Else"));
     EXPECT_FALSE(song("in"));
     EXPECT_TRUE(song("out") && song("low"));
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 0);
 
     // The Documents folder itself stays what its list shows.
-    ASSERT_TRUE(manager.deleteFolderByName(QStringLiteral("/Documents")));
+    ASSERT_TRUE(manager.deleteFolderByName("/Documents"));
     EXPECT_TRUE(allTitles().isEmpty());
-    ASSERT_TRUE(manager.addNewMediaItem(file(QStringLiteral("/Documents/a.mp3"), QStringLiteral("a"))));
+    ASSERT_TRUE(manager.addNewMediaItem(file("/Documents/a.mp3", "a")));
     EXPECT_EQ(permanent(PermanentList::DocumentsFolder)->itemCount, 1);
 }
 
 TEST_F(Lists, TellWhatRecentlyHappened) {
-    const auto old = file(QStringLiteral("/Documents/old.mp3"), QStringLiteral("old"));
+    const auto old = file("/Documents/old.mp3", "old");
     old->setTimeAdded(QDateTime::currentDateTime().addDays(-30).addSecs(-1));
     ASSERT_TRUE(manager.addNewMediaItem(old));
     EXPECT_EQ(titlesIn(ListTypeNormal(ListKind::RecentAdd, 0, 0, 0)), titles({"alpha", "周杰伦", "Beta"}));

@@ -13,11 +13,11 @@ namespace {
 
 TEST(SongRecord, IsNamedByWhatItSays) {
     MediaItem song;
-    EXPECT_EQ(song.identifier(), stringWithMD5Encryption(QStringLiteral("0")));
-    song.setTitle(QStringLiteral("abc"));
-    EXPECT_EQ(song.identifier(), stringWithMD5Encryption(QStringLiteral("abc0")));
+    EXPECT_EQ(song.identifier(), stringWithMD5Encryption("0"));
+    song.setTitle("abc");
+    EXPECT_EQ(song.identifier(), stringWithMD5Encryption("abc0"));
     song.setDuration(1);
-    EXPECT_EQ(song.identifier(), stringWithMD5Encryption(QStringLiteral("abc1")));
+    EXPECT_EQ(song.identifier(), stringWithMD5Encryption("abc1"));
 }
 
 TEST(SongRecord, EqualsTheSameSong) {
@@ -36,7 +36,7 @@ TEST(SongRecord, EqualsTheSameSong) {
     ConcreteMediaItem first, second;
     for (ConcreteMediaItem *track : {&first, &second}) {
         track->setLocationType(LocationType::HomeRelative);
-        track->setFilePath(QStringLiteral("/Documents/a.ape"));
+        track->setFilePath("/Documents/a.ape");
     }
     EXPECT_TRUE(first.isEqual(second));
     second.setTrack(2); // of a cue sheet
@@ -89,7 +89,7 @@ TEST(SongRecord, KnowsWhereItsSongIs) {
     EXPECT_EQ(song.absoluteUrl().toLocalFile(), Home::path() + path);
 
     OnlineMusicUrlInfoModel info;
-    info.url = QStringLiteral("http://music.example/1?a=%20b");
+    info.url = "http://music.example/1?a=%20b";
     info.type = libraryServices().getAuditionType();
     MediaItem online;
     online.setLocationType(LocationType::Online);
@@ -100,7 +100,7 @@ TEST(SongRecord, KnowsWhereItsSongIs) {
 
 TEST(SongRecord, KeepsItsAddressesAsText) {
     OnlineMusicUrlInfoModel info;
-    info.url = QStringLiteral("http://x/\"'\\");
+    info.url = "http://x/\"'\\";
     info.bitrate = 320;
     const auto text = OnlineMusicUrlInfoModel::JSONStringWithUrlInfos({info, info});
     const auto read = OnlineMusicUrlInfoModel::urlInfosWithJSONString(text);
@@ -140,8 +140,8 @@ TEST(ListContents, StandInSections) {
             texts.append(song->title());
         return texts.join(u',');
     };
-    EXPECT_EQ(titles(data.mediaCollection()), QStringLiteral("A,a,b,Émile,9,"));
-    EXPECT_EQ(titles(data.descMediaCollection()), QStringLiteral(",9,Émile,b,a,A"));
+    EXPECT_EQ(titles(data.mediaCollection()), "A,a,b,Émile,9,");
+    EXPECT_EQ(titles(data.descMediaCollection()), ",9,Émile,b,a,A");
     EXPECT_EQ(data.mediasByGroupIndex(26)->size(), 3u);
     EXPECT_FALSE(data.mediasByGroupIndex(27) || data.objectByGroup(0, 2) || data.objectByGroup(-1, 0));
     for (const auto &[section, row] : {std::pair(27, 0), std::pair(0, 2), std::pair(0, 0)})
@@ -152,10 +152,9 @@ TEST(ListContents, StandInSections) {
 TEST(FavoritesCache, TellsWhenItsSongsAreReplaced) {
     MediaItemsUICache cache;
     qsizetype told = -1;
-    const auto observation =
-        cache.observeKey(QStringLiteral("localFavoriteItems"), [&](const KeyChange &change) {
-            told = change.newValue.value<QList<MediaItemPtr>>().size();
-        });
+    const auto observation = cache.observeKey("localFavoriteItems", [&](const KeyChange &change) {
+        told = change.newValue.value<QList<MediaItemPtr>>().size();
+    });
     cache.setLocalFavoriteItems({std::make_shared<MediaItem>()});
     EXPECT_EQ(told, 1);
     EXPECT_EQ(cache.localFavoriteItems().size(), 1);

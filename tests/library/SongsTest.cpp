@@ -5,7 +5,7 @@
 
 namespace {
 
-const QString path = QStringLiteral("/Documents/a.mp3");
+const QString path = "/Documents/a.mp3";
 
 class Songs : public LibraryFixture {
 protected:
@@ -18,36 +18,35 @@ protected:
 };
 
 TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
-    const auto song = file(path, QStringLiteral("Old"));
+    const auto song = file(path, "Old");
     const int id = favorite(song);
 
-    song->setTitle(QStringLiteral("New"));
+    song->setTitle("New");
     EXPECT_EQ(manager.addNewMediaItem(song), id); // its time says that it hasn't changed
-    EXPECT_EQ(favorites(), QStringList(QStringLiteral("Old")));
+    EXPECT_EQ(favorites(), QStringList("Old"));
 
     song->setTimeModified(song->timeModified().addSecs(1));
     song->setTrack(7);
     EXPECT_EQ(manager.addNewMediaItem(song), id);
-    EXPECT_EQ(favorites(), QStringList(QStringLiteral("New")));
+    EXPECT_EQ(favorites(), QStringList("New"));
 
-    ASSERT_TRUE(manager.moveSongFiles({{path, QStringLiteral("/Documents/It's 100%/b.mp3")}}));
-    EXPECT_EQ(manager.mediaItemWithSongId(id)->contentOfURL(), QStringLiteral("/Documents/It's 100%/b.mp3"));
+    ASSERT_TRUE(manager.moveSongFiles({{path, "/Documents/It's 100%/b.mp3"}}));
+    EXPECT_EQ(manager.mediaItemWithSongId(id)->contentOfURL(), "/Documents/It's 100%/b.mp3");
 }
 
 TEST_F(Songs, KeepTheirListsWhenTheyAreDownloadedAndDeleted) {
-    const int id = favorite(online(77, QStringLiteral("Song")));
-    const auto download =
-        file(create(QStringLiteral("/Documents/Download/77_Song.mp3")), QStringLiteral("Song"));
+    const int id = favorite(online(77, "Song"));
+    const auto download = file(create("/Documents/Download/77_Song.mp3"), "Song");
     download->setPersistentID(77);
     EXPECT_EQ(manager.addNewMediaItem(download), id);
     EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 1);
-    EXPECT_EQ(manager.addNewMediaItem(online(77, QStringLiteral("Song"))), id); // leaves the file alone
-    EXPECT_TRUE(manager.updateAuditionURL(QStringLiteral("http://x/y"), 77));
+    EXPECT_EQ(manager.addNewMediaItem(online(77, "Song")), id); // leaves the file alone
+    EXPECT_TRUE(manager.updateAuditionURL("http://x/y", 77));
     EXPECT_EQ(manager.filePathOfMediaItemPersistentId(77), download->contentOfURL());
 
     ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList{manager.mediaItemWithSongId(id)}));
     EXPECT_FALSE(exists(download->contentOfURL()));
-    EXPECT_EQ(favorites(), QStringList(QStringLiteral("Song")));
+    EXPECT_EQ(favorites(), QStringList("Song"));
     EXPECT_TRUE(manager.mediaItemWithSongId(id)->isMusicFromNetwork());
     EXPECT_TRUE(allTitles().isEmpty());
     EXPECT_EQ(manager.addNewMediaItem(download), id); // downloaded again, with the same time
@@ -66,19 +65,18 @@ TEST_F(Songs, ShareTheirFileUntilTheLastOneGoes) {
     ASSERT_TRUE(manager.addNewMediaItems(tracks));
     EXPECT_EQ(manager.amountOfMediaItemWithTheSamePath(path), 3);
     ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList{tracks[0], tracks[1]}));
-    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("3")));
+    EXPECT_EQ(allTitles(), QStringList("3"));
     EXPECT_TRUE(exists(path));
-    ASSERT_TRUE(
-        manager.deleteSongFileByMediaItemOrPath(QStringList{path, QStringLiteral("/Documents/none")}));
+    ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QStringList{path, "/Documents/none"}));
     EXPECT_FALSE(exists(path));
 }
 
 TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
     QTemporaryDir elsewhere;
-    QFile outside(elsewhere.filePath(QStringLiteral("a.mp3")));
+    QFile outside(elsewhere.filePath("a.mp3"));
     ASSERT_TRUE(outside.open(QIODevice::WriteOnly));
     const auto leadingOut = QStringLiteral("/Documents/../../../") + outside.fileName();
-    const auto song = file(leadingOut, QStringLiteral("x"));
+    const auto song = file(leadingOut, "x");
     ASSERT_TRUE(manager.addNewMediaItem(song));
     ASSERT_TRUE(exists(leadingOut));
     EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{song}));
@@ -87,10 +85,9 @@ TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
 }
 
 TEST_F(Songs, LeaveTheLibraryOnlyWhenTheirFileIsReallyGone) {
-    ASSERT_TRUE(manager.addNewMediaItems({file(create(path), QStringLiteral("there")),
-                                          file(QStringLiteral("/Documents/b.mp3"), QStringLiteral("gone"))}));
-    ASSERT_TRUE(manager.removeSongsOfMissingFiles({path, QStringLiteral("/Documents/b.mp3")}));
-    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("there")));
+    ASSERT_TRUE(manager.addNewMediaItems({file(create(path), "there"), file("/Documents/b.mp3", "gone")}));
+    ASSERT_TRUE(manager.removeSongsOfMissingFiles({path, "/Documents/b.mp3"}));
+    EXPECT_EQ(allTitles(), QStringList("there"));
 
     ASSERT_TRUE(QDir(Home::documents()).removeRecursively());
     EXPECT_FALSE(manager.removeSongsOfMissingFiles({path}));
@@ -121,10 +118,10 @@ TEST_F(Songs, AreSynchronizedByWhereTheyComeFrom) {
     EXPECT_EQ(allTitles(), QStringList({own->title(), cached->title()}));
 
     const APPIdentifierItem identity = manager.dicAppIdentifier().first();
-    ASSERT_TRUE(manager.synchronizeSongs({own}, {QStringLiteral("/Documents/New")}, identity, false));
+    ASSERT_TRUE(manager.synchronizeSongs({own}, {"/Documents/New"}, identity, false));
     EXPECT_EQ(allTitles().size(), 2);
     EXPECT_EQ(permanent(PermanentList::UserCreatedFolder)->itemCount, 1);
-    ASSERT_TRUE(manager.synchronizeSongs({}, {QStringLiteral("/Documents")}, identity, false));
+    ASSERT_TRUE(manager.synchronizeSongs({}, {"/Documents"}, identity, false));
     EXPECT_EQ(allTitles(), QStringList(cached->title()));
 }
 
@@ -139,55 +136,52 @@ TEST_F(Songs, StayInTheirListsWhenTheCacheIsCleared) {
     }
     const auto offline = manager.addOnlineList({}, 12, 3);
     ASSERT_TRUE(offline && manager.addOnlineMediaItems({1, 2}, *offline));
-    EXPECT_EQ(manager.addOnlineList(QStringLiteral("Other"), 12, 3)->listName, QStringLiteral("Unknown"));
+    EXPECT_EQ(manager.addOnlineList("Other", 12, 3)->listName, "Unknown");
     ASSERT_TRUE(manager.removeOnlineMediaItemsInList(*offline));
     EXPECT_FALSE(exists(cache + u'1') || exists(cache + u'2'));
     EXPECT_TRUE(exists(cache + u'3'));
-    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("3")));
-    EXPECT_EQ(favorites(), QStringList(QStringLiteral("1")));
+    EXPECT_EQ(allTitles(), QStringList("3"));
+    EXPECT_EQ(favorites(), QStringList("1"));
     EXPECT_TRUE(manager.clearUserCache());
     EXPECT_TRUE(allTitles().isEmpty());
 }
 
 TEST_F(Songs, KeepWhatHangsOnThem) {
-    const auto first = file(path, QStringLiteral("First"));
-    const auto second = file(QStringLiteral("/Documents/b.mp3"), QStringLiteral("Second"));
+    const auto first = file(path, "First");
+    const auto second = file("/Documents/b.mp3", "Second");
     for (const auto &song : {first, second})
         song->setSongId(manager.addNewMediaItem(song));
     const QList<MediaItemPtr> both = {first, second};
 
-    ASSERT_TRUE(manager.setPictureInfo(
-        {{QStringLiteral("a'"), QStringLiteral("1")}, {QStringLiteral("b"), {}}}, both));
-    EXPECT_EQ(manager.pictureInfoWithMediaItem(*first)[QStringLiteral("artist")], QStringLiteral("a'"));
-    EXPECT_EQ(manager.pictureInfoWithMediaItem(*second)[QStringLiteral("artist")], QStringLiteral("b"));
+    ASSERT_TRUE(manager.setPictureInfo({{"a'", "1"}, {"b", {}}}, both));
+    EXPECT_EQ(manager.pictureInfoWithMediaItem(*first)["artist"], "a'");
+    EXPECT_EQ(manager.pictureInfoWithMediaItem(*second)["artist"], "b");
     EXPECT_FALSE(manager.setPictureInfo({}, both));
     ASSERT_TRUE(manager.displayEmbedPictureWithMediaItems(both));
-    EXPECT_EQ(manager.pictureInfoWithMediaItem(*first),
-              QVariantMap({{QStringLiteral("display"), 1}, {QStringLiteral("displayEmbed"), 1}}));
+    EXPECT_EQ(manager.pictureInfoWithMediaItem(*first), QVariantMap({{"display", 1}, {"displayEmbed", 1}}));
 
     for (const char *effect : {"{'eq':1}", "{'eq':2}"})
         ASSERT_TRUE(manager.bindSong(first->songId(), QString::fromLatin1(effect)));
-    ASSERT_TRUE(manager.bindSong(-99, QStringLiteral("x")));
+    ASSERT_TRUE(manager.bindSong(-99, "x"));
     const auto effects = manager.allBindedData();
     ASSERT_EQ(effects.size(), 2);
     EXPECT_EQ(effects[0].songId, -99);
     EXPECT_FALSE(effects[0].title);
-    EXPECT_EQ(effects[1].effectData, QStringLiteral("{'eq':2}"));
-    EXPECT_EQ(effects[1].title, QStringLiteral("First"));
+    EXPECT_EQ(effects[1].effectData, "{'eq':2}");
+    EXPECT_EQ(effects[1].title, "First");
     EXPECT_EQ(manager.mediaItemWithAudioEffectSongId(-99)->onlineSongId(), 99);
     EXPECT_TRUE(manager.unbindSongEffect(-99));
     EXPECT_TRUE(manager.effectDataForSong(-99).isNull());
 
-    ASSERT_TRUE(manager.addArtist(QStringLiteral("Anna"), QStringLiteral("A'")));
-    EXPECT_EQ(manager.artistByAlias(QStringLiteral("A'")), QStringLiteral("Anna"));
-    EXPECT_EQ(manager.identifierByArtist(QStringLiteral("Anna")),
-              QStringList({first->identifier(), second->identifier()}));
+    ASSERT_TRUE(manager.addArtist("Anna", "A'"));
+    EXPECT_EQ(manager.artistByAlias("A'"), "Anna");
+    EXPECT_EQ(manager.identifierByArtist("Anna"), QStringList({first->identifier(), second->identifier()}));
 }
 
 TEST_F(Songs, CarryWhatTheOnlineServiceOffers) {
     OnlineMusicUrlInfoModel info;
-    info.url = QStringLiteral("http://music.example/it's 100%");
-    const int id = favorite(online(77, QStringLiteral("Song")));
+    info.url = "http://music.example/it's 100%";
+    const int id = favorite(online(77, "Song"));
     const auto song = [&] { return manager.mediaItemWithSongId(id); };
     EXPECT_FALSE(song()->hasMV());
     EXPECT_FALSE(manager.updateAuditionURL({}, {}, {}, {}, 320, 5, 77));
@@ -206,15 +200,15 @@ TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
     QList<QVariantMap> announced;
     const auto observation = NotificationCenter::defaultCenter().observe(
         KNotificationListNotify, [&](const Notification &notice) { announced.append(notice.userInfo); });
-    const auto song = file(path, QStringLiteral("Song"));
+    const auto song = file(path, "Song");
     ASSERT_TRUE(manager.addNewMediaItem(song));
     RunLoop::runPending();
     EXPECT_TRUE(announced.isEmpty());
 
     manager.setNeedNotify(true);
-    const auto list = manager.addMediaList(QStringLiteral("Mine"));
-    EXPECT_FALSE(manager.addMediaList(QStringLiteral("Mine")));
-    ASSERT_TRUE(manager.addMediaItem({song, online(5, QStringLiteral("New"))}, list));
+    const auto list = manager.addMediaList("Mine");
+    EXPECT_FALSE(manager.addMediaList("Mine"));
+    ASSERT_TRUE(manager.addMediaItem({song, online(5, "New")}, list));
     EXPECT_TRUE(announced.isEmpty()); // it comes once the main thread is idle
     RunLoop::runPending();
     ASSERT_EQ(announced.size(), 3);

@@ -29,7 +29,7 @@ protected:
 
     QString at(const QString &name) const { return Home::documents() + u'/' + name; }
     void song(const QString &name, const QString &title) const {
-        writeSong(at(name), {title, QStringLiteral("Anna"), QStringLiteral("First")});
+        writeSong(at(name), {title, "Anna", "First"});
     }
     // Each with its artist, its beginning and its length.
     std::vector<std::string> songs() const {
@@ -68,20 +68,20 @@ protected:
 };
 
 TEST_F(Synchronization, FindsEachSongOnce) {
-    song(QStringLiteral("Déjà vu/l'été 100%/chanson_1.mp3"), QStringLiteral("Chanson d'été"));
-    song(QStringLiteral("周杰伦/七里香.MP3"), QStringLiteral("七里香"));
-    writeFile(at(QStringLiteral("没有标签.m4a")), testSound("m4a-he-64.m4a"));
-    writeFile(at(QStringLiteral("empty.mp3")), {});
-    writeFile(at(QStringLiteral("damaged.flac")), "this is no sound");
-    writeFile(at(QStringLiteral("notes.txt")), "this neither");
-    writeFile(at(QStringLiteral("._notes.mp3")), "a trace of another system");
-    QFile::link(Home::documents(), at(QStringLiteral("周杰伦/round")));
-    QFile::link(home.path(), at(QStringLiteral("up")));
-    QFile::link(at(QStringLiteral("周杰伦")), at(QStringLiteral("Again")));
-    QFile::link(at(QStringLiteral("周杰伦/七里香.MP3")), at(QStringLiteral("again.mp3")));
+    song("Déjà vu/l'été 100%/chanson_1.mp3", "Chanson d'été");
+    song("周杰伦/七里香.MP3", "七里香");
+    writeFile(at("没有标签.m4a"), testSound("m4a-he-64.m4a"));
+    writeFile(at("empty.mp3"), {});
+    writeFile(at("damaged.flac"), "this is no sound");
+    writeFile(at("notes.txt"), "this neither");
+    writeFile(at("._notes.mp3"), "a trace of another system");
+    QFile::link(Home::documents(), at("周杰伦/round"));
+    QFile::link(home.path(), at("up"));
+    QFile::link(at("周杰伦"), at("Again"));
+    QFile::link(at("周杰伦/七里香.MP3"), at("again.mp3"));
     QTemporaryDir disk;
-    writeSong(disk.filePath(QStringLiteral("elsewhere.mp3")), {QStringLiteral("Elsewhere")});
-    QFile::link(disk.path(), at(QStringLiteral("Disk")));
+    writeSong(disk.filePath("elsewhere.mp3"), {"Elsewhere"});
+    QFile::link(disk.path(), at("Disk"));
 
     start();
     EXPECT_THAT(songs(), UnorderedElementsAre("Chanson d'été|Anna|0|4", "七里香|Anna|0|4", "没有标签||0|6",
@@ -119,9 +119,9 @@ INSTANTIATE_TEST_SUITE_P(WhileRunning, Changes, testing::Values(true));
 INSTANTIATE_TEST_SUITE_P(WhileClosed, Changes, testing::Values(false));
 
 TEST_P(Changes, LeaveSongsInTheirLists) {
-    song(QStringLiteral("x/1.mp3"), QStringLiteral("One"));
-    song(QStringLiteral("x/2.mp3"), QStringLiteral("Two"));
-    writeFile(at(QStringLiteral("Three.mp3")), testSound());
+    song("x/1.mp3", "One");
+    song("x/2.mp3", "Two");
+    writeFile(at("Three.mp3"), testSound());
     start();
     const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
     ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
@@ -134,20 +134,19 @@ TEST_P(Changes, LeaveSongsInTheirLists) {
     EXPECT_TRUE(isFavorite("Two") && isFavorite("One"));
     change(
         [&] {
-            return QDir().mkpath(at(QStringLiteral("y"))) && rename("It's 100%_", "y/x") &&
-                   rename("Drei.mp3", "y/3.mp3");
+            return QDir().mkpath(at("y")) && rename("It's 100%_", "y/x") && rename("Drei.mp3", "y/3.mp3");
         },
         {"y/3.mp3", "y/x/1.mp3", "y/x/二.mp3"});
     EXPECT_TRUE(isFavorite("Two") && isFavorite("3"));
     EXPECT_TRUE(hasFolders(2));
-    change([&] { return QFile::remove(at(QStringLiteral("y/3.mp3"))); }, {"y/x/1.mp3", "y/x/二.mp3"});
-    change([&] { return QDir(at(QStringLiteral("y"))).removeRecursively(); }, {});
+    change([&] { return QFile::remove(at("y/3.mp3")); }, {"y/x/1.mp3", "y/x/二.mp3"});
+    change([&] { return QDir(at("y")).removeRecursively(); }, {});
     EXPECT_TRUE(hasFolders(0));
 }
 
 TEST_F(Synchronization, WaitsUntilAFileIsWhole) {
     start();
-    QFile copy(at(QStringLiteral("copy.mp3")));
+    QFile copy(at("copy.mp3"));
     const auto sound = testSound();
     ASSERT_TRUE(copy.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
     for (qsizetype written = 0; written < sound.size(); written += sound.size() / 5 + 1) {
@@ -157,52 +156,52 @@ TEST_F(Synchronization, WaitsUntilAFileIsWhole) {
         EXPECT_TRUE(allTitles().isEmpty());
     }
     copy.close();
-    EXPECT_TRUE(becomes({QStringLiteral("copy.mp3")}));
+    EXPECT_TRUE(becomes({"copy.mp3"}));
     EXPECT_THAT(songs(), UnorderedElementsAre("copy||0|4"));
 }
 
 TEST_F(Synchronization, FollowsAFolderThatTookThePlaceOfAnother) {
-    song(QStringLiteral("x/a.mp3"), QStringLiteral("Old"));
+    song("x/a.mp3", "Old");
     start();
-    ASSERT_TRUE(QDir(at(QStringLiteral("x"))).removeRecursively());
-    song(QStringLiteral("x/b.mp3"), QStringLiteral("New"));
-    EXPECT_TRUE(becomes({QStringLiteral("x/b.mp3")}));
-    song(QStringLiteral("x/c.mp3"), QStringLiteral("Newer"));
-    EXPECT_TRUE(becomes({QStringLiteral("x/b.mp3"), QStringLiteral("x/c.mp3")}));
+    ASSERT_TRUE(QDir(at("x")).removeRecursively());
+    song("x/b.mp3", "New");
+    EXPECT_TRUE(becomes({"x/b.mp3"}));
+    song("x/c.mp3", "Newer");
+    EXPECT_TRUE(becomes({"x/b.mp3", "x/c.mp3"}));
 }
 
 TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
     QTemporaryDir disk;
-    writeSong(disk.filePath(QStringLiteral("music/a.mp3")), {QStringLiteral("There")});
-    song(QStringLiteral("b.mp3"), QStringLiteral("Here"));
-    ASSERT_TRUE(QFile::link(disk.filePath(QStringLiteral("music")), at(QStringLiteral("disk"))));
+    writeSong(disk.filePath("music/a.mp3"), {"There"});
+    song("b.mp3", "Here");
+    ASSERT_TRUE(QFile::link(disk.filePath("music"), at("disk")));
     start();
     ASSERT_EQ(allTitles().size(), 2);
-    ASSERT_TRUE(QDir().rename(disk.filePath(QStringLiteral("music")), disk.filePath(QStringLiteral("away"))));
+    ASSERT_TRUE(QDir().rename(disk.filePath("music"), disk.filePath("away")));
     restart();
     EXPECT_EQ(allTitles().size(), 2);
-    QFile::remove(at(QStringLiteral("b.mp3")));
+    QFile::remove(at("b.mp3"));
     restart();
-    EXPECT_EQ(allTitles(), QStringList(QStringLiteral("There")));
+    EXPECT_EQ(allTitles(), QStringList("There"));
 }
 
 TEST_F(Synchronization, ReadsNothingTwice) {
-    song(QStringLiteral("a.mp3"), QStringLiteral("As it was"));
-    writeFile(at(QStringLiteral("album.mp3")), testSound());
-    writeFile(at(QStringLiteral("album.cue")), "FILE x.mp3 MP3\nTITLE Part\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
+    song("a.mp3", "As it was");
+    writeFile(at("album.mp3"), testSound());
+    writeFile(at("album.cue"), "FILE x.mp3 MP3\nTITLE Part\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
     start();
-    QFile file(at(QStringLiteral("a.mp3")));
+    QFile file(at("a.mp3"));
     const auto time = QFileInfo(file).lastModified();
-    song(QStringLiteral("a.mp3"), QStringLiteral("As it is."));
+    song("a.mp3", "As it is.");
     ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime));
     int announced = 0;
     const auto observation = NotificationCenter::defaultCenter().observe(
         KNotificationListNotify, [&](const Notification &) { ++announced; });
     restart();
-    EXPECT_TRUE(allTitles().contains(QStringLiteral("As it was")));
+    EXPECT_TRUE(allTitles().contains("As it was"));
     EXPECT_EQ(announced, 0);
 
-    song(QStringLiteral("b.mp3"), QStringLiteral("New"));
+    song("b.mp3", "New");
     restart();
     EXPECT_EQ(announced, 1);
 }
@@ -213,22 +212,22 @@ TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
                                       "TRACK 02 AUDIO\nTITLE \"晴天\"\nINDEX 01 00:01:00\n");
     const QByteArray gb18030 = "\xc6\xdf\xc0\xef\xcf\xe3";
     for (const char *name : {"专辑", "old", "other"})
-        writeFile(at(QString::fromUtf8(name) + QStringLiteral(".mp3")), testSound());
-    writeFile(at(QStringLiteral("专辑.cue")), sheet.toUtf8());
-    writeFile(at(QStringLiteral("old.CUE")), "FILE a.mp3 MP3\nTITLE \"" + gb18030 + "\"\nINDEX 1 0:0:0");
-    writeFile(at(QStringLiteral("other.cue")), "FILE a.wav WAVE\nTITLE Lost\nINDEX 1 0:0:0");
+        writeFile(at(QString::fromUtf8(name) + ".mp3"), testSound());
+    writeFile(at("专辑.cue"), sheet.toUtf8());
+    writeFile(at("old.CUE"), "FILE a.mp3 MP3\nTITLE \"" + gb18030 + "\"\nINDEX 1 0:0:0");
+    writeFile(at("other.cue"), "FILE a.wav WAVE\nTITLE Lost\nINDEX 1 0:0:0");
     start();
     EXPECT_THAT(songs(),
                 UnorderedElementsAre("七里香|周杰伦|0|1", "晴天|周杰伦|1|3", "七里香||0|4", "other||0|4"));
-    QFile converted(at(QStringLiteral("old.CUE")));
+    QFile converted(at("old.CUE"));
     ASSERT_TRUE(converted.open(QIODevice::ReadOnly));
     EXPECT_TRUE(converted.readAll().contains("七里香"));
 
-    QFile edited(at(QStringLiteral("专辑.cue")));
+    QFile edited(at("专辑.cue"));
     ASSERT_TRUE(edited.open(QIODevice::ReadWrite) && edited.resize(sheet.toUtf8().indexOf("TRACK 02")));
     edited.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime);
     edited.close();
-    QFile::remove(at(QStringLiteral("old.CUE")));
+    QFile::remove(at("old.CUE"));
     restart();
     EXPECT_THAT(songs(), UnorderedElementsAre("七里香|周杰伦|0|4", "old||0|4", "other||0|4"));
 }
@@ -244,8 +243,8 @@ TEST_F(Synchronization, TakesFinishedDownloads) {
         writeFile(at(name), testSound());
         EXPECT_TRUE(synchronization.scanSongWithFilePath(at(name), begun, id));
     }
-    EXPECT_FALSE(synchronization.scanSongWithFilePath(at(QStringLiteral("a.ogg")), begun, 1));
-    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList(QStringLiteral("x123")));
+    EXPECT_FALSE(synchronization.scanSongWithFilePath(at("a.ogg"), begun, 1));
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("x123"));
     EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 2);
     restart();
     EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 2);

@@ -45,14 +45,14 @@ TEST(SongTags, TellTheSoundOfEachFormat) {
 class Tagged : public testing::Test {
 protected:
     TemporaryHome home;
-    const QString path = Home::documents() + QStringLiteral("/9_x.mp3");
+    const QString path = Home::documents() + "/9_x.mp3";
 };
 
 TEST_F(Tagged, FilesAreKnownByTheirContents) {
     writeFile(path, testSound("m4a-lc-160.m4a"));
     const SongTags tags = SongTags::read(path);
-    EXPECT_EQ(tags.title, QStringLiteral("Amber Road"));
-    EXPECT_EQ(tags.artist, QStringLiteral("Test Tone Trio"));
+    EXPECT_EQ(tags.title, "Amber Road");
+    EXPECT_EQ(tags.artist, "Test Tone Trio");
     EXPECT_EQ(tags.track, 3);
     EXPECT_EQ(tags.year, 2014);
 }
@@ -66,21 +66,21 @@ TEST_F(Tagged, SongsAreNamedByTheBestTag) {
         shortTag.setYear(1999);
         TagLib::APE::Tag ape;
         ape.setAlbum("Album of the third tag");
-        writeSong(path, {QStringLiteral("Title"), QStringLiteral("Artist"), textOf(album)});
+        writeSong(path, {"Title", "Artist", textOf(album)});
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::Append));
         for (const TagLib::ByteVector &tag : {ape.render(), shortTag.render()})
             file.write(tag.data(), static_cast<qint64>(tag.size()));
     };
     write("Album", "Short album");
-    EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Album"));
+    EXPECT_EQ(SongTags::read(path).album, "Album");
     EXPECT_EQ(SongTags::read(path).year, 0);
     write("", "Short album");
-    EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Short album"));
-    EXPECT_EQ(SongTags::read(path).title, QStringLiteral("Title"));
+    EXPECT_EQ(SongTags::read(path).album, "Short album");
+    EXPECT_EQ(SongTags::read(path).title, "Title");
     EXPECT_EQ(SongTags::read(path).year, 1999);
     write("", "");
-    EXPECT_EQ(SongTags::read(path).album, QStringLiteral("Album of the third tag"));
+    EXPECT_EQ(SongTags::read(path).album, "Album of the third tag");
 }
 
 TEST(LegacyText, IsReadAsWhatItMostLikelyIs) {
@@ -103,12 +103,12 @@ TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
     using Record = ConcreteMediaItem;
     writeFile(path, testSound());
     const auto named = Record::concreteMediaItemWithFilePath(path, {}, 0, true);
-    EXPECT_EQ(named->title(), QStringLiteral("x"));
+    EXPECT_EQ(named->title(), "x");
     EXPECT_EQ(named->persistentID(), 9);
-    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {}, 5)->title(), QStringLiteral("x"));
-    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {})->title(), QStringLiteral("9_x"));
-    writeSong(path, {QStringLiteral("Song")});
-    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {}, 0, true)->title(), QStringLiteral("Song"));
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {}, 5)->title(), "x");
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {})->title(), "9_x");
+    writeSong(path, {"Song"});
+    EXPECT_EQ(Record::concreteMediaItemWithFilePath(path, {}, 0, true)->title(), "Song");
 
     const std::pair<const char *, std::pair<const char *, int>> names[] = {
         {"/a/4711_Hello World.mp3", {"Hello World", 4711}},
@@ -120,13 +120,13 @@ TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
         EXPECT_EQ(title, textOf(expected.first));
         EXPECT_EQ(id, expected.second);
     }
-    const auto cached = home.path(QStringLiteral("Library/ORVAN/User/WebCache/7_y.mp3"));
+    const auto cached = home.path("Library/ORVAN/User/WebCache/7_y.mp3");
     writeFile(cached, testSound());
     EXPECT_EQ(Record::concreteMediaItemWithFilePath(cached, {})->locationType(),
               LocationType::CachedRelative);
     EXPECT_EQ(Record::concreteMediaItemOfAbsoulteUrlWithPath(cached)->locationType(),
               LocationType::CachedAbsolute);
-    EXPECT_FALSE(Record::concreteMediaItemWithFilePath(home.path(QStringLiteral("none.mp3")), {}));
+    EXPECT_FALSE(Record::concreteMediaItemWithFilePath(home.path("none.mp3"), {}));
 }
 
 struct CueSong {

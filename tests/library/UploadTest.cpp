@@ -99,7 +99,7 @@ TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {
         }
     }
     server.stop();
-    EXPECT_EQ(uploads(), QStringList(QStringLiteral("a.mp3")));
+    EXPECT_EQ(uploads(), QStringList("a.mp3"));
     EXPECT_EQ(contents("Documents/a.mp3"), "old");
 
     ASSERT_TRUE(server.start(0));
