@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int mostRedirects = 10;
+constexpr int notModified = 304;
 constexpr qint64 mostBuffered = 1 << 20; // of what has come and isn't read yet
 
 // By value: a callback may put another in its place while it runs.
@@ -186,8 +187,10 @@ void HttpTransfer::readEnd() {
         return;
     if (!answered)
         return fail(HttpError::Connection, errorText);
-    // Now and then Qt takes a connection that broke for the end of the answer.
-    if (answer_.bytesRead < answer_.contentLength && request_->method != "HEAD")
+    // Now and then Qt takes a connection that broke for the end of the answer. (These two tell the length of
+    // a body that they don't bring.)
+    const bool hasBody = request_->method != "HEAD" && answer_.status != notModified;
+    if (hasBody && answer_.bytesRead < answer_.contentLength)
         return fail(HttpError::Connection, QStringLiteral("The answer was cut off"));
     if (!download_)
         return end();

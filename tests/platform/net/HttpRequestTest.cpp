@@ -103,16 +103,18 @@ TEST_F(Http, EveryRequestEndsOnce) {
     server.answer("/cut", {.body = "0123456789", .cutAfter = 4});
     server.answer("/moved", {.status = 302, .headers = {{"Location", "/here"}}});
     server.answer("/here", {.body = "here"});
+    server.answer("/known", {.status = 304, .headers = {{"Content-Length", "5"}}, .length = false});
     server.answer("/mute", {.status = 0});
     server.answer("/round", {.status = 302, .headers = {{"Location", "/round"}}});
-    for (const auto &url :
-         {server.url("/moved"), server.url("/cut"), server.url("/round"), server.url("/mute"),
-          LocalServer::refusingUrl(), std::string("file:///etc/hostname"), std::string("nonsense")})
+    for (const auto &url : {server.url("/moved"), server.url("/known"), server.url("/cut"),
+                            server.url("/round"), server.url("/mute"), LocalServer::refusingUrl(),
+                            std::string("file:///etc/hostname"), std::string("nonsense")})
         EXPECT_TRUE(request(url)->start());
-    EXPECT_THAT(endsAfter(7), testing::UnorderedElementsAre("finished here", "failed 1", "failed 1",
-                                                            "failed 1", "failed 1", "failed 4", "failed 4"));
+    EXPECT_THAT(endsAfter(8),
+                testing::UnorderedElementsAre("finished here", "finished ", "failed 1", "failed 1",
+                                              "failed 1", "failed 1", "failed 4", "failed 4"));
     EXPECT_TRUE(RunLoop::settle());
-    EXPECT_EQ(ends.size(), 7);
+    EXPECT_EQ(ends.size(), 8);
 }
 
 TEST_F(Http, NothingIsPostedTwice) {
