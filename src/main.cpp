@@ -37,15 +37,20 @@ void joinFloors() {
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
     QStringList songs = application.arguments().mid(1);
-    if (songs == QStringList(QStringLiteral("--help"))) {
+    if (songs.size() == 1 && (songs.first() == u"--help" || songs.first() == u"-h")) {
         std::puts("Usage: run           plays your music from where it stopped\n"
                   "       run FOLDER    makes that folder your music\n"
                   "       run SONG...   plays just these songs");
         return 0;
     }
-    if (songs.size() == 1 && QFileInfo(songs.first()).isDir()) {
+    const bool namesFolder = songs.size() == 1 && QFileInfo(songs.first()).isDir();
+    if ((songs.isEmpty() || namesFolder) && !QFileInfo(Home::path()).isWritable()) {
+        qWarning("Your library has no place: %s can't be written.", qUtf8Printable(Home::path()));
+        return 2;
+    }
+    if (namesFolder) {
         if (!Home::linkDocuments(songs.takeFirst())) {
-            qWarning("%s has songs of its own: move them away first.", qPrintable(Home::documents()));
+            qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
             return 2;
         }
     }

@@ -3,6 +3,7 @@
 #include <QList>
 #include <algorithm>
 #include <cstdio>
+#include <mutex>
 #include <sys/ioctl.h>
 #include <unistd.h>
 #include <wchar.h>
@@ -23,9 +24,29 @@ QString cut(const QString &text, int columns) {
 
 constexpr char clearLine[] = "\r\033[K";
 
+std::recursive_mutex lock; // guards what is shown, and by whom
+const StatusLine *standing = nullptr;
+
+void warn(QtMsgType, const QMessageLogContext &, const QString &text) {
+    const std::lock_guard guard(lock);
+    if (standing)
+        standing->message(text);
+}
+
 } // namespace
 
-StatusLine::StatusLine() : isTerminal_(isatty(STDOUT_FILENO)) {}
+StatusLine::StatusLine() : isTerminal_(isatty(STDOUT_FILENO)) {
+    const std::lock_guard guard(lock);
+    standing = this;
+    qInstallMessageHandler(warn);
+}
+
+StatusLine::~StatusLine() {
+    leave();
+    qInstallMessageHandler(nullptr);
+    const std::lock_guard guard(lock);
+    standing = nullptr;
+}
 
 void StatusLine::show(const QString &text) {
     // A control character in a song's title must not reach the terminal.
@@ -33,13 +54,15 @@ void StatusLine::show(const QString &text) {
     for (QChar &character : line)
         if (character.category() == QChar::Other_Control)
             character = u' ';
+    const std::lock_guard guard(lock);
     if (line == shown_)
         return;
     shown_ = line;
-    write(shown_);
+    write();
 }
 
 void StatusLine::leave() {
+    const std::lock_guard guard(lock);
     if (isTerminal_ && !shown_.isEmpty()) {
         std::fputs("\n", stdout);
         std::fflush(stdout);
@@ -48,18 +71,20 @@ void StatusLine::leave() {
 }
 
 void StatusLine::message(const QString &text) const {
-    if (isTerminal_) {
+    const std::lock_guard guard(lock);
+    const bool isCovered = isTerminal_ && !shown_.isEmpty();
+    if (isCovered) {
         std::fputs(clearLine, stdout);
         std::fflush(stdout);
     }
     std::fprintf(stderr, "%s\n", text.toUtf8().constData());
-    if (isTerminal_)
-        write(shown_);
+    if (isCovered)
+        write();
 }
 
-void StatusLine::write(const QString &text) const {
+void StatusLine::write() const {
     if (!isTerminal_) {
-        std::fprintf(stdout, "%s\n", text.toUtf8().constData());
+        std::fprintf(stdout, "%s\n", shown_.toUtf8().constData());
         std::fflush(stdout);
         return;
     }
@@ -67,6 +92,6 @@ void StatusLine::write(const QString &text) const {
     constexpr int usualWidth = 80;
     const int columns =
         ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0 ? size.ws_col : usualWidth;
-    std::fprintf(stdout, "%s%s", clearLine, cut(text, columns - 1).toUtf8().constData());
+    std::fprintf(stdout, "%s%s", clearLine, cut(shown_, columns - 1).toUtf8().constData());
     std::fflush(stdout);
 }

@@ -31,6 +31,20 @@ ConcreteMediaItemPtr readTags(const MediaItem &item) {
     return ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(item.contentOfURL());
 }
 
+// The folder as its user knows it: the home only links to it.
+QString musicFolder() {
+    const QFileInfo documents(Home::documents());
+    return documents.isSymLink() ? documents.symLinkTarget() : documents.filePath();
+}
+
+QString nameForUser(const QUrl &url) {
+    if (!url.isLocalFile())
+        return url.toDisplayString(QUrl::RemoveQuery);
+    const QString path = url.toLocalFile();
+    return path.startsWith(Home::documents() + u'/') ? musicFolder() + path.mid(Home::documents().size())
+                                                     : path;
+}
+
 void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
     if (!tags)
         return;
@@ -73,6 +87,12 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
 
 int TerminalPlayer::playLibrary() {
     playsLibrary_ = true;
+    if (const QFileInfo folder(musicFolder()); !folder.isDir() || !folder.isReadable()) {
+        line_.message(QStringLiteral("Your music can't be played: %1 %2.")
+                          .arg(musicFolder(), folder.isDir() ? QStringLiteral("may not be read")
+                                                             : QStringLiteral("isn't there")));
+        return 1;
+    }
     if (!synchronize()) {
         end();
         return 0;
@@ -85,8 +105,8 @@ int TerminalPlayer::playLibrary() {
     player_.playDefaultSong();
     const MediaItemPtr first = player_.currentMediaItem();
     if (!first) {
-        line_.message(QStringLiteral("There are no songs in %1.")
-                          .arg(QFileInfo(Home::documents()).canonicalFilePath()));
+        line_.message(QStringLiteral("There are no songs in %1. Name the folder that has yours: run FOLDER")
+                          .arg(musicFolder()));
         return 1;
     }
     player_.playMediaItem(first);
@@ -97,7 +117,7 @@ int TerminalPlayer::playLibrary() {
 bool TerminalPlayer::synchronize() {
     ListManager::sharedListManager().ensureDBExecutable();
     const auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
-    const QString folder = QFileInfo(Home::documents()).canonicalFilePath();
+    const QString folder = musicFolder();
     const auto showProgress = [&] {
         const int toRead = library.progress().toRead;
         if (line_.isLive() && toRead > 0)
@@ -154,10 +174,10 @@ void TerminalPlayer::itemFailed(const Notification &notification) {
     const auto item = notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>();
     const auto error = RaResult(notification.userInfo.value(QStringLiteral("Error")).toInt());
     const int statusCode = notification.userInfo.value(QStringLiteral("StatusCode")).toInt();
-    const QUrl url = item->absoluteUrl();
-    const QString address = url.isLocalFile() ? url.toLocalFile() : url.toDisplayString(QUrl::RemoveQuery);
+    const QString address = nameForUser(item->absoluteUrl());
     line_.message(QStringLiteral("%1: %2").arg(address, failureReason(error, statusCode, address)));
-    ++failuresInARow_;
+    if (++failuresInARow_ >= player_.playCollection().itemCount())
+        stop();
 }
 
 void TerminalPlayer::statusChanged() {
@@ -169,19 +189,12 @@ void TerminalPlayer::statusChanged() {
     case Failed:
     case Idle:
         if (failuresInARow_ > 0 && player_.currentMediaItem())
-            goOnAfterFailure();
+            player_.playNextByForce(false);
         break;
     default:
         break;
     }
     showSong();
-}
-
-void TerminalPlayer::goOnAfterFailure() {
-    if (failuresInARow_ < player_.playCollection().itemCount())
-        player_.playNextByForce(false);
-    else
-        stop();
 }
 
 void TerminalPlayer::showSong() {

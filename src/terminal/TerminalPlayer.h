@@ -22,7 +22,6 @@ private:
     void itemChanged(const MediaItemPtr &item);
     void itemFailed(const Notification &notification);
     void statusChanged();
-    void goOnAfterFailure();
     void showSong();
     void stop();
     void saveLocation();

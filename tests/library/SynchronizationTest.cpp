@@ -189,6 +189,7 @@ TEST_F(Synchronization, ReadsNothingTwice) {
     song("a.mp3", "As it was");
     writeFile(at("album.mp3"), testSound());
     writeFile(at("album.cue"), "FILE x.mp3 MP3\nTITLE Part\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
+    ASSERT_TRUE(QFile::link(at("nowhere.mp3"), at("lost.mp3")));
     start();
     QFile file(at("a.mp3"));
     const auto time = QFileInfo(file).lastModified();
@@ -197,7 +198,8 @@ TEST_F(Synchronization, ReadsNothingTwice) {
     int announced = 0;
     const auto observation = NotificationCenter::defaultCenter().observe(
         KNotificationListNotify, [&](const Notification &) { ++announced; });
-    restart();
+    end();
+    EXPECT_EQ(start().progress().toRead, 0);
     EXPECT_TRUE(allTitles().contains("As it was"));
     EXPECT_EQ(announced, 0);
 

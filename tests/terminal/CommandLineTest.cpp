@@ -62,10 +62,15 @@ TEST_F(CommandLine, PlaysSongsAndNamesWhatItCannotPlay) {
 TEST_F(CommandLine, FailsWhenNothingCanBePlayed) {
     start({damaged("1.mp3"), damaged("2.mp3")});
     EXPECT_EQ(exitCode(), 1);
+    EXPECT_EQ(orvan.readAllStandardError().count('\n'), 2) << "each is named once";
     QDir(folder.path()).mkdir("empty");
     start({folder.filePath("empty")});
     EXPECT_EQ(exitCode(), 1);
     EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr("no songs"));
+    QDir(folder.path()).rmdir("empty");
+    start({});
+    EXPECT_EQ(exitCode(), 1);
+    EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr("empty isn't there"));
 }
 
 TEST_F(CommandLine, EndsAtOnceWithThePlaceRemembered) {

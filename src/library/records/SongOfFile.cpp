@@ -22,8 +22,6 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
     if (!file.isFile() || extension.isEmpty())
         return nullptr;
     const library::SongTags tags = library::SongTags::read(path);
-    if (tags.sound.sampleRate == 0 || tags.sound.length < 0)
-        qWarning("No sound found in %s", qUtf8Printable(path));
     if (tags.sound.length < 0)
         return nullptr;
 

@@ -24,10 +24,11 @@ namespace library {
 
 namespace {
 
-// Another name for a file that is in the library by itself.
-bool leadsIntoDocuments(const QString &link) {
+// Else it is another name for a file that is in the library by itself, or leads to nothing.
+bool leadsOutOfDocuments(const auto &link) {
     const auto documents = QFileInfo(documentsDirectoryPath()).canonicalFilePath();
-    return QFileInfo(link).canonicalFilePath().startsWith(documents + u'/');
+    const auto target = QFileInfo(link).canonicalFilePath();
+    return !target.isEmpty() && !target.startsWith(documents + u'/');
 }
 
 QString withoutExtension(const QString &path) {
@@ -79,7 +80,7 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
     const auto folder = filePathRelateToApplicationHome(directory) + u'/';
     for (const auto &entry : contents) {
         if (entry.isDirectory || !isSupportedMusicFile(entry.name) ||
-            (entry.isLink && leadsIntoDocuments(directory + u'/' + entry.name)))
+            (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
             continue;
         SongFile file = {.size = entry.size, .modified = entry.modified};
         if (!sheets.isEmpty())
