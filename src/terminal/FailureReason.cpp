@@ -33,6 +33,6 @@ QString failureReason(RaResult error, int statusCode, const QString &address) {
     case RaKErrResumeFailed:
         return QStringLiteral("the sound output doesn't work");
     default:
-        return QStringLiteral("it is damaged, or no music (%1)").arg(int(error));
+        return QStringLiteral("it is damaged, or no music (%1)").arg(static_cast<int>(error));
     }
 }

@@ -15,7 +15,7 @@ QString cut(const QString &text, int columns) {
     const auto characters = text.toUcs4();
     int used = 0;
     for (qsizetype i = 0; i < characters.size(); ++i) {
-        used += std::max(wcwidth(wchar_t(characters[i])), 0);
+        used += std::max(wcwidth(static_cast<wchar_t>(characters[i])), 0);
         if (used > columns)
             return QString::fromUcs4(reinterpret_cast<const char32_t *>(characters.data()), i);
     }

@@ -11,7 +11,7 @@ public:
     StatusLine(const StatusLine &) = delete;
     StatusLine &operator=(const StatusLine &) = delete;
 
-    bool isLive() const { return isTerminal_; }
+    [[nodiscard]] bool isLive() const { return isTerminal_; }
     void show(const QString &text);          // cut to the width
     void leave();                            // what it shows stays; the next text begins a new line
     void message(const QString &text) const; // to the error output, above the line; any thread

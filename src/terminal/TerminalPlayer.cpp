@@ -72,7 +72,7 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
     QList<MediaItemPtr> items;
     constexpr int firstOutsideLibrary = -2; // ids that no song of the library has
     for (const QString &path : paths)
-        items.append(songOfFile(path, firstOutsideLibrary - int(items.size())));
+        items.append(songOfFile(path, firstOutsideLibrary - static_cast<int>(items.size())));
     // The first song shall sound at once, however many there are.
     setTags(*items.first(), readTags(*items.first()));
     DispatchQueue::global().async([items] {
@@ -159,7 +159,7 @@ void TerminalPlayer::saveLocation() {
         return;
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     location.songId = item->isMusicFromNetwork() ? item->onlineSongId() : item->songId();
-    location.progress = int(player_.currentTime());
+    location.progress = static_cast<int>(player_.currentTime());
     location.saveToSettingFile();
 }
 
@@ -172,7 +172,7 @@ void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
 
 void TerminalPlayer::itemFailed(const Notification &notification) {
     const auto item = notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>();
-    const auto error = RaResult(notification.userInfo.value(QStringLiteral("Error")).toInt());
+    const auto error = static_cast<RaResult>(notification.userInfo.value(QStringLiteral("Error")).toInt());
     const int statusCode = notification.userInfo.value(QStringLiteral("StatusCode")).toInt();
     const QString address = nameForUser(item->absoluteUrl());
     line_.message(QStringLiteral("%1: %2").arg(address, failureReason(error, statusCode, address)));

@@ -132,6 +132,18 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
     }
 }
 
+TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    prepare();
+    player.setPlayerList(nullptr, {a});
+    engine->fails(RaKErrConnectionClosed, 60'000);
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Failed);
+    serviceAnswers(71, QStringLiteral("http://music.example/new.mp3"));
+    EXPECT_EQ(player.playbackStatus(), Failed);
+}
+
 TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     networkIs(NetworkStatus::ReachableViaWWAN);
     player.setPlayerList(nullptr, {song, a});

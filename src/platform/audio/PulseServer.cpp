@@ -1,8 +1,10 @@
 #include "platform/audio/PulseServer.h"
 
 #include <QByteArray>
+#include <QDebug>
 #include <mutex>
 #include <sys/time.h>
+#include <utility>
 
 std::shared_ptr<PulseServer> PulseServer::reach() {
     const QByteArray choice = qgetenv("ORVAN_AUDIO");
@@ -56,11 +58,14 @@ void PulseServer::disconnect() {
 void PulseServer::contextChanged() {
     switch (pa_context_get_state(context_)) {
     case PA_CONTEXT_READY:
+        hasAnswered_ = true;
         for (const auto &[owner, begin] : begin_)
             begin();
         break;
     case PA_CONTEXT_FAILED:
     case PA_CONTEXT_TERMINATED:
+        if (std::exchange(hasAnswered_, false))
+            qWarning("The sound server has gone. The music goes on when it is back.");
         disconnect();
         tryAgainLater();
         break;

@@ -50,4 +50,5 @@ private:
     pa_threaded_mainloop *const loop_ = pa_threaded_mainloop_new();
     pa_context *context_ = nullptr;
     std::map<const void *, std::function<void()>> begin_;
+    bool hasAnswered_ = false; // since it was last gone
 };

@@ -74,7 +74,8 @@ void StreamMediaCacheManager::clean() {
 }
 
 qint64 StreamMediaCacheManager::totalCacheFileSize() const {
-    return std::max<qint64>(qint64(directorySizeInBytes(folder())) - QFileInfo(indexPath()).size(), 0);
+    return std::max<qint64>(
+        static_cast<qint64>(directorySizeInBytes(folder())) - QFileInfo(indexPath()).size(), 0);
 }
 
 void StreamMediaCacheManager::access(int onlineSongId) {

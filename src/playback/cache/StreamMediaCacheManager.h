@@ -14,14 +14,14 @@ public:
 
     // The whole song, which counts as heard now; null when it isn't there.
     QString cacheFilePath(const MediaItem &item);
-    bool isInCache(int onlineSongId) const { return mMediaIdCache_.contains(onlineSongId); }
-    bool isFilePathInCache(const MediaItem &item) const; // also one that is still arriving
+    [[nodiscard]] bool isInCache(int onlineSongId) const { return mMediaIdCache_.contains(onlineSongId); }
+    [[nodiscard]] bool isFilePathInCache(const MediaItem &item) const; // also one that is still arriving
 
     void add(const MediaItem &item);                   // it has arrived whole
     void removeTempCache(const MediaItem &item) const; // what has arrived of it, unless that is all
 
-    void clean();                      // of all songs
-    qint64 totalCacheFileSize() const; // bytes
+    void clean();                                    // of all songs
+    [[nodiscard]] qint64 totalCacheFileSize() const; // bytes
 
 private:
     void access(int onlineSongId);

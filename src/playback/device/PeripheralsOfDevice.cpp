@@ -20,7 +20,7 @@ void PeripheralsOfDevice::addHeadSetListen() {
 
 QVariant PeripheralsOfDevice::valueForKey(const QString &key) const {
     return key == headsetKey  ? QVariant(isHeadsetPlugged_)
-           : key == outputKey ? QVariant(int(currentOutputDeviceType_))
+           : key == outputKey ? QVariant(static_cast<int>(currentOutputDeviceType_))
                               : QVariant();
 }
 
@@ -44,5 +44,5 @@ void PeripheralsOfDevice::setIsHeadsetPlugged(bool plugged) {
 
 void PeripheralsOfDevice::setCurrentOutputDeviceType(OutputKind kind) {
     const OutputKind old = std::exchange(currentOutputDeviceType_, kind);
-    keyDidChange({outputKey, int(old), int(kind)});
+    keyDidChange({outputKey, static_cast<int>(old), static_cast<int>(kind)});
 }

@@ -13,9 +13,9 @@ public:
     void addHeadSetListen();
     void removeHeadsetListen() { listening_.end(); }
 
-    bool isHeadsetPlugged() const { return isHeadsetPlugged_; }
-    OutputKind currentOutputDeviceType() const { return currentOutputDeviceType_; }
-    QVariant valueForKey(const QString &key) const override;
+    [[nodiscard]] bool isHeadsetPlugged() const { return isHeadsetPlugged_; }
+    [[nodiscard]] OutputKind currentOutputDeviceType() const { return currentOutputDeviceType_; }
+    [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
     static bool hasHeadset(); // by the output's name
 

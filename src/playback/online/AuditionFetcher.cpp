@@ -40,7 +40,8 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
         }
         const QJsonObject reply = QJsonDocument::fromJson(request.answer().body).object();
         const QVariant address = reply.value(QStringLiteral("resourceUrl")).toVariant();
-        const int duration = int(Values::integer(reply.value(QStringLiteral("duration")).toVariant()));
+        const int duration =
+            static_cast<int>(Values::integer(reply.value(QStringLiteral("duration")).toVariant()));
         NotificationCenter::defaultCenter().post(
             {QStringLiteral("AuditionUrlObtained"),
              {},

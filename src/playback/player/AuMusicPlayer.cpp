@@ -44,7 +44,7 @@ AuMusicPlayer::~AuMusicPlayer() {
 }
 
 void AuMusicPlayer::restoreRepeatMode() {
-    playCollection_.setRepeatMode(RepeatMode(RaSetting::currentSettings().repeatMode()));
+    playCollection_.setRepeatMode(static_cast<RepeatMode>(RaSetting::currentSettings().repeatMode()));
 }
 
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
@@ -115,11 +115,11 @@ void AuMusicPlayer::playPrevious() {
 }
 
 bool AuMusicPlayer::seek(double seconds) {
-    return seekByMillisecond(qint64(seconds) * 1000);
+    return seekByMillisecond(static_cast<qint64>(seconds) * 1000);
 }
 
 bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
-    if (milliseconds * 100 >= qint64(duration()) * 1000 * currentBufferPercent())
+    if (milliseconds * 100 >= static_cast<qint64>(duration()) * 1000 * currentBufferPercent())
         return false;
     playerProgress_ = Milliseconds(milliseconds);
     player_.setPosition(playerProgress_);
@@ -137,7 +137,8 @@ double AuMusicPlayer::currentTime() {
 
 int AuMusicPlayer::duration() const {
     const MediaItemPtr &item = playingMediaItem();
-    return item && item->duration() > 0 ? item->duration() : int(player_.duration().count() / 1000);
+    return item && item->duration() > 0 ? item->duration()
+                                        : static_cast<int>(player_.duration().count() / 1000);
 }
 
 int AuMusicPlayer::currentBufferPercent() const {
@@ -150,7 +151,7 @@ void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
 }
 
 void AuMusicPlayer::notifyStatusChanged() {
-    QVariantMap userInfo{{QStringLiteral("Status"), int(status_)}};
+    QVariantMap userInfo{{QStringLiteral("Status"), static_cast<int>(status_)}};
     if (currentMediaItem())
         userInfo.insert(QStringLiteral("MediaItem"), QVariant::fromValue(currentMediaItem()));
     PostNotification::PostNotificationAsynchronously(

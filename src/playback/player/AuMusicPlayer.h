@@ -59,23 +59,23 @@ public:
     bool seek(double seconds); // whole ones
     bool seekByMillisecond(qint64 milliseconds);
 
-    RepeatMode repeatMode() const { return playCollection_.repeatMode(); }
+    [[nodiscard]] RepeatMode repeatMode() const { return playCollection_.repeatMode(); }
     void setRepeatMode(RepeatMode mode) { playCollection_.setRepeatMode(mode); }
     void restoreRepeatMode(); // from the settings
     void setBalanceChannel(float balance) { player_.setBalanceChannel(balance); }
 
-    PlaybackStatus playbackStatus() const { return status_; }
-    const MediaItemPtr &currentMediaItem() const { return playCollection_.curMediaItem(); }
-    const MediaItemPtr &playingMediaItem() const { return playCollection_.playingMediaItem(); }
-    double currentTime(); // seconds
-    int duration() const; // seconds; 0 while unknown
-    int currentBufferPercent() const;
-    bool isPlayingLocalMusic() const { return isPlayingLocalMusic_; }
+    [[nodiscard]] PlaybackStatus playbackStatus() const { return status_; }
+    [[nodiscard]] const MediaItemPtr &currentMediaItem() const { return playCollection_.curMediaItem(); }
+    [[nodiscard]] const MediaItemPtr &playingMediaItem() const { return playCollection_.playingMediaItem(); }
+    [[nodiscard]] double currentTime(); // seconds
+    [[nodiscard]] int duration() const; // seconds; 0 while unknown
+    [[nodiscard]] int currentBufferPercent() const;
+    [[nodiscard]] bool isPlayingLocalMusic() const { return isPlayingLocalMusic_; }
 
-    const PlaybackCollection &playCollection() const { return playCollection_; }
-    const ListPtr &playList() const { return playList_; }
+    [[nodiscard]] const PlaybackCollection &playCollection() const { return playCollection_; }
+    [[nodiscard]] const ListPtr &playList() const { return playList_; }
     StreamMediaCacheManager &streamMediaCacheMgr() { return streamMediaCacheMgr_; }
-    const RaCompositeMusicPlayer &player() const { return player_; }
+    [[nodiscard]] const RaCompositeMusicPlayer &player() const { return player_; }
 
 private:
     // Starting a song
@@ -87,10 +87,10 @@ private:
     void close();
 
     // Songs that come from the network
-    bool needHintWhenPlayOnlineMediaItem() const;
+    [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
     void showHintAlertView(const MediaItemPtr &item);
     void skipItem();
-    void requestUrlAgain();
+    void requestUrlAgain(const MediaItem &item);
     void auditionUrlObtained(const QVariantMap &answer);
     void collectedSongListChanged(const QVariantMap &change);
 
@@ -113,7 +113,7 @@ private:
     void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode);
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
-    bool isStartedAgain(const MediaItem &item, quint32 source) const;
+    [[nodiscard]] bool isStartedAgain(const MediaItem &item, quint32 source) const;
     static void notifyBufferCompleted(const MediaItemPtr &item = nullptr);
 
     // What the library reports

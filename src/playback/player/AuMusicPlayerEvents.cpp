@@ -63,7 +63,8 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenPause();
         break;
     case Event::PlayException:
-        processWhenExceptionThrown(item, RaResult(event.iError0), int(event.iError));
+        processWhenExceptionThrown(item, static_cast<RaResult>(event.iError0),
+                                   static_cast<int>(event.iError));
         break;
     case Event::DurationChanged:
         processWhenDurationUpdated(item);
@@ -92,7 +93,7 @@ void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
     }
     if (item->startPlayWithSeek()) {
         item->setStartPlayWithSeek(false);
-        seek(double(item->startPlayAtTime().value_or(0)));
+        seek(item->startPlayAtTime().value_or(0));
     }
     continuousPlayErrorCnt_ = 0;
     skipsInARow_ = 0;
@@ -166,7 +167,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
         {QStringLiteral("PlayItemFailed"),
          QVariant::fromValue(item),
          {{QStringLiteral("MediaItem"), QVariant::fromValue(item)},
-          {QStringLiteral("Error"), int(error)},
+          {QStringLiteral("Error"), static_cast<int>(error)},
           {QStringLiteral("StatusCode"), statusCode}}});
     playbackServices().showControlCenterLyric(false);
     constexpr unsigned mostFailures = 3;
@@ -178,7 +179,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
     }
     const QUrl elsewhere = item->auditionURL();
     if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0) {
-        requestUrlAgain();
+        requestUrlAgain(*item);
     } else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere)) {
         const QString file = currentPlayedMediaPath_;
         openFromNetwork(item, elsewhere);
@@ -191,7 +192,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
 }
 
 void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
-    const auto seconds = int(player_.duration().count() / 1000);
+    const auto seconds = static_cast<int>(player_.duration().count() / 1000);
     if (seconds <= 0 || seconds == item->duration() || isPartOfFile(*item))
         return;
     const QString oldIdentifier = item->identifier();

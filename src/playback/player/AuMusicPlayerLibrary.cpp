@@ -20,8 +20,8 @@ void AuMusicPlayer::playDefaultSong() {
 
 void AuMusicPlayer::listChangedNotify(const Notification &notification) {
     const auto changes = notification.userInfo.value(KListUserInfoKeyMayBeChange).toUInt();
-    const auto subtype =
-        ListChangeSubtype(notification.userInfo.value(KListUserInfoKeyMayBeChangeSubtype).toInt());
+    const auto subtype = static_cast<ListChangeSubtype>(
+        notification.userInfo.value(KListUserInfoKeyMayBeChangeSubtype).toInt());
     const QVariant object = notification.userInfo.value(KListUserInfoKeyWhatMayBeChangeRelateObject);
     if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined)
         return;

@@ -100,9 +100,9 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                            });
 }
 
-void AuMusicPlayer::requestUrlAgain() {
+void AuMusicPlayer::requestUrlAgain(const MediaItem &item) {
     shallPause_ |= status_ == Paused; // what stood still stays so
-    playbackServices().requestDownloadUrl(currentMediaItem()->onlineSongId());
+    playbackServices().requestDownloadUrl(item.onlineSongId());
 }
 
 void AuMusicPlayer::auditionUrlObtained(const QVariantMap &answer) {
@@ -143,7 +143,7 @@ void AuMusicPlayer::collectedSongListChanged(const QVariantMap &change) {
         return;
     const auto operation = number("collectOperation");
     if (operation < 0) {
-        playCollection_.removeObjectWithSongId(int(number("IdentifierOfMediaItem")));
+        playCollection_.removeObjectWithSongId(static_cast<int>(number("IdentifierOfMediaItem")));
         if (playCollection_.itemCount() == 0)
             playDefaultSong();
         else if (!currentMediaItem())

@@ -23,19 +23,21 @@ public:
     void SetActiveNetWorkType(int type);
     void SetProxyServerConfig(const std::optional<HttpProxy> &proxy); // nothing: directly
 
-    Milliseconds getPosition() const { return Milliseconds(engine().GetPosition()); }
-    Milliseconds duration() const { return Milliseconds(engine().Duration()); } // 0 while unknown
-    RaPlayStatus getPlayStatus() const { return engine().GetPlayStatus(); }
-    int BufferedPercent() const;
-    qint64 fileSize() const { return engine().Size(); }
-    qint64 bufferedFileSize() const { return engine().BufferedSize(); }
+    [[nodiscard]] Milliseconds getPosition() const { return Milliseconds(engine().GetPosition()); }
+    // 0 while unknown.
+    [[nodiscard]] Milliseconds duration() const { return Milliseconds(engine().Duration()); }
+    [[nodiscard]] RaPlayStatus getPlayStatus() const { return engine().GetPlayStatus(); }
+    [[nodiscard]] int BufferedPercent() const;
+    [[nodiscard]] qint64 fileSize() const { return engine().Size(); }
+    [[nodiscard]] qint64 bufferedFileSize() const { return engine().BufferedSize(); }
     // What sounds now, for the eye; see IRaMediaPlayer.
-    RaResult getCurFreqAndWave(std::span<qint16> spectrum, std::span<qint16> wave, int sampleCount) const {
+    [[nodiscard]] RaResult getCurFreqAndWave(std::span<qint16> spectrum, std::span<qint16> wave,
+                                             int sampleCount) const {
         return engine().GetCurFreqAndWave(spectrum, wave, sampleCount);
     }
 
 private:
-    IRaMediaPlayer &engine() const { return proxy_->engine(); }
+    [[nodiscard]] IRaMediaPlayer &engine() const { return proxy_->engine(); }
 
     const RaMultiTaskQueue queue_;
     const std::unique_ptr<RaMediaPlayerProxy> proxy_;

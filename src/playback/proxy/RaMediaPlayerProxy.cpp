@@ -57,11 +57,11 @@ void RaMediaPlayerProxy::PlayerNotifdEdaru(const RaPlayerEvent &event) {
 
 void RaMediaPlayerProxy::notifyProcess(RaMsgObject event) {
     if (event.iMsg == Event::SourceWarning) {
-        if (event.iError == int(RaKErrSourceInterrupted)) {
+        if (event.iError == static_cast<int>(RaKErrSourceInterrupted)) {
             longPaused_ = true;
             playWhenInterruptionFinished();
         } else {
-            event = {Event::PlayException, 0, int(RaKErrNotSupported), {}, event.source};
+            event = {Event::PlayException, 0, static_cast<int>(RaKErrNotSupported), {}, event.source};
         }
     }
     if (event.iMsg == Event::PlayPaused)

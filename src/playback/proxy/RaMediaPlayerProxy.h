@@ -24,7 +24,7 @@ public:
     void setPosition(Milliseconds position) { engine_->SetPosition(position.count()); }
     void setPlayRange(Milliseconds start, Milliseconds end); // an empty one changes nothing
 
-    IRaMediaPlayer &engine() const { return *engine_; }
+    [[nodiscard]] IRaMediaPlayer &engine() const { return *engine_; }
 
 private:
     void PlayerNotifdEdaru(const RaPlayerEvent &event) override;

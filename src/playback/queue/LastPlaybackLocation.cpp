@@ -41,9 +41,9 @@ bool LastPlaybackLocation::readFromSettingFile() {
     if (!category.isValid())
         return false;
     setListCategory(category.toString(), settings->value(titleKey).toString());
-    songId = int(Values::integer(settings->value(songKey)));
+    songId = static_cast<int>(Values::integer(settings->value(songKey)));
     if (const QVariant stored = settings->value(progressKey); stored.isValid())
-        progress = int(Values::integer(stored));
+        progress = static_cast<int>(Values::integer(stored));
     return true;
 }
 

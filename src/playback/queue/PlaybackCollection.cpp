@@ -43,11 +43,11 @@ void PlaybackCollection::setRepeatMode(RepeatMode mode) {
         playbackHistoryIndexs_.clear();
         reloadShuffleIndexes();
     }
-    keyDidChange({QStringLiteral("repeatMode"), oldValue, int(mode)});
+    keyDidChange({QStringLiteral("repeatMode"), oldValue, static_cast<int>(mode)});
 }
 
 QVariant PlaybackCollection::valueForKey(const QString &key) const {
-    return key == QLatin1String("repeatMode") ? QVariant(int(repeatMode_)) : QVariant();
+    return key == QLatin1String("repeatMode") ? QVariant(static_cast<int>(repeatMode_)) : QVariant();
 }
 
 void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {
@@ -64,7 +64,7 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
 }
 
 int PlaybackCollection::chooseIndex(Direction direction, bool force) {
-    const int count = int(items_.size());
+    const int count = static_cast<int>(items_.size());
     const int following = (playingIdx_ + 1) % count;
     if (repeatMode_ == RepeatMode::Shuffle) {
         if (direction == Direction::Previous)
@@ -90,7 +90,7 @@ int PlaybackCollection::chooseIndex(Direction direction, bool force) {
 int PlaybackCollection::indexOf(const MediaItem &item) const {
     const auto found =
         std::find_if(items_.begin(), items_.end(), [&](const auto &other) { return other->isEqual(item); });
-    return found == items_.end() ? -1 : int(found - items_.begin());
+    return found == items_.end() ? -1 : static_cast<int>(found - items_.begin());
 }
 
 int PlaybackCollection::takeShuffledIndex() {
@@ -102,13 +102,13 @@ int PlaybackCollection::takeShuffledIndex() {
 }
 
 void PlaybackCollection::reloadShuffleIndexes() {
-    const auto count = unsigned(items_.size());
+    const auto count = static_cast<unsigned>(items_.size());
     shuffledIndexs_.resize(count);
     std::iota(shuffledIndexs_.begin(), shuffledIndexs_.end(), 0);
     if (count < 2)
         return;
-    random_.seed(unsigned(RunLoop::date().toSecsSinceEpoch()));
+    random_.seed(static_cast<unsigned>(RunLoop::date().toSecsSinceEpoch()));
     for (unsigned i = 0; i < count; ++i)
-        std::swap(shuffledIndexs_[i], shuffledIndexs_[qsizetype(random_() % count)]);
+        std::swap(shuffledIndexs_[i], shuffledIndexs_[static_cast<qsizetype>(random_() % count)]);
     shuffledIndexs_.removeOne(playingIdx_); // not again in this pass
 }

@@ -17,17 +17,17 @@ public:
     void removeObjectWithSongId(int songId);
     void updateMediaItem(const MediaItemPtr &item); // the song's newer record in place of the older one
 
-    qsizetype itemCount() const { return items_.size(); }
-    MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs
-    const QList<MediaItemPtr> &items() const { return items_; }
+    [[nodiscard]] qsizetype itemCount() const { return items_.size(); }
+    [[nodiscard]] MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs
+    [[nodiscard]] const QList<MediaItemPtr> &items() const { return items_; }
 
-    RepeatMode repeatMode() const { return repeatMode_; }
+    [[nodiscard]] RepeatMode repeatMode() const { return repeatMode_; }
     void setRepeatMode(RepeatMode mode);
-    QVariant valueForKey(const QString &key) const override;
+    [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
     // The song that plays or shall play next, and its place; null and -1 without one.
-    const MediaItemPtr &curMediaItem() const { return curMediaItem_; }
-    int playingIdx() const { return playingIdx_; }
+    [[nodiscard]] const MediaItemPtr &curMediaItem() const { return curMediaItem_; }
+    [[nodiscard]] int playingIdx() const { return playingIdx_; }
     void setCurMediaItem(const MediaItemPtr &item);
 
     // Goes on to another song. Forced: the user wants one, also at the end of the list and when one song
@@ -36,12 +36,12 @@ public:
     void setCurMediaItemByDir(Direction direction, bool force);
 
     // The song that the engine has open.
-    const MediaItemPtr &playingMediaItem() const { return playingMediaItem_; }
+    [[nodiscard]] const MediaItemPtr &playingMediaItem() const { return playingMediaItem_; }
     void setPlayingMediaItem(const MediaItemPtr &item) { playingMediaItem_ = item; }
 
 private:
     int chooseIndex(Direction direction, bool force);
-    int indexOf(const MediaItem &item) const;
+    [[nodiscard]] int indexOf(const MediaItem &item) const;
     int takeShuffledIndex();
     void reloadShuffleIndexes();
 

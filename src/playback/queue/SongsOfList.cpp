@@ -60,6 +60,6 @@ std::optional<LastPlayed> lastPlayed() {
     last.song = *song;
     const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
     last.song->setStartPlayWithSeek(true);
-    last.song->setStartPlayAtTime(float(remembersTime ? location.progress : 0));
+    last.song->setStartPlayAtTime(static_cast<float>(remembersTime ? location.progress : 0));
     return last;
 }

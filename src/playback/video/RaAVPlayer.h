@@ -49,13 +49,13 @@ public:
     void pause();
     void stop(); // and forgets the delegate
     void seekToTime(double seconds) { backend_->seek(seconds); }
-    bool canSeektoTimeRightNow(double seconds) const;
+    [[nodiscard]] bool canSeektoTimeRightNow(double seconds) const;
 
-    VideoStatus avPlayerStatus() const { return status_; }
-    bool isPlaying() const { return backend_->rate() == 1; }
-    bool isActive() const;
-    double currentProgressOfPlayer() const { return progress_; } // seconds
-    double playerItemDuration() const;                           // 0 until it's ready
+    [[nodiscard]] VideoStatus avPlayerStatus() const { return status_; }
+    [[nodiscard]] bool isPlaying() const { return backend_->rate() == 1; }
+    [[nodiscard]] bool isActive() const;
+    [[nodiscard]] double currentProgressOfPlayer() const { return progress_; } // seconds
+    [[nodiscard]] double playerItemDuration() const;                           // 0 until it's ready
 
 private:
     void loaded(const QUrl &url, const VideoBackend::Asset &asset);

@@ -61,8 +61,8 @@ public:
     void play() override {}
     void pause() override {}
     void seek(double) override {}
-    double rate() const override { return 0; }
-    double currentTime() const override { return 0; }
-    double duration() const override { return 0; }
-    std::vector<VideoRange> seekableRanges() const override { return {}; }
+    [[nodiscard]] double rate() const override { return 0; }
+    [[nodiscard]] double currentTime() const override { return 0; }
+    [[nodiscard]] double duration() const override { return 0; }
+    [[nodiscard]] std::vector<VideoRange> seekableRanges() const override { return {}; }
 };
