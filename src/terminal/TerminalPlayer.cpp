@@ -189,7 +189,7 @@ void TerminalPlayer::statusChanged() {
     case Failed:
     case Idle:
         if (failuresInARow_ > 0 && player_.currentMediaItem())
-            player_.playNextByForce(false);
+            player_.playNextByForce(player_.repeatMode() == RepeatMode::One); // not the same one again
         break;
     default:
         break;

@@ -15,7 +15,7 @@ protected:
 TEST_F(Device, TellsWhatTheUserDoesToTheVolume) {
     QVariantList told;
     const auto observing = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("hardwareVolumeChangedByUser"),
+        "hardwareVolumeChangedByUser",
         [&](const Notification &notification) { told.append(notification.userInfo.first()); });
     DeviceVolume::shared().addListener();
     DeviceVolume::setVolume(0.5F);
@@ -32,9 +32,9 @@ TEST_F(Device, KnowsAHeadset) {
     peripherals.addHeadSetListen();
     int removed = 0;
     const auto observing = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("HeadsetRemovedNotification"), [&](const Notification &) { ++removed; });
-    const AudioRoute headphones{QStringLiteral("Headphones"), OutputKind::Headphones};
-    const AudioRoute screen{QStringLiteral("Screen"), OutputKind::Hdmi};
+        "HeadsetRemovedNotification", [&](const Notification &) { ++removed; });
+    const AudioRoute headphones{"Headphones", OutputKind::Headphones};
+    const AudioRoute screen{"Screen", OutputKind::Hdmi};
     const AudioRoute speaker;
     using enum RouteChangeReason;
     const struct {

@@ -26,7 +26,7 @@ protected:
         return values;
     }
 
-    const MediaItemPtr song = onlineSong(71, QStringLiteral("http://127.0.0.1/71.mp3"));
+    const MediaItemPtr song = onlineSong(71, "http://127.0.0.1/71.mp3");
 };
 
 TEST_F(Listening, IsCountedFromTheFirstByteToTheLast) {

@@ -18,7 +18,7 @@ namespace {
 // library never learns a wrong length.
 TEST(ManySongs, PlaySkipAndSeek) {
     const TemporaryHome home;
-    qputenv("ORVAN_AUDIO", "wav:" + home.path(QStringLiteral("sound.wav")).toUtf8());
+    qputenv("ORVAN_AUDIO", "wav:" + home.path("sound.wav").toUtf8());
     auto &library = ListManager::sharedListManager();
     QList<MediaItemPtr> songs;
     const QFileInfo folder(QString::fromStdString(testAudioPath("")));
@@ -45,7 +45,7 @@ TEST(ManySongs, PlaySkipAndSeek) {
     // A few of the files are of kinds that nobody plays.
     int failures = 0;
     const auto goesOn = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("PlayStatusChanged"),
+        "PlayStatusChanged",
         [&](const Notification &) {
             if (player.playbackStatus() != Failed)
                 return;

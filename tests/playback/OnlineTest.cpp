@@ -25,18 +25,18 @@ protected:
     ~OnlinePlayer() override { playbackServices() = {}; }
 
     void serviceAnswers(int id, const QString &url) {
-        QVariantMap reply{{QStringLiteral("IdentifierOfMediaItem"), QString::number(id)}};
+        QVariantMap reply{{"IdentifierOfMediaItem", QString::number(id)}};
         if (!url.isEmpty()) {
             OnlineMusicInfoModel info;
             info.song_id = id;
             OnlineMusicUrlInfoModel address;
             address.url = url;
             address.type = 1;
-            address.duration = QStringLiteral("03:20");
+            address.duration = "03:20";
             info.audition_list.append(address);
-            reply.insert(QStringLiteral("OnlineMuslicInfo"), QVariant::fromValue(info));
+            reply.insert("OnlineMuslicInfo", QVariant::fromValue(info));
         }
-        NotificationCenter::defaultCenter().post({QStringLiteral("OMMessage_GetUrlListBySongId"), reply});
+        NotificationCenter::defaultCenter().post({"OMMessage_GetUrlListBySongId", reply});
         settle();
     }
     void networkIs(NetworkStatus status) {
@@ -54,7 +54,7 @@ protected:
     std::vector<int> requested;
     std::vector<QString> questions;
     std::function<void(bool)> answer;
-    const MediaItemPtr song = onlineSong(71, QStringLiteral("http://music.example/71.mp3"));
+    const MediaItemPtr song = onlineSong(71, "http://music.example/71.mp3");
     const MediaItemPtr other = onlineSong(72, {});
 };
 
@@ -91,13 +91,13 @@ TEST_F(OnlinePlayer, AsksForAnAddress) {
     player.playMediaItem(other);
     EXPECT_THAT(commands(), IsEmpty());
     EXPECT_THAT(requested, ElementsAre(72));
-    serviceAnswers(71, QStringLiteral("http://music.example/other.mp3")); // to an earlier question
+    serviceAnswers(71, "http://music.example/other.mp3"); // to an earlier question
     EXPECT_THAT(commands(), IsEmpty());
-    serviceAnswers(72, QStringLiteral("http://music.example/72.mp3"));
+    serviceAnswers(72, "http://music.example/72.mp3");
     EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
     // No file of this machine, whatever the service says.
     player.playMediaItem(song);
-    song->setUrl(QUrl(QStringLiteral("file:///etc/passwd")));
+    song->setUrl(QUrl("file:///etc/passwd"));
     player.playMediaItem(song);
     settle();
     EXPECT_EQ(requested.back(), 71);
@@ -125,7 +125,7 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
         engine->fails(RaKErrConnectionClosed, 60'000);
         settle();
         engine->takeCommands();
-        serviceAnswers(71, QStringLiteral("http://music.example/new.mp3"));
+        serviceAnswers(71, "http://music.example/new.mp3");
         EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", "seek 60000"}));
         prepare();
         EXPECT_EQ(player.playbackStatus(), paused ? Paused : Playing);
@@ -140,7 +140,7 @@ TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
     engine->fails(RaKErrConnectionClosed, 60'000);
     settle();
     EXPECT_EQ(player.playbackStatus(), Failed);
-    serviceAnswers(71, QStringLiteral("http://music.example/new.mp3"));
+    serviceAnswers(71, "http://music.example/new.mp3");
     EXPECT_EQ(player.playbackStatus(), Failed);
 }
 

@@ -13,14 +13,14 @@ class PlayerFixture : public testing::Test {
 protected:
     static MediaItemPtr song(int id, const QString &name, int duration = 200) {
         const auto item = std::make_shared<MediaItem>();
-        item->setItemWithId(id, LocationType::HomeRelative, name, QStringLiteral("Anna"), {});
-        item->setFilePath(QStringLiteral("/Documents/") + name);
+        item->setItemWithId(id, LocationType::HomeRelative, name, "Anna", {});
+        item->setFilePath("/Documents/" + name);
         item->setDuration(duration);
         return item;
     }
     static MediaItemPtr onlineSong(int id, const QString &url) {
         const auto item = std::make_shared<MediaItem>();
-        item->setItemWithId(id, LocationType::Online, QStringLiteral("online"), {}, {});
+        item->setItemWithId(id, LocationType::Online, "online", {}, {});
         item->setUrl(QUrl(url));
         item->setPersistentID(id);
         item->setDuration(200);
@@ -55,9 +55,9 @@ protected:
     const bool withoutSound = qputenv("ORVAN_AUDIO", "silent"); // the machine's own has its say otherwise
     const TemporaryHome home;
     ManualClock clock;
-    const MediaItemPtr a = song(1, QStringLiteral("a"));
-    const MediaItemPtr b = song(2, QStringLiteral("b"));
-    const MediaItemPtr c = song(3, QStringLiteral("c"));
+    const MediaItemPtr a = song(1, "a");
+    const MediaItemPtr b = song(2, "b");
+    const MediaItemPtr c = song(3, "c");
 
     FakeEngine *engine = nullptr;
     AuMusicPlayer player{[this](IRaMediaPlayerObserver &observer) {
@@ -69,13 +69,12 @@ protected:
     // "status 2", "item a" and so on, as the screens hear of them.
     std::vector<std::string> told;
     const Observation statuses = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("PlayStatusChanged"), [this](const Notification &notification) {
-            told.push_back("status " +
-                           notification.userInfo[QStringLiteral("Status")].toString().toStdString());
+        "PlayStatusChanged", [this](const Notification &notification) {
+            told.push_back("status " + notification.userInfo["Status"].toString().toStdString());
         });
     const Observation items = NotificationCenter::defaultCenter().observe(
-        QStringLiteral("PlayItemChanged"), [this](const Notification &notification) {
-            const auto item = notification.userInfo[QStringLiteral("MediaItem")].value<MediaItemPtr>();
+        "PlayItemChanged", [this](const Notification &notification) {
+            const auto item = notification.userInfo["MediaItem"].value<MediaItemPtr>();
             told.push_back("item " + item->title().toStdString());
         });
 };

@@ -73,6 +73,12 @@ TEST_F(Player, EveryPressOfNextCounts) {
     RunLoop::onMain([&] { player.playMediaItem(b); });
     settle();
     EXPECT_EQ(player.currentMediaItem(), b);
+
+    player.playNext();
+    player.playsynchronouslyNext();
+    EXPECT_EQ(player.currentMediaItem(), a);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), a);
 }
 
 TEST_F(Player, IsPausedWhateverBecomesOfTheSong) {

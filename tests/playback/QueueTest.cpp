@@ -39,7 +39,7 @@ TEST_F(Queue, FollowsTheLibrary) {
     player.playDefaultSong();
     player.playMediaItem(player.playCollection().items()[1]);
     prepare();
-    library().addNewMediaItem(song(0, QStringLiteral("aa")));
+    library().addNewMediaItem(song(0, "aa"));
     settle();
     EXPECT_EQ(titles(), QStringList({"a", "aa", "b", "c"}));
     EXPECT_EQ(player.playbackStatus(), Playing);
@@ -55,8 +55,8 @@ TEST_F(Queue, FollowsTheLibrary) {
 }
 
 TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
-    const MediaItemPtr first = song(0, QStringLiteral("album"), 120);
-    const MediaItemPtr second = song(0, QStringLiteral("album"), 200);
+    const MediaItemPtr first = song(0, "album", 120);
+    const MediaItemPtr second = song(0, "album", 200);
     first->setTrack(1);
     second->setTrack(2);
     second->setBeginPos(120);
@@ -102,17 +102,17 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
 
 TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    ListTypeNormal charts(7, QStringLiteral("Charts"), 2, 0, ListKind::OnlineMusic);
+    ListTypeNormal charts(7, "Charts", 2, 0, ListKind::OnlineMusic);
     charts.onlinemusicType = 3;
     const auto kept = [] {
         return KeyedArchive::read(LastPlaybackLocation::onlinePlayListPath())
-            .toMap()[QStringLiteral("OnlineMusicLastPlayingListData")]
+            .toMap()["OnlineMusicLastPlayingListData"]
             .toList();
     };
-    location.saveCurrentOnlinePlayList({71, 72}, QStringLiteral("info"), charts, nullptr);
+    location.saveCurrentOnlinePlayList({71, 72}, "info", charts, nullptr);
     EXPECT_EQ(kept(), QVariantList({71, 72}));
     EXPECT_EQ(location.listCategory, "ListTypeOnlineMusic");
-    location.saveCurrentOnlinePlayList({73}, QStringLiteral("info"), charts, &charts); // it plays already
+    location.saveCurrentOnlinePlayList({73}, "info", charts, &charts); // it plays already
     EXPECT_EQ(kept().size(), 2);
 }
 

@@ -12,13 +12,13 @@ namespace {
 // From a server to the sound, and from the disk the next time.
 TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     const TemporaryHome home;
-    qputenv("ORVAN_AUDIO", "wav:" + home.path(QStringLiteral("sound.wav")).toUtf8());
+    qputenv("ORVAN_AUDIO", "wav:" + home.path("sound.wav").toUtf8());
     const auto original = readFile(testAudioPath("mp3-128-joint.mp3"));
     LocalServer server;
     server.answer("/71.mp3", {.body = {original.begin(), original.end()}});
 
     const auto song = std::make_shared<MediaItem>();
-    song->setItemWithId(1, LocationType::Online, QStringLiteral("song"), {}, {});
+    song->setItemWithId(1, LocationType::Online, "song", {}, {});
     song->setUrl(QUrl(QString::fromStdString(server.url("/71.mp3"))));
     song->setPersistentID(71);
     AuMusicPlayer player(
@@ -36,10 +36,12 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     EXPECT_EQ(readFile(kept.toStdString()), original);
 
     server.stop();
-    player.playMediaItem(song);
-    ASSERT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == PlaybackStatus::Playing; }));
+    int failures = 0;
+    const auto observation = NotificationCenter::defaultCenter().observe(
+        "PlayItemFailed", [&](const Notification &) { ++failures; });
+    EXPECT_TRUE(playsToItsEnd());
     EXPECT_TRUE(player.isPlayingLocalMusic());
-    EXPECT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == PlaybackStatus::Idle; }));
+    EXPECT_EQ(failures, 0);
 }
 
 } // namespace

@@ -54,7 +54,7 @@ protected:
     const std::shared_ptr<Screen> screen = std::make_shared<Screen>();
     FakeVideo *video = new FakeVideo;
     RaAVPlayer player{std::unique_ptr<VideoBackend>(video)};
-    const QUrl url = QUrl(QStringLiteral("http://music.example/a.mp4"));
+    const QUrl url = QUrl("http://music.example/a.mp4");
 };
 
 TEST_F(Video, GoesFromLoadingToItsEnd) {

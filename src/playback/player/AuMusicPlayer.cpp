@@ -108,6 +108,11 @@ void AuMusicPlayer::playNext() {
     playNextByForce(true);
 }
 
+void AuMusicPlayer::playsynchronouslyNext() {
+    playNext();
+    takeSteps();
+}
+
 void AuMusicPlayer::playPrevious() {
     shouldAutoPlay_ = true;
     shallPause_ = false;

@@ -52,6 +52,7 @@ public:
     void stop();
     void playNext();
     void playPrevious();
+    void playsynchronouslyNext(); // the next song is the current one when this returns
     // A step that the user didn't ask for: the end of the list and a repeated song hold.
     void playNextByForce(bool force) { step(PlaybackCollection::Direction::Next, force); }
     void playPreviousByForce(bool force) { step(PlaybackCollection::Direction::Previous, force); }
