@@ -48,11 +48,9 @@ int main(int argc, char **argv) {
         qWarning("Your library has no place: %s can't be written.", qUtf8Printable(Home::path()));
         return 2;
     }
-    if (namesFolder) {
-        if (!Home::linkDocuments(songs.takeFirst())) {
-            qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
-            return 2;
-        }
+    if (namesFolder && !Home::linkDocuments(songs.takeFirst())) {
+        qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
+        return 2;
     }
     joinFloors();
     applyNetworkRules();

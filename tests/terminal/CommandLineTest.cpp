@@ -16,10 +16,15 @@ namespace {
 class CommandLine : public testing::Test {
 protected:
     CommandLine() {
-        auto environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("ORVAN_HOME", folder.filePath("home"));
-        environment.insert("ORVAN_AUDIO", "wav:" + folder.filePath("sound.wav"));
-        environment.insert("LC_ALL", "C.UTF-8");
+        orvan.setProcessEnvironment(QProcessEnvironment::systemEnvironment());
+        set("ORVAN_HOME", folder.filePath("home"));
+        set("ORVAN_AUDIO", "wav:" + folder.filePath("sound.wav"));
+        set("LC_ALL", "C.UTF-8");
+    }
+
+    void set(const QString &variable, const QString &value) {
+        auto environment = orvan.processEnvironment();
+        environment.insert(variable, value);
         orvan.setProcessEnvironment(environment);
     }
 
@@ -73,10 +78,17 @@ TEST_F(CommandLine, FailsWhenNothingCanBePlayed) {
     EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr("empty isn't there"));
 }
 
+TEST_F(CommandLine, PlaysSongsWithoutAPlaceForTheLibrary) {
+    set("ORVAN_HOME", "/dev/null/home");
+    start({});
+    EXPECT_EQ(exitCode(), 2);
+    EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr("can't be written"));
+    start({song("mp3-128-joint.mp3")});
+    EXPECT_EQ(exitCode(), 0);
+}
+
 TEST_F(CommandLine, EndsAtOnceWithThePlaceRemembered) {
-    auto environment = orvan.processEnvironment();
-    environment.insert("ORVAN_AUDIO", "silent");
-    orvan.setProcessEnvironment(environment);
+    set("ORVAN_AUDIO", "silent");
     QDir(folder.path()).mkdir("music");
     ASSERT_TRUE(QFile::copy(song("flac-5.flac"), folder.filePath("music/Blue.flac")));
     start({folder.filePath("music")});
