@@ -21,6 +21,8 @@ QString failureReason(RaResult error, int statusCode, const QString &address) {
     case RaKErrNetwork:
         if (statusCode == NotSecure)
             return QStringLiteral("the server can't prove that it is the right one");
+        if (statusCode == BadAnswer || statusCode == BadContentLength)
+            return QStringLiteral("the server's answer is no song");
         if (statusCode > 0 && statusCode < ConnectFailed)
             return QStringLiteral("the server doesn't give it (%1)").arg(statusCode);
         return QStringLiteral("the server can't be reached");
