@@ -79,10 +79,10 @@ Decorrelator::Row Decorrelator::findLoudness(const HybridSlot &mono) noexcept {
     }
     Row gain;
     for (int i = 0; i < StereoBands; ++i) {
-        m_peak[i] = std::max(Decay * m_peak[i], power[i]);
-        m_excess[i] += Smoothing * (m_peak[i] - power[i] - m_excess[i]);
-        m_power[i] += Smoothing * (power[i] - m_power[i]);
-        gain[i] = m_power[i] / std::max(Tolerance * m_excess[i], m_power[i]);
+        peak_[i] = std::max(Decay * peak_[i], power[i]);
+        excess_[i] += Smoothing * (peak_[i] - power[i] - excess_[i]);
+        power_[i] += Smoothing * (power[i] - power_[i]);
+        gain[i] = power_[i] / std::max(Tolerance * excess_[i], power_[i]);
     }
     return gain;
 }
@@ -101,8 +101,8 @@ Decorrelator::Echo Decorrelator::echo(const HybridSlot &mono) noexcept {
     }
     for (int i = 0; i < Links; ++i) {
         const auto &link = filters.links[i];
-        auto &delayed = m_echoes[i][m_positions[i]];
-        m_positions[i] = (m_positions[i] + 1) % Delays[i];
+        auto &delayed = echoes_[i][positions_[i]];
+        positions_[i] = (positions_[i] + 1) % Delays[i];
         for (int band = 0; band < EchoBands; ++band) {
             const float feedback = link.feedback[band];
             const float real = delayed.real[band] * link.real[band] -

@@ -39,9 +39,9 @@ private:
     [[nodiscard]] Row findLoudness(const HybridSlot &mono) noexcept;
     Echo echo(const HybridSlot &mono) noexcept;
 
-    std::array<std::array<Echo, LongestDelay>, Links> m_echoes{};
-    std::array<int, Links> m_positions{};
-    Row m_peak{}, m_power{}, m_excess{}; // All energies, the last two smoothed.
+    std::array<std::array<Echo, LongestDelay>, Links> echoes_{};
+    std::array<int, Links> positions_{};
+    Row peak_{}, power_{}, excess_{}; // All energies, the last two smoothed.
 };
 
 } // namespace decoders::aac

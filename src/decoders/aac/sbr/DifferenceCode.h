@@ -8,13 +8,13 @@ namespace decoders::aac {
 class DifferenceCode {
 public:
     DifferenceCode(std::span<const std::uint8_t> lengths, std::span<const std::uint32_t> codes)
-        : m_code(lengths, codes), m_largest(static_cast<int>(lengths.size() / 2)) {}
+        : code_(lengths, codes), largest_(static_cast<int>(lengths.size() / 2)) {}
 
-    int read(BitReader &bits) const noexcept { return m_code.read(bits) - m_largest; }
+    int read(BitReader &bits) const noexcept { return code_.read(bits) - largest_; }
 
 private:
-    PrefixCode m_code;
-    int m_largest;
+    PrefixCode code_;
+    int largest_;
 };
 
 } // namespace decoders::aac

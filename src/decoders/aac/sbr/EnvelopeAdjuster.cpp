@@ -31,29 +31,29 @@ constexpr NoiseRows Noise = [] {
 void EnvelopeAdjuster::run(const SbrHeader &header, const FrequencyBands &bands, const SbrChannelData &data,
                            const SbrLevels &levels, QmfSlot *spectrum) noexcept {
     const auto &grid = data.grid;
-    if (m_isStarting)
-        m_noise = 0;
+    if (isStarting_)
+        noise_ = 0;
     for (int i = 0; i < grid.envelopeCount; ++i) {
         const Envelope envelope{i, grid.envelopeStart[i], grid.envelopeStart[i + 1],
-                                i == grid.transient || (i == 0 && m_beginsWithTransient)};
+                                i == grid.transient || (i == 0 && beginsWithTransient_)};
         findTones(bands, data, envelope);
         const auto energies = findEnergies(bands, data, levels, envelope, header.interpolates, spectrum);
         const auto gains = findGains(bands, energies, envelope.isTransient, header.limiterGain);
-        if (std::exchange(m_isStarting, false))
-            m_recent.fill(gains);
+        if (std::exchange(isStarting_, false))
+            recent_.fill(gains);
         apply(gains, bands, envelope, header.isSmooth && !envelope.isTransient, spectrum);
     }
-    m_beginsWithTransient = grid.transient == grid.envelopeCount;
+    beginsWithTransient_ = grid.transient == grid.envelopeCount;
 }
 
 // A tone lies in the middle of its band. It begins with the transient, unless it was there before.
 void EnvelopeAdjuster::findTones(const FrequencyBands &bands, const SbrChannelData &data,
                                  const Envelope &envelope) noexcept {
-    const auto before = std::exchange(m_hasTone, {});
+    const auto before = std::exchange(hasTone_, {});
     const auto &high = bands.envelope[1];
     for (int i = 0; i < high.count; ++i) {
         const int middle = (high.start[i] + high.start[i + 1]) / 2;
-        m_hasTone[middle] = data.hasTone[i] && (envelope.index >= data.grid.transient || before[middle]);
+        hasTone_[middle] = data.hasTone[i] && (envelope.index >= data.grid.transient || before[middle]);
     }
 }
 
@@ -79,7 +79,7 @@ EnvelopeAdjuster::Energies EnvelopeAdjuster::findEnergies(const FrequencyBands &
     };
     forEachBand(bands.envelope[data.grid.hasHighResolution[envelope.index]], [&](int band, int start,
                                                                                  int end) {
-        const auto *tones = m_hasTone.begin() + bands.first;
+        const auto *tones = hasTone_.begin() + bands.first;
         const bool hasTone = std::find(tones + start, tones + end, true) != tones + end;
         std::fill(energies.isBesideTone.begin() + start, energies.isBesideTone.begin() + end, hasTone);
         std::fill(energies.wanted.begin() + start, energies.wanted.begin() + end,
@@ -114,7 +114,7 @@ EnvelopeAdjuster::Gains EnvelopeAdjuster::findGains(const FrequencyBands &bands,
         float sum = Silence;
         for (int i = start; i < end; ++i) {
             const float rest = 1 - noiseShare[i];
-            const bool hasTone = m_hasTone[bands.first + i];
+            const bool hasTone = hasTone_[bands.first + i];
             float gain = wanted[i] / (1 + copied[i]);
             gain *= isBesideTone[i] ? noiseShare[i] : isTransient ? 1 : rest;
             const float limited = std::min(gain, most);
@@ -124,10 +124,9 @@ EnvelopeAdjuster::Gains EnvelopeAdjuster::findGains(const FrequencyBands &bands,
             sum += copied[i] * limited + gains.tone[i] + (hasTone || isTransient ? 0 : gains.noise[i]);
         }
         const float boost = std::min(wantedSum / sum, MostBoost);
-        for (auto *row : {&gains.copied, &gains.noise, &gains.tone}) {
+        for (auto *row : {&gains.copied, &gains.noise, &gains.tone})
             for (int i = start; i < end; ++i)
                 (*row)[i] = std::sqrt((*row)[i] * boost);
-        }
     }
     return gains;
 }
@@ -136,13 +135,13 @@ void EnvelopeAdjuster::apply(const Gains &gains, const FrequencyBands &bands, co
                              bool isSmooth, QmfSlot *spectrum) noexcept {
     constexpr float Smoothing[Remembered] = {0.33333333f, 0.30150283f, 0.21816949f, 0.11516383f, 0.03183050f};
     for (int slot = envelope.start; slot < envelope.end; ++slot) {
-        m_latest = (m_latest + 1) % Remembered;
-        m_recent[m_latest] = gains;
+        latest_ = (latest_ + 1) % Remembered;
+        recent_[latest_] = gains;
         Row gain = gains.copied, noise = gains.noise;
         if (isSmooth && slot - envelope.start < Remembered - 1) {
             gain = noise = {};
             for (int age = 0; age < Remembered; ++age) {
-                const auto &recent = m_recent[(m_latest + Remembered - age) % Remembered];
+                const auto &recent = recent_[(latest_ + Remembered - age) % Remembered];
                 for (int i = 0; i < MostSbrBands; ++i) {
                     gain[i] += Smoothing[age] * recent.copied[i];
                     noise[i] += Smoothing[age] * recent.noise[i];
@@ -153,21 +152,21 @@ void EnvelopeAdjuster::apply(const Gains &gains, const FrequencyBands &bands, co
             noise[i] = gains.tone[i] == 0 && !envelope.isTransient ? noise[i] : 0;
 
         float *real = &spectrum[slot].real[bands.first], *imaginary = &spectrum[slot].imaginary[bands.first];
-        const float *noiseReal = &Noise.real[m_noise + 1], *noiseImaginary = &Noise.imaginary[m_noise + 1];
+        const float *noiseReal = &Noise.real[noise_ + 1], *noiseImaginary = &Noise.imaginary[noise_ + 1];
         for (int i = 0; i < bands.count; ++i) {
             real[i] = real[i] * gain[i] + noiseReal[i] * noise[i];
             imaginary[i] = imaginary[i] * gain[i] + noiseImaginary[i] * noise[i];
         }
         // Tones turn by a quarter each slot, every other band the opposite way.
         for (int i = 0; i < bands.count; ++i) {
-            const float tone = m_phase < 2 ? gains.tone[i] : -gains.tone[i];
-            if (m_phase % 2 == 0)
+            const float tone = phase_ < 2 ? gains.tone[i] : -gains.tone[i];
+            if (phase_ % 2 == 0)
                 real[i] += tone;
             else
                 imaginary[i] += (bands.first + i) % 2 == 0 ? tone : -tone;
         }
-        m_noise = (m_noise + bands.count) % NoiseLength;
-        m_phase = (m_phase + 1) % 4;
+        noise_ = (noise_ + bands.count) % NoiseLength;
+        phase_ = (phase_ + 1) % 4;
     }
 }
 

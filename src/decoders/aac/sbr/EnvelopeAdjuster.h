@@ -11,7 +11,7 @@ public:
     void run(const SbrHeader &header, const FrequencyBands &bands, const SbrChannelData &data,
              const SbrLevels &levels, QmfSlot *spectrum) noexcept;
     // The range has changed: nothing leads over from the last frame.
-    void restart() noexcept { m_isStarting = true; }
+    void restart() noexcept { isStarting_ = true; }
 
 private:
     // For the replicated range, from its first band on.
@@ -41,13 +41,13 @@ private:
 
     static constexpr int Remembered = 5;
 
-    bool m_isStarting = true;
-    bool m_beginsWithTransient = false; // The last frame ended with one.
-    std::array<bool, QmfBands> m_hasTone{};
-    std::array<Gains, Remembered> m_recent{}; // Of the latest slots, in a ring.
-    int m_latest = 0;
-    int m_noise = 0; // Where in the noise table,
-    int m_phase = 0; // and in which quarter of its turn a tone is.
+    bool isStarting_ = true;
+    bool beginsWithTransient_ = false; // The last frame ended with one.
+    std::array<bool, QmfBands> hasTone_{};
+    std::array<Gains, Remembered> recent_{}; // Of the latest slots, in a ring.
+    int latest_ = 0;
+    int noise_ = 0; // Where in the noise table,
+    int phase_ = 0; // and in which quarter of its turn a tone is.
 };
 
 } // namespace decoders::aac

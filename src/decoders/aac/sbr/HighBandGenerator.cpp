@@ -17,28 +17,27 @@ struct Predictor {
 class PredictorFinder {
 public:
     // `core` begins two slots before the frame and goes on for six more behind it.
-    explicit PredictorFinder(const QmfSlot *core) noexcept : m_core(core) {
+    explicit PredictorFinder(const QmfSlot *core) noexcept : core_(core) {
         for (int slot = 0; slot < Length; ++slot) {
             const auto &now = core[slot], &next = core[slot + 1], &afterNext = core[slot + 2];
             for (int band = 0; band < CoreBands; ++band) {
                 const double real = now.real[band], imaginary = now.imaginary[band];
-                m_energy[band] += real * real + imaginary * imaginary;
-                m_real1[band] += next.real[band] * real + next.imaginary[band] * imaginary;
-                m_imaginary1[band] += next.imaginary[band] * real - next.real[band] * imaginary;
-                m_real2[band] += afterNext.real[band] * real + afterNext.imaginary[band] * imaginary;
-                m_imaginary2[band] += afterNext.imaginary[band] * real - afterNext.real[band] * imaginary;
+                energy_[band] += real * real + imaginary * imaginary;
+                real1_[band] += next.real[band] * real + next.imaginary[band] * imaginary;
+                imaginary1_[band] += next.imaginary[band] * real - next.real[band] * imaginary;
+                real2_[band] += afterNext.real[band] * real + afterNext.imaginary[band] * imaginary;
+                imaginary2_[band] += afterNext.imaginary[band] * real - afterNext.real[band] * imaginary;
             }
         }
     }
 
     [[nodiscard]] Predictor find(int band) const noexcept {
         const auto at = [&](int slot) {
-            return Complex(m_core[slot].real[band], m_core[slot].imaginary[band]);
+            return Complex(core_[slot].real[band], core_[slot].imaginary[band]);
         };
         // The same sums again, but from the second slot on.
-        const double earlier = m_energy[band], energy = earlier - std::norm(at(0)) + std::norm(at(Length));
-        const Complex earlierByOne(m_real1[band], m_imaginary1[band]),
-            byTwo(m_real2[band], m_imaginary2[band]);
+        const double earlier = energy_[band], energy = earlier - std::norm(at(0)) + std::norm(at(Length));
+        const Complex earlierByOne(real1_[band], imaginary1_[band]), byTwo(real2_[band], imaginary2_[band]);
         const Complex byOne =
             earlierByOne - at(1) * std::conj(at(0)) + at(Length + 1) * std::conj(at(Length));
 
@@ -59,9 +58,9 @@ private:
     static constexpr int Length = FrameSlots + 6;
     using Row = std::array<double, CoreBands>;
 
-    const QmfSlot *m_core;
+    const QmfSlot *core_;
     // Of each band with itself, and with itself one and two slots later.
-    Row m_energy{}, m_real1{}, m_imaginary1{}, m_real2{}, m_imaginary2{};
+    Row energy_{}, real1_{}, imaginary1_{}, real2_{}, imaginary2_{};
 };
 
 } // namespace
@@ -105,7 +104,7 @@ HighBandGenerator::Filters HighBandGenerator::findFilters(const QmfSlot *core,
         for (int from = source; from < source + count; ++from, ++target) {
             while (noiseBand + 1 < bands.noise.count && bands.noise.start[noiseBand + 1] <= target)
                 ++noiseBand;
-            const double strength = m_strengths[noiseBand];
+            const double strength = strengths_[noiseBand];
             if (strength == 0)
                 continue;
             const auto predictor = predictors.find(from);
@@ -125,14 +124,14 @@ void HighBandGenerator::updateStrengths(const SbrChannelData &data) noexcept {
         {0, 0.6f, 0.9f, 0.98f}, {0.6f, 0.75f, 0.9f, 0.98f}, {0, 0.75f, 0.9f, 0.98f}, {0, 0.75f, 0.9f, 0.98f}};
     constexpr float Least = 0.015625f, Most = 0.99609375f;
     for (int i = 0; i < MostNoiseBands; ++i) {
-        const float target = Targets[m_filtering[i]][data.inverseFiltering[i]];
-        float &strength = m_strengths[i];
+        const float target = Targets[filtering_[i]][data.inverseFiltering[i]];
+        float &strength = strengths_[i];
         const float inertia = target < strength ? 0.25f : 0.09375f;
         strength = std::min(target + inertia * (strength - target), Most);
         if (strength < Least)
             strength = 0;
     }
-    m_filtering = data.inverseFiltering;
+    filtering_ = data.inverseFiltering;
 }
 
 } // namespace decoders::aac

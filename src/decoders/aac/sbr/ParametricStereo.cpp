@@ -45,15 +45,15 @@ public:
         constexpr std::uint8_t Steps[] = {0, 2, 4, 7, 10, 14, 18, 25}; // In dB.
         constexpr std::uint8_t FineSteps[] = {0, 2, 4, 6, 8, 10, 13, 16, 19, 22, 25, 30, 35, 40, 45, 50};
         for (const bool rotates : {false, true}) {
-            fill(m_shares[rotates][0], Steps, rotates);
-            fill(m_shares[rotates][1], FineSteps, rotates);
+            fill(shares_[rotates][0], Steps, rotates);
+            fill(shares_[rotates][1], FineSteps, rotates);
         }
     }
     [[nodiscard]] const Shares &find(const StereoData &data, int level, int coherence) const noexcept {
         // Levels that were held may come from before the steps changed.
         const int most = data.hasFineLevels() ? MostFineLevel : MostLevel;
-        return m_shares[data.mixesByRotation()][data.hasFineLevels()][std::clamp(level, -most, most) + most]
-                       [coherence];
+        return shares_[data.mixesByRotation()][data.hasFineLevels()][std::clamp(level, -most, most) + most]
+                      [coherence];
     }
 
 private:
@@ -70,24 +70,24 @@ private:
         }
     }
 
-    Levels m_shares[2][2];
+    Levels shares_[2][2];
 };
 
 } // namespace
 
 // Until now both sides had the same sound.
 ParametricStereo::ParametricStereo() {
-    m_matrix[0].fill(1);
-    m_matrix[1].fill(1);
+    matrix_[0].fill(1);
+    matrix_[1].fill(1);
 }
 
 const std::array<ParametricStereo::Side, 2> &
 ParametricStereo::run(const QmfSlot *core, const QmfSlot *spectrum, const StereoData &data) noexcept {
     static const ShareTable table;
     constexpr int Earlier = Decorrelator::Earlier;
-    std::copy_n(m_mono.end() - Earlier, Earlier, m_mono.begin());
+    std::copy_n(mono_.end() - Earlier, Earlier, mono_.begin());
     for (int slot = 0; slot < FrameSlots; ++slot)
-        splitSlot(core + slot, spectrum[slot], m_mono[Earlier + slot]);
+        splitSlot(core + slot, spectrum[slot], mono_[Earlier + slot]);
 
     for (int i = 0, slot = 0; i < data.envelopeCount(); ++i) {
         const auto &envelope = data.envelope(i);
@@ -98,32 +98,31 @@ ParametricStereo::run(const QmfSlot *core, const QmfSlot *spectrum, const Stereo
             const int parameter = StereoBandOf[band];
             const auto &shares = table.find(data, envelope.levels[parameter], envelope.coherences[parameter]);
             for (std::size_t j = 0; j < shares.size(); ++j)
-                steps[j][band] = (shares[j] - m_matrix[j][band]) * perSlot;
+                steps[j][band] = (shares[j] - matrix_[j][band]) * perSlot;
         }
         for (; slot < envelope.end; ++slot) {
-            for (std::size_t j = 0; j < steps.size(); ++j) {
+            for (std::size_t j = 0; j < steps.size(); ++j)
                 for (std::size_t band = 0; band < steps[j].size(); ++band)
-                    m_matrix[j][band] += steps[j][band];
-            }
+                    matrix_[j][band] += steps[j][band];
             mix(slot);
         }
     }
-    return m_sides;
+    return sides_;
 }
 
 void ParametricStereo::mix(int slot) noexcept {
-    const auto &mono = m_mono[Decorrelator::Earlier + slot];
+    const auto &mono = mono_[Decorrelator::Earlier + slot];
     HybridSlot other;
-    m_decorrelator.run(&mono, other);
+    decorrelator_.run(&mono, other);
     for (int side = 0; side < 2; ++side) {
-        const auto &ofMono = m_matrix[side], &ofOther = m_matrix[2 + side];
+        const auto &ofMono = matrix_[side], &ofOther = matrix_[2 + side];
         HybridSlot result;
         for (int band = 0; band < HybridBands; ++band) {
             result.real[band] = ofMono[band] * mono.real[band] + ofOther[band] * other.real[band];
             result.imaginary[band] =
                 ofMono[band] * mono.imaginary[band] + ofOther[band] * other.imaginary[band];
         }
-        joinSlot(result, m_sides[side][slot]);
+        joinSlot(result, sides_[side][slot]);
     }
 }
 

@@ -22,10 +22,10 @@ private:
 
     void mix(int slot) noexcept;
 
-    std::array<HybridSlot, Decorrelator::Earlier + FrameSlots> m_mono{};
-    Decorrelator m_decorrelator;
-    Matrix m_matrix{};
-    std::array<Side, 2> m_sides;
+    std::array<HybridSlot, Decorrelator::Earlier + FrameSlots> mono_{};
+    Decorrelator decorrelator_;
+    Matrix matrix_{};
+    std::array<Side, 2> sides_;
 };
 
 } // namespace decoders::aac

@@ -46,9 +46,9 @@ struct Rotation {
 void QmfAnalysis::run(const float *samples, QmfSlot *slots) noexcept {
     static const Rotation rotation;
     constexpr int Half = QmfBands / 2;
-    std::copy_n(samples, FrameLength, m_samples.begin() + Earlier);
+    std::copy_n(samples, FrameLength, samples_.begin() + Earlier);
     for (int slot = 0; slot < FrameSlots; ++slot) {
-        const float *from = &m_samples[slot * CoreBands];
+        const float *from = &samples_[slot * CoreBands];
         std::array<float, QmfBands> sums;
         for (int i = 0; i < QmfBands; i += 4) {
             Float4 sum{};
@@ -61,8 +61,8 @@ void QmfAnalysis::run(const float *samples, QmfSlot *slots) noexcept {
             cosines[i] = sums[QmfBands - 1 - i] - sums[i];
             sines[i] = sums[Half + i] + sums[Half - 1 - i];
         }
-        m_transform.transform(cosines.data(), cosines.data());
-        m_transform.transform(sines.data(), sines.data());
+        transform_.transform(cosines.data(), cosines.data());
+        transform_.transform(sines.data(), sines.data());
         for (int band = 1; band < CoreBands; band += 2)
             sines[band] = -sines[band];
         auto &to = slots[slot];
@@ -71,18 +71,18 @@ void QmfAnalysis::run(const float *samples, QmfSlot *slots) noexcept {
             to.imaginary[band] = sines[band] * rotation.real[band] - cosines[band] * rotation.imaginary[band];
         }
     }
-    std::copy_n(m_samples.end() - Earlier, Earlier, m_samples.begin());
+    std::copy_n(samples_.end() - Earlier, Earlier, samples_.begin());
 }
 
 void QmfSynthesis::run(const QmfSlot *slots, float *samples) noexcept {
     for (int slot = 0; slot < FrameSlots; ++slot) {
         std::array<float, QmfBands> cosines, sines;
         std::reverse_copy(slots[slot].imaginary.begin(), slots[slot].imaginary.end(), sines.begin());
-        m_transform.transform(slots[slot].real.data(), cosines.data());
-        m_transform.transform(sines.data(), sines.data());
+        transform_.transform(slots[slot].real.data(), cosines.data());
+        transform_.transform(sines.data(), sines.data());
         for (int i = 1; i < QmfBands; i += 2)
             sines[i] = -sines[i];
-        auto &values = m_history[Earlier + slot];
+        auto &values = history_[Earlier + slot];
         for (int i = 0; i < QmfBands; ++i) {
             values[i] = sines[i] - cosines[i];
             values[2 * QmfBands - 1 - i] = sines[i] + cosines[i];
@@ -92,12 +92,12 @@ void QmfSynthesis::run(const QmfSlot *slots, float *samples) noexcept {
         for (int i = 0; i < QmfBands; i += 4, samples += 4) {
             Float4 sum{};
             for (int age = 0; age <= Earlier; ++age)
-                sum += loadFloat4(&m_history[Earlier + slot - age][age % 2 * QmfBands + i]) *
+                sum += loadFloat4(&history_[Earlier + slot - age][age % 2 * QmfBands + i]) *
                        loadFloat4(&SynthesisWindow[age][i]);
             store(samples, sum);
         }
     }
-    std::copy_n(m_history.end() - Earlier, Earlier, m_history.begin());
+    std::copy_n(history_.end() - Earlier, Earlier, history_.begin());
 }
 
 } // namespace decoders::aac

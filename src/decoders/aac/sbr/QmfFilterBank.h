@@ -27,8 +27,8 @@ private:
     static constexpr int WindowLength = 320;
     static constexpr int Earlier = WindowLength - CoreBands;
 
-    std::array<float, Earlier + FrameLength> m_samples{};
-    Dct4 m_transform{CoreBands};
+    std::array<float, Earlier + FrameLength> samples_{};
+    Dct4 transform_{CoreBands};
 };
 
 // Puts the bands together again, 64 samples a slot.
@@ -39,8 +39,8 @@ public:
 private:
     static constexpr int Earlier = 9; // Slots that still sound.
 
-    std::array<std::array<float, 2 * QmfBands>, Earlier + FrameSlots> m_history{};
-    Dct4 m_transform{QmfBands, 1.0f / QmfBands};
+    std::array<std::array<float, 2 * QmfBands>, Earlier + FrameSlots> history_{};
+    Dct4 transform_{QmfBands, 1.0f / QmfBands};
 };
 
 } // namespace decoders::aac

@@ -20,22 +20,22 @@ public:
     // Leaves the core as it is.
     void pass() noexcept;
 
-    void restart() noexcept { m_adjuster.restart(); }
+    void restart() noexcept { adjuster_.restart(); }
 
     // FrameSlots slots.
-    [[nodiscard]] const QmfSlot *spectrum() const noexcept { return m_spectrum.data(); }
+    [[nodiscard]] const QmfSlot *spectrum() const noexcept { return spectrum_.data(); }
     // The core alone at the same time, and `Delay` slots more on both sides.
-    [[nodiscard]] const QmfSlot *core() const noexcept { return &m_core[Delay]; }
+    [[nodiscard]] const QmfSlot *core() const noexcept { return &core_[Delay]; }
 
 private:
     void takeCore(int firstSlot, int lastSlot, int bands) noexcept;
 
-    QmfAnalysis m_analysis;
-    HighBandGenerator m_generator;
-    EnvelopeAdjuster m_adjuster;
-    std::array<QmfSlot, Delay + FrameSlots + Delay> m_core;
-    std::array<QmfSlot, FrameSlots + Delay> m_spectrum;
-    int m_made = 0; // So many slots of the next frame are already there.
+    QmfAnalysis analysis_;
+    HighBandGenerator generator_;
+    EnvelopeAdjuster adjuster_;
+    std::array<QmfSlot, Delay + FrameSlots + Delay> core_;
+    std::array<QmfSlot, FrameSlots + Delay> spectrum_;
+    int made_ = 0; // So many slots of the next frame are already there.
 };
 
 } // namespace decoders::aac

@@ -55,8 +55,8 @@ std::unique_ptr<SbrElement> SbrElement::create(int coreSampleRate) {
     if (outputRate < LowestRate || rateIndex(outputRate) < 0)
         return nullptr;
     std::unique_ptr<SbrElement> element(new SbrElement);
-    element->m_state = std::make_unique<State>();
-    element->m_state->outputRate = outputRate;
+    element->state_ = std::make_unique<State>();
+    element->state_->outputRate = outputRate;
     return element;
 }
 
@@ -79,15 +79,14 @@ SbrElement::State::Reading SbrElement::State::read(const SbrFrame &frame) {
         return Reading::Damaged;
     }
     stream = next;
-    for (auto &channel : channels) {
+    for (auto &channel : channels)
         if (hasNewRange && channel)
             channel->restart();
-    }
     return Reading::Complete;
 }
 
 int SbrElement::process(const SbrFrame &frame) {
-    auto &state = *m_state;
+    auto &state = *state_;
     auto &stream = state.stream;
     stream.stereo.hold();
     const auto reading = frame.data.empty() ? State::Reading::NotYetStarted : state.read(frame);
@@ -126,7 +125,7 @@ int SbrElement::process(const SbrFrame &frame) {
 }
 
 void SbrElement::reset() {
-    m_state->stream = {};
+    state_->stream = {};
 }
 
 } // namespace decoders::aac

@@ -41,7 +41,7 @@ public:
 private:
     SbrElement();
     struct State;
-    std::unique_ptr<State> m_state;
+    std::unique_ptr<State> state_;
 };
 
 } // namespace decoders::aac

@@ -20,7 +20,7 @@ class SbrDataReader {
 public:
     SbrDataReader(BitReader &bits, const SbrHeader &header, const FrequencyBands &bands, SbrFrameData &data,
                   StereoData *stereo) noexcept
-        : m_bits(bits), m_header(header), m_bands(bands), m_last(data), m_data(data), m_stereo(stereo) {}
+        : bits_(bits), header_(header), bands_(bands), last_(data), data_(data), stereo_(stereo) {}
 
     bool readSingle();
     bool readPair();
@@ -43,23 +43,23 @@ private:
     void readTones(SbrChannelData &channel);
     bool readExtensions(bool canHaveStereo);
 
-    [[nodiscard]] bool isBalance(int channel) const noexcept { return channel == 1 && m_data.isCoupled; }
-    int readInt(int bits) noexcept { return static_cast<int>(m_bits.read(bits)); }
+    [[nodiscard]] bool isBalance(int channel) const noexcept { return channel == 1 && data_.isCoupled; }
+    int readInt(int bits) noexcept { return static_cast<int>(bits_.read(bits)); }
 
-    BitReader &m_bits;
-    const SbrHeader &m_header;
-    const FrequencyBands &m_bands;
-    const SbrFrameData m_last;
-    SbrFrameData &m_data;
-    StereoData *m_stereo;
-    const SbrCodes &m_codes = SbrCodes::standard();
+    BitReader &bits_;
+    const SbrHeader &header_;
+    const FrequencyBands &bands_;
+    const SbrFrameData last_;
+    SbrFrameData &data_;
+    StereoData *stereo_;
+    const SbrCodes &codes_ = SbrCodes::standard();
 };
 
 bool SbrDataReader::readSingle() {
-    if (m_bits.readBit())
-        m_bits.skip(4);
-    m_data.isCoupled = false;
-    auto &channel = m_data.channels[0];
+    if (bits_.readBit())
+        bits_.skip(4);
+    data_.isCoupled = false;
+    auto &channel = data_.channels[0];
     if (!readGrid(channel.grid))
         return false;
     const auto directions = readDirections(channel.grid);
@@ -71,24 +71,23 @@ bool SbrDataReader::readSingle() {
 }
 
 bool SbrDataReader::readPair() {
-    if (m_bits.readBit())
-        m_bits.skip(8);
-    m_data.isCoupled = m_bits.readBit();
-    auto &[first, second] = m_data.channels;
+    if (bits_.readBit())
+        bits_.skip(8);
+    data_.isCoupled = bits_.readBit();
+    auto &[first, second] = data_.channels;
     if (!readGrid(first.grid))
         return false;
-    if (m_data.isCoupled)
+    if (data_.isCoupled)
         second.grid = first.grid;
     else if (!readGrid(second.grid))
         return false;
     const Directions directions[] = {readDirections(first.grid), readDirections(second.grid)};
     readInverseFiltering(first);
-    if (m_data.isCoupled) {
+    if (data_.isCoupled) {
         second.inverseFiltering = first.inverseFiltering;
-        for (int i = 0; i < 2; ++i) {
+        for (int i = 0; i < 2; ++i)
             if (!readEnvelope(i, directions[i]) || !readNoise(i, directions[i]))
                 return false;
-        }
     } else {
         readInverseFiltering(second);
         if (!readEnvelope(0, directions[0]) || !readEnvelope(1, directions[1]) ||
@@ -102,7 +101,7 @@ bool SbrDataReader::readPair() {
 
 bool SbrDataReader::readGrid(SbrGrid &grid) {
     grid = {};
-    grid.hasCoarseSteps = m_header.hasCoarseSteps;
+    grid.hasCoarseSteps = header_.hasCoarseSteps;
     const auto gridClass = static_cast<GridClass>(readInt(2));
     const int middle = gridClass == GridClass::FixFix ? readEvenBorders(grid) : readBorders(grid, gridClass);
     if (middle < 0)
@@ -122,7 +121,7 @@ int SbrDataReader::readEvenBorders(SbrGrid &grid) {
         grid.envelopeStart[i] = static_cast<std::uint8_t>(FrameSlots * i / count);
     if (count == 1)
         grid.hasCoarseSteps = false;
-    grid.hasHighResolution.fill(m_bits.readBit());
+    grid.hasHighResolution.fill(bits_.readBit());
     return count / 2;
 }
 
@@ -154,7 +153,7 @@ int SbrDataReader::readBorders(SbrGrid &grid, GridClass gridClass) {
     if (pointer > count + 1)
         return -1;
     for (int i = 0; i < count; ++i)
-        grid.hasHighResolution[gridClass == GridClass::FixVar ? count - 1 - i : i] = m_bits.readBit();
+        grid.hasHighResolution[gridClass == GridClass::FixVar ? count - 1 - i : i] = bits_.readBit();
 
     // The pointer counts from the end, or from the start where only that varies.
     if (gridClass == GridClass::VarFix) {
@@ -168,42 +167,42 @@ int SbrDataReader::readBorders(SbrGrid &grid, GridClass gridClass) {
 SbrDataReader::Directions SbrDataReader::readDirections(const SbrGrid &grid) {
     Directions directions{};
     for (int i = 0; i < grid.envelopeCount; ++i)
-        directions.envelope[i] = m_bits.readBit();
+        directions.envelope[i] = bits_.readBit();
     for (int i = 0; i < grid.noiseCount; ++i)
-        directions.noise[i] = m_bits.readBit();
+        directions.noise[i] = bits_.readBit();
     return directions;
 }
 
 void SbrDataReader::readInverseFiltering(SbrChannelData &channel) {
-    for (int i = 0; i < m_bands.noise.count; ++i)
-        channel.inverseFiltering[i] = static_cast<std::uint8_t>(m_bits.read(2));
+    for (int i = 0; i < bands_.noise.count; ++i)
+        channel.inverseFiltering[i] = static_cast<std::uint8_t>(bits_.read(2));
 }
 
 // No encoder goes this far, and the sums stay small.
 constexpr int MostLevel = 255;
 
 bool SbrDataReader::readEnvelope(int channel, const Directions &directions) {
-    auto &data = m_data.channels[channel];
+    auto &data = data_.channels[channel];
     const auto &grid = data.grid;
-    const auto &steps = grid.hasCoarseSteps ? m_codes.coarse : m_codes.fine;
+    const auto &steps = grid.hasCoarseSteps ? codes_.coarse : codes_.fine;
     const auto &codes = isBalance(channel) ? steps.balance : steps.level;
     const int step = isBalance(channel) ? 2 : 1;
     const int startBits = 7 - (grid.hasCoarseSteps ? 1 : 0) - (isBalance(channel) ? 1 : 0);
 
-    const auto &last = m_last.channels[channel];
+    const auto &last = last_.channels[channel];
     const auto *before = &last.levels[last.grid.envelopeCount - 1];
     bool beforeHasHighResolution = last.grid.hasHighResolution[last.grid.envelopeCount - 1];
     for (int i = 0; i < grid.envelopeCount; ++i) {
-        const auto &bands = m_bands.envelope[grid.hasHighResolution[i]];
-        const auto &bandsBefore = m_bands.envelope[beforeHasHighResolution];
+        const auto &bands = bands_.envelope[grid.hasHighResolution[i]];
+        const auto &bandsBefore = bands_.envelope[beforeHasHighResolution];
         auto &levels = data.levels[i];
         for (int band = 0, bandBefore = 0, level = 0; band < bands.count; ++band) {
             if (directions.envelope[i]) {
                 while (bandsBefore.start[bandBefore + 1] <= bands.start[band])
                     ++bandBefore;
-                level = (*before)[bandBefore] + step * codes.time.read(m_bits);
+                level = (*before)[bandBefore] + step * codes.time.read(bits_);
             } else {
-                level += step * (band == 0 ? readInt(startBits) : codes.frequency.read(m_bits));
+                level += step * (band == 0 ? readInt(startBits) : codes.frequency.read(bits_));
             }
             if (std::abs(level) > MostLevel)
                 return false;
@@ -216,18 +215,18 @@ bool SbrDataReader::readEnvelope(int channel, const Directions &directions) {
 }
 
 bool SbrDataReader::readNoise(int channel, const Directions &directions) {
-    auto &data = m_data.channels[channel];
-    const auto &codes = isBalance(channel) ? m_codes.noise.balance : m_codes.noise.level;
+    auto &data = data_.channels[channel];
+    const auto &codes = isBalance(channel) ? codes_.noise.balance : codes_.noise.level;
     const int step = isBalance(channel) ? 2 : 1;
-    const auto &last = m_last.channels[channel];
+    const auto &last = last_.channels[channel];
     const auto *before = &last.noise[last.grid.noiseCount - 1];
     for (int i = 0; i < data.grid.noiseCount; ++i) {
         auto &levels = data.noise[i];
-        for (int band = 0, level = 0; band < m_bands.noise.count; ++band) {
+        for (int band = 0, level = 0; band < bands_.noise.count; ++band) {
             if (directions.noise[i])
-                level = (*before)[band] + step * codes.time.read(m_bits);
+                level = (*before)[band] + step * codes.time.read(bits_);
             else
-                level += step * (band == 0 ? readInt(5) : codes.frequency.read(m_bits));
+                level += step * (band == 0 ? readInt(5) : codes.frequency.read(bits_));
             if (std::abs(level) > MostLevel)
                 return false;
             levels[band] = static_cast<std::int16_t>(level);
@@ -239,35 +238,35 @@ bool SbrDataReader::readNoise(int channel, const Directions &directions) {
 
 void SbrDataReader::readTones(SbrChannelData &channel) {
     channel.hasTone = {};
-    if (!m_bits.readBit())
+    if (!bits_.readBit())
         return;
-    for (int i = 0; i < m_bands.envelope[1].count; ++i)
-        channel.hasTone[i] = m_bits.readBit();
+    for (int i = 0; i < bands_.envelope[1].count; ++i)
+        channel.hasTone[i] = bits_.readBit();
 }
 
 bool SbrDataReader::readExtensions(bool canHaveStereo) {
-    if (!m_bits.readBit())
+    if (!bits_.readBit())
         return true;
-    std::size_t size = m_bits.read(4);
+    std::size_t size = bits_.read(4);
     if (size == 15)
-        size += m_bits.read(8);
-    const auto end = m_bits.position() + 8 * size;
+        size += bits_.read(8);
+    const auto end = bits_.position() + 8 * size;
     constexpr std::uint32_t ParametricStereo = 2;
-    while (m_bits.position() + 8 <= end) {
-        if (m_bits.read(2) != ParametricStereo) {
-            m_bits.skip(6);
+    while (bits_.position() + 8 <= end) {
+        if (bits_.read(2) != ParametricStereo) {
+            bits_.skip(6);
         } else if (!canHaveStereo) {
             return false;
-        } else if (m_stereo == nullptr) {
+        } else if (stereo_ == nullptr) {
             break;
         } else {
-            m_stereo->read(m_bits);
-            m_stereo = nullptr; // It comes only once.
+            stereo_->read(bits_);
+            stereo_ = nullptr; // It comes only once.
         }
     }
-    if (m_bits.position() > end)
+    if (bits_.position() > end)
         return false;
-    m_bits.setPosition(end);
+    bits_.setPosition(end);
     return true;
 }
 

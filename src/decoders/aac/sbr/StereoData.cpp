@@ -114,21 +114,20 @@ std::array<std::int8_t, StereoBands> inStereoBands(int mode, const Values &value
 } // namespace
 
 void StereoData::hold() noexcept {
-    m_envelopeCount = 1;
-    m_envelopes[0] = {FrameSlots, inStereoBands(m_levels.mode, m_levels.values),
-                      inStereoBands(m_coherences.mode, m_coherences.values)};
+    envelopeCount_ = 1;
+    envelopes_[0] = {FrameSlots, inStereoBands(levels_.mode, levels_.values),
+                     inStereoBands(coherences_.mode, coherences_.values)};
 }
 
 void StereoData::read(BitReader &bits) {
     if (bits.readBit())
-        m_isUnderstood = readHeader(bits);
-    if (!m_isUnderstood)
+        isUnderstood_ = readHeader(bits);
+    if (!isUnderstood_)
         return;
-    m_isPresent = true;
-    for (auto *parameter : {&m_levels, &m_coherences}) {
+    isPresent_ = true;
+    for (auto *parameter : {&levels_, &coherences_})
         if (!parameter->isUsed)
             parameter->values.fill(0);
-    }
     hold();
 
     const bool hasBorders = bits.readBit();
@@ -136,22 +135,22 @@ void StereoData::read(BitReader &bits) {
     const int code = static_cast<int>(bits.read(2));
     const int count = hasBorders ? code + 1 : Counts[code];
     for (int i = 0; i < count; ++i)
-        m_envelopes[i].end = hasBorders ? static_cast<int>(bits.read(5)) + 1 : FrameSlots * (i + 1) / count;
+        envelopes_[i].end = hasBorders ? static_cast<int>(bits.read(5)) + 1 : FrameSlots * (i + 1) / count;
 
     const auto &codes = StereoCodes::standard();
     const int mostLevel = hasFineLevels() ? 15 : 7, mostCoherence = 7;
     for (int i = 0; i < count; ++i) {
-        if (m_levels.isUsed)
-            readValues(bits, hasFineLevels() ? codes.fineLevel : codes.level, m_levels.mode, -mostLevel,
-                       mostLevel, m_levels.values);
-        m_envelopes[i].levels = inStereoBands(m_levels.mode, m_levels.values);
+        if (levels_.isUsed)
+            readValues(bits, hasFineLevels() ? codes.fineLevel : codes.level, levels_.mode, -mostLevel,
+                       mostLevel, levels_.values);
+        envelopes_[i].levels = inStereoBands(levels_.mode, levels_.values);
     }
     for (int i = 0; i < count; ++i) {
-        if (m_coherences.isUsed)
-            readValues(bits, codes.coherence, m_coherences.mode, 0, mostCoherence, m_coherences.values);
-        m_envelopes[i].coherences = inStereoBands(m_coherences.mode, m_coherences.values);
+        if (coherences_.isUsed)
+            readValues(bits, codes.coherence, coherences_.mode, 0, mostCoherence, coherences_.values);
+        envelopes_[i].coherences = inStereoBands(coherences_.mode, coherences_.values);
     }
-    if (m_hasExtension) { // Phases, which the image does without.
+    if (hasExtension_) { // Phases, which the image does without.
         std::size_t size = bits.read(4);
         if (size == 15)
             size += bits.read(8);
@@ -162,7 +161,7 @@ void StereoData::read(BitReader &bits) {
 }
 
 bool StereoData::readHeader(BitReader &bits) {
-    auto levels = m_levels, coherences = m_coherences;
+    auto levels = levels_, coherences = coherences_;
     for (auto *parameter : {&levels, &coherences}) {
         parameter->isUsed = bits.readBit();
         if (parameter->isUsed)
@@ -170,21 +169,21 @@ bool StereoData::readHeader(BitReader &bits) {
         if (parameter->mode >= ModeCount)
             return false;
     }
-    m_hasExtension = bits.readBit();
-    m_levels = levels;
-    m_coherences = coherences;
+    hasExtension_ = bits.readBit();
+    levels_ = levels;
+    coherences_ = coherences;
     return true;
 }
 
 // The last envelope goes on to the end of the frame, and each one has at least a slot.
 void StereoData::finishEnvelopes(int count) noexcept {
-    if (m_envelopes[count - 1].end < FrameSlots) {
-        m_envelopes[count] = m_envelopes[count - 1];
-        m_envelopes[count++].end = FrameSlots;
+    if (envelopes_[count - 1].end < FrameSlots) {
+        envelopes_[count] = envelopes_[count - 1];
+        envelopes_[count++].end = FrameSlots;
     }
-    m_envelopeCount = count;
+    envelopeCount_ = count;
     for (int i = 0, start = 0; i < count; ++i) {
-        int &end = m_envelopes[i].end;
+        int &end = envelopes_[i].end;
         end = std::clamp(end, start + 1, FrameSlots - (count - 1 - i));
         start = end;
     }

@@ -23,12 +23,12 @@ public:
         std::array<std::int8_t, StereoBands> coherences;
     };
     // Whether there has been an image at all.
-    [[nodiscard]] bool isPresent() const noexcept { return m_isPresent; }
-    [[nodiscard]] int envelopeCount() const noexcept { return m_envelopeCount; }
-    [[nodiscard]] const Envelope &envelope(int index) const noexcept { return m_envelopes[index]; }
-    [[nodiscard]] bool hasFineLevels() const noexcept { return m_levels.mode >= FirstFineMode; }
+    [[nodiscard]] bool isPresent() const noexcept { return isPresent_; }
+    [[nodiscard]] int envelopeCount() const noexcept { return envelopeCount_; }
+    [[nodiscard]] const Envelope &envelope(int index) const noexcept { return envelopes_[index]; }
+    [[nodiscard]] bool hasFineLevels() const noexcept { return levels_.mode >= FirstFineMode; }
     // The second of the standard's two ways to mix.
-    [[nodiscard]] bool mixesByRotation() const noexcept { return m_coherences.mode >= FirstFineMode; }
+    [[nodiscard]] bool mixesByRotation() const noexcept { return coherences_.mode >= FirstFineMode; }
 
 private:
     static constexpr int FirstFineMode = 3;
@@ -43,12 +43,12 @@ private:
     bool readHeader(BitReader &bits);
     void finishEnvelopes(int count) noexcept;
 
-    bool m_isPresent = false;
-    bool m_isUnderstood = false; // The last header was.
-    bool m_hasExtension = false;
-    Parameter m_levels, m_coherences;
-    int m_envelopeCount = 0;
-    std::array<Envelope, MostEnvelopes> m_envelopes;
+    bool isPresent_ = false;
+    bool isUnderstood_ = false; // The last header was.
+    bool hasExtension_ = false;
+    Parameter levels_, coherences_;
+    int envelopeCount_ = 0;
+    std::array<Envelope, MostEnvelopes> envelopes_;
 };
 
 } // namespace decoders::aac
