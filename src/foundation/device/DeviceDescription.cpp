@@ -4,7 +4,7 @@
 #include "foundation/device/DeviceIdentifier.h"
 #include "platform/core/Home.h"
 
-#include <QStorageInfo>
+#include <filesystem>
 
 namespace {
 
@@ -47,5 +47,6 @@ QString DeviceDescription::UUID() {
 }
 
 qint64 DeviceDescription::freeDiskSpaceInBytes() {
-    return QStorageInfo(Home::path()).bytesAvailable();
+    std::error_code unknown;
+    return static_cast<qint64>(std::filesystem::space(Home::path().toStdString(), unknown).available);
 }

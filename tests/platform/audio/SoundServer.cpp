@@ -48,12 +48,9 @@ void waitUntil(const std::function<bool()> &itStands) {
 } // namespace
 
 SoundServer::SoundServer() {
-    const QString configuration = folder_.filePath("pipewire/pipewire.conf.d");
-    QDir().mkpath(configuration);
-    QFile file(configuration + "/speaker.conf");
-    if (!file.open(QIODevice::WriteOnly) || file.write(speaker) < 0)
-        throw std::runtime_error("no place for the sound server's configuration");
-    file.close();
+    configure("pipewire/pipewire.conf.d", "speaker.conf", speaker);
+    // Without it the session's manager does without the system's login service too.
+    configure("wireplumber/bluetooth.lua.d", "80-off.lua", "bluez_monitor.enabled = false\n");
     for (const char *variable : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
         qputenv(variable, folder_.path().toUtf8());
     qunsetenv("ORVAN_AUDIO");
@@ -82,6 +79,13 @@ SoundServer::~SoundServer() {
         program.waitForFinished();
 }
 
+void SoundServer::configure(const QString &folder, const QString &name, const char *text) {
+    QDir().mkpath(folder_.filePath(folder));
+    QFile file(folder_.filePath(folder) + u'/' + name);
+    if (!file.open(QIODevice::WriteOnly) || file.write(text) < 0)
+        throw std::runtime_error("no place for the sound server's configuration");
+}
+
 void SoundServer::run(const QString &program, const QStringList &arguments) {
     programs_.emplace_back().start(program, arguments);
     if (!programs_.back().waitForStarted())
@@ -101,10 +105,11 @@ std::uint32_t SoundServer::plugIn(const std::string &name, const std::string &pr
 
 // Until it takes the choice: a young server can't yet.
 void SoundServer::playOn(const std::string &name) {
-    for (Answer<bool> chosen{*connection}; !chosen.value;) {
+    Answer<bool> chosen{*connection};
+    chosen.name = name;
+    waitUntil([&] {
         PulseServer::order(
             pa_context_set_default_sink(connection->context(), name.c_str(), nullptr, nullptr));
-        chosen.name = name;
         PulseServer::order(pa_context_get_server_info(
             connection->context(),
             [](pa_context *context, const pa_server_info *server, void *self) {
@@ -114,7 +119,8 @@ void SoundServer::playOn(const std::string &name) {
             },
             &chosen));
         chosen.wait();
-    }
+        return chosen.value;
+    });
 }
 
 void SoundServer::unplug(std::uint32_t number) {

@@ -26,6 +26,7 @@ public:
     std::shared_ptr<PulseServer> connection;
 
 private:
+    void configure(const QString &folder, const QString &name, const char *text);
     void run(const QString &program, const QStringList &arguments = {});
     void playOn(const std::string &name); // with the connection locked
 
