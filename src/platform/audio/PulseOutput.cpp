@@ -75,10 +75,10 @@ void PulseOutput::connectStream() {
     closeStream();
     if (!server_->isConnected() || format_.channels == 0)
         return;
-    const pa_sample_spec spec{PA_SAMPLE_S16NE, static_cast<std::uint32_t>(format_.sampleRate), 2};
+    const pa_sample_spec samples{PA_SAMPLE_S16NE, static_cast<std::uint32_t>(format_.sampleRate), 2};
     pa_proplist *const properties = pa_proplist_new();
     pa_proplist_sets(properties, PA_PROP_MEDIA_ROLE, "music");
-    stream_ = pa_stream_new_with_proplist(server_->context(), "Music", &spec, nullptr, properties);
+    stream_ = pa_stream_new_with_proplist(server_->context(), "Music", &samples, nullptr, properties);
     pa_proplist_free(properties);
     if (stream_ == nullptr)
         return;
@@ -93,8 +93,8 @@ void PulseOutput::connectStream() {
         stream_, [](pa_stream *, const char *name, pa_proplist *, void *) { tellInterruption(name); },
         nullptr);
 
-    const auto ahead =
-        static_cast<std::uint32_t>(pa_usec_to_bytes(std::chrono::microseconds(bufferedAhead).count(), &spec));
+    const auto ahead = static_cast<std::uint32_t>(
+        pa_usec_to_bytes(std::chrono::microseconds(bufferedAhead).count(), &samples));
     const auto byDefault = static_cast<std::uint32_t>(-1);
     const pa_buffer_attr sizes{byDefault, ahead, 0, ahead / 4, byDefault};
     const auto flags =
