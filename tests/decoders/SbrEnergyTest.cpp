@@ -3,10 +3,12 @@
 #include "decoders/aac/RawFrameReader.h"
 #include "decoders/aac/sbr/SbrChannel.h"
 #include "support/AacSession.h"
+#include "support/SoundComparison.h"
 #include "support/TestAudio.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -21,6 +23,14 @@ void add(const QmfSlot &slot, int bands, Energies &energies) {
     for (int band = 0; band < bands; ++band)
         energies[band * Groups / bands] +=
             slot.real[band] * slot.real[band] + slot.imaginary[band] * slot.imaginary[band];
+}
+
+// In the steps of 16 bits that the decoder computes with.
+std::vector<float> inSteps(const std::vector<double> &sound) {
+    std::vector<float> result;
+    for (const double sample : sound)
+        result.push_back(static_cast<float>(32768 * sample));
+    return result;
 }
 
 // For 64 samples each.
@@ -53,7 +63,7 @@ std::vector<Energies> rebuild(const std::vector<Bytes> &packets, int coreRate, i
         EXPECT_TRUE(readRawFrame(packetBits, format, frame));
         const auto &payload = frame.elements[0].replicationData;
         decoders::BitReader bits(payload.data(), payload.size());
-        bits.skip(4);
+        bits.skip(4); // kind of payload
         if (bits.readBit()) {
             header = readSbrHeader(bits);
             bands = makeFrequencyBands(header.range, header.limiterBands, 2 * coreRate);
@@ -71,10 +81,18 @@ std::vector<Energies> rebuild(const std::vector<Bytes> &packets, int coreRate, i
     return result;
 }
 
+constexpr int Second = 44100 / QmfBands, Seconds = 5; // in rows of energies
+
+double energyOfSecond(const std::vector<Energies> &energies, int start, int group) {
+    double sum = 0;
+    for (int i = start; i < start + Second; ++i)
+        sum += energies[i][group];
+    return sum;
+}
+
 } // namespace
 
 TEST(SbrEnergy, isTheSourcesInEveryBand) {
-    constexpr int Second = 44100 / QmfBands, Seconds = 5;
     const struct {
         const char *name;
         int channels; // of the core, which may be the middle of both sides
@@ -91,26 +109,26 @@ TEST(SbrEnergy, isTheSourcesInEveryBand) {
         session.set(AacNoReplicationParam, 1);
         session.play(name, file);
         ASSERT_EQ(session.info.channels, channels);
+        const auto packets = M4aFile(file).packets;
         for (int channel = 0; channel < channels; ++channel) {
-            std::vector<float> from, core;
-            for (std::size_t i = 0; i < source.samples.size(); i += 2)
-                from.push_back(channels == 2 ? source.samples[i + channel]
-                                             : (source.samples[i] + source.samples[i + 1]) / 2.0f);
-            for (std::size_t i = channel; i < session.samples.size(); i += channels)
-                core.push_back(session.samples[i]);
-            const auto wanted = energiesOf(from);
-            const auto rebuilt =
-                rebuild(M4aFile(file).packets, session.info.sampleRate, channels, channel, core);
+            auto from = channelOf(source, channel);
+            if (channels == 1)
+                std::ranges::transform(from, channelOf(source, 1), from.begin(),
+                                       [](double left, double right) { return (left + right) / 2; });
+            const auto core = inSteps(channelOf(session.samples, channels, channel));
+            ASSERT_EQ(core.size(), packets.size() * FrameLength);
+
+            const auto wanted = energiesOf(inSteps(from));
+            const auto rebuilt = rebuild(packets, session.info.sampleRate, channels, channel, core);
             ASSERT_GE(rebuilt.size(), Seconds * Second + delay);
-            for (int second = 0; second < Seconds; ++second) {
+            for (int start = 0; start < Seconds * Second; start += Second) {
                 for (int group = first; group < end; ++group) {
-                    double before = 0, after = 0;
-                    for (int slot = second * Second; slot < (second + 1) * Second; ++slot) {
-                        before += wanted[slot][group] / 2;
-                        after += rebuilt[slot + delay][group];
-                    }
+                    // The source has two slots in each row.
+                    const double before = energyOfSecond(wanted, start, group) / 2;
+                    const double after = energyOfSecond(rebuilt, start + delay, group);
                     EXPECT_NEAR(10 * std::log10(after / before), 0, 2)
-                        << name << ", channel " << channel << ", second " << second << ", group " << group;
+                        << name << ", channel " << channel << ", second " << start / Second << ", group "
+                        << group;
                 }
             }
         }
