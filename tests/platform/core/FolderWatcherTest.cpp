@@ -23,11 +23,9 @@ TEST(FolderWatcher, TellsOfEveryKindOfChange) {
         EXPECT_TRUE(change()) << what;
         EXPECT_TRUE(RunLoop::runUntil([&] { return !told.empty(); })) << what;
         EXPECT_EQ(told.empty() ? QString() : told[0], inside(where)) << what;
-        // Some changes are several events; the last of them come before this one.
-        QFile::remove(inside("other/mark"));
-        writeAtomically(inside("other/mark"), "");
+        // Some changes are several events. A new folder is just one: when it is told, nothing is on its way.
+        EXPECT_TRUE(QDir(inside("other")).mkdir(QString::fromLatin1(what)));
         EXPECT_TRUE(RunLoop::runUntil([&] { return !told.empty() && told.back() == inside("other"); }));
-        RunLoop::settle();
     };
     changes(
         "add", [&] { return writeAtomically(inside("sub/a"), "1"); }, "sub");
