@@ -119,7 +119,7 @@ protected:
 
     const std::string service = "/orvan_ios_pad/index.html";
     TemporaryHome home;
-    ManualClock clock{QDateTime(QDate(2015, 2, 2), QTime(9, 0))}; // events of one hour
+    ManualClock clock; // events of one hour
     LocalServer server;
 };
 

@@ -5,7 +5,8 @@
 // Stops the time of RunLoop for as long as it lives; a test then turns it by hand, on the main thread.
 class ManualClock {
 public:
-    explicit ManualClock(const QDateTime &date = QDateTime::currentDateTime());
+    // Not the machine's date: a minute or an hour that happens to end in a test would change its course.
+    explicit ManualClock(const QDateTime &date = QDateTime(QDate(2015, 2, 2), QTime(9, 0)));
     ~ManualClock();
     ManualClock(const ManualClock &) = delete;
     ManualClock &operator=(const ManualClock &) = delete;
