@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/core/Observation.h"
-#include "platform/ui/UIButton.h"
+#include "platform/ui/controls/UIButton.h"
 
 // The button that turns the only-Wi-Fi mode on and off and shows it by its picture; 55 x 30 points unless it
 // is given a frame.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/core/ManualClock.h"
-#include "platform/ui/UIWindow.h"
+#include "platform/ui/window/UIWindow.h"
 
 #include <QImage>
 #include <QWidget>

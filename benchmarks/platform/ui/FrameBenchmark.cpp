@@ -1,7 +1,7 @@
 #include "platform/core/ManualClock.h"
-#include "platform/ui/UITableView.h"
-#include "platform/ui/UIWindow.h"
-#include "platform/ui/ViewPainter.h"
+#include "platform/ui/drawing/ViewPainter.h"
+#include "platform/ui/scrolling/UITableView.h"
+#include "platform/ui/window/UIWindow.h"
 
 #include <QApplication>
 #include <QPainter>

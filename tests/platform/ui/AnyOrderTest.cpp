@@ -1,10 +1,10 @@
-#include "platform/ui/ProgressOverlay.h"
-#include "platform/ui/UIAlertView.h"
-#include "platform/ui/UIButton.h"
-#include "platform/ui/UINavigationController.h"
-#include "platform/ui/UIPopoverController.h"
-#include "platform/ui/UISplitViewController.h"
-#include "platform/ui/UITableView.h"
+#include "platform/ui/controllers/UINavigationController.h"
+#include "platform/ui/controllers/UIPopoverController.h"
+#include "platform/ui/controllers/UISplitViewController.h"
+#include "platform/ui/controls/UIButton.h"
+#include "platform/ui/scrolling/UITableView.h"
+#include "platform/ui/views/ProgressOverlay.h"
+#include "platform/ui/views/UIAlertView.h"
 #include "support/Hand.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "platform/ui/UICollectionView.h"
+#include "platform/ui/scrolling/UICollectionView.h"
 #include "support/Hand.h"
 
 #include <gmock/gmock.h>

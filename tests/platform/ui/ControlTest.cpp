@@ -1,8 +1,8 @@
-#include "platform/ui/UIActivityIndicatorView.h"
-#include "platform/ui/UIButton.h"
-#include "platform/ui/UIDatePicker.h"
-#include "platform/ui/UIPageControl.h"
-#include "platform/ui/UISwitch.h"
+#include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UIDatePicker.h"
+#include "platform/ui/controls/UIPageControl.h"
+#include "platform/ui/controls/UISwitch.h"
+#include "platform/ui/views/UIActivityIndicatorView.h"
 #include "support/Hand.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
-#include "platform/ui/StatusBar.h"
-#include "platform/ui/UINavigationController.h"
-#include "platform/ui/UIScrollView.h"
-#include "platform/ui/UISplitViewController.h"
+#include "platform/ui/controllers/UINavigationController.h"
+#include "platform/ui/controllers/UISplitViewController.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/window/StatusBar.h"
 #include "support/Hand.h"
 
 #include <gmock/gmock.h>

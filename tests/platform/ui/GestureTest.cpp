@@ -1,6 +1,6 @@
 #include "platform/core/ManualClock.h"
-#include "platform/ui/UIControl.h"
-#include "platform/ui/UIWindow.h"
+#include "platform/ui/controls/UIControl.h"
+#include "platform/ui/window/UIWindow.h"
 
 #include <gmock/gmock.h>
 

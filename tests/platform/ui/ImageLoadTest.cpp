@@ -1,4 +1,4 @@
-#include "platform/ui/UIImageView.h"
+#include "platform/ui/views/UIImageView.h"
 #include "support/LocalServer.h"
 
 #include <QBuffer>

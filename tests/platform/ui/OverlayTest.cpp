@@ -1,6 +1,6 @@
-#include "platform/ui/ProgressOverlay.h"
-#include "platform/ui/UIAlertView.h"
-#include "platform/ui/UIPopoverController.h"
+#include "platform/ui/controllers/UIPopoverController.h"
+#include "platform/ui/views/ProgressOverlay.h"
+#include "platform/ui/views/UIAlertView.h"
 #include "support/Hand.h"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "platform/ui/UIScrollView.h"
+#include "platform/ui/scrolling/UIScrollView.h"
 #include "support/Hand.h"
 
 #include <gmock/gmock.h>

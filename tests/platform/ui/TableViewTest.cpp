@@ -1,5 +1,5 @@
-#include "platform/ui/UITableView.h"
-#include "platform/ui/UITextField.h"
+#include "platform/ui/controls/UITextField.h"
+#include "platform/ui/scrolling/UITableView.h"
 #include "support/Hand.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,5 @@
-#include "platform/ui/UITextField.h"
-#include "platform/ui/UITextView.h"
+#include "platform/ui/controls/UITextField.h"
+#include "platform/ui/controls/UITextView.h"
 #include "support/Hand.h"
 
 #include <QApplication>

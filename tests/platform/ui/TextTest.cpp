@@ -1,5 +1,5 @@
-#include "platform/ui/Text.h"
-#include "platform/ui/UILabel.h"
+#include "platform/ui/drawing/Text.h"
+#include "platform/ui/views/UILabel.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "platform/ui/UIView.h"
+#include "platform/ui/views/UIView.h"
 #include "platform/core/ManualClock.h"
-#include "platform/ui/UILabel.h"
-#include "platform/ui/UIWindow.h"
+#include "platform/ui/views/UILabel.h"
+#include "platform/ui/window/UIWindow.h"
 
 #include <QApplication>
 #include <QPaintEvent>

@@ -1,0 +1,210 @@
+#include "platform/ui/controllers/UIPopoverController.h"
+
+#include "platform/ui/input/UITouch.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr double ArrowLength = 12;
+constexpr double ArrowHalfWidth = 13;
+constexpr double Corner = 8;
+constexpr double ScreenMargin = 10;
+constexpr double FadeSeconds = 0.2;
+constexpr QColor Paper(248, 248, 248);
+
+struct Place {
+    Arrow arrow;
+    QRectF box;  // of the content, in the window
+    QPointF tip; // of the arrow
+};
+
+// On the allowed side with the most room, as near to the anchor's middle as the screen lets it.
+Place bestPlace(const QRectF &anchor, QSizeF size, Arrows arrows, const QRectF &screen) {
+    const std::array<std::pair<Arrow, double>, 4> sides = {{
+        {Arrow::Up, screen.bottom() - anchor.bottom() - size.height()},
+        {Arrow::Down, anchor.top() - screen.top() - size.height()},
+        {Arrow::Left, screen.right() - anchor.right() - size.width()},
+        {Arrow::Right, anchor.left() - screen.left() - size.width()},
+    }};
+    const auto *best = &sides[0];
+    double room = -1e9;
+    for (const auto &side : sides)
+        if ((arrows.testFlag(side.first) || !arrows) && side.second > room) {
+            best = &side;
+            room = side.second;
+        }
+    const auto middle = anchor.center();
+    Place place{best->first, {}, {}};
+    QPointF corner;
+    switch (place.arrow) {
+    case Arrow::Up:
+        place.tip = {middle.x(), anchor.bottom()};
+        corner = {middle.x() - size.width() / 2, anchor.bottom() + ArrowLength};
+        break;
+    case Arrow::Down:
+        place.tip = {middle.x(), anchor.top()};
+        corner = {middle.x() - size.width() / 2, anchor.top() - ArrowLength - size.height()};
+        break;
+    case Arrow::Left:
+        place.tip = {anchor.right(), middle.y()};
+        corner = {anchor.right() + ArrowLength, middle.y() - size.height() / 2};
+        break;
+    case Arrow::Right:
+        place.tip = {anchor.left(), middle.y()};
+        corner = {anchor.left() - ArrowLength - size.width(), middle.y() - size.height() / 2};
+        break;
+    }
+    const auto within = [](double value, double low, double high) {
+        return std::max(low, std::min(value, high));
+    };
+    place.box = {QPointF(within(corner.x(), screen.left(), screen.right() - size.width()),
+                         within(corner.y(), screen.top(), screen.bottom() - size.height())),
+                 size};
+    return place;
+}
+
+QPainterPath bubble(const Place &place) {
+    const auto &box = place.box;
+    QPainterPath path;
+    path.addRoundedRect(box, Corner, Corner);
+    QPainterPath arrow;
+    if (place.arrow == Arrow::Up || place.arrow == Arrow::Down) {
+        const double edge = place.arrow == Arrow::Up ? box.top() : box.bottom();
+        const double x = std::clamp(place.tip.x(), box.left() + Corner + ArrowHalfWidth,
+                                    box.right() - Corner - ArrowHalfWidth);
+        arrow.addPolygon(QPolygonF({{x - ArrowHalfWidth, edge},
+                                    {x, edge + (place.arrow == Arrow::Up ? -1 : 1) * ArrowLength},
+                                    {x + ArrowHalfWidth, edge}}));
+    } else {
+        const double edge = place.arrow == Arrow::Left ? box.left() : box.right();
+        const double y = std::clamp(place.tip.y(), box.top() + Corner + ArrowHalfWidth,
+                                    box.bottom() - Corner - ArrowHalfWidth);
+        arrow.addPolygon(QPolygonF({{edge, y - ArrowHalfWidth},
+                                    {edge + (place.arrow == Arrow::Left ? -1 : 1) * ArrowLength, y},
+                                    {edge, y + ArrowHalfWidth}}));
+    }
+    arrow.closeSubpath();
+    return path.united(arrow);
+}
+
+} // namespace
+
+// Lies over the window: paints the bubble, and closes it when it is touched itself.
+class UIPopoverController::Cover : public UIView {
+public:
+    explicit Cover(std::shared_ptr<UIPopoverController> popover) : popover_(std::move(popover)) {}
+
+    void init() override {
+        UIView::init();
+        setAutoresizing(Flexible::Width | Flexible::Height);
+        content = popover_->content_->view();
+        content->setAutoresizing({});
+        content->setClipsToBounds(true);
+        content->setCornerRadius(Corner);
+        addSubview(content);
+    }
+    void layoutSubviews() override {
+        if (popover_->cover_.get() == this) // not while it fades away
+            popover_->place();
+    }
+    void didMoveToWindow() override {
+        if (!window() && popover_->cover_.get() == this)
+            popover_->cover_.reset(); // closed together with the window
+    }
+    void touchesEnded(const UITouch &touch) override {
+        if (touch.view == this) // not one that nobody in the bubble wanted
+            popover_->dismiss(true);
+    }
+    void touchesBegan(const UITouch &) override {}
+    void touchesMoved(const UITouch &) override {}
+    void touchesCancelled(const UITouch &) override {}
+
+    void point(const Place &place) {
+        shape_ = bubble(place);
+        content->setFrame(place.box);
+        contentChanged();
+    }
+
+    ViewPtr content;
+
+protected:
+    void paintContent(QPainter &painter) override {
+        painter.setRenderHint(QPainter::Antialiasing);
+        Shadow{QColor(0, 0, 0, 90), 8}.paint(painter, content->frame(), Corner, true);
+        painter.fillPath(shape_, Paper);
+    }
+
+private:
+    std::shared_ptr<UIPopoverController> popover_; // open ones stay alive
+    QPainterPath shape_;
+};
+
+void UIPopoverController::onDismiss(Owner owner, std::function<void()> action) {
+    owner_ = std::move(owner);
+    dismissed_ = std::move(action);
+}
+
+void UIPopoverController::setContentSize(const QSizeF &size) {
+    size_ = size;
+    if (cover_)
+        UIView::animate(FadeSeconds, [this] { place(); });
+}
+
+void UIPopoverController::place() {
+    const auto view = anchorView_.lock();
+    if (!view || !view->window())
+        return; // its row has gone: the bubble stays where it is
+    const auto screen = cover_->bounds().adjusted(ScreenMargin, ScreenMargin, -ScreenMargin, -ScreenMargin);
+    const QSizeF size(std::min(size_.width(), screen.width()), std::min(size_.height(), screen.height()));
+    cover_->point(bestPlace(view->convertRect(anchor_, nullptr), size, arrows_, screen));
+}
+
+void UIPopoverController::present(const QRectF &anchor, UIView &in, Arrows arrows, bool animated) {
+    auto *window = in.window();
+    if (!window)
+        return;
+    anchor_ = anchor;
+    anchorView_ = std::static_pointer_cast<UIView>(in.shared_from_this());
+    arrows_ = arrows;
+    if (cover_) {
+        UIView::animate(animated ? FadeSeconds : 0, [this] { place(); });
+        return;
+    }
+    content_->view(); // a screen learns of its appearance with its view at hand
+    content_->viewWillAppear(animated);
+    cover_ = make<Cover>(window->bounds(), std::static_pointer_cast<UIPopoverController>(shared_from_this()));
+    window->addSubview(cover_);
+    cover_->layoutIfNeeded();
+    const auto shown = [content = content_, animated](bool) { content->viewDidAppear(animated); };
+    if (!animated)
+        return shown(true);
+    cover_->setAlpha(0);
+    UIView::animate(
+        FadeSeconds, [this] { cover_->setAlpha(1); }, shown);
+}
+
+void UIPopoverController::dismiss(bool animated) {
+    if (!cover_)
+        return;
+    const auto self = shared_from_this();
+    const auto cover = std::exchange(cover_, nullptr);
+    cover->setUserInteractionEnabled(false);
+    content_->viewWillDisappear(animated);
+    const auto gone = [cover, content = content_, animated](bool) {
+        cover->removeFromSuperview();
+        content->viewDidDisappear(animated);
+    };
+    if (animated)
+        UIView::animate(
+            FadeSeconds, [&] { cover->setAlpha(0); }, gone);
+    else
+        gone(true);
+    const auto action = dismissed_;
+    if (const auto owner = owner_.lock(); owner && action)
+        action();
+}

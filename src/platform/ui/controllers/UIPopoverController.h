@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/ui/controllers/UIViewController.h"
+
+#include <QRectF>
+#include <functional>
+
+// A small screen in a bubble that points at something. It closes on a tap outside and lives while it is open.
+class UIPopoverController : public UIResponder {
+public:
+    explicit UIPopoverController(ControllerPtr content) : content_(std::move(content)) {}
+
+    ControllerPtr content() const { return content_; }
+    QSizeF contentSize() const { return size_; }
+    void setContentSize(const QSizeF &size);
+    bool isVisible() const { return cover_ != nullptr; }
+
+    // The arrows say which sides the bubble may point to: up means that it hangs below the anchor. Presented
+    // again, it moves or comes back.
+    virtual void present(const QRectF &anchor, UIView &in, Arrows arrows, bool animated);
+    virtual void dismiss(bool animated);
+    void onDismiss(Owner owner, std::function<void()> action); // every dismissal, by hand or code, once
+
+private:
+    class Cover;
+    void place();
+
+    ControllerPtr content_;
+    QSizeF size_{320, 480};
+    std::shared_ptr<Cover> cover_;
+    QRectF anchor_;
+    std::weak_ptr<UIView> anchorView_;
+    Arrows arrows_;
+    Owner owner_;
+    std::function<void()> dismissed_;
+};

@@ -1,0 +1,146 @@
+#include "platform/ui/controls/TextEditing.h"
+
+#include "platform/ui/controls/UITextField.h"
+#include "platform/ui/controls/UITextView.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QKeyEvent>
+#include <QProxyStyle>
+#include <algorithm>
+
+namespace {
+
+constexpr int ClearIcon = 16;
+
+TextEditing *active = nullptr;
+
+// Tab leads to the next field instead of the next widget.
+class TabFilter : public QObject {
+public:
+    TabFilter(UIWindow &window, QObject *editor) : QObject(editor), window_(window) {}
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key != Qt::Key_Tab && key != Qt::Key_Backtab)
+            return false;
+        TextEditing::moveOn(window_, key == Qt::Key_Backtab);
+        return true;
+    }
+
+private:
+    UIWindow &window_;
+};
+
+// The sign that clears a field is as small in a tall one.
+class EditorStyle : public QProxyStyle {
+public:
+    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override {
+        return metric == PM_LineEditIconSize     ? ClearIcon
+               : metric == PM_LineEditIconMargin ? ClearIcon / 4
+                                                 : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+};
+
+// What the views around leave to be seen of it, in the window.
+QRectF visiblePart(const UIView &view) {
+    auto part = view.convertRect(view.bounds(), nullptr);
+    for (const auto *one = view.superview(); one; one = one->superview())
+        if (one->clipsToBounds())
+            part &= one->convertRect(one->bounds(), nullptr);
+    return part;
+}
+
+bool isCovered(const UIView &view, UIWindow &window) {
+    const auto center = view.convertPoint(view.bounds().center(), nullptr);
+    const auto *hit = window.hitTest(center);
+    return !hit || (!hit->isDescendantOf(view) && !view.isDescendantOf(*hit));
+}
+
+void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields) {
+    if (view.hidden())
+        return;
+    const auto *field = dynamic_cast<UITextField *>(&view);
+    const auto *text = dynamic_cast<UITextView *>(&view);
+    if (((field && field->enabled()) || (text && text->editable())) && !isCovered(view, window))
+        fields.push_back(&view);
+    for (const auto &child : view.subviews())
+        collectFields(*child, window, fields);
+}
+
+} // namespace
+
+TextEditing::TextEditing(UIView &view, QWidget *editor)
+    : view_(view), window_(*view.window()), editor_(editor) {
+    editor_->setParent(&window_.surface());
+    editor_->installEventFilter(new TabFilter(window_, editor_));
+    active = this;
+    window_.setTextEditing(this);
+    follow();
+}
+
+TextEditing::~TextEditing() {
+    if (active == this)
+        active = nullptr;
+    window_.setTextEditing(active);
+    editor_->hide();
+    editor_->deleteLater(); // it may be the one that is calling
+}
+
+bool TextEditing::isIn(const UIView &view) {
+    return active && active->view_.isDescendantOf(view);
+}
+
+void TextEditing::endCurrent() {
+    if (active)
+        active->view_.resignFirstResponder();
+}
+
+void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color) {
+    static EditorStyle style;
+    editor.setStyle(&style);
+    auto colors = editor.palette();
+    colors.setColor(QPalette::Base, Qt::transparent);
+    colors.setColor(QPalette::Text, color);
+    colors.setColor(QPalette::PlaceholderText, QColor(170, 170, 175));
+    editor.setPalette(colors);
+    editor.setFont(font);
+}
+
+bool TextEditing::isFree() const {
+    for (const UIView *one = &view_; one; one = one->superview())
+        if (one->isTravelling() || one->hidden() || one->alpha() < 0.01)
+            return false;
+    return !isCovered(view_, window_);
+}
+
+void TextEditing::follow() {
+    const auto place = view_.convertRect(view_.bounds(), nullptr).toAlignedRect();
+    if (editor_->geometry() != place)
+        editor_->setGeometry(place);
+    const auto visible = visiblePart(view_).toAlignedRect();
+    if (visible != place)
+        editor_->setMask(visible.translated(-place.topLeft()));
+    else if (!editor_->mask().isEmpty())
+        editor_->clearMask();
+    const bool free = isFree();
+    if (free == isShown())
+        return;
+    editor_->setVisible(free);
+    if (free)
+        editor_->setFocus();
+    view_.setNeedsLayout();
+}
+
+void TextEditing::moveOn(UIWindow &window, bool backwards) {
+    std::vector<UIView *> fields;
+    collectFields(window, window, fields);
+    const auto isEdited = [](const UIView *field) { return active && field == &active->view_; };
+    auto next = std::find_if(fields.begin(), fields.end(), isEdited);
+    if (backwards)
+        next = next == fields.begin() ? fields.end() : next;
+    else
+        next = next == fields.end() || next + 1 == fields.end() ? fields.begin() : next + 1;
+    if (!fields.empty())
+        (*(backwards ? next - 1 : next))->becomeFirstResponder();
+}

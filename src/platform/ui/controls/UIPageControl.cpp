@@ -1,0 +1,41 @@
+#include "platform/ui/controls/UIPageControl.h"
+
+#include "platform/ui/input/UITouch.h"
+
+#include <QPainter>
+#include <algorithm>
+
+namespace {
+constexpr double Dot = 7;
+constexpr double Step = 16;
+} // namespace
+
+void UIPageControl::setPageCount(int count) {
+    count_ = std::max(0, count);
+    setCurrentPage(page_);
+    contentChanged();
+}
+
+void UIPageControl::setCurrentPage(int page) {
+    page_ = std::clamp(page, 0, std::max(0, count_ - 1));
+    contentChanged();
+}
+
+void UIPageControl::touchesEnded(const UITouch &touch) {
+    const int before = page_;
+    if (highlighted())
+        setCurrentPage(page_ + (touch.locationIn(*this).x() < bounds().center().x() ? -1 : 1));
+    if (page_ != before)
+        sendActions(ControlEvent::ValueChanged);
+    UIControl::touchesEnded(touch);
+}
+
+void UIPageControl::paintContent(QPainter &painter) {
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    const double left = bounds().center().x() - Step * (count_ - 1) / 2.0;
+    for (int page = 0; page < count_; ++page) {
+        painter.setBrush(QColor(255, 255, 255, page == page_ ? 255 : 100));
+        painter.drawEllipse(QPointF(left + Step * page, bounds().center().y()), Dot / 2, Dot / 2);
+    }
+}

@@ -1,0 +1,183 @@
+#include "platform/ui/controls/UITextField.h"
+
+#include "platform/ui/controls/TextEditing.h"
+#include "platform/ui/input/UITouch.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QLineEdit>
+#include <QPainter>
+#include <QValidator>
+#include <algorithm>
+
+namespace {
+
+constexpr double EditorMargin = 2; // the editor's own, left and right of the text
+constexpr double BorderMargin = 5; // more, where there is a border to keep off
+constexpr double ClearWidth = 28;
+constexpr QColor PlaceholderColor(170, 170, 175);
+
+Qt::Alignment toQt(Alignment alignment) {
+    return Qt::AlignVCenter | (alignment == Alignment::Left    ? Qt::AlignLeft
+                               : alignment == Alignment::Right ? Qt::AlignRight
+                                                               : Qt::AlignHCenter);
+}
+
+} // namespace
+
+class UITextField::Judge : public QValidator {
+public:
+    Judge(UITextField &field, QObject *parent) : QValidator(parent), field_(field) {}
+
+    State validate(QString &input, int &) const override {
+        const auto &old = field_.text_;
+        const auto delegate = field_.delegate_.lock();
+        if (input == old || !delegate)
+            return Acceptable;
+        const auto [before, after] = std::mismatch(old.begin(), old.end(), input.begin(), input.end());
+        const auto start = before - old.begin();
+        auto end = old.size();
+        auto inputEnd = input.size();
+        while (end > start && inputEnd > start && old[end - 1] == input[inputEnd - 1]) {
+            --end;
+            --inputEnd;
+        }
+        return delegate->shouldChange(field_, static_cast<int>(start), static_cast<int>(end - start),
+                                      input.mid(start, inputEnd - start))
+                   ? Acceptable
+                   : Invalid;
+    }
+
+private:
+    UITextField &field_;
+};
+
+UITextField::UITextField() = default;
+UITextField::~UITextField() = default;
+
+bool UITextField::becomeFirstResponder() {
+    if (!window()) {
+        wantsFocus_ = true;
+        return false;
+    }
+    if (editing_)
+        return true;
+    const auto self = shared_from_this();
+    TextEditing::endCurrent();
+    if (editing_ || !window()) // the former field's delegate had its own mind
+        return isFirstResponder();
+    editor_ = new QLineEdit;
+    editor_->setFrame(false);
+    editor_->setText(text_);
+    editor_->setValidator(new Judge(*this, editor_));
+    configure();
+    QObject::connect(editor_, &QLineEdit::textEdited, editor_, [this](const QString &text) {
+        const auto kept = shared_from_this();
+        text_ = text;
+        sendActions(ControlEvent::EditingChanged);
+    });
+    QObject::connect(editor_, &QLineEdit::returnPressed, editor_, [this] {
+        const auto kept = shared_from_this();
+        if (const auto delegate = delegate_.lock())
+            delegate->shouldReturn(*this);
+    });
+    editing_ = std::make_unique<TextEditing>(*this, editor_);
+    contentChanged();
+    if (const auto delegate = delegate_.lock())
+        delegate->didBeginEditing(*this);
+    return true;
+}
+
+bool UITextField::resignFirstResponder() {
+    wantsFocus_ = false;
+    if (!editing_)
+        return true;
+    const auto self = shared_from_this();
+    editing_.reset();
+    editor_ = nullptr;
+    contentChanged();
+    if (const auto delegate = delegate_.lock())
+        delegate->didEndEditing(*this);
+    return true;
+}
+
+void UITextField::didMoveToWindow() {
+    if (!window())
+        resignFirstResponder();
+    else if (std::exchange(wantsFocus_, false))
+        becomeFirstResponder();
+}
+
+void UITextField::touchesEnded(const UITouch &touch) {
+    const bool pressed = highlighted();
+    UIControl::touchesEnded(touch);
+    if (pressed && becomeFirstResponder() && editor_)
+        editor_->setCursorPosition(editor_->cursorPositionAt(touch.locationIn(*this).toPoint()));
+}
+
+void UITextField::configure() {
+    contentChanged();
+    if (!editor_)
+        return;
+    TextEditing::dress(*editor_, font_, textColor_);
+    editor_->setPlaceholderText(placeholder_);
+    editor_->setAlignment(toQt(alignment_));
+    editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
+    editor_->setClearButtonEnabled(showsClearButton_);
+    const auto margins = textMargins();
+    const double clear = showsClearButton_ ? ClearWidth : 0; // the editor makes room for it by itself
+    editor_->setTextMargins((margins - QMarginsF(EditorMargin, 0, EditorMargin + clear, 0)).toMargins());
+}
+
+QMarginsF UITextField::textMargins() const {
+    const double margin = EditorMargin + (borderWidth() > 0 ? BorderMargin : 0);
+    const double clear = showsClearButton_ ? ClearWidth : 0;
+    return {margin + (alignment_ == Alignment::Center ? clear : 0), 0, margin + clear, 0};
+}
+
+void UITextField::setText(const QString &text) {
+    text_ = text;
+    if (editor_ && editor_->text() != text)
+        editor_->setText(text);
+    contentChanged();
+}
+
+void UITextField::setPlaceholder(const QString &placeholder) {
+    placeholder_ = placeholder;
+    configure();
+}
+
+void UITextField::setFont(const QFont &font) {
+    font_ = font;
+    configure();
+}
+
+void UITextField::setTextColor(const QColor &color) {
+    textColor_ = color;
+    configure();
+}
+
+void UITextField::setAlignment(Alignment alignment) {
+    alignment_ = alignment;
+    configure();
+}
+
+void UITextField::setSecure(bool secure) {
+    secure_ = secure;
+    configure();
+}
+
+void UITextField::setShowsClearButton(bool shows) {
+    showsClearButton_ = shows;
+    configure();
+}
+
+void UITextField::paintContent(QPainter &painter) {
+    if (editing_ && editing_->isShown())
+        return;
+    const bool empty = text_.isEmpty();
+    const auto shown = empty ? placeholder_ : secure_ ? QString(text_.size(), QChar(0x25CF)) : text_;
+    const auto area = bounds().marginsRemoved(textMargins());
+    const double height = lineHeight(font_);
+    drawText(painter, shown, {area.x(), area.center().y() - height / 2, area.width(), height}, font_,
+             empty ? PlaceholderColor : textColor_, alignment_);
+}

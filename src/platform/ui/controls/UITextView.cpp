@@ -1,0 +1,130 @@
+#include "platform/ui/controls/UITextView.h"
+
+#include "platform/ui/controls/TextEditing.h"
+#include "platform/ui/input/UITouch.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QTextDocument>
+
+namespace {
+constexpr double Margin = 5;
+}
+
+UITextView::UITextView() = default;
+UITextView::~UITextView() = default;
+
+void UITextView::onChange(Owner owner, std::function<void()> action) {
+    owner_ = std::move(owner);
+    changed_ = std::move(action);
+}
+
+bool UITextView::becomeFirstResponder() {
+    if (!editable_)
+        return false;
+    if (!window()) {
+        wantsFocus_ = true;
+        return false;
+    }
+    if (editing_)
+        return true;
+    const auto self = shared_from_this();
+    TextEditing::endCurrent();
+    if (editing_ || !window())
+        return isFirstResponder();
+    editor_ = new QPlainTextEdit;
+    editor_->setFrameStyle(QFrame::NoFrame);
+    editor_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    editor_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    editor_->document()->setDocumentMargin(Margin);
+    editor_->setPlainText(text_);
+    configure();
+    QObject::connect(editor_, &QPlainTextEdit::textChanged, editor_, [this] {
+        if (editor_->toPlainText() == text_)
+            return;
+        const auto kept = shared_from_this();
+        text_ = editor_->toPlainText();
+        setNeedsLayout();
+        if (const auto owner = owner_.lock(); owner && changed_)
+            changed_();
+    });
+    editing_ = std::make_unique<TextEditing>(*this, editor_);
+    contentChanged();
+    return true;
+}
+
+bool UITextView::resignFirstResponder() {
+    wantsFocus_ = false;
+    if (!editing_)
+        return true;
+    // The editor counts lines; what is at its top stays at the top.
+    const double top = editor_->verticalScrollBar()->value() * lineHeight(font_);
+    editing_.reset();
+    editor_ = nullptr;
+    layoutIfNeeded();
+    setContentOffset(nearestRest({0, top}));
+    contentChanged();
+    return true;
+}
+
+void UITextView::didMoveToWindow() {
+    if (!window())
+        resignFirstResponder();
+    else if (std::exchange(wantsFocus_, false))
+        becomeFirstResponder();
+}
+
+void UITextView::touchesEnded(const UITouch &touch) {
+    if (!becomeFirstResponder())
+        return;
+    const auto inEditor = touch.locationIn(*this) - bounds().topLeft();
+    editor_->setTextCursor(editor_->cursorForPosition(inEditor.toPoint()));
+}
+
+void UITextView::configure() {
+    setNeedsLayout();
+    contentChanged();
+    if (!editor_)
+        return;
+    TextEditing::dress(*editor_, font_, textColor_);
+}
+
+void UITextView::setText(const QString &text) {
+    text_ = text;
+    if (editor_ && editor_->toPlainText() != text)
+        editor_->setPlainText(text);
+    configure();
+}
+
+void UITextView::setFont(const QFont &font) {
+    font_ = font;
+    configure();
+}
+
+void UITextView::setTextColor(const QColor &color) {
+    textColor_ = color;
+    configure();
+}
+
+void UITextView::setEditable(bool editable) {
+    editable_ = editable;
+    if (!editable)
+        resignFirstResponder();
+}
+
+void UITextView::layoutSubviews() {
+    UIScrollView::layoutSubviews();
+    const double width = bounds().width();
+    const double height = textSize(text_, font_, {width - 2 * Margin, 0}).height();
+    setContentSize({width, height + 2 * Margin});
+}
+
+void UITextView::paintContent(QPainter &painter) {
+    if (editing_ && editing_->isShown())
+        return;
+    const double width = bounds().width() - 2 * Margin;
+    drawText(painter, text_, {Margin, Margin, width, contentSize().height()}, font_, textColor_,
+             Alignment::Left, LineBreak::Word);
+}

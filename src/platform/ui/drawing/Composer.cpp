@@ -1,0 +1,140 @@
+#include "platform/ui/drawing/Composer.h"
+
+#include "platform/ui/drawing/ShownView.h"
+#include "platform/ui/views/UIView.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QPainter>
+#include <algorithm>
+
+namespace {
+
+constexpr Milliseconds FrameTime{16};
+constexpr int MostDamagedParts = 12;
+constexpr int StillFrames = 2; // a view that changes in each frame isn't worth a picture
+
+} // namespace
+
+Composer::Composer(UIView &root, std::function<void(const QRegion &)> repaint)
+    : root_(root), repaint_(std::move(repaint)) {}
+
+void Composer::schedule() {
+    again_ = true;
+    if (scheduled_ || making_)
+        return;
+    scheduled_ = true;
+    const auto wait = std::max(Milliseconds(0), last_ + FrameTime - RunLoop::now());
+    next_ = RunLoop::after(wait, [this] { makeFrame(); });
+}
+
+void Composer::makeFrame() {
+    const auto kept = root_.shared_from_this();
+    scheduled_ = false;
+    last_ = RunLoop::now();
+    making_ = true;
+    layOut(root_);
+    again_ = false;
+    update(root_, {}, root_.bounds(), false);
+    making_ = false;
+    if (auto *window = root_.window())
+        window->frameMade();
+    if (!damage_.isEmpty())
+        repaint_(std::exchange(damage_, {}));
+    if (again_)
+        schedule();
+}
+
+void Composer::layOut(UIView &view) {
+    view.layoutIfNeeded();
+    for (const auto &child : view.subviews())
+        layOut(*child);
+}
+
+QRectF Composer::draw(UIView &view, double scale) {
+    const auto bounds = view.bounds();
+    const QSize pixels = (bounds.size() * scale).toSize().expandedTo({1, 1});
+    const bool outdated = view.bitmap_.size() != pixels || view.bitmap_.devicePixelRatio() != scale;
+    if (!view.drawsItself_ || (view.dirty_.isEmpty() && (!outdated || view.bitmap_.isNull())))
+        return {};
+    if (outdated) {
+        view.bitmap_ = QImage(pixels, QImage::Format_ARGB32_Premultiplied);
+        view.bitmap_.fill(Qt::transparent);
+        view.bitmap_.setDevicePixelRatio(scale);
+        view.dirty_ = bounds;
+    }
+    const auto dirty = std::exchange(view.dirty_, {});
+    QPainter painter(&view.bitmap_);
+    painter.translate(-bounds.topLeft());
+    painter.setClipRect(dirty);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.fillRect(dirty, Qt::transparent);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    view.drawRect(painter, dirty);
+    return dirty;
+}
+
+void Composer::prepare(UIView &view, double scale) {
+    view.layoutIfNeeded();
+    draw(view, scale);
+    for (const auto &child : view.subviews())
+        prepare(*child, scale);
+}
+
+bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRectF &clip, bool changed) {
+    const ShownView shown(view);
+    again_ |= view.needsLayout_ || shown.moving || shown.changing;
+    if (!shown.visible) {
+        forget(view);
+        return std::exchange(view.subtreeChanged_, false);
+    }
+    const auto toWindow = shown.toSuperview * parentToWindow;
+    const bool moves = shown.moving || shown.changing;
+    const bool placed = moves || view.subtreeChanged_;
+    const bool subtree = changed || placed || view.fromPicture_;
+    const auto drawn = draw(view, root_.window() ? root_.window()->scale() : 1);
+    damage(toWindow.mapRect(drawn) & clip);
+
+    const auto area = toWindow.mapRect(shown.extent(view)) & clip;
+    if (subtree || view.lookChanged_ || area != view.painted_) {
+        damage(view.painted_);
+        damage(area);
+        view.painted_ = area;
+    }
+    view.lookChanged_ = false;
+    view.subtreeChanged_ = moves; // the frame after the last step of a movement shows where it led
+
+    bool still = !shown.changing && drawn.isEmpty();
+    const auto inner = view.clips_ ? toWindow.mapRect(shown.bounds) & clip : clip;
+    for (const auto &child : view.subviews())
+        still &= !update(*child, toWindow, inner, subtree);
+    view.stillFrames_ = still ? view.stillFrames_ + 1 : 0;
+
+    // What moves while nothing in it changes is painted once, and then only its picture; at its goal the view
+    // itself again.
+    view.fromPicture_ = placed && !view.subviews_.empty() && view.stillFrames_ >= StillFrames;
+    if (!view.fromPicture_)
+        view.picture_ = {};
+    again_ |= view.fromPicture_;
+    return !still || placed;
+}
+
+void Composer::forget(UIView &view) {
+    if (!view.painted_.isNull())
+        damage(std::exchange(view.painted_, {}));
+    view.picture_ = {};
+    view.fromPicture_ = false;
+    for (const auto &child : view.subviews_)
+        forget(*child);
+    if (!damage_.isEmpty())
+        schedule();
+}
+
+void Composer::damage(const QRectF &area) {
+    if (area.isEmpty())
+        return;
+    // One pixel more: smooth edges reach beyond the numbers.
+    damage_ += area.toAlignedRect().adjusted(-1, -1, 1, 1);
+    if (damage_.rectCount() > MostDamagedParts)
+        damage_ = damage_.boundingRect();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/ui/drawing/UIImage.h"
+
+#include <functional>
+
+class HttpRequest;
+class QUrl;
+
+// A picture on its way from the network. Whoever asked keeps this; letting go of it calls the load off. What
+// has come lately stays in memory.
+class ImageLoad {
+public:
+    using Done = std::function<void(const UIImage &image)>; // null: there is none to be had
+
+    // Reports once, on the main thread, never inside this call.
+    static std::shared_ptr<ImageLoad> start(const QUrl &url, Done done);
+    explicit ImageLoad(Done done) : done_(std::move(done)) {}
+    ~ImageLoad();
+
+private:
+    void finish(const UIImage &image);
+
+    Done done_;
+    std::shared_ptr<HttpRequest> request_;
+};

@@ -1,0 +1,190 @@
+#include "platform/ui/drawing/ViewPainter.h"
+
+#include "platform/ui/drawing/ShownView.h"
+#include "platform/ui/views/UIView.h"
+
+#include <QPainterPath>
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double MostKeptPixels = 8e6;
+
+QPainterPath rounded(const QRectF &rect, double radius) {
+    QPainterPath path;
+    path.addRoundedRect(rect, radius, radius);
+    return path;
+}
+
+bool isSolid(const QBrush &brush) {
+    return brush.style() == Qt::SolidPattern && brush.color().alpha() == 255;
+}
+
+// Half a point is a thin line on every screen, wherever it lies.
+QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
+    const auto toDevice = painter.deviceTransform();
+    const auto pixels = toDevice.mapRect(rect);
+    if (rect.isEmpty() || toDevice.type() > QTransform::TxScale ||
+        std::min(pixels.width(), pixels.height()) >= 1)
+        return rect;
+    const auto place = [](double from, double length) {
+        return length >= 1 ? std::pair(from, length) : std::pair(std::floor(from), 1.0);
+    };
+    const auto [x, width] = place(pixels.x(), pixels.width());
+    const auto [y, height] = place(pixels.y(), pixels.height());
+    return toDevice.inverted().mapRect(QRectF(x, y, width, height));
+}
+
+} // namespace
+
+QRectF ViewPainter::extent(const UIView &view, const ShownView &shown) {
+    auto whole = shown.extent(view);
+    if (!view.clips_)
+        for (const auto &child : view.subviews_)
+            if (const ShownView inner(*child); inner.visible)
+                whole |= inner.toSuperview.mapRect(extent(*child, inner));
+    return whole;
+}
+
+void ViewPainter::paint(UIView &view) {
+    const ShownView shown(view);
+    if (!shown.visible)
+        return;
+    painter_.save();
+    painter_.setTransform(shown.toSuperview, true);
+    painter_.setRenderHint(QPainter::SmoothPixmapTransform,
+                           painter_.transform().type() > QTransform::TxTranslate);
+    const auto wanted = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.extent(view);
+    if (wanted.intersects(shown.extent(view)) || wanted.intersects(extent(view, shown)))
+        paintVisible(view, shown);
+    painter_.restore();
+}
+
+void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
+    const bool holds = !view.subviews_.empty();
+    const double scale = painter_.device()->devicePixelRatioF();
+    const auto whole = [&] { return extent(view, shown).toAlignedRect(); };
+
+    if (view.fromPicture_) {
+        const auto area = view.picture_.isNull() ? whole() : view.pictureArea_;
+        if (area.width() * area.height() * scale * scale <= MostKeptPixels) {
+            if (view.picture_.isNull() || view.picture_.devicePixelRatio() != scale) {
+                view.picture_ = finished(view, shown, area, scale, painter_.renderHints());
+                view.pictureArea_ = area;
+            }
+            painter_.setOpacity(painter_.opacity() * shown.alpha);
+            painter_.drawImage(area.topLeft(), view.picture_);
+            return;
+        }
+    }
+    // Transparency over children, round clipping and masks work on the finished picture.
+    const bool rounds = view.clips_ && view.cornerRadius_ > 0 && (holds || view.drawsItself_);
+    const bool fades = shown.alpha < 1 && holds;
+    painter_.setOpacity(painter_.opacity() * shown.alpha);
+    if (view.mask_.isNull() && !rounds && !fades)
+        return paintParts(view, shown);
+    auto area = whole();
+    if (painter_.hasClipping())
+        area &= painter_.clipBoundingRect().toAlignedRect();
+    if (!area.isEmpty())
+        painter_.drawImage(area.topLeft(), finished(view, shown, area, scale, painter_.renderHints()));
+}
+
+QImage ViewPainter::finished(UIView &view, const ShownView &shown, const QRect &area, double scale,
+                             QPainter::RenderHints hints) {
+    const bool solid = isSolid(view.background_.shown()) && view.cornerRadius_ == 0 && view.mask_.isNull() &&
+                       shown.bounds.contains(area);
+    QImage picture(area.size() * scale, solid ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
+    picture.setDevicePixelRatio(scale);
+    if (!solid)
+        picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHints(hints);
+    painter.translate(-area.topLeft());
+    painter.setClipRect(area);
+    painter.save();
+    ViewPainter(painter).paintParts(view, shown);
+    painter.restore();
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (view.clips_ && view.cornerRadius_ > 0) {
+        QPainterPath outside;
+        outside.addRect(QRectF(area).adjusted(-1, -1, 1, 1));
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
+        painter.fillPath(outside - rounded(shown.bounds, view.cornerRadius_), Qt::black);
+    }
+    if (!view.mask_.isNull()) {
+        painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+        view.mask_.paint(painter, shown.bounds);
+    }
+    return picture;
+}
+
+void ViewPainter::paintParts(UIView &view, const ShownView &shown) {
+    const auto &bounds = shown.bounds;
+    const auto background = view.background_.shown();
+    if (view.shadow_.radius > 0)
+        view.shadow_.paint(painter_, bounds, view.cornerRadius_, isSolid(background));
+    const bool smooth = view.cornerRadius_ > 0 || painter_.transform().type() > QTransform::TxScale;
+    painter_.setRenderHint(QPainter::Antialiasing, smooth);
+    if (background.style() != Qt::NoBrush) {
+        painter_.setBrushOrigin(bounds.topLeft());
+        if (view.cornerRadius_ > 0)
+            painter_.fillPath(rounded(bounds, view.cornerRadius_), background);
+        else
+            painter_.fillRect(atLeastOnePixel(bounds, painter_), background);
+    }
+    if (view.clips_)
+        painter_.setClipRect(bounds, Qt::IntersectClip);
+    paintContent(view, shown);
+    paintChildren(view, shown);
+    view.paintOverChildren(painter_);
+
+    if (view.borderWidth_ > 0) {
+        const double half = view.borderWidth_ / 2;
+        const double radius = std::max(0.0, view.cornerRadius_ - half);
+        painter_.setRenderHint(QPainter::Antialiasing, smooth);
+        painter_.setPen(QPen(view.borderColor_, view.borderWidth_));
+        painter_.setBrush(Qt::NoBrush);
+        painter_.drawRoundedRect(bounds.adjusted(half, half, -half, -half), radius, radius);
+    }
+}
+
+void ViewPainter::paintContent(UIView &view, const ShownView &shown) {
+    const auto &bounds = shown.bounds;
+    painter_.save();
+    if (!view.bitmap_.isNull()) {
+        painter_.drawImage(bounds, view.bitmap_);
+    } else {
+        // A picture on its way to another size is the finished one, stretched.
+        const auto size = view.bounds().size();
+        painter_.translate(bounds.topLeft());
+        if (!size.isEmpty() && size != bounds.size())
+            painter_.scale(bounds.width() / size.width(), bounds.height() / size.height());
+        painter_.translate(-view.bounds().topLeft());
+        view.paintContent(painter_);
+    }
+    painter_.restore();
+}
+
+void ViewPainter::paintChildren(UIView &view, const ShownView &shown) {
+    const auto visible = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.bounds;
+    // Nothing of that area shines through: what lies behind needn't be painted.
+    const auto hides = [&](const UIView &child) {
+        if (!isSolid(child.background_.shown()) || child.cornerRadius_ > 0 || !child.mask_.isNull())
+            return false;
+        const ShownView over(child);
+        return over.visible && over.alpha >= 1 && over.toSuperview.type() <= QTransform::TxTranslate &&
+               over.toSuperview.mapRect(over.bounds).contains(visible);
+    };
+    auto first = view.subviews_.end();
+    while (first != view.subviews_.begin() && !hides(**--first)) {
+    }
+    for (; first != view.subviews_.end(); ++first)
+        paint(**first);
+}
+
+QImage ViewPainter::picture(UIView &view, double scale) {
+    const ShownView shown(view);
+    return finished(view, shown, shown.bounds.toAlignedRect(), scale, {});
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "platform/core/Timer.h"
+#include "platform/ui/Types.h"
+#include "platform/ui/input/UITouch.h"
+
+#include <deque>
+#include <functional>
+#include <vector>
+
+class GestureArena;
+
+class UIGestureRecognizerDelegate {
+public:
+    virtual ~UIGestureRecognizerDelegate() = default;
+    // Asked after the first few points of movement, with real translation and velocity.
+    virtual bool shouldBegin(UIGestureRecognizer &) { return true; }
+    // Asked once per touch, when it begins.
+    virtual bool shouldReceiveTouch(UIGestureRecognizer &, const UITouch &) { return true; }
+    virtual bool shouldRecognizeSimultaneously(UIGestureRecognizer &, UIGestureRecognizer &) { return false; }
+};
+
+// A movement of the finger that means something. A tap reports once, in Ended; long press and pan report
+// Began while the finger is down, then Changed, and Ended or Cancelled.
+class UIGestureRecognizer : public std::enable_shared_from_this<UIGestureRecognizer> {
+public:
+    enum Kind { Tap, LongPress, Pan };
+
+    UIGestureRecognizer(Kind kind, Owner owner, std::function<void(UIGestureRecognizer &)> action)
+        : kind_(kind), owner_(std::move(owner)), action_(std::move(action)) {}
+
+    void setDelegate(std::weak_ptr<UIGestureRecognizerDelegate> delegate) { delegate_ = std::move(delegate); }
+    void requireToFail(UIGestureRecognizer &other) { mustFail_.push_back(other.weak_from_this()); }
+
+    bool enabled() const { return enabled_; }
+    void setEnabled(bool enabled); // off: a running one is cancelled
+    bool cancelsTouches() const { return cancelsTouches_; }
+    void setCancelsTouches(bool cancels) { cancelsTouches_ = cancels; }
+    int tapsRequired() const { return tapsRequired_; }
+    void setTapsRequired(int taps) { tapsRequired_ = taps; }
+    double minimumPressDuration() const { return minimumPressDuration_; }
+    void setMinimumPressDuration(double seconds) { minimumPressDuration_ = seconds; }
+
+    Kind kind() const { return kind_; }
+    GestureState state() const { return state_; }
+    UIView *view() const { return view_; }
+    QPointF locationIn(const UIView &view) const { return touch_.locationIn(view); }
+    QPointF translationIn(const UIView &view) const;
+    void setTranslation(QPointF translation, const UIView &view);
+    QPointF velocityIn(const UIView &view) const; // points a second
+
+private:
+    friend class GestureArena;
+    friend class UIView;
+
+    struct Moment {
+        Milliseconds time;
+        QPointF position;
+    };
+
+    void cancel();
+    void leaveView();
+    void follow(const UITouch &touch);
+    void report(GestureState state);
+    bool isRunning() const { return state_ == GestureState::Began || state_ == GestureState::Changed; }
+
+    Kind kind_;
+    Owner owner_;
+    std::function<void(UIGestureRecognizer &)> action_;
+    std::weak_ptr<UIGestureRecognizerDelegate> delegate_;
+    std::vector<std::weak_ptr<UIGestureRecognizer>> mustFail_;
+    UIView *view_ = nullptr;
+    GestureArena *arena_ = nullptr; // while it takes part in a touch
+
+    bool enabled_ = true;
+    bool cancelsTouches_ = true;
+    int tapsRequired_ = 1;
+    double minimumPressDuration_ = 0.5;
+
+    GestureState state_ = GestureState::Possible;
+    bool waiting_ = false; // would begin if another one failed
+    UITouch touch_;
+    QPointF origin_;           // where the translation counts from, in the window
+    std::deque<Moment> trail_; // the last moments, for the velocity
+    Timer deadline_;
+};

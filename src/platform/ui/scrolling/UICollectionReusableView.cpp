@@ -1,0 +1,67 @@
+#include "platform/ui/scrolling/UICollectionReusableView.h"
+
+#include "platform/ui/input/UITouch.h"
+#include "platform/ui/scrolling/UICollectionView.h"
+
+void UICollectionReusableView::init() {
+    UIView::init();
+    content_ = make<UIView>(bounds());
+    addSubview(content_);
+}
+
+void UICollectionReusableView::setSelected(bool selected) {
+    selected_ = selected;
+    showState();
+}
+
+void UICollectionReusableView::setHighlighted(bool highlighted) {
+    UIView::setHighlighted(highlighted);
+    showState();
+}
+
+void UICollectionReusableView::setSelectedBackgroundView(ViewPtr view) {
+    if (selectedBack_)
+        selectedBack_->removeFromSuperview();
+    selectedBack_ = std::move(view);
+    if (selectedBack_)
+        insertSubview(selectedBack_, 0);
+    showState();
+    setNeedsLayout();
+}
+
+void UICollectionReusableView::showState() {
+    const bool lit = selected_ || highlighted();
+    if (selectedBack_)
+        selectedBack_->setAlpha(lit ? 1 : 0);
+    highlightInside(*this, lit);
+}
+
+void UICollectionReusableView::layoutSubviews() {
+    UIView::layoutSubviews();
+    content_->setFrame(bounds());
+    if (selectedBack_)
+        selectedBack_->setFrame(bounds());
+}
+
+void UICollectionReusableView::touchesBegan(const UITouch &touch) {
+    pressed_ = collection_ && collection_->pathFor(*this);
+    if (pressed_)
+        setHighlighted(true);
+    else
+        UIView::touchesBegan(touch);
+}
+
+void UICollectionReusableView::touchesEnded(const UITouch &touch) {
+    if (!std::exchange(pressed_, false))
+        return UIView::touchesEnded(touch);
+    if (pointInside(touch.locationIn(*this)) && collection_)
+        collection_->tapped(*this);
+    setHighlighted(false);
+}
+
+void UICollectionReusableView::touchesCancelled(const UITouch &touch) {
+    if (std::exchange(pressed_, false))
+        setHighlighted(false);
+    else
+        UIView::touchesCancelled(touch);
+}

@@ -1,0 +1,198 @@
+#include "platform/ui/scrolling/UICollectionView.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+constexpr double FadeSeconds = 0.3;
+
+// The flow layout's own figures, where the screen has none.
+template <class T>
+T ofFlow(UICollectionView &view, T (UICollectionViewFlowLayout::*value)() const) {
+    const auto *flow = dynamic_cast<const UICollectionViewFlowLayout *>(&view.layout());
+    return flow ? (flow->*value)() : T();
+}
+
+QString poolKey(ElementKind kind, const QString &id) {
+    return QString::number(static_cast<int>(kind)) + id;
+}
+
+} // namespace
+
+QSizeF UICollectionViewDelegate::sizeForItem(UICollectionView &view, IndexPath) {
+    return ofFlow(view, &UICollectionViewFlowLayout::itemSize);
+}
+
+QSizeF UICollectionViewDelegate::sizeForHeader(UICollectionView &view, int) {
+    return ofFlow(view, &UICollectionViewFlowLayout::headerSize);
+}
+
+QSizeF UICollectionViewDelegate::sizeForFooter(UICollectionView &view, int) {
+    return ofFlow(view, &UICollectionViewFlowLayout::footerSize);
+}
+
+QMarginsF UICollectionViewDelegate::insetForSection(UICollectionView &view, int) {
+    return ofFlow(view, &UICollectionViewFlowLayout::sectionInset);
+}
+
+double UICollectionViewDelegate::itemSpacing(UICollectionView &view, int) {
+    return ofFlow(view, &UICollectionViewFlowLayout::itemSpacing);
+}
+
+double UICollectionViewDelegate::lineSpacing(UICollectionView &view, int) {
+    return ofFlow(view, &UICollectionViewFlowLayout::lineSpacing);
+}
+
+void UICollectionView::setDelegate(std::weak_ptr<UICollectionViewDelegate> delegate) {
+    UIScrollView::setDelegate(delegate);
+    delegate_ = std::move(delegate);
+    reloadData();
+}
+
+void UICollectionView::registerView(ElementKind kind, const QString &id, std::function<ItemPtr()> maker) {
+    makers_[poolKey(kind, id)] = std::move(maker);
+}
+
+ItemPtr UICollectionView::dequeue(ElementKind kind, const QString &id, IndexPath) {
+    const auto key = poolKey(kind, id);
+    auto item = pool_.take(key);
+    if (!item) {
+        const auto maker = makers_.find(key);
+        item = maker == makers_.end() ? make<UICollectionReusableView>({}) : maker->second();
+        item->id_ = key;
+    }
+    item->setAlpha(1);
+    item->setTransform({});
+    return item;
+}
+
+void UICollectionView::reloadData() {
+    selected_.reset();
+    refresh();
+}
+
+void UICollectionView::refresh() {
+    counted_ = false;
+    for (const auto &[place, item] : std::exchange(shown_, {}))
+        pool_.put(item->id_, item);
+    setNeedsLayout();
+}
+
+void UICollectionView::count() {
+    counted_ = true;
+    itemCounts_.clear();
+    if (const auto delegate = delegate_.lock())
+        for (int section = 0, sections = delegate->numberOfSections(*this); section < sections; ++section)
+            itemCounts_.push_back(std::max(0, delegate->numberOfItems(*this, section)));
+}
+
+void UICollectionView::layoutSubviews() {
+    UIScrollView::layoutSubviews();
+    if (!counted_ || preparedWidth_ != bounds().width()) {
+        if (!counted_)
+            count();
+        preparedWidth_ = bounds().width();
+        layout_->prepare(*this);
+    }
+    setContentSize(layout_->contentSize());
+    if (back_)
+        back_->setFrame(bounds());
+
+    const auto delegate = delegate_.lock();
+    const auto wanted =
+        delegate ? layout_->elementsIn(bounds() | shownBounds()) : std::vector<LayoutAttributes>();
+    std::set<Place> places;
+    for (const auto &element : wanted)
+        places.emplace(element.kind, element.path);
+    std::erase_if(shown_, [&](const auto &one) {
+        const bool leaves = !places.contains(one.first);
+        if (leaves)
+            pool_.put(one.second->id_, one.second);
+        return leaves;
+    });
+    for (const auto &[kind, path, frame] : wanted) {
+        auto &item = shown_[{kind, path}];
+        if (item) {
+            if (item->frame() != frame)
+                item->setFrame(frame);
+            continue;
+        }
+        auto fresh = kind == ElementKind::Cell ? delegate->cellForItem(*this, path)
+                                               : delegate->supplementary(*this, kind, path);
+        if (!fresh)
+            fresh = make<UICollectionReusableView>({});
+        fresh->collection_ = this;
+        fresh->setFrame(frame);
+        fresh->setSelected(kind == ElementKind::Cell && selected_ == path);
+        if (fresh->superview() != this)
+            insertSubview(fresh, back_ ? 1 : 0);
+        shown_[{kind, path}] = fresh;
+    }
+    if (!counted_)
+        layOutLater(); // an item had the collection reloaded
+    pool_.clear([this](const UICollectionReusableView &item) {
+        return std::any_of(shown_.begin(), shown_.end(),
+                           [&](const auto &one) { return one.second.get() == &item; });
+    });
+}
+
+ItemPtr UICollectionView::cellAt(IndexPath path) const {
+    const auto found = shown_.find({ElementKind::Cell, path});
+    return found == shown_.end() ? nullptr : found->second;
+}
+
+std::optional<IndexPath> UICollectionView::pathFor(const UIView &cell) const {
+    for (const auto &[place, item] : shown_)
+        if (item.get() == &cell && place.first == ElementKind::Cell)
+            return place.second;
+    return std::nullopt;
+}
+
+std::vector<IndexPath> UICollectionView::visibleItems() const {
+    std::vector<IndexPath> paths;
+    for (const auto &[place, item] : shown_)
+        if (place.first == ElementKind::Cell && item->frame().intersects(bounds()))
+            paths.push_back(place.second);
+    return paths;
+}
+
+void UICollectionView::tapped(const UICollectionReusableView &item) {
+    const auto path = pathFor(item);
+    const auto delegate = delegate_.lock();
+    if (!path || !delegate)
+        return;
+    if (selected_ && selected_ != path)
+        deselectItem(*selected_, false);
+    selected_ = path;
+    cellAt(*path)->setSelected(true);
+    delegate->didSelectItem(*this, *path);
+}
+
+void UICollectionView::deselectItem(IndexPath path, bool animated) {
+    if (selected_ != path)
+        return;
+    selected_.reset();
+    const auto cell = cellAt(path);
+    if (!cell)
+        return;
+    if (animated)
+        animate(FadeSeconds, [&] { cell->setSelected(false); });
+    else
+        cell->setSelected(false);
+}
+
+void UICollectionView::scrollToItem(IndexPath path, ScrollPosition position, bool animated) {
+    layoutIfNeeded();
+    if (const auto element = layout_->element(ElementKind::Cell, path))
+        scrollTo(element->frame.top(), element->frame.bottom(), position, animated);
+}
+
+void UICollectionView::setBackgroundView(ViewPtr view) {
+    if (back_)
+        back_->removeFromSuperview();
+    back_ = std::move(view);
+    if (back_)
+        insertSubview(back_, 0);
+    setNeedsLayout();
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "platform/ui/scrolling/CellPool.h"
+#include "platform/ui/scrolling/UICollectionReusableView.h"
+#include "platform/ui/scrolling/UICollectionViewLayout.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+
+#include <map>
+
+// What a collection shows. Sizes and gaps are the layout's unless the screen says otherwise.
+class UICollectionViewDelegate : public virtual UIScrollViewDelegate {
+public:
+    virtual int numberOfSections(UICollectionView &) { return 1; }
+    virtual int numberOfItems(UICollectionView &, int section) = 0;
+    virtual ItemPtr cellForItem(UICollectionView &, IndexPath path) = 0;
+    virtual ItemPtr supplementary(UICollectionView &, ElementKind, IndexPath) { return nullptr; }
+    virtual void didSelectItem(UICollectionView &, IndexPath) {}
+    virtual QSizeF sizeForItem(UICollectionView &view, IndexPath path);
+    virtual QSizeF sizeForHeader(UICollectionView &view, int section);
+    virtual QSizeF sizeForFooter(UICollectionView &view, int section);
+    virtual QMarginsF insetForSection(UICollectionView &view, int section);
+    virtual double itemSpacing(UICollectionView &view, int section);
+    virtual double lineSpacing(UICollectionView &view, int section);
+};
+
+// Items placed by a layout. Only those on the screen have a view; views that leave it serve the next items.
+class UICollectionView : public UIScrollView {
+public:
+    explicit UICollectionView(std::shared_ptr<UICollectionViewLayout> layout) : layout_(std::move(layout)) {}
+    void setDelegate(std::weak_ptr<UICollectionViewDelegate> delegate);
+    std::shared_ptr<UICollectionViewDelegate> delegate() const { return delegate_.lock(); }
+    UICollectionViewLayout &layout() { return *layout_; }
+
+    void registerView(ElementKind kind, const QString &id, std::function<ItemPtr()> maker);
+    ItemPtr dequeue(ElementKind kind, const QString &id, IndexPath path); // a new one when none is free
+
+    // All changes reload with the offset kept; the selection goes with the first only.
+    void reloadData();
+    void reloadItems(const std::vector<IndexPath> &) { refresh(); }
+    void insertItems(const std::vector<IndexPath> &) { refresh(); }
+    void deleteItems(const std::vector<IndexPath> &) { refresh(); }
+    void insertSections(const std::vector<int> &) { refresh(); }
+
+    int numberOfSections() const { return static_cast<int>(itemCounts_.size()); }
+    int numberOfItems(int section) const { return itemCounts_.at(static_cast<std::size_t>(section)); }
+    ItemPtr cellAt(IndexPath path) const;
+    std::optional<IndexPath> pathFor(const UIView &cell) const;
+    std::vector<IndexPath> visibleItems() const;
+    void deselectItem(IndexPath path, bool animated);
+    void scrollToItem(IndexPath path, ScrollPosition position, bool animated);
+
+    ViewPtr backgroundView() const { return back_; }
+    void setBackgroundView(ViewPtr view);
+
+    void layoutSubviews() override;
+
+protected:
+    void offsetChanged() override { setNeedsLayout(); }
+
+private:
+    friend class UICollectionReusableView;
+    using Place = std::pair<ElementKind, IndexPath>;
+
+    void refresh();
+    void count();
+    void tapped(const UICollectionReusableView &item);
+
+    std::shared_ptr<UICollectionViewLayout> layout_;
+    std::weak_ptr<UICollectionViewDelegate> delegate_;
+    std::vector<int> itemCounts_; // of each section
+    bool counted_ = false;
+    double preparedWidth_ = -1;
+
+    std::map<QString, std::function<ItemPtr()>> makers_;
+    CellPool<UICollectionReusableView> pool_;
+    std::map<Place, ItemPtr> shown_;
+    std::optional<IndexPath> selected_;
+    ViewPtr back_;
+};

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "platform/ui/scrolling/CellPool.h"
+#include "platform/ui/scrolling/TableGeometry.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/scrolling/UITableViewCell.h"
+
+#include <array>
+#include <map>
+#include <optional>
+
+class TableIndexBar;
+class UITableView;
+
+// What a table shows, and what becomes of it.
+class UITableViewDelegate : public virtual UIScrollViewDelegate {
+public:
+    virtual int numberOfSections(UITableView &) { return 1; }
+    virtual int numberOfRows(UITableView &, int section) = 0;
+    virtual CellPtr cellForRow(UITableView &, IndexPath path) = 0;
+    virtual double heightForRow(UITableView &table, IndexPath path);
+    virtual double heightForHeader(UITableView &table, int section);
+    virtual double heightForFooter(UITableView &table, int section);
+    virtual ViewPtr viewForHeader(UITableView &table, int section); // by default a bar with the title
+    virtual ViewPtr viewForFooter(UITableView &, int) { return nullptr; }
+    virtual QString titleForHeader(UITableView &, int) { return {}; }
+    virtual QStringList indexTitles(UITableView &) { return {}; }
+    virtual int sectionForIndexTitle(UITableView &, int index) { return index; }
+    virtual void willDisplay(UITableView &, UITableViewCell &, IndexPath) {}
+    virtual bool shouldSelect(UITableView &, IndexPath) { return true; } // no: neither lit nor selected
+    virtual void didSelect(UITableView &, IndexPath) {}
+};
+
+// Rows from top to bottom. Only those on the screen have a cell; cells that leave it serve the next rows.
+class UITableView : public UIScrollView {
+public:
+    enum Style { Plain = 0, Grouped = 1 };
+    enum RowAnimation { None, Fade, FromLeft };
+
+    explicit UITableView(Style style = Plain) : style_(style) {}
+    ~UITableView() override;
+    void init() override;
+    Style style() const { return style_; }
+    void setDelegate(std::weak_ptr<UITableViewDelegate> delegate);
+    CellPtr dequeue(const QString &id); // null when no cell is free
+
+    // Sections and rows are counted in the first layout and at these calls, and hold until the next one.
+    void reloadData(); // keeps the offset, drops the selection
+    void reloadRows(const std::vector<IndexPath> &paths, RowAnimation animation = None);
+    void insertRows(const std::vector<IndexPath> &paths, RowAnimation animation = None);
+
+    CellPtr cellAt(IndexPath path); // null for a row that is not on the screen
+    QRectF rectForRow(IndexPath path);
+    std::vector<IndexPath> visibleRows();
+
+    void selectRow(IndexPath path, bool animated, ScrollPosition position = ScrollPosition::None);
+    void deselectRow(IndexPath path, bool animated);
+    std::optional<IndexPath> selectedRow() const { return selected_; }
+    void scrollToRow(IndexPath path, ScrollPosition position, bool animated);
+
+    double rowHeight() const { return rowHeight_; }
+    void setRowHeight(double height);
+    ViewPtr headerView() const { return header_; }
+    void setHeaderView(ViewPtr view);
+    ViewPtr footerView() const { return footer_; }
+    void setFooterView(ViewPtr view);
+    ViewPtr backgroundView() const { return back_; }
+    void setBackgroundView(ViewPtr view);
+    bool editing() const { return editing_; }
+    void setEditing(bool editing);
+
+    bool showsSeparators() const { return showsSeparators_; }
+    void setShowsSeparators(bool shows);
+    QColor separatorColor() const { return separatorColor_; }
+    void setSeparatorColor(const QColor &color);
+    QMarginsF separatorInset() const { return separatorInset_; }
+    void setSeparatorInset(const QMarginsF &inset);
+    void setIndexColors(const QColor &text, const QColor &background, const QColor &tracking);
+
+    void layoutSubviews() override;
+
+protected:
+    void offsetChanged() override { setNeedsLayout(); }
+
+private:
+    friend class UITableViewCell;
+    enum class Edge { Header, Footer };
+
+    double indexWidth() const;
+    bool maySelect(const UITableViewCell &cell);
+    void tapped(const UITableViewCell &cell);
+    std::optional<IndexPath> pathOf(const UITableViewCell &cell) const;
+
+    void count();
+    void measure();
+    double rowsTop() const;
+    void showRows();
+    void showEdges();
+    void showIndex(const QStringList &titles);
+    void fetch(IndexPath path, const QRectF &frame);
+    void dropUnused();
+    void update(const std::vector<IndexPath> &paths, RowAnimation animation);
+    void replace(ViewPtr &slot, ViewPtr view, int index);
+    void separatorsChanged();
+
+    Style style_;
+    std::weak_ptr<UITableViewDelegate> delegate_;
+    std::vector<int> rowCounts_; // of each section
+    TableGeometry geometry_;     // without the header view
+    bool counted_ = false;
+    bool counting_ = false;
+    double measuredWidth_ = -1;
+
+    std::map<IndexPath, CellPtr> cells_;
+    CellPool<UITableViewCell> pool_;
+    std::map<std::pair<int, Edge>, ViewPtr> edges_;
+    std::optional<IndexPath> selected_;
+    std::shared_ptr<TableIndexBar> index_;
+    std::array<QColor, 3> indexColors_{QColor(0, 122, 255), Qt::transparent, Qt::transparent};
+
+    double rowHeight_ = 44;
+    ViewPtr header_;
+    ViewPtr footer_;
+    ViewPtr back_;
+    bool editing_ = false;
+    bool showsSeparators_ = true;
+    QColor separatorColor_{200, 199, 204};
+    QMarginsF separatorInset_{15, 0, 0, 0};
+};

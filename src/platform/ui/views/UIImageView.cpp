@@ -1,0 +1,125 @@
+#include "platform/ui/views/UIImageView.h"
+
+#include "platform/ui/drawing/ImageLoad.h"
+
+#include <QPainter>
+#include <QUrl>
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+QRectF place(ContentMode mode, const QSizeF &picture, const QRectF &bounds) {
+    const auto middle = bounds.center();
+    const auto centred = [&](const QSizeF &size) {
+        return QRectF(middle - QPointF(size.width(), size.height()) / 2, size);
+    };
+    switch (mode) {
+    case ContentMode::Stretch:
+        return bounds;
+    case ContentMode::Fit:
+        return centred(picture.scaled(bounds.size(), Qt::KeepAspectRatio));
+    case ContentMode::Fill:
+        return centred(picture.scaled(bounds.size(), Qt::KeepAspectRatioByExpanding));
+    case ContentMode::Top:
+        return {QPointF(middle.x() - picture.width() / 2, bounds.top()), picture};
+    case ContentMode::Bottom:
+        return {QPointF(middle.x() - picture.width() / 2, bounds.bottom() - picture.height()), picture};
+    case ContentMode::Left:
+        return {QPointF(bounds.left(), middle.y() - picture.height() / 2), picture};
+    }
+    return bounds;
+}
+
+} // namespace
+
+void UIImageView::init() {
+    UIView::init();
+    setUserInteractionEnabled(false);
+    if (bounds().isEmpty() && !image_.isNull())
+        setFrame({frame().topLeft(), image_.size()});
+}
+
+void UIImageView::setImage(const UIImage &image) {
+    cancelImageLoad();
+    if (std::exchange(image_, image) != image)
+        contentChanged();
+}
+
+void UIImageView::setHighlightedImage(const UIImage &image) {
+    if (std::exchange(highlightedImage_, image) != image)
+        contentChanged();
+}
+
+void UIImageView::setContentMode(ContentMode mode) {
+    if (std::exchange(contentMode_, mode) != mode)
+        contentChanged();
+}
+
+void UIImageView::setHighlighted(bool highlighted) {
+    if (highlighted == this->highlighted())
+        return;
+    UIView::setHighlighted(highlighted);
+    contentChanged();
+}
+
+const UIImage &UIImageView::shownImage() const {
+    if (nextFrame_.isActive())
+        return frames_[framesShown_ % frames_.size()];
+    return highlighted() && !highlightedImage_.isNull() ? highlightedImage_ : image_;
+}
+
+void UIImageView::paintContent(QPainter &painter) {
+    const auto &image = shownImage();
+    if (image.isNull())
+        return;
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    image.paint(painter, place(contentMode_, image.size(), bounds()));
+}
+
+QRectF UIImageView::contentExtent() const {
+    const auto &image = shownImage();
+    return image.isNull() ? bounds() : bounds() | place(contentMode_, image.size(), bounds());
+}
+
+void UIImageView::setFrames(const std::vector<UIImage> &frames, double seconds, int repeat) {
+    stopAnimating();
+    frames_ = frames;
+    frameTime_ =
+        Milliseconds(std::llround(seconds * 1000 / std::max<double>(1, static_cast<double>(frames.size()))));
+    repeat_ = repeat;
+}
+
+void UIImageView::startAnimating() {
+    if (frames_.empty())
+        return;
+    framesShown_ = 0;
+    nextFrame_ = RunLoop::every(std::max(frameTime_, Milliseconds(1)), [this] { showNextFrame(); });
+    contentChanged();
+}
+
+void UIImageView::stopAnimating() {
+    nextFrame_ = {};
+    contentChanged();
+}
+
+void UIImageView::showNextFrame() {
+    ++framesShown_;
+    if (repeat_ > 0 && framesShown_ >= frames_.size() * static_cast<std::size_t>(repeat_))
+        stopAnimating();
+    contentChanged();
+}
+
+void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder, std::function<void(bool)> done) {
+    setImage(placeholder);
+    if (url.isEmpty())
+        return;
+    load_ = ImageLoad::start(url, [this, done = std::move(done)](const UIImage &image) {
+        const auto self = shared_from_this();
+        const auto finished = std::exchange(load_, nullptr);
+        if (!image.isNull())
+            setImage(image);
+        if (done)
+            done(!image.isNull());
+    });
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/ui/views/UIView.h"
+
+class ImageLoad;
+class QUrl;
+
+// A picture; without a frame as large as that. Lets touches through. A new picture never changes the frame.
+class UIImageView : public UIView {
+public:
+    explicit UIImageView(const UIImage &image = {}) : image_(image) {}
+    void init() override;
+
+    UIImage image() const { return image_; }
+    virtual void setImage(const UIImage &image);
+    UIImage highlightedImage() const { return highlightedImage_; }
+    void setHighlightedImage(const UIImage &image);
+    ContentMode contentMode() const { return contentMode_; }
+    void setContentMode(ContentMode mode);
+    void setHighlighted(bool highlighted) override;
+
+    // The placeholder shows at once. Another load or picture and the view's end drop the running one; an
+    // empty address shows the placeholder and reports nothing.
+    void setImageUrl(const QUrl &url, const UIImage &placeholder = {},
+                     std::function<void(bool ok)> done = {});
+    void cancelImageLoad() { load_.reset(); }
+
+    void setFrames(const std::vector<UIImage> &frames, double seconds, int repeat = 0); // 0: endless
+    void startAnimating();
+    void stopAnimating();
+
+protected:
+    void paintContent(QPainter &painter) override;
+    QRectF contentExtent() const override;
+
+private:
+    const UIImage &shownImage() const;
+    void showNextFrame();
+
+    UIImage image_;
+    UIImage highlightedImage_;
+    ContentMode contentMode_ = ContentMode::Stretch;
+
+    std::vector<UIImage> frames_;
+    Milliseconds frameTime_{};
+    int repeat_ = 0;
+    std::size_t framesShown_ = 0;
+    Timer nextFrame_;
+    std::shared_ptr<ImageLoad> load_;
+};

@@ -1,0 +1,62 @@
+#include "platform/ui/window/Application.h"
+
+#include "platform/ui/window/StatusBar.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QDesktopServices>
+#include <QGuiApplication>
+
+namespace {
+constexpr QRectF Pad(0, 0, 768, 1024);
+constexpr double HideSeconds = 0.25;
+} // namespace
+
+QRectF Screen::bounds() {
+    const auto *window = UIWindow::keyWindow();
+    return window ? QRectF({}, window->bounds().size()) : Pad;
+}
+
+double Screen::scale() {
+    const auto *window = UIWindow::keyWindow();
+    return window ? window->scale() : qGuiApp->devicePixelRatio();
+}
+
+QSize Screen::pixels() {
+    const auto size = (bounds().size() * scale()).toSize();
+    return {std::min(size.width(), size.height()), std::max(size.width(), size.height())};
+}
+
+Orientation Application::orientation() {
+    const auto size = Screen::bounds().size();
+    return size.width() > size.height() ? Orientation::LandscapeRight : Orientation::Portrait;
+}
+
+bool Application::isActive() {
+    return qGuiApp->applicationState() == Qt::ApplicationActive;
+}
+
+bool Application::openUrl(const QUrl &url) {
+    return canOpenUrl(url) && QDesktopServices::openUrl(url);
+}
+
+bool Application::canOpenUrl(const QUrl &url) {
+    static const QStringList schemes = {"http", "https", "mailto", "tel"};
+    return url.isValid() && schemes.contains(url.scheme());
+}
+
+void Application::setStatusBarStyle(StatusBarStyle style) {
+    if (auto *window = UIWindow::keyWindow())
+        window->statusBar().setLight(style == StatusBarStyle::Light);
+}
+
+void Application::setStatusBarHidden(bool hidden, bool animated) {
+    auto *window = UIWindow::keyWindow();
+    if (!window)
+        return;
+    const auto bar = std::static_pointer_cast<StatusBar>(window->statusBar().shared_from_this());
+    const auto change = [&] { bar->setAlpha(hidden ? 0 : 1); };
+    if (animated)
+        UIView::animate(HideSeconds, change);
+    else
+        change();
+}

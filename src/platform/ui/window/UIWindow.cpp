@@ -1,0 +1,274 @@
+#include "platform/ui/window/UIWindow.h"
+
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/NotificationCenter.h"
+#include "platform/ui/controllers/UIViewController.h"
+#include "platform/ui/controls/TextEditing.h"
+#include "platform/ui/drawing/ViewPainter.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/window/StatusBar.h"
+
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPaintEvent>
+#include <QPainter>
+#include <QWidget>
+#include <algorithm>
+
+namespace {
+
+UIWindow *key = nullptr;
+
+constexpr double PointsPerNotch = 80;
+constexpr double AnglePerNotch = 120;
+constexpr QSize Smallest(320, 320);
+
+// The innermost view that still has a way to go.
+std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
+    for (auto *view = hit; view; view = view->superview())
+        if (auto *scroll = dynamic_cast<UIScrollView *>(view); scroll && scroll->canScroll(distance, pulling))
+            return std::static_pointer_cast<UIScrollView>(scroll->shared_from_this());
+    return nullptr;
+}
+
+void post(const QString &name) {
+    NotificationCenter::defaultCenter().post({name});
+}
+
+} // namespace
+
+class UIWindow::Surface : public QWidget {
+public:
+    explicit Surface(UIWindow &window) : window_(window) {
+        setAttribute(Qt::WA_OpaquePaintEvent);
+        setMinimumSize(Smallest);
+        connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
+            post(state == Qt::ApplicationActive ? ApplicationNotices::didBecomeActive
+                                                : ApplicationNotices::willResignActive);
+        });
+    }
+
+protected:
+    void paintEvent(QPaintEvent *event) override {
+        if (std::exchange(scale_, devicePixelRatioF()) != scale_)
+            window_.composer().schedule(); // on another screen: views draw themselves anew
+        QPainter painter(this);
+        painter.setClipRegion(event->region());
+        painter.fillRect(rect(), Qt::black);
+        ViewPainter(painter).paint(window_);
+    }
+
+    void mousePressEvent(QMouseEvent *event) override {
+        if (event->button() == Qt::LeftButton)
+            window_.touches().began(event->position());
+    }
+    void mouseDoubleClickEvent(QMouseEvent *event) override { mousePressEvent(event); }
+    void mouseMoveEvent(QMouseEvent *event) override { window_.touches().moved(event->position()); }
+    void mouseReleaseEvent(QMouseEvent *event) override {
+        if (event->button() == Qt::LeftButton)
+            window_.touches().ended(event->position());
+    }
+    void wheelEvent(QWheelEvent *event) override {
+        const bool smooth = !event->pixelDelta().isNull();
+        const auto distance = smooth ? QPointF(event->pixelDelta())
+                                     : QPointF(event->angleDelta()) * (PointsPerNotch / AnglePerNotch);
+        window_.wheelTurned(event->position(), -distance, smooth);
+    }
+
+    bool event(QEvent *event) override {
+        // Tab, while no field is being edited.
+        const auto *press = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        if (!press || (press->key() != Qt::Key_Tab && press->key() != Qt::Key_Backtab))
+            return QWidget::event(event);
+        TextEditing::moveOn(window_, press->key() == Qt::Key_Backtab);
+        return true;
+    }
+
+    void resizeEvent(QResizeEvent *) override { window_.setFrame(QRectF(rect())); }
+    void changeEvent(QEvent *event) override {
+        if (event->type() == QEvent::WindowStateChange &&
+            std::exchange(minimized_, isMinimized()) != isMinimized())
+            post(isMinimized() ? ApplicationNotices::didEnterBackground
+                               : ApplicationNotices::willEnterForeground);
+        QWidget::changeEvent(event);
+    }
+
+private:
+    UIWindow &window_;
+    bool minimized_ = false;
+    double scale_ = 0;
+};
+
+UIWindow::UIWindow()
+    : composer_(*this, [this](const QRegion &region) { surface_->update(region); }),
+      surface_(std::make_unique<Surface>(*this)) {
+    window_ = this;
+}
+
+UIWindow::~UIWindow() {
+    for (const auto &view : subviews())
+        view->removeFromSuperview();
+    window_ = nullptr;
+    if (key == this)
+        key = nullptr;
+}
+
+void UIWindow::init() {
+    UIView::init();
+    statusBar_ = make<StatusBar>({0, 0, bounds().width(), StatusBar::Height});
+    statusBar_->setAutoresizing(Flexible::Width);
+    addSubview(statusBar_);
+}
+
+UIWindow *UIWindow::keyWindow() {
+    return key;
+}
+
+QWidget &UIWindow::surface() {
+    return *surface_;
+}
+
+double UIWindow::scale() const {
+    return surface_->devicePixelRatioF();
+}
+
+void UIWindow::makeKeyAndVisible() {
+    key = this;
+    if (!std::exchange(visible_, true) && root_) {
+        root_->viewWillAppear(false);
+        root_->viewDidAppear(false);
+    }
+    surface_->resize(bounds().size().toSize());
+    surface_->show();
+    composer_.makeFrame();
+}
+
+// Screens
+
+void UIWindow::setRootViewController(ControllerPtr controller) {
+    const auto old = std::exchange(root_, std::move(controller));
+    if (old) {
+        if (visible_)
+            old->viewWillDisappear(false);
+        if (old->isViewLoaded())
+            old->view()->removeFromSuperview();
+        if (visible_)
+            old->viewDidDisappear(false);
+        keepForThisTurn(old);
+    }
+    if (!root_)
+        return;
+    const auto view = root_->view();
+    view->setAutoresizing(Flexible::Width | Flexible::Height);
+    view->setFrame(bounds());
+    if (visible_)
+        root_->viewWillAppear(false);
+    insertSubview(view, 0);
+    if (visible_)
+        root_->viewDidAppear(false);
+    followOrientations();
+}
+
+void UIWindow::show(UIViewController &presented, const UIView &presenter) {
+    const auto view = presented.view();
+    view->setAutoresizing(Flexible::Width | Flexible::Height);
+    view->setFrame(bounds());
+    insertSubviewBelow(view, *statusBar_);
+    // What a popover's screen presents covers the popover too.
+    const auto views = subviews();
+    const auto holds = [&](const ViewPtr &one) { return presenter.isDescendantOf(*one); };
+    const auto layer = std::find_if(views.begin(), views.end(), holds);
+    const auto bar = std::find(views.begin(), views.end(), statusBar_);
+    if (layer != views.end() && layer > bar)
+        insertSubview(view, static_cast<int>(layer - views.begin()));
+    followOrientations();
+}
+
+UIViewController *UIWindow::front() const {
+    auto *controller = root_.get();
+    while (controller && controller->presentedViewController())
+        controller = controller->presentedViewController().get();
+    return controller;
+}
+
+// Turning
+
+Orientation UIWindow::orientation() const {
+    const auto size = bounds().size();
+    return size.width() > size.height() ? Orientation::LandscapeRight : Orientation::Portrait;
+}
+
+void UIWindow::setFrame(const QRectF &frame) {
+    const bool turns = (frame.width() > frame.height()) != (bounds().width() > bounds().height());
+    if (turns && root_) {
+        const auto to = frame.width() > frame.height() ? Orientation::LandscapeRight : Orientation::Portrait;
+        for (auto controller = root_; controller;) {
+            const auto over = controller->presentedViewController();
+            controller->willRotate(to, 0);
+            controller = over == controller ? nullptr : over;
+        }
+    }
+    UIView::setFrame(frame);
+}
+
+void UIWindow::turnTo(Orientation orientation) {
+    const auto *controller = front();
+    if (isLandscape(orientation) != isLandscape(this->orientation()) &&
+        (!controller ||
+         (controller->shouldAutorotate() && controller->supportedOrientations().contains(orientation))))
+        turn();
+}
+
+void UIWindow::turn() {
+    const auto size = bounds().size().transposed();
+    if (visible_)
+        surface_->resize(size.toSize());
+    setFrame({QPointF(), size});
+}
+
+void UIWindow::followOrientations() {
+    const auto *controller = front();
+    if (!controller)
+        return;
+    const auto supported = controller->supportedOrientations();
+    const auto now = orientation();
+    const auto fits = [&](bool landscape) {
+        return landscape
+                   ? supported.contains(Orientation::LandscapeLeft) ||
+                         supported.contains(Orientation::LandscapeRight)
+                   : supported.contains(Orientation::Portrait) || supported.contains(Orientation::UpsideDown);
+    };
+    if (!fits(isLandscape(now)) && fits(!isLandscape(now))) {
+        turnedFrom_ = now;
+        turn();
+    } else if (turnedFrom_ && fits(isLandscape(*turnedFrom_))) {
+        if (isLandscape(*std::exchange(turnedFrom_, std::nullopt)) != isLandscape(now))
+            turn();
+    }
+}
+
+// Input
+
+void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
+    auto scroll = wheeled_.lock();
+    if (!scroll || !scroll->isWheeled()) {
+        auto *hit = hitTest(position);
+        wheelSideways_ = false;
+        scroll = scrollViewUnder(hit, distance, false);
+        if (!scroll && smooth)
+            scroll = scrollViewUnder(hit, distance, true);
+        if (!scroll && distance.x() == 0) {
+            scroll = scrollViewUnder(hit, distance.transposed(), false);
+            wheelSideways_ = true;
+        }
+        wheeled_ = scroll;
+    }
+    if (scroll)
+        scroll->scrollByWheel(wheelSideways_ ? distance.transposed() : distance, smooth);
+}
+
+void UIWindow::frameMade() {
+    if (editing_)
+        editing_->follow();
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "platform/ui/drawing/Composer.h"
+#include "platform/ui/input/GestureArena.h"
+#include "platform/ui/views/UIView.h"
+
+#include <memory>
+
+class QWidget;
+class StatusBar;
+class TextEditing;
+class UIScrollView;
+
+// The one window: the root of all views, shown in a window of the desktop, which the user resizes, turns and
+// moves between screens.
+class UIWindow : public UIView {
+public:
+    UIWindow();
+    ~UIWindow() override;
+    void init() override;
+    static UIWindow *keyWindow();
+
+    ControllerPtr rootViewController() const { return root_; }
+    void setRootViewController(ControllerPtr controller);
+    void makeKeyAndVisible();
+    void turnTo(Orientation orientation);
+    virtual void remoteControlReceived(int command) { Q_UNUSED(command) } // 100 to 109
+
+    void setFrame(const QRectF &frame) override;
+    double scale() const; // pixels a point
+    QWidget &surface();
+    StatusBar &statusBar() { return *statusBar_; }
+
+    // For the toolkit's own parts
+    Composer &composer() { return composer_; }
+    GestureArena &touches() { return touches_; }
+    void wheelTurned(QPointF position, QPointF distance, bool smooth); // scrolls what lies under it
+    void show(UIViewController &presented, const UIView &presenter);   // over all screens, under alerts
+    void followOrientations(); // turns when the front screen can't be shown this way
+    void frameMade();
+    void setTextEditing(TextEditing *editing) { editing_ = editing; }
+
+private:
+    class Surface;
+    UIViewController *front() const;
+    Orientation orientation() const;
+    void turn();
+
+    Composer composer_;
+    GestureArena touches_{*this};
+    std::unique_ptr<Surface> surface_;
+    std::shared_ptr<StatusBar> statusBar_;
+    ControllerPtr root_;
+    std::optional<Orientation> turnedFrom_; // to come back to when the screen that made it turn closes
+    bool visible_ = false;
+    TextEditing *editing_ = nullptr;
+
+    std::weak_ptr<UIScrollView> wheeled_; // keeps the wheel until it rests
+    bool wheelSideways_ = false;          // a wheel that turns up and down moves it from side to side
+};
