@@ -3,11 +3,9 @@
 #include "foundation/network/NetworkRules.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/collectors/SingleStatCollector.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
-#include "library/LibraryServices.h"
+#include "library/lists/ListManager.h"
 #include "platform/core/Home.h"
-#include "platform/core/Values.h"
 #include "platform/desktop/ScreenLock.h"
 #include "platform/tls/SecureConnection.h"
 #include "playback/desktop/DesktopControls.h"
@@ -25,11 +23,12 @@ void joinFloors() {
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
         return watchScreenLock([tell](bool isLocked) { tell(DeviceFacts::ScreenEvent::Locked, isLocked); });
     };
-    libraryServices().getAuditionType = RaSetting::getAuditionType;
-    libraryServices().sortIdOfListAllSongs = [] {
-        return static_cast<int>(
-            Values::integer(sharedSettingsDictionary()->value(QStringLiteral("SortIdOfListAllSongs"))));
-    };
+}
+
+int play(const QStringList &songs) {
+    const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
+    TerminalPlayer terminal;
+    return songs.isEmpty() ? terminal.playLibrary() : terminal.playFiles(songs);
 }
 
 } // namespace
@@ -59,7 +58,8 @@ int main(int argc, char **argv) {
     RaSetting::currentSettings();
     SingleStatCollector::collectIssueForStartup();
 
-    const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
-    TerminalPlayer terminal;
-    return songs.isEmpty() ? terminal.playLibrary() : terminal.playFiles(songs);
+    const int result = play(songs);
+    AuMusicPlayer::releasesharedInstance(); // its threads end, and its sound output is closed
+    ListManager::sharedListManager().closeIdleConnections();
+    return result;
 }

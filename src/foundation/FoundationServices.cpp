@@ -1,6 +1,7 @@
 #include "foundation/FoundationServices.h"
 
+#include "platform/core/Singleton.h"
+
 FoundationServices &foundationServices() {
-    static FoundationServices services;
-    return services;
+    return Singleton<FoundationServices>::get();
 }

@@ -1,6 +1,7 @@
 #include "library/LibraryServices.h"
 
+#include "platform/core/Singleton.h"
+
 LibraryServices &libraryServices() {
-    static LibraryServices services;
-    return services;
+    return Singleton<LibraryServices>::get();
 }

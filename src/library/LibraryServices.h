@@ -8,10 +8,6 @@
 
 // What the library asks of parts that it doesn't know. Set once, when the application starts.
 struct LibraryServices {
-    // The quality type that the settings and the network ask for when listening.
-    std::function<int()> getAuditionType = [] { return 4; };
-    // The sort that the settings keep for the list of all songs; see AllSongsSort.
-    std::function<int()> sortIdOfListAllSongs = [] { return 0; };
     // The number of online song lists that the user has collected.
     std::function<int()> collectedListCount = [] { return 0; };
     // The list of favourites that the online song is in; null when it is in none.

@@ -14,11 +14,6 @@ int itemCount(PermanentList type) {
 
 } // namespace
 
-MediaLibrary &MediaLibrary::sharedMediaLibrary() {
-    static MediaLibrary library;
-    return library;
-}
-
 int MediaLibrary::localItemCount() const {
     return ListManager::sharedListManager().localSongsCount();
 }

@@ -1,14 +1,15 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "library/records/MediaItem.h"
 #include "platform/core/KeyObservable.h"
 
 #include <QList>
 
 // The counts on the home screen. Each is asked of the library when it is needed.
-class MediaLibrary {
+class MediaLibrary : public RaBaseSingleton<MediaLibrary> {
 public:
-    static MediaLibrary &sharedMediaLibrary();
+    static MediaLibrary &sharedMediaLibrary() { return shared(); }
 
     [[nodiscard]] int localItemCount() const;
     [[nodiscard]] int localFavoriteItemCount() const;
@@ -16,6 +17,7 @@ public:
     [[nodiscard]] int favoriteSongList() const; // the online song lists that the user has collected
 
 private:
+    friend RaBaseSingleton;
     MediaLibrary() = default;
 };
 

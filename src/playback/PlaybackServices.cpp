@@ -1,14 +1,11 @@
 #include "playback/PlaybackServices.h"
 
-#include "platform/core/NotificationCenter.h"
+#include "platform/core/Singleton.h"
 
 PlaybackServices &playbackServices() {
-    static PlaybackServices services;
-    return services;
+    return Singleton<PlaybackServices>::get();
 }
 
 void PlaybackServices::answerNothing(int onlineSongId) {
-    NotificationCenter::defaultCenter().post(
-        {QStringLiteral("OMMessage_GetUrlListBySongId"),
-         QVariantMap{{QStringLiteral("IdentifierOfMediaItem"), QString::number(onlineSongId)}}});
+    Notices::OMMessage_GetUrlListBySongId.post({onlineSongId});
 }

@@ -1,9 +1,30 @@
 #pragma once
 
 #include "library/records/OnlineMusicInfoModel.h"
+#include "platform/core/Notice.h"
 
 #include <QString>
 #include <functional>
+
+struct UrlListAnswer {
+    int onlineSongId = 0;
+    std::optional<OnlineMusicInfoModel> song = {}; // none: the request failed
+};
+
+enum class CollectOperation { Removed = -1, None = 0, Added = 1 };
+
+struct SongsCollectionChange {
+    CollectOperation collectOperation = CollectOperation::None;
+    qint64 onlineListId = 0;
+    int onlineSongId = 0;
+    std::optional<OnlineMusicInfoModel> song = {};
+};
+
+// What the floors above tell the player.
+namespace Notices {
+inline constexpr Notice<UrlListAnswer> OMMessage_GetUrlListBySongId{u"OMMessage_GetUrlListBySongId"};
+inline constexpr Notice<SongsCollectionChange> SongsCollectionChanged{u"SongsCollectionChanged"};
+} // namespace Notices
 
 // What the player asks of parts that it doesn't know. Set once, when the application starts.
 struct PlaybackServices {
@@ -30,7 +51,7 @@ struct PlaybackServices {
     std::function<void(const QString &text)> whenAppInBackgroundShowPlayingMusic = [](const QString &) {};
 
     // Asks the online service where the song can be heard. The answer is the notification
-    // "OMMessage_GetUrlListBySongId"; without the service it knows nothing.
+    // OMMessage_GetUrlListBySongId; without the service it knows nothing.
     std::function<void(int onlineSongId)> requestDownloadUrl = answerNothing;
     // The file of a song that was downloaded to be heard offline; null without one.
     std::function<QString(int onlineSongId)> offlinePath = [](int) { return QString(); };

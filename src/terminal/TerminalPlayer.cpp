@@ -6,7 +6,6 @@
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Home.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
@@ -55,17 +54,11 @@ void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
 } // namespace
 
 TerminalPlayer::TerminalPlayer() {
-    auto &center = NotificationCenter::defaultCenter();
-    observations_.push_back(center.observe(
-        QStringLiteral("PlayItemChanged"),
-        [this](const auto &notification) {
-            itemChanged(
-                notification.userInfo.value(QStringLiteral("MediaItem")).template value<MediaItemPtr>());
-        }));
-    observations_.push_back(center.observe(
-        QStringLiteral("PlayStatusChanged"), [this](const auto &) { statusChanged(); }));
-    observations_.push_back(center.observe(QStringLiteral("PlayItemFailed"),
-                                           [this](const auto &notification) { itemFailed(notification); }));
+    observations_.push_back(
+        Notices::PlayItemChanged.observe([this](const auto &item) { itemChanged(item); }));
+    observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));
+    observations_.push_back(
+        Notices::PlayItemFailed.observe([this](const auto &failure) { itemFailed(failure); }));
 }
 
 int TerminalPlayer::playFiles(const QStringList &paths) {
@@ -77,7 +70,7 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
     setTags(*items.first(), readTags(*items.first()));
     DispatchQueue::global().async([items] {
         for (const MediaItemPtr &item : items.mid(1))
-            RunLoop::onMain([item, tags = readTags(*item)] { setTags(*item, tags); });
+            RunLoop::onMain({Unowned, [item, tags = readTags(*item)] { setTags(*item, tags); }});
     });
     player_.setPlayerList(nullptr, items);
     player_.setRepeatMode(RepeatMode::Once);
@@ -149,7 +142,7 @@ int TerminalPlayer::run() {
 void TerminalPlayer::end() {
     line_.leave();
     player_.stop();
-    NotificationCenter::defaultCenter().post({ApplicationNotices::willTerminate});
+    Notices::WillTerminate.post();
     RunLoop::settle(2s);
 }
 
@@ -170,10 +163,8 @@ void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
         saveLocation();
 }
 
-void TerminalPlayer::itemFailed(const Notification &notification) {
-    const auto item = notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>();
-    const auto error = static_cast<RaResult>(notification.userInfo.value(QStringLiteral("Error")).toInt());
-    const int statusCode = notification.userInfo.value(QStringLiteral("StatusCode")).toInt();
+void TerminalPlayer::itemFailed(const PlayFailure &failure) {
+    const auto &[item, error, statusCode] = failure;
     const QString address = nameForUser(item->absoluteUrl());
     line_.message(QStringLiteral("%1: %2").arg(address, failureReason(error, statusCode, address)));
     if (++failuresInARow_ >= player_.playCollection().itemCount())

@@ -20,7 +20,7 @@ private:
     int run();
     void end();
     void itemChanged(const MediaItemPtr &item);
-    void itemFailed(const Notification &notification);
+    void itemFailed(const PlayFailure &failure);
     void statusChanged();
     void showSong();
     void stop();

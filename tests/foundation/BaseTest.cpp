@@ -1,5 +1,4 @@
 #include "foundation/base/NilSafeCollections.h"
-#include "foundation/base/PostNotification.h"
 #include "foundation/base/RaBaseSingleton.h"
 #include "foundation/base/RaMultiTaskQueue.h"
 #include "platform/core/RunLoop.h"

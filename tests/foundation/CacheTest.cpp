@@ -4,7 +4,6 @@
 #include "foundation/storage/ServiceConfiguration.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/AtomicFile.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
 #include "support/TemporaryHome.h"
 
@@ -18,8 +17,6 @@ using testing::ElementsAre;
 
 class Cache : public testing::Test {
 protected:
-    static void post(const QString &notice) { NotificationCenter::defaultCenter().post({notice}); }
-
     void writeFile(const QString &name, int age) {
         const auto path = cache.defaultCachePath() + u'/' + name;
         ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()) && writeAtomically(path, "1"));
@@ -37,7 +34,7 @@ TEST_F(Cache, HasItsDataBeforeAndAfterItReachesTheDisk) {
     cache.storeData("song", "a");
     EXPECT_EQ(cache.dataWithKey("a"), "song");
     ASSERT_TRUE(RunLoop::settle());
-    post(ApplicationNotices::didEnterBackground);
+    Notices::DidEnterBackground.post();
     EXPECT_EQ(cache.dataWithKey("a"), "song");
     EXPECT_TRUE(cache.dataWithKey("b").isNull());
 
@@ -88,7 +85,7 @@ TEST_F(Cache, LosesOnlyWhatIsOld) {
     writeFile("folder/new", 900);
     writeFile("folder/old", 1100);
     EXPECT_EQ(GeneralCache::diskCacheCount(cache.defaultCachePath()), 4);
-    post(ApplicationNotices::willTerminate);
+    Notices::WillTerminate.post();
     EXPECT_EQ(GeneralCache::diskCacheCount(cache.defaultCachePath()), 2);
     cache.clearDisk();
     EXPECT_EQ(GeneralCache::diskCacheCount(cache.defaultCachePath()), 0);

@@ -11,7 +11,6 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/ManualClock.h"
-#include "platform/core/NotificationCenter.h"
 #include "support/TemporaryHome.h"
 
 #include <gmock/gmock.h>
@@ -38,7 +37,7 @@ protected:
     static QVariantList collected() {
         static qsizetype known = 0;
         StatisticManager::sharedManager();
-        NotificationCenter::defaultCenter().post({ApplicationNotices::didEnterBackground});
+        Notices::DidEnterBackground.post();
         QVariantList values;
         for (const auto &event : KeyedArchive::read(dataFolderPath() + "/stat").toList().mid(known))
             values.append(event.value<StatisticEventPtr>()->dictionaryValue());

@@ -8,7 +8,6 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Keychain.h"
-#include "platform/core/NotificationCenter.h"
 #include "support/TemporaryHome.h"
 
 #include <QRegularExpression>
@@ -61,11 +60,10 @@ TEST_F(Device, FollowsTheNetwork) {
     auto &parameter = GeneralParameter::sharedParameter();
     std::vector<std::pair<int, int>> changes;
     QString query;
-    const auto watching =
-        NotificationCenter::defaultCenter().observe("NetChanged", [&](const Notification &notice) {
-            changes.emplace_back(notice.userInfo["OldNet"].toInt(), notice.userInfo["NewNet"].toInt());
-            query = parameter.generalParameter();
-        });
+    const auto watching = Notices::NetChanged.observe([&](const NetChange &change) {
+        changes.emplace_back(static_cast<int>(change.oldNet), static_cast<int>(change.newNet));
+        query = parameter.generalParameter();
+    });
     Reachability::pretend(NetworkStatus::ReachableViaWWAN);
     EXPECT_TRUE(query.contains("&net=0&"));
     Reachability::pretend(NetworkStatus::NotReachable);
@@ -138,8 +136,7 @@ TEST_F(Device, KeepsToWiFiWhenTold) {
     std::vector<QString> toasts;
     foundationServices().showToast = [&](const QString &text) { toasts.push_back(text); };
     int limited = 0;
-    const auto watching =
-        NotificationCenter::defaultCenter().observe("NetLimited", [&](const Notification &) { ++limited; });
+    const auto watching = Notices::NetLimited.observe([&] { ++limited; });
     const auto delegate = std::make_shared<Delegate>();
     GeneralParameter::sharedParameter();
     Reachability::pretend(NetworkStatus::ReachableViaWWAN);

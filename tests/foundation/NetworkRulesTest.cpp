@@ -2,7 +2,6 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetWorkBenchmark.h"
 #include "foundation/network/RaNetworkSwitcher.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/net/HttpRules.h"
 #include "support/LocalServer.h"
 #include "support/TemporaryHome.h"
@@ -17,8 +16,7 @@ TEST(NetworkRules, HoldForEveryRequestThatIsNotExempt) {
     server.answer("/lyric", {.body = "12345"});
     const QUrl url(QString::fromStdString(server.url("/lyric")));
     int warnings = 0;
-    const auto watching = NotificationCenter::defaultCenter().observe(
-        "NotificationWillTriggerNoWIFIWarning", [&](const Notification &) { ++warnings; });
+    const auto watching = Notices::NotificationWillTriggerNoWIFIWarning.observe([&] { ++warnings; });
     applyNetworkRules();
     RaNetWorkBenchmark::shared().reset();
     GeneralParameter::sharedParameter();

@@ -2,7 +2,6 @@
 #include "library/database/ListDbOperator.h"
 #include "library/database/Schema.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/NotificationCenter.h"
 
 #include <QDir>
 #include <csignal>
@@ -110,8 +109,7 @@ TEST_F(SongDatabase, GathersTheFoldersThatGotFixedIdsLater) {
 
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     static int announced = 0; // once in a process
-    const auto observation = NotificationCenter::defaultCenter().observe(
-        "NotificationDatabaseVersionTooHigh", [](const Notification &) { ++announced; });
+    const auto observation = Notices::NotificationDatabaseVersionTooHigh.observe([] { ++announced; });
     ListDbOperator(path).execute("PRAGMA user_version = 22");
     EXPECT_TRUE(manager.ensureDBExecutable());
     EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), 22);

@@ -3,7 +3,6 @@
 #include "library/LibraryServices.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ManualClock.h"
-#include "platform/core/NotificationCenter.h"
 
 #include <gmock/gmock.h>
 

@@ -134,6 +134,24 @@ TEST_F(Lists, HoldOnlineSongsForAsLongAsTheyAreIn) {
     EXPECT_TRUE(song("alpha"));
 }
 
+TEST_F(Lists, AreClearedAndFoldersDeletedWithoutHarmToOthers) {
+    ASSERT_TRUE(manager.addNewMediaItems(
+        {file(create("/Documents/Live/x.mp3"), "in"), file("/Documents/y.mp3", "out")}));
+    const ListPtr mine = manager.addMediaList("Cleared");
+    const ListPtr favorites = permanent(PermanentList::Favorite);
+    for (const auto &list : {mine, favorites})
+        ASSERT_TRUE(manager.addMediaItem({song("in"), song("out")}, list));
+    ASSERT_TRUE(manager.clearMediaList(mine));
+    EXPECT_TRUE(titlesIn(*mine).isEmpty());
+    EXPECT_EQ(titlesIn(*favorites), titles({"in", "out"}));
+
+    ASSERT_TRUE(manager.addFolder("/Documents/Live"));
+    ASSERT_TRUE(
+        manager.deleteFolder(listNamed(contentsOf(PermanentList::UserCreatedFolder), "/Documents/Live")));
+    EXPECT_EQ(titlesIn(*favorites), titles({"out"}));
+    EXPECT_TRUE(exists("/Documents/Live/x.mp3"));
+}
+
 TEST_F(Lists, FollowTheirFoldersWhateverTheNames) {
     ASSERT_TRUE(manager.addNewMediaItems({file("/Documents/My_Music/Ü%/x.mp3", "in"),
                                           file("/Documents/MyXMusic/x.mp3", "out"),

@@ -1,5 +1,5 @@
+#include "foundation/settings/RaSetting.h"
 #include "foundation/text/Text.h"
-#include "library/LibraryServices.h"
 #include "library/MediaLibrary.h"
 #include "library/lists/ListData.h"
 #include "library/records/ConcreteMediaItem.h"
@@ -90,7 +90,7 @@ TEST(SongRecord, KnowsWhereItsSongIs) {
 
     OnlineMusicUrlInfoModel info;
     info.url = "http://music.example/1?a=%20b";
-    info.type = libraryServices().getAuditionType();
+    info.type = RaSetting::getAuditionType();
     MediaItem online;
     online.setLocationType(LocationType::Online);
     online.setPersistentID(1);

@@ -1,6 +1,5 @@
 #include "LibraryFixture.h"
 #include "library/lists/ListNotification.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
 
 namespace {
@@ -197,9 +196,9 @@ TEST_F(Songs, CarryWhatTheOnlineServiceOffers) {
 }
 
 TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
-    QList<QVariantMap> announced;
-    const auto observation = NotificationCenter::defaultCenter().observe(
-        KNotificationListNotify, [&](const Notification &notice) { announced.append(notice.userInfo); });
+    QList<LibraryChange> announced;
+    const auto observation =
+        Notices::KNotificationListNotify.observe([&](const auto &change) { announced.append(change); });
     const auto song = file(path, "Song");
     ASSERT_TRUE(manager.addNewMediaItem(song));
     RunLoop::runPending();
@@ -212,10 +211,10 @@ TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
     EXPECT_TRUE(announced.isEmpty()); // it comes once the main thread is idle
     RunLoop::runPending();
     ASSERT_EQ(announced.size(), 3);
-    EXPECT_EQ(announced[0][KListUserInfoKeyMayBeChangeSubtype], static_cast<int>(ListChangeSubtype::Created));
-    EXPECT_EQ(announced[1][KListUserInfoKeyMayBeChange], KListMayBeChangeLists | KListMayBeChangeSongsAdded);
-    EXPECT_EQ(announced[1][KListUserInfoKeyWhatMayBeChangeRelateObject].value<ListPtr>(), list);
-    EXPECT_EQ(announced[2][KListUserInfoKeyMayBeChange], unsigned(KListMayBeChangeSongs));
+    EXPECT_EQ(announced[0].subtype, ListChangeSubtype::Created);
+    EXPECT_EQ(announced[1].mayBeChange, KListMayBeChangeLists | KListMayBeChangeSongsAdded);
+    EXPECT_EQ(announced[1].relateObject.value<ListPtr>(), list);
+    EXPECT_EQ(announced[2].mayBeChange, unsigned(KListMayBeChangeSongs));
 }
 
 } // namespace

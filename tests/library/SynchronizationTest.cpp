@@ -2,7 +2,6 @@
 #include "library/LibraryServices.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ManualClock.h"
-#include "platform/core/NotificationCenter.h"
 #include "support/TaggedSong.h"
 
 #include <gmock/gmock.h>
@@ -196,8 +195,7 @@ TEST_F(Synchronization, ReadsNothingTwice) {
     song("a.mp3", "As it is.");
     ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime));
     int announced = 0;
-    const auto observation = NotificationCenter::defaultCenter().observe(
-        KNotificationListNotify, [&](const Notification &) { ++announced; });
+    const auto observation = Notices::KNotificationListNotify.observe([&] { ++announced; });
     end();
     EXPECT_EQ(start().progress().toRead, 0);
     EXPECT_TRUE(allTitles().contains("As it was"));

@@ -1,6 +1,5 @@
 #include "playback/online/AuditionFetcher.h"
 #include "foundation/storage/ServiceConfiguration.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
 #include "support/LocalServer.h"
 #include "support/TemporaryHome.h"
@@ -17,36 +16,32 @@ protected:
         item->setUrl(QUrl(QString::fromStdString(server.url(path))));
         return item;
     }
-    QVariantMap ask(const std::string &path) {
+    // Nothing when it failed.
+    std::optional<AuditionUrl> ask(const std::string &path) {
         told.clear();
         fetcher.requestSourceUrlWithMediaItem(song(path));
-        EXPECT_TRUE(RunLoop::runUntil([&] { return !told.isEmpty(); }));
-        return told.first().userInfo;
-    }
-    Observation observe(const char *name) {
-        return NotificationCenter::defaultCenter().observe(
-            QString::fromLatin1(name),
-            [this](const Notification &notification) { told.append(notification); });
+        EXPECT_TRUE(RunLoop::runUntil([&] { return !told.empty(); }));
+        return told.at(0);
     }
 
     const TemporaryHome home;
     LocalServer server;
     AuditionFetcher fetcher;
-    QList<Notification> told;
-    const Observation obtained = observe("AuditionUrlObtained");
-    const Observation failed = observe("RequireAuditionUrlFailed");
+    std::vector<std::optional<AuditionUrl>> told;
+    const Observation obtained =
+        Notices::AuditionUrlObtained.observe([this](const AuditionUrl &url) { told.emplace_back(url); });
+    const Observation failed = Notices::RequireAuditionUrlFailed.observe([this] { told.emplace_back(); });
 };
 
 TEST_F(Audition, TellsWhereASongCanBeHeard) {
     server.answer("/song", {.body = R"({"resourceUrl": "http://music.example/1.mp3", "duration": "200"})"});
     server.answer("/list", {.body = "[1, 2]"});
-    const QVariantMap answer = ask("/song?id=1");
-    EXPECT_EQ(answer["AudtionUrl"], "http://music.example/1.mp3");
-    EXPECT_EQ(answer["Duration"], 200);
-    EXPECT_EQ(ask("/list?id=1").keys(), QStringList("MediaItem"));
-    EXPECT_EQ(told.first().name, "AuditionUrlObtained");
-    ask("/missing");
-    EXPECT_EQ(told.first().name, "RequireAuditionUrlFailed");
+    const auto answer = ask("/song?id=1").value();
+    EXPECT_EQ(answer.audtionUrl, "http://music.example/1.mp3");
+    EXPECT_EQ(answer.duration, 200);
+    const auto empty = ask("/list?id=1").value();
+    EXPECT_TRUE(empty.mediaItem && empty.audtionUrl.isNull() && empty.duration == 0);
+    EXPECT_FALSE(ask("/missing"));
 }
 
 TEST_F(Audition, TellsTheServiceAloneWhatDeviceAsks) {

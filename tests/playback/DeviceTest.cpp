@@ -1,4 +1,3 @@
-#include "platform/core/NotificationCenter.h"
 #include "playback/device/DeviceVolume.h"
 #include "playback/device/PeripheralsOfDevice.h"
 
@@ -13,14 +12,13 @@ protected:
 };
 
 TEST_F(Device, TellsWhatTheUserDoesToTheVolume) {
-    QVariantList told;
-    const auto observing = NotificationCenter::defaultCenter().observe(
-        "hardwareVolumeChangedByUser",
-        [&](const Notification &notification) { told.append(notification.userInfo.first()); });
+    QList<float> told;
+    const auto observing =
+        Notices::hardwareVolumeChangedByUser.observe([&](float volume) { told.append(volume); });
     DeviceVolume::shared().addListener();
     DeviceVolume::setVolume(0.5F);
     session.reportVolume(0.25F);
-    EXPECT_EQ(told, QVariantList({0.25F}));
+    EXPECT_EQ(told, QList{0.25F});
     EXPECT_EQ(DeviceVolume::getVolume(), 0.25F);
     DeviceVolume::releasesharedInstance();
     session.reportVolume(1);
@@ -31,8 +29,7 @@ TEST_F(Device, KnowsAHeadset) {
     auto &peripherals = PeripheralsOfDevice::shared();
     peripherals.addHeadSetListen();
     int removed = 0;
-    const auto observing = NotificationCenter::defaultCenter().observe(
-        "HeadsetRemovedNotification", [&](const Notification &) { ++removed; });
+    const auto observing = Notices::HeadsetRemovedNotification.observe([&] { ++removed; });
     const AudioRoute headphones{"Headphones", OutputKind::Headphones};
     const AudioRoute screen{"Screen", OutputKind::Hdmi};
     const AudioRoute speaker;

@@ -1,6 +1,5 @@
 #include "library/lists/ListManager.h"
 #include "platform/audio/SoundOutput.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "support/TemporaryHome.h"
@@ -44,14 +43,12 @@ TEST(ManySongs, PlaySkipAndSeek) {
     std::mt19937 random(1);
     // A few of the files are of kinds that nobody plays.
     int failures = 0;
-    const auto goesOn = NotificationCenter::defaultCenter().observe(
-        "PlayStatusChanged",
-        [&](const Notification &) {
-            if (player.playbackStatus() != Failed)
-                return;
-            ++failures;
-            player.playNextByForce(false);
-        });
+    const auto goesOn = Notices::PlayStatusChanged.observe([&] {
+        if (player.playbackStatus() != Failed)
+            return;
+        ++failures;
+        player.playNextByForce(false);
+    });
     const auto plays = [&] { return RunLoop::runUntil([&] { return player.playbackStatus() == Playing; }); };
     for (int step = 0; step < 300; ++step) {
         ASSERT_TRUE(plays()) << step << " " << qPrintable(player.currentMediaItem()->contentOfURL())

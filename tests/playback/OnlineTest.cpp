@@ -25,7 +25,7 @@ protected:
     ~OnlinePlayer() override { playbackServices() = {}; }
 
     void serviceAnswers(int id, const QString &url) {
-        QVariantMap reply{{"IdentifierOfMediaItem", QString::number(id)}};
+        UrlListAnswer reply{id};
         if (!url.isEmpty()) {
             OnlineMusicInfoModel info;
             info.song_id = id;
@@ -34,9 +34,9 @@ protected:
             address.type = 1;
             address.duration = "03:20";
             info.audition_list.append(address);
-            reply.insert("OnlineMuslicInfo", QVariant::fromValue(info));
+            reply.song = info;
         }
-        NotificationCenter::defaultCenter().post({"OMMessage_GetUrlListBySongId", reply});
+        Notices::OMMessage_GetUrlListBySongId.post(reply);
         settle();
     }
     void networkIs(NetworkStatus status) {

@@ -68,13 +68,9 @@ protected:
 
     // "status 2", "item a" and so on, as the screens hear of them.
     std::vector<std::string> told;
-    const Observation statuses = NotificationCenter::defaultCenter().observe(
-        "PlayStatusChanged", [this](const Notification &notification) {
-            told.push_back("status " + notification.userInfo["Status"].toString().toStdString());
-        });
-    const Observation items = NotificationCenter::defaultCenter().observe(
-        "PlayItemChanged", [this](const Notification &notification) {
-            const auto item = notification.userInfo["MediaItem"].value<MediaItemPtr>();
-            told.push_back("item " + item->title().toStdString());
-        });
+    const Observation statuses = Notices::PlayStatusChanged.observe([this](const PlayStatus &now) {
+        told.push_back("status " + std::to_string(static_cast<int>(now.status)));
+    });
+    const Observation items = Notices::PlayItemChanged.observe(
+        [this](const MediaItemPtr &item) { told.push_back("item " + item->title().toStdString()); });
 };

@@ -70,7 +70,7 @@ TEST_F(Player, EveryPressOfNextCounts) {
     // A song that the user chose stays, whatever has just ended.
     prepare();
     engine->ends();
-    RunLoop::onMain([&] { player.playMediaItem(b); });
+    RunLoop::onMain({Unowned, [&] { player.playMediaItem(b); }});
     settle();
     EXPECT_EQ(player.currentMediaItem(), b);
 

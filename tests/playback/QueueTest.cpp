@@ -89,7 +89,7 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     location.songId = b->songId();
     location.progress = 42;
     location.saveToSettingFile();
-    location = {};
+    LastPlaybackLocation::releasesharedInstance();
 
     const auto last = lastPlayed();
     ASSERT_TRUE(last);

@@ -37,8 +37,7 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
 
     server.stop();
     int failures = 0;
-    const auto observation = NotificationCenter::defaultCenter().observe(
-        "PlayItemFailed", [&](const Notification &) { ++failures; });
+    const auto observation = Notices::PlayItemFailed.observe([&] { ++failures; });
     EXPECT_TRUE(playsToItsEnd());
     EXPECT_TRUE(player.isPlayingLocalMusic());
     EXPECT_EQ(failures, 0);

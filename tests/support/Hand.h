@@ -3,10 +3,16 @@
 #include "platform/core/ManualClock.h"
 #include "platform/ui/window/UIWindow.h"
 
+#include <QDir>
 #include <QImage>
 #include <QWidget>
+#include <gtest/gtest.h>
 
-// Uses a window the way a hand does, and turns the clock while it moves.
+// Uses a window the way a user does, and turns the clock while the hand moves:
+//     hand.tap("歌手");
+//     hand.wait(400);
+//     EXPECT_TRUE(hand.sees("Anna"));
+//     hand.save("artists");
 class Hand {
 public:
     explicit Hand(UIWindow &window) : window_(window) {}
@@ -46,9 +52,77 @@ public:
         return window_.surface().grab().toImage();
     }
 
+    // As NAME.png into the folder that ORVAN_PICTURES names; nothing without one.
+    void save(const QString &name) {
+        const auto folder = qEnvironmentVariable("ORVAN_PICTURES");
+        if (folder.isEmpty())
+            return;
+        EXPECT_TRUE(QDir().mkpath(folder) && picture().save(folder + u'/' + name + ".png"));
+    }
+
+    // The views of a class that are in the window and not hidden, front first. Others may cover them.
+    template <class View = UIView>
+    std::vector<std::shared_ptr<View>> findAll() {
+        window_.composer().makeFrame();
+        std::vector<std::shared_ptr<View>> found;
+        collect(window_, window_.bounds(), found);
+        return found;
+    }
+    // The first of them, with that text if one is given; null when there is none.
+    template <class View = UIView>
+    std::shared_ptr<View> find(const QString &text = {}) {
+        for (const auto &view : findAll<View>())
+            if (text.isNull() || reads(*view, text, !std::same_as<View, UIView>))
+                return view;
+        return nullptr;
+    }
+    bool sees(const QString &text) { return find(text) != nullptr; }
+    QStringList texts() { // all there is to read, back to front
+        QStringList all;
+        for (const auto &view : findAll())
+            if (!view->readableText().isEmpty())
+                all.prepend(view->readableText());
+        return all;
+    }
+
+    static QPointF middleOf(const UIView &view) { return view.convertPoint(view.bounds().center(), nullptr); }
+    void tap(const UIView &view) { tap(middleOf(view)); }
+    template <std::convertible_to<QString> Text> // a template, so that {x, y} is a point
+    void tap(const Text &wanted) {
+        const QString text = wanted;
+        if (const auto view = find(text))
+            tap(*view);
+        else
+            ADD_FAILURE() << "No \"" << text.toStdString() << "\" among "
+                          << texts().join(u" | ").toStdString();
+    }
+
     ManualClock clock;
 
 private:
+    template <class View>
+    static void collect(const UIView &parent, const QRectF &visible,
+                        std::vector<std::shared_ptr<View>> &found) {
+        const auto views = parent.subviews();
+        for (auto at = views.rbegin(); at != views.rend(); ++at) {
+            const auto &view = *at;
+            if (view->hidden() || view->alpha() < 0.01)
+                continue;
+            const auto place = view->convertRect(view->bounds(), nullptr);
+            collect(*view, view->clipsToBounds() ? visible & place : visible, found);
+            if (const auto wanted = std::dynamic_pointer_cast<View>(view);
+                wanted && place.intersects(visible))
+                found.push_back(wanted);
+        }
+    }
+    static bool reads(const UIView &view, const QString &text, bool alsoInside) {
+        return view.readableText() == text ||
+               (alsoInside &&
+                std::ranges::any_of(
+                    view.subviews(),
+                    [&](const ViewPtr &child) { return !child->hidden() && reads(*child, text, true); }));
+    }
+
     UIWindow &window_;
     QPointF at_;
 };

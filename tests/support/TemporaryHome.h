@@ -2,14 +2,26 @@
 
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
+#include "platform/core/Singleton.h"
 
 #include <QTemporaryDir>
 
-// An empty application home for as long as it lives; members of a fixture that use the home come after it.
+// A fresh application for as long as it lives: an empty home, and no singleton, hook or service address left
+// from before. Members of a fixture that use any of them come after it.
 class TemporaryHome {
 public:
-    TemporaryHome() { Home::setPath(folder_.path()); }
-    ~TemporaryHome() { RunLoop::settle(); } // files are still being written there
+    TemporaryHome() {
+        restart();
+        Home::setPath(folder_.path());
+    }
+    ~TemporaryHome() { restart(); }
+
+    // As if the program had ended and begun again: only what is on the disk remains.
+    static void restart() {
+        RunLoop::settle(); // files are still being written
+        Singletons::releaseAll();
+        RunLoop::settle();
+    }
 
     QString path(const QString &name) const { return folder_.filePath(name); }
 

@@ -12,11 +12,6 @@ double currentTime() {
 
 } // namespace
 
-RaCrantab &RaCrantab::shared() {
-    static auto *scheduler = new RaCrantab; // asked while the program ends, too
-    return *scheduler;
-}
-
 int RaCrantab::setCrantab(Block block, const QString &notification, Policy policy, double repeatSeconds) {
     if (!block)
         return -1;

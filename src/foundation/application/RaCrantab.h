@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "platform/core/RunLoop.h"
 
 #include <QFlags>
@@ -8,13 +9,11 @@
 
 // Work that is due at a turn of the application's life, or again and again. The shell tells when there is
 // one. Any thread may use it.
-class RaCrantab {
+class RaCrantab : public RaBaseSingleton<RaCrantab> {
 public:
     enum Scene { DidLaunch = 1, DidEnterBackground = 2, DidResumeActive = 4, Repeat = 8 };
     Q_DECLARE_FLAGS(Policy, Scene)
     using Block = std::function<void(const QString &notification)>;
-
-    static RaCrantab &shared();
 
     // Answers the task's number; -1 without a block. The block is handed the notification text. With Repeat
     // it also runs on the main thread each time the seconds have passed.

@@ -1,13 +1,7 @@
 #pragma once
 
 #include "foundation/base/KeyValueObseverObject.h"
-
-#include <atomic>
-#include <mutex>
-
-// One lock for the making and the end of all singletons, since one may ask for another while it is made.
-// Nothing that is made under it may wait for another thread, which may want a singleton too.
-std::recursive_mutex &placeHolderIdentiferForSynchronization();
+#include "platform/core/Singleton.h"
 
 // Gives Class one shared instance, made on first use and alive until the process ends or the instance is
 // released:
@@ -21,23 +15,12 @@ public:
     RaBaseSingleton &operator=(const RaBaseSingleton &) = delete;
 
     static Class &shared() {
-        if (auto *made = instance_.load(std::memory_order_acquire))
-            return *made;
-        const std::lock_guard guard(placeHolderIdentiferForSynchronization());
-        if (!instance_)
-            instance_ = new Class;
-        return *instance_;
+        return Singleton<Class>::get([] { return new Class; });
     }
 
     // Only when nobody uses it any more. The next request makes a new one.
-    static void releasesharedInstance() {
-        const std::lock_guard guard(placeHolderIdentiferForSynchronization());
-        delete instance_.exchange(nullptr);
-    }
+    static void releasesharedInstance() { Singleton<Class>::release(); }
 
 protected:
     RaBaseSingleton() = default;
-
-private:
-    static inline std::atomic<Class *> instance_ = nullptr;
 };

@@ -24,11 +24,6 @@ CharacterSize characterSize(double fontSize) {
 
 } // namespace
 
-DeviceDescription &DeviceDescription::sharedDeviceDescription() {
-    static auto *description = new DeviceDescription; // asked while the program ends, too
-    return *description;
-}
-
 DeviceDescription::DeviceDescription()
     : mainSystemVersion_(deviceFacts().systemVersion.section(u'.', 0, 0).toInt()),
       isPad_(deviceFacts().isPad),

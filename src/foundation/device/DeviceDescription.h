@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
+
 #include <QString>
 #include <array>
 #include <atomic>
@@ -22,9 +24,9 @@ struct CharacterSize {
 };
 
 // The device that the program runs on, for screens and services.
-class DeviceDescription {
+class DeviceDescription : public RaBaseSingleton<DeviceDescription> {
 public:
-    static DeviceDescription &sharedDeviceDescription();
+    static DeviceDescription &sharedDeviceDescription() { return shared(); }
     DeviceDescription();
 
     int mainSystemVersion() const { return mainSystemVersion_; }

@@ -1,6 +1,7 @@
 #include "foundation/device/DeviceFacts.h"
 
+#include "platform/core/Singleton.h"
+
 DeviceFacts &deviceFacts() {
-    static DeviceFacts facts;
-    return facts;
+    return Singleton<DeviceFacts>::get();
 }

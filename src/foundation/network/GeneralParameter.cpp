@@ -8,7 +8,6 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/text/Text.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/PropertyList.h"
 
 namespace {
@@ -30,11 +29,6 @@ QString firstRunFlag() {
 
 } // namespace
 
-GeneralParameter &GeneralParameter::sharedParameter() {
-    static auto *parameter = new GeneralParameter; // requests still ask for it while the program ends
-    return *parameter;
-}
-
 GeneralParameter::GeneralParameter()
     : orvanBuildNumber_(Bundle::information().value(QStringLiteral("CFBundleVersion")).toString()),
       deviceId_(deviceModelName(deviceFacts().model)),
@@ -48,15 +42,11 @@ GeneralParameter::GeneralParameter()
 }
 
 void GeneralParameter::networkIs(NetworkStatus status) {
-    const int type = status == NetworkStatus::NotReachable       ? -1
-                     : status == NetworkStatus::ReachableViaWWAN ? 0
-                                                                 : 2;
-    const int old = netServiceType_.exchange(type);
-    if (type != old)
-        NotificationCenter::defaultCenter().post(
-            {QStringLiteral("NetChanged"),
-             {},
-             {{QStringLiteral("OldNet"), old}, {QStringLiteral("NewNet"), type}}});
+    const auto type = status == NetworkStatus::NotReachable       ? NetworkType::None
+                      : status == NetworkStatus::ReachableViaWWAN ? NetworkType::Cellular
+                                                                  : NetworkType::WiFi;
+    if (const auto old = netServiceType_.exchange(type); old != type)
+        Notices::NetChanged.post({old, type});
 }
 
 // Only when a request is really made: the keychain may want the user's password first.
@@ -79,7 +69,8 @@ QString GeneralParameter::generalParameter() const {
     return QStringLiteral(
                "app=%1&v=v%2&uid=&mid=%3&f=%4&s=%5&imsi=&hid=&splus=%6&active=%7&net=%8&openudid=%9")
                .arg(appName, orvanBuildNumber_, stringWithUrlFormat(deviceId_), channelNumber_,
-                    platformNumber_, splus_, active_, QString::number(netServiceType_), openUDID()) +
+                    platformNumber_, splus_, active_, QString::number(static_cast<int>(netServiceType())),
+                    openUDID()) +
            QStringLiteral("&uuid=%1&idfa=%2").arg(uuid(), idfa_);
 }
 
@@ -93,7 +84,7 @@ QVariantMap GeneralParameter::dictionaryValue() const {
         {QStringLiteral("app"), appName},
         {QStringLiteral("v"), QString(u'v' + orvanBuildNumber_)},
         {QStringLiteral("s"), platformNumber_},
-        {QStringLiteral("net"), netServiceType_.load()},
+        {QStringLiteral("net"), static_cast<int>(netServiceType())},
         {QStringLiteral("mid"), deviceId_},
         {QStringLiteral("splus"), splus_},
         {QStringLiteral("active"), active_},

@@ -1,26 +1,39 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Notice.h"
 #include "platform/net/Reachability.h"
 
 #include <QVariantMap>
 #include <atomic>
 #include <mutex>
 
+enum class NetworkType { None = -1, Cellular = 0, WiFi = 2 };
+
+struct NetChange {
+    NetworkType oldNet;
+    NetworkType newNet;
+};
+
+namespace Notices {
+inline constexpr Notice<NetChange> NetChanged{u"NetChanged"};
+} // namespace Notices
+
 // What every request to the service tells of this program and its device, and the present kind of network.
 // Any thread may read it.
-class GeneralParameter {
+class GeneralParameter : public RaBaseSingleton<GeneralParameter> {
 public:
-    static GeneralParameter &sharedParameter();
+    static GeneralParameter &sharedParameter() { return shared(); }
     GeneralParameter();
 
     // For a URL ("app=...&v=..."), and for a request's body.
     QString generalParameter() const;
     QVariantMap dictionaryValue() const;
 
-    // -1 none, 0 cellular, 2 Wi-Fi. Each change posts "NetChanged" with "OldNet" and "NewNet".
-    int netServiceType() const { return netServiceType_; }
-    bool isWiFi() const { return netServiceType_ == 2; }
-    bool hasActiveNetwork() const { return netServiceType_ != -1; }
+    NetworkType netServiceType() const { return netServiceType_; }
+    bool isWiFi() const { return netServiceType_ == NetworkType::WiFi; }
+    bool isCellular() const { return netServiceType_ == NetworkType::Cellular; }
+    bool hasActiveNetwork() const { return netServiceType_ != NetworkType::None; }
 
     const QString &orvanBuildNumber() const { return orvanBuildNumber_; }
     const QString &deviceId() const { return deviceId_; }
@@ -49,6 +62,6 @@ private:
     const QString idfa_;
     mutable std::once_flag identifiersMade_;
     mutable Identifiers identifiers_;
-    std::atomic<int> netServiceType_ = 0;
+    std::atomic<NetworkType> netServiceType_ = NetworkType::Cellular;
     Observation reachability_;
 };

@@ -1,6 +1,5 @@
 #include "foundation/network/NetworkRules.h"
 
-#include "foundation/base/PostNotification.h"
 #include "foundation/network/RaNetWorkBenchmark.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/net/HttpRules.h"
@@ -9,7 +8,7 @@ void applyNetworkRules() {
     httpRules().refusal = [](const HttpRequest &request) {
         if (request.shouldIgnoreWIFIWarning || !RaNetworkSwitcher::shared().warnning())
             return QString();
-        PostNotification::postNotification({QStringLiteral("NotificationWillTriggerNoWIFIWarning")});
+        Notices::NotificationWillTriggerNoWIFIWarning.postOnMain();
         return QStringLiteral("Only wifi wihout wifi");
     };
     httpRules().finished = [](const HttpRequest &request, double seconds, qint64 bytes) {

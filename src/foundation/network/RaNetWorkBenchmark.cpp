@@ -31,11 +31,6 @@ QString plainAddress(const QString &url) {
 
 } // namespace
 
-RaNetWorkBenchmark &RaNetWorkBenchmark::shared() {
-    static auto *benchmark = new RaNetWorkBenchmark; // requests still end while the program does
-    return *benchmark;
-}
-
 RaNetWorkBenchmark::Account &RaNetWorkBenchmark::Account::operator+=(const Account &later) {
     requests += later.requests;
     requests.remove(0, std::max<qsizetype>(requests.size() - mostRequests, 0));

@@ -1,15 +1,15 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
+
 #include <QVariantMap>
 #include <mutex>
 #include <optional>
 
 // What the program's requests take in time and traffic. Each user has an account of it, kept in the file
 // "network.plist" while the log is enabled. Any thread may use it.
-class RaNetWorkBenchmark {
+class RaNetWorkBenchmark : public RaBaseSingleton<RaNetWorkBenchmark> {
 public:
-    static RaNetWorkBenchmark &shared();
-
     // Keeps the account over the end of the program: written each time the application goes into the
     // background, read again each time it returns.
     void enableLog(bool enabled);

@@ -4,7 +4,6 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/storage/RaSerialization.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/NotificationCenter.h"
 
 namespace {
 
@@ -14,11 +13,10 @@ const QString stateKey = QStringLiteral("RaNetworkSwitcherState");
 
 RaNetworkSwitcher::RaNetworkSwitcher()
     : onlyWifiMode_(RaSerialization::objectForKey(stateKey).toBool()),
-      netChanged_(NotificationCenter::defaultCenter().observe(
-          QStringLiteral("NetChanged"), [this](const Notification &notice) {
-              if (onlyWifiMode_ && notice.userInfo.value(QStringLiteral("NewNet")) == 0)
-                  NotificationCenter::defaultCenter().post({QStringLiteral("NetLimited")});
-          })) {}
+      netChanged_(Notices::NetChanged.observe([this](const NetChange &change) {
+          if (onlyWifiMode_ && change.newNet == NetworkType::Cellular)
+              Notices::NetLimited.post();
+      })) {}
 
 void RaNetworkSwitcher::setOnlyWifiMode(bool on) {
     if (on != onlyWifiMode_)
@@ -48,6 +46,8 @@ bool RaNetworkSwitcher::allowsPictures() const {
 }
 
 RaNetworkSwitcher::NetworkState RaNetworkSwitcher::networkState() {
-    const int type = GeneralParameter::sharedParameter().netServiceType();
-    return type == -1 ? NetworkState::None : type == 0 ? NetworkState::Cellular : NetworkState::WiFi;
+    const auto &network = GeneralParameter::sharedParameter();
+    return network.isWiFi()       ? NetworkState::WiFi
+           : network.isCellular() ? NetworkState::Cellular
+                                  : NetworkState::None;
 }

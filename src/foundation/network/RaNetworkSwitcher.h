@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Notice.h"
 
 class RaNetworkSwitcher;
 
@@ -11,6 +12,12 @@ public:
     virtual void trunOnNetworkSwitcher(RaNetworkSwitcher &) {}
     virtual void trunOffNetworkSwitcher(RaNetworkSwitcher &) {}
 };
+
+namespace Notices {
+inline constexpr Notice<> NetLimited{u"NetLimited"}; // the network turned cellular in only-Wi-Fi mode
+// A request was refused for it.
+inline constexpr Notice<> NotificationWillTriggerNoWIFIWarning{u"NotificationWillTriggerNoWIFIWarning"};
+} // namespace Notices
 
 // The only-Wi-Fi mode: while it is on, the cellular network is not used for online content without asking. It
 // outlives the process. Posts "NetLimited" when the network turns cellular in this mode. Changed on the main

@@ -1,6 +1,5 @@
 #include "foundation/network/RaUserRequest.h"
 
-#include "foundation/base/PostNotification.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/core/RunLoop.h"
@@ -27,7 +26,7 @@ QVariantMap resultOf(const HttpRequest &request) {
     const auto json = QJsonDocument::fromJson(request.answer().body);
     const auto result = json.isObject() ? json.toVariant().toMap() : noJson;
     if (Values::integer(result.value(QStringLiteral("code"))) == accountIsRefused)
-        NotificationCenter::defaultCenter().post({QStringLiteral("NotificationRaUserAccountError"), result});
+        Notices::NotificationRaUserAccountError.post(result);
     return result;
 }
 
@@ -46,23 +45,24 @@ void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
     const auto refuse = [&](const QVariantMap &result) {
         if (RunLoop::isMain())
             return block(result);
-        RunLoop::onMain([self = shared_from_this(), block, result] {
-            if (!self->cancelled_)
-                block(result);
-        });
+        RunLoop::onMain({Unowned, [self = shared_from_this(), block, result] {
+                             if (!self->cancelled_)
+                                 block(result);
+                         }});
     };
     if (!GeneralParameter::sharedParameter().hasActiveNetwork())
         return refuse(noNetwork);
     if (RaNetworkSwitcher::shared().warnning()) {
-        PostNotification::postNotification({QStringLiteral("NotificationWillTriggerNoWIFIWarning")});
+        Notices::NotificationWillTriggerNoWIFIWarning.postOnMain();
         return refuse(onlyWifi);
     }
-    request_->finished = [block](HttpRequest &request) { block(resultOf(request)); };
-    request_->failed = [block](HttpRequest &request) {
-        const auto &answer = request.answer();
-        const bool refused = answer.error == HttpError::Refused;
-        block(failure(refused ? static_cast<int>(answer.error) : httpFailed, answer.errorText));
-    };
+    request_->finished = {Unowned, [block](HttpRequest &request) { block(resultOf(request)); }};
+    request_->failed = {
+        Unowned, [block](HttpRequest &request) {
+            const auto &answer = request.answer();
+            const bool refused = answer.error == HttpError::Refused;
+            block(failure(refused ? static_cast<int>(answer.error) : httpFailed, answer.errorText));
+        }};
     if (!request_->start())
         refuse(noNetwork);
 }

@@ -1,12 +1,18 @@
 #pragma once
 
 #include "foundation/base/RaCollector.h"
+#include "platform/core/Notice.h"
 
 #include <QUrl>
 #include <QVariantMap>
 #include <atomic>
 
 class HttpRequest;
+
+namespace Notices {
+// The service's reply, when it no longer accepts the account.
+inline constexpr Notice<QVariantMap> NotificationRaUserAccountError{u"NotificationRaUserAccountError"};
+} // namespace Notices
 
 // One exchange with a service that answers in JSON. Whatever happens, its caller hears of it once, as a
 // dictionary with a "code": what the service answered, or why there is no answer.

@@ -3,7 +3,6 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/Values.h"
 
 #include <algorithm>
@@ -47,11 +46,6 @@ QString textOfRow(const char *key, int row) {
 }
 
 } // namespace
-
-RaSetting &RaSetting::currentSettings() {
-    static auto *settings = new RaSetting; // read while the program ends, too
-    return *settings;
-}
 
 void RaSetting::loadSettings() {
     setRepeatMode(repeatMode());
@@ -150,9 +144,8 @@ void RaSetting::setDownLoadSong(DownloadMode mode) {
     changeSetting(downloadSongKey, downloadModes.at(static_cast<std::size_t>(mode)));
 
     const auto &network = GeneralParameter::sharedParameter();
-    auto &center = NotificationCenter::defaultCenter();
     if (old == DownloadMode::WiFi && mode == DownloadMode::On && network.hasActiveNetwork())
-        center.post({QStringLiteral("SettingChangeToDownloadSongAlways")});
-    else if (mode == DownloadMode::WiFi && network.netServiceType() == 0)
-        center.post({QStringLiteral("SettingChangeToStopDownloadSong")});
+        Notices::SettingChangeToDownloadSongAlways.post();
+    else if (mode == DownloadMode::WiFi && network.isCellular())
+        Notices::SettingChangeToStopDownloadSong.post();
 }

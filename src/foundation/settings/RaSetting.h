@@ -1,16 +1,25 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Notice.h"
+
 #include <QString>
 #include <atomic>
 
 // When a song that is being listened to is downloaded as well; stored as "Off", "On" and "WiFi".
 enum class DownloadMode { Off = 0, On = 1, WiFi = 2 };
 
+namespace Notices {
+// Downloads have to start or to stop, because the download mode was changed.
+inline constexpr Notice<> SettingChangeToDownloadSongAlways{u"SettingChangeToDownloadSongAlways"};
+inline constexpr Notice<> SettingChangeToStopDownloadSong{u"SettingChangeToStopDownloadSong"};
+} // namespace Notices
+
 // The user's main preferences, typed. They live in the settings dictionary, whose keys others change too.
 // Changes are made on the main thread.
-class RaSetting {
+class RaSetting : public RaBaseSingleton<RaSetting> {
 public:
-    static RaSetting &currentSettings();
+    static RaSetting &currentSettings() { return shared(); }
 
     // Stores the default of every preference that is missing.
     void loadSettings();
@@ -40,8 +49,6 @@ public:
     bool isShakeSwitchEnabled() const;
     void setIsShakeSwitchEnabled(bool on);
 
-    // Posts "SettingChangeToDownloadSongAlways" or "SettingChangeToStopDownloadSong" when the downloads have
-    // to start or to stop because of it.
     DownloadMode downLoadSong() const;
     void setDownLoadSong(DownloadMode mode);
 
@@ -50,6 +57,7 @@ public:
     double customSleepDuration = 0; // seconds
 
 private:
+    friend RaBaseSingleton;
     RaSetting() { loadSettings(); }
 
     std::atomic<int> auditionQuality_ = 1;

@@ -6,7 +6,6 @@
 #include "platform/core/AtomicFile.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
-#include "platform/core/NotificationCenter.h"
 
 #include <algorithm>
 
@@ -20,16 +19,10 @@ QString archivePath() {
 
 } // namespace
 
-StatisticManager &StatisticManager::sharedManager() {
-    static auto *manager = new StatisticManager; // counts while the program ends, too
-    return *manager;
-}
-
 StatisticManager::StatisticManager() {
     loadEventCollectionFromFile();
-    for (const auto &name : {ApplicationNotices::didEnterBackground, ApplicationNotices::willTerminate})
-        notices_.push_back(NotificationCenter::defaultCenter().observe(
-            name, [this](const Notification &) { archiveEvents(); }));
+    for (const auto &notice : {Notices::DidEnterBackground, Notices::WillTerminate})
+        notices_.push_back(notice.observe([this] { archiveEvents(); }));
 }
 
 void StatisticManager::loadEventCollectionFromFile() {

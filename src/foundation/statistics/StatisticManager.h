@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "foundation/statistics/StatisticCommitPolicy.h"
 #include "foundation/statistics/StatisticEvent.h"
 #include "platform/core/DispatchQueue.h"
@@ -10,9 +11,9 @@
 
 // Keeps the statistics until their service has them. They outlive the process in the file "stat"; what is on
 // its way to the service is not in it, so nothing is ever sent twice. Any thread may use it.
-class StatisticManager {
+class StatisticManager : public RaBaseSingleton<StatisticManager> {
 public:
-    static StatisticManager &sharedManager();
+    static StatisticManager &sharedManager() { return shared(); }
     StatisticManager();
 
     // The event is the manager's from now on. It may set off an upload.

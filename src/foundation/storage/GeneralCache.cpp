@@ -6,7 +6,6 @@
 #include "platform/core/AtomicFile.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/Home.h"
-#include "platform/core/NotificationCenter.h"
 
 #include <QDirIterator>
 
@@ -29,21 +28,12 @@ QByteArray contents(const QString &path) {
 
 } // namespace
 
-GeneralCache &GeneralCache::sharedGeneralCache() {
-    static auto *cache = new GeneralCache; // asked while the program ends, too
-    return *cache;
-}
-
 GeneralCache::GeneralCache() : defaultCachePath_(Home::caches() + QStringLiteral("/CacheName")) {
     memory_.setMaxCost(mostInMemory);
     ensureDirectoryExists(defaultCachePath_);
-    auto &center = NotificationCenter::defaultCenter();
-    for (const auto &name :
-         {ApplicationNotices::didEnterBackground, ApplicationNotices::didReceiveMemoryWarning})
-        notices_.push_back(center.observe(
-            name, [this](const Notification &) { clearMemory(); }));
-    notices_.push_back(
-        center.observe(ApplicationNotices::willTerminate, [this](const Notification &) { cleanDisk(); }));
+    for (const auto &notice : {Notices::DidEnterBackground, Notices::DidReceiveMemoryWarning})
+        notices_.push_back(notice.observe([this] { clearMemory(); }));
+    notices_.push_back(Notices::WillTerminate.observe([this] { cleanDisk(); }));
 }
 
 GeneralCache::~GeneralCache() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/Observation.h"
 
@@ -13,12 +14,12 @@
 
 // Data that can be had again, in files of a folder with the memory in front of them. A key is the name of the
 // file; one that leads out of the folder is refused. Any thread may use it.
-class GeneralCache {
+class GeneralCache : public RaBaseSingleton<GeneralCache> {
 public:
     using CompleteHandler =
         std::function<void(bool found, const QString &key, const QByteArray &data, const QVariant &info)>;
 
-    static GeneralCache &sharedGeneralCache();
+    static GeneralCache &sharedGeneralCache() { return shared(); }
     GeneralCache();
     ~GeneralCache();
 

@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
+#include "platform/core/Singleton.h"
 
 #include <QFile>
 #include <QHash>
@@ -9,13 +10,14 @@
 
 namespace {
 
-std::mutex lock; // guards what follows
-QHash<QString, QString> values;
-bool isRead = false;
+struct Configuration {
+    Configuration();
 
-void readOnce() {
-    if (std::exchange(isRead, true))
-        return;
+    std::mutex lock; // guards values
+    QHash<QString, QString> values;
+};
+
+Configuration::Configuration() {
     QFile file(Home::path() + QStringLiteral("/services.conf"));
     if (!file.exists())
         file.setFileName(Bundle::pathForResource(QStringLiteral("services"), QStringLiteral("conf")));
@@ -32,13 +34,13 @@ void readOnce() {
 } // namespace
 
 QString ServiceConfiguration::value(const QString &name) {
+    auto &[lock, values] = Singleton<Configuration>::get();
     const std::lock_guard guard(lock);
-    readOnce();
     return values.value(name, QStringLiteral(""));
 }
 
 void ServiceConfiguration::setValue(const QString &name, const QString &value) {
+    auto &[lock, values] = Singleton<Configuration>::get();
     const std::lock_guard guard(lock);
-    readOnce();
     values.insert(name, value);
 }

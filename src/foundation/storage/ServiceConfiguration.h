@@ -8,6 +8,6 @@
 namespace ServiceConfiguration {
 
 [[nodiscard]] QString value(const QString &name);         // "" when it isn't set
-void setValue(const QString &name, const QString &value); // until the process ends, for tests
+void setValue(const QString &name, const QString &value); // in memory only, for tests
 
 } // namespace ServiceConfiguration

@@ -1,7 +1,5 @@
 #include "library/database/Schema.h"
 
-#include "platform/core/NotificationCenter.h"
-
 #include <QFile>
 #include <atomic>
 
@@ -23,7 +21,7 @@ QByteArray stepTo(int version) {
 void announceNewerVersion() {
     static std::atomic_flag announced;
     if (!announced.test_and_set())
-        NotificationCenter::defaultCenter().post({QStringLiteral("NotificationDatabaseVersionTooHigh")});
+        Notices::NotificationDatabaseVersionTooHigh.post();
 }
 
 } // namespace

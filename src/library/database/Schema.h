@@ -1,6 +1,12 @@
 #pragma once
 
 #include "library/database/Database.h"
+#include "platform/core/Notice.h"
+
+namespace Notices {
+// Once in a process: a newer Orvan has written the database. It is used as it is.
+inline constexpr Notice<> NotificationDatabaseVersionTooHigh{u"NotificationDatabaseVersionTooHigh"};
+} // namespace Notices
 
 namespace library {
 

@@ -1,20 +1,8 @@
 #include "library/lists/ListManager.h"
 
 #include "library/lists/SongLists.h"
-#include "platform/core/NotificationCenter.h"
 
 using library::Connections;
-
-ListManager &ListManager::sharedListManager() {
-    // Work on other threads may outlive the program's main part, so the manager has no end of its own; its
-    // connections do, which leaves the database as a single file.
-    static ListManager *const manager = new ListManager;
-    struct Closer {
-        ~Closer() { manager->database_->closeIdle(); }
-    };
-    static const Closer closer;
-    return *manager;
-}
 
 ListManager::ListManager(const QString &databaseName)
     : database_(std::make_unique<Connections>(databaseName)),
@@ -22,17 +10,16 @@ ListManager::ListManager(const QString &databaseName)
 
 ListManager::~ListManager() = default;
 
+void ListManager::closeIdleConnections() {
+    database_->closeIdle();
+}
+
 bool ListManager::ensureDBExecutable() {
     return database_->ensureDatabase();
 }
 
 void ListManager::postAsynNotificationToMainThreadWithChanges(unsigned changes, ListChangeSubtype subtype,
                                                               const QVariant &object) const {
-    if (!needNotify_)
-        return;
-    QVariantMap userInfo = {{KListUserInfoKeyMayBeChange, changes},
-                            {KListUserInfoKeyMayBeChangeSubtype, static_cast<int>(subtype)}};
-    if (object.isValid())
-        userInfo[KListUserInfoKeyWhatMayBeChangeRelateObject] = object;
-    NotificationCenter::defaultCenter().postWhenIdle({.name = KNotificationListNotify, .userInfo = userInfo});
+    if (needNotify_)
+        Notices::KNotificationListNotify.postWhenIdle({changes, subtype, object});
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "library/lists/APPIdentifierItem.h"
 #include "library/lists/ListData.h"
 #include "library/lists/ListNotification.h"
@@ -64,9 +65,9 @@ enum class AllSongsSort { Title = 1081, Artist = 1082, Album = 1083, TimeAdded =
 // Any thread may call; each call has a connection of its own and is done whole or not at all. Reading answers
 // nothing, and writing false, when the database can't be used. Lists given to a change are brought up to
 // date.
-class ListManager {
+class ListManager : public RaBaseSingleton<ListManager> {
 public:
-    static ListManager &sharedListManager();
+    static ListManager &sharedListManager() { return shared(); }
 
     // A library in a file of that name in the data folder.
     explicit ListManager(const QString &databaseName = QStringLiteral("ratb"));
@@ -75,6 +76,8 @@ public:
     // At the start: brings the file to the newest schema. A file that is proven to be damaged is set aside
     // under another name and a new one begun; any other failure leaves it as it is.
     bool ensureDBExecutable();
+    // When the program ends: this leaves the database as a single file.
+    void closeIdleConnections();
 
     // Mutes the notification of changes; muted until the first synchronisation has finished.
     void setNeedNotify(bool notify) noexcept { needNotify_ = notify; }

@@ -1,7 +1,8 @@
-#include "library/LibraryServices.h"
+#include "foundation/storage/SettingsDictionary.h"
 #include "library/database/Connections.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongLists.h"
+#include "platform/core/Values.h"
 
 using library::Statement;
 
@@ -53,8 +54,9 @@ ListDataPtr ListManager::listDataOfMediaList(const ListTypeNormal &list, GroupBy
 }
 
 ListDataPtr ListManager::listDataOfAllSongs(const ListTypeNormal &list) const {
-    switch (const int sort = libraryServices().sortIdOfListAllSongs();
-            sort ? static_cast<AllSongsSort>(sort) : AllSongsSort::Title) {
+    const auto sort =
+        Values::integer(sharedSettingsDictionary()->value(QStringLiteral("SortIdOfListAllSongs")));
+    switch (sort ? static_cast<AllSongsSort>(sort) : AllSongsSort::Title) {
     case AllSongsSort::Title:
         return listDataOfMediaList(list, GroupBy::Title, OrderBy::Title);
     case AllSongsSort::Artist:

@@ -1,17 +1,8 @@
 #pragma once
 
-#include <QString>
+#include "platform/core/Notice.h"
 
-// Posted on the main thread after each change to the library, unless a synchronisation mutes it. The user
-// info says what may have changed; whoever shows any of it reads it again.
-inline const QString KNotificationListNotify = QStringLiteral("KNotificationListNotify");
-
-inline const QString KListUserInfoKeyMayBeChange = QStringLiteral("MayBeChange"); // bits of ListChange
-inline const QString KListUserInfoKeyMayBeChangeSubtype =
-    QStringLiteral("MayBeChangeSubtype"); // ListChangeSubtype
-// The list (ListPtr) or the song (MediaItemPtr) concerned; missing when there is none.
-inline const QString KListUserInfoKeyWhatMayBeChangeRelateObject =
-    QStringLiteral("KListUserInfoKeyWhatMayBeChangeRelateObject");
+#include <QVariant>
 
 enum ListChange : unsigned {
     KListMayBeChangeLists = 1,
@@ -33,3 +24,15 @@ enum class ListChangeSubtype {
     SongsWritten = 2,
     SynchronizationFinished = 3,
 };
+
+// What may have changed; whoever shows any of it reads it again.
+struct LibraryChange {
+    unsigned mayBeChange = 0; // bits of ListChange
+    ListChangeSubtype subtype = ListChangeSubtype::None;
+    QVariant relateObject = {}; // the ListPtr, MediaItemPtr or persistent id concerned, if any
+};
+
+namespace Notices {
+// On the main thread after each change to the library, unless a synchronisation mutes it.
+inline constexpr Notice<LibraryChange> KNotificationListNotify{u"KNotificationListNotify"};
+} // namespace Notices

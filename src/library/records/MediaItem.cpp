@@ -1,5 +1,6 @@
 #include "library/records/MediaItem.h"
 
+#include "foundation/settings/RaSetting.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "library/LibraryServices.h"
@@ -71,7 +72,7 @@ QString MediaItem::contentOfURL() const {
 }
 
 QUrl MediaItem::getDefaultAuditionUrl() const {
-    const auto info = getUrlInfoByQulityType(libraryServices().getAuditionType(), false);
+    const auto info = getUrlInfoByQulityType(RaSetting::getAuditionType(), false);
     return info ? QUrl(info->url) : QUrl();
 }
 

@@ -1,3 +1,4 @@
+#include "foundation/settings/RaSetting.h"
 #include "library/LibraryServices.h"
 #include "library/records/MediaItem.h"
 #include "platform/core/Values.h"
@@ -23,7 +24,7 @@ void MediaItem::updateMediaItemWithOnlineMusicInfo(const OnlineMusicInfoModel &s
     mvUrls_ = song.mv_list;
     downloadUrls_ = song.url_info;
     auditionUrls_ = song.audition_list;
-    if (const auto *info = song.getAuditionUrlInfoByQualityType(libraryServices().getAuditionType())) {
+    if (const auto *info = song.getAuditionUrlInfoByQualityType(RaSetting::getAuditionType())) {
         setUrl(QUrl(info->url));
         setDuration(secondsFromString(info->duration));
     }

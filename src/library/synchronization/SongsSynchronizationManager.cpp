@@ -1,6 +1,5 @@
 #include "library/synchronization/SongsSynchronizationManager.h"
 
-#include "foundation/base/PostNotification.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
@@ -65,8 +64,7 @@ SongsSynchronizationManager::SongsSynchronizationManager()
       deviceImport_(lists_) {
     lists_.setNeedNotify(false);
     mediaLibraryObservation_ = libraryServices().deviceMediaLibrary->observe([this] { iPodSongsChanged(); });
-    terminationObservation_ = NotificationCenter::defaultCenter().observe(
-        ApplicationNotices::willTerminate, [this](const Notification &) { stop(); });
+    terminationObservation_ = Notices::WillTerminate.observe([this] { stop(); });
     queue_.async([this] { initDocumentsDirectoryWatcher(); });
 }
 
@@ -88,9 +86,7 @@ QVariant SongsSynchronizationManager::valueForKey(const QString &key) const {
 void SongsSynchronizationManager::setSynchronizedStatus(SynchronizedStatus status) {
     const auto before = status_.exchange(status);
     keyDidChange({synchronizedStatusKey, static_cast<int>(before), static_cast<int>(status)});
-    NotificationCenter::defaultCenter().post(
-        {.name = SynchronizedStatusChanged,
-         .userInfo = {{QStringLiteral("SynchronizedStatus"), static_cast<int>(status)}}});
+    Notices::SynchronizedStatusChanged.post(status);
 }
 
 bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, const QDateTime &addedTime,
@@ -158,12 +154,9 @@ void SongsSynchronizationManager::synchronizeCachedSongs() {
 void SongsSynchronizationManager::synchronizedFinished() {
     setSynchronizedStatus(SynchronizedStatus::Finished);
     if (std::exchange(hasDatabaseChanged_, false))
-        PostNotification::postNotification(
-            {.name = KNotificationListNotify,
-             .userInfo = {{KListUserInfoKeyMayBeChange,
-                           KListMayBeChangeLists | KListMayBeChangeSongs | KListMayBeChangeAlbumIds},
-                          {KListUserInfoKeyMayBeChangeSubtype,
-                           static_cast<int>(ListChangeSubtype::SynchronizationFinished)}}});
+        Notices::KNotificationListNotify.postOnMain(
+            {KListMayBeChangeLists | KListMayBeChangeSongs | KListMayBeChangeAlbumIds,
+             ListChangeSubtype::SynchronizationFinished});
     lists_.setNeedNotify(true);
 }
 
@@ -190,7 +183,7 @@ void SongsSynchronizationManager::iPodSongsChanged() {
     importTimer_ = RunLoop::after(
         untilImport,
         [this] {
-            PostNotification::postNotification({.name = kiPodLibraryChangedNotification});
+            Notices::kiPodLibraryChangedNotification.post();
             queue_.async([this] {
                 if (isStopped_ || !deviceImport_.synchronizeiPodLibrary())
                     return;

@@ -4,18 +4,19 @@
 #include "library/device/DeviceLibraryImport.h"
 #include "library/synchronization/DirectoryMoniter.h"
 #include "library/synchronization/FilePass.h"
+#include "platform/core/Notice.h"
 #include "platform/core/Timer.h"
 
 #include <atomic>
 
-// The device's media library has other songs now.
-inline const QString kiPodLibraryChangedNotification = QStringLiteral("kiPodLibraryChangedNotification");
-
 enum class SynchronizedStatus { NotStarted = 0, Running = 1, Finished = 2 };
 
-// Posted on the synchronising thread with each new status, "SynchronizedStatus", which is also the observable
-// value "synchronizedStatus".
-inline const QString SynchronizedStatusChanged = QStringLiteral("SynchronizedStatusChanged");
+namespace Notices {
+// The device's media library has other songs now.
+inline constexpr Notice<> kiPodLibraryChangedNotification{u"kiPodLibraryChangedNotification"};
+// On the synchronising thread. The status is also the observable value "synchronizedStatus".
+inline constexpr Notice<SynchronizedStatus> SynchronizedStatusChanged{u"SynchronizedStatusChanged"};
+} // namespace Notices
 
 // Keeps the song library in step with the device: the user's audio files and cue sheets, and the device's own
 // media library. One full pass begins when it is made; from then on it follows each change. It never deletes

@@ -149,7 +149,7 @@ void PulseDevices::volumeIs(const pa_cvolume &volume, bool muted) {
 
 void PulseDevices::tell(std::function<void()> report) {
     if (answered_)
-        RunLoop::onMain(std::move(report));
+        RunLoop::onMain({Unowned, std::move(report)});
     else
         report(); // the session is just being made: nobody observes it yet
 }

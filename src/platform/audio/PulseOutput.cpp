@@ -20,9 +20,10 @@ constexpr auto bufferedAhead = 60ms;
 void tellInterruption(std::string_view event) {
     const bool begins = event == PA_STREAM_EVENT_REQUEST_CORK;
     if (begins || event == PA_STREAM_EVENT_REQUEST_UNCORK)
-        RunLoop::onMain([begins] {
-            AudioSession::sharedInstance().reportInterruption({.begins = begins, .shouldResume = !begins});
-        });
+        RunLoop::onMain({Unowned, [begins] {
+                             AudioSession::sharedInstance().reportInterruption(
+                                 {.begins = begins, .shouldResume = !begins});
+                         }});
 }
 } // namespace
 

@@ -1,15 +1,14 @@
 #pragma once
 
-#include <QString>
+#include "platform/core/Notice.h"
 
 // What the window system tells of the application's life, posted on the main thread.
-namespace ApplicationNotices {
-inline const QString didFinishLaunching = QStringLiteral("UIApplicationDidFinishLaunchingNotification");
-inline const QString didBecomeActive = QStringLiteral("UIApplicationDidBecomeActiveNotification");
-inline const QString willResignActive = QStringLiteral("UIApplicationWillResignActiveNotification");
-inline const QString didEnterBackground = QStringLiteral("UIApplicationDidEnterBackgroundNotification");
-inline const QString willEnterForeground = QStringLiteral("UIApplicationWillEnterForegroundNotification");
-inline const QString willTerminate = QStringLiteral("UIApplicationWillTerminateNotification");
-inline const QString didReceiveMemoryWarning =
-    QStringLiteral("UIApplicationDidReceiveMemoryWarningNotification");
-} // namespace ApplicationNotices
+namespace Notices {
+inline constexpr Notice<> DidFinishLaunching{u"UIApplicationDidFinishLaunchingNotification"};
+inline constexpr Notice<> DidBecomeActive{u"UIApplicationDidBecomeActiveNotification"};
+inline constexpr Notice<> WillResignActive{u"UIApplicationWillResignActiveNotification"};
+inline constexpr Notice<> DidEnterBackground{u"UIApplicationDidEnterBackgroundNotification"};
+inline constexpr Notice<> WillEnterForeground{u"UIApplicationWillEnterForegroundNotification"};
+inline constexpr Notice<> WillTerminate{u"UIApplicationWillTerminateNotification"};
+inline constexpr Notice<> DidReceiveMemoryWarning{u"UIApplicationDidReceiveMemoryWarningNotification"};
+} // namespace Notices

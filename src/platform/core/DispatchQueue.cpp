@@ -117,7 +117,7 @@ DispatchQueue DispatchQueue::concurrent(const QString &label) {
 
 void DispatchQueue::async(Work work) const {
     if (state_->kind == State::Kind::Main)
-        RunLoop::onMain(std::move(work));
+        RunLoop::onMain({Unowned, std::move(work)});
     else
         state_->add(std::move(work));
 }

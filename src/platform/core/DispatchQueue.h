@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/RunLoop.h"
 #include "platform/core/Timer.h"
 
 #include <QString>
@@ -19,6 +20,14 @@ public:
     static DispatchQueue concurrent(const QString &label); // many at once
 
     void async(Work work) const;
+    // Computes here, from what it holds by value, and hands the result to its owner on the main thread.
+    template <class Compute, class Result = std::invoke_result_t<Compute>>
+    void async(Compute compute, Deferred<std::type_identity_t<Result>> deliver) const {
+        async([compute = std::move(compute), deliver = std::move(deliver)]() mutable {
+            RunLoop::onMain(
+                {Unowned, [result = compute(), deliver = std::move(deliver)] { deliver(result); }});
+        });
+    }
     // Waits for it. Work that submits to its own serial queue this way runs it directly.
     void sync(Work work) const;
     // Submits after the delay; a call that may be called off is RunLoop::after.

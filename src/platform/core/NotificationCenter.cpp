@@ -21,32 +21,30 @@ void NotificationCenter::postOnMain(const Notification &notification) {
     if (RunLoop::isMain())
         post(notification);
     else
-        RunLoop::onMain([this, notification] { post(notification); });
+        RunLoop::onMain({Unowned, [this, notification] { post(notification); }});
 }
 
 void NotificationCenter::postSoon(const Notification &notification) {
     {
         const std::lock_guard guard(lock_);
-        const auto same = std::find_if(waiting_.begin(), waiting_.end(), [&](const Notification &other) {
-            return other.name == notification.name && other.object == notification.object;
+        const auto replaced = std::erase_if(waiting_, [&](const Notification &other) {
+            return other.name == notification.name && other.subject == notification.subject;
         });
-        if (same != waiting_.end()) {
-            same->userInfo = notification.userInfo;
-            return;
-        }
         waiting_.push_back(notification);
+        if (replaced > 0)
+            return;
     }
-    RunLoop::onMain([this] {
-        Notification next;
-        {
-            const std::lock_guard guard(lock_);
-            next = std::move(waiting_.front());
-            waiting_.pop_front();
-        }
-        post(next);
-    });
+    RunLoop::onMain({Unowned, [this] {
+                         Notification next;
+                         {
+                             const std::lock_guard guard(lock_);
+                             next = std::move(waiting_.front());
+                             waiting_.pop_front();
+                         }
+                         post(next);
+                     }});
 }
 
 void NotificationCenter::postWhenIdle(const Notification &notification) {
-    RunLoop::whenIdle([this, notification] { post(notification); });
+    RunLoop::whenIdle({Unowned, [this, notification] { post(notification); }});
 }

@@ -2,15 +2,15 @@
 
 #include "platform/core/ObserverTable.h"
 
-#include <QVariantMap>
+#include <QString>
+#include <any>
 #include <list>
 
-// A notice to whoever wants to know. What it is about travels as the object or in the user info, whichever
-// its readers expect; a shared record travels as QVariant::fromValue(std::shared_ptr<...>).
+// A notice to whoever wants to know. Posters and observers go through Notice, which knows the content's type.
 struct Notification {
     QString name;
-    QVariant object = {};
-    QVariantMap userInfo = {};
+    std::any content = {};
+    const void *subject = nullptr; // only compared, see postSoon
 };
 
 // Delivered at once, on the posting thread. The observation ends with the handle that its owner keeps;
@@ -27,7 +27,7 @@ public:
     // At once when this is the main thread, else handed to it without waiting.
     void postOnMain(const Notification &notification);
     // On the main thread at the end of the present pass, from the main thread too. One of the same name and
-    // object that still waits is brought up to date in place of a second delivery.
+    // subject that still waits gives way to it, so that the last word is always the newest.
     void postSoon(const Notification &notification);
     // On the main thread once it has nothing else to do; every one is delivered.
     void postWhenIdle(const Notification &notification);

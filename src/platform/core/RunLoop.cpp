@@ -4,11 +4,11 @@
 
 #include <QCoreApplication>
 
-void RunLoop::onMain(Work work) {
+void RunLoop::onMain(Deferred<> work) {
     MainThread::instance().add(std::move(work));
 }
 
-void RunLoop::whenIdle(Work work) {
+void RunLoop::whenIdle(Deferred<> work) {
     MainThread::instance().addIdle(std::move(work));
 }
 

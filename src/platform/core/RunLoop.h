@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/Deferred.h"
 #include "platform/core/Timer.h"
 
 #include <QDateTime>
@@ -14,9 +15,9 @@ public:
     static bool isMain() noexcept;
 
     // In order, without waiting, never before this call returns.
-    static void onMain(Work work);
+    static void onMain(Deferred<> work);
     // After everything else that waits on the main thread.
-    static void whenIdle(Work work);
+    static void whenIdle(Deferred<> work);
     // Waits until the main thread has done it; directly when this is the main thread. False when the
     // application ended first and the work was never begun.
     static bool onMainAndWait(Work work);

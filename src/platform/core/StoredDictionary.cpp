@@ -3,6 +3,7 @@
 #include "platform/core/DamagedFile.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/PropertyList.h"
+#include "platform/core/Singleton.h"
 #include "platform/core/Values.h"
 
 #include <QDir>
@@ -10,10 +11,13 @@
 #include <QHash>
 
 std::shared_ptr<StoredDictionary> StoredDictionary::shared(const QString &path, const QVariantMap &initial) {
-    static std::mutex lock;                                                   // guards all
-    static auto *all = new QHash<QString, std::shared_ptr<StoredDictionary>>; // in use until the process ends
-    const std::lock_guard guard(lock);
-    auto &dictionary = (*all)[path];
+    struct Open {
+        std::mutex lock; // guards byPath
+        QHash<QString, std::shared_ptr<StoredDictionary>> byPath;
+    };
+    auto &open = Singleton<Open>::get();
+    const std::lock_guard guard(open.lock);
+    auto &dictionary = open.byPath[path];
     if (!dictionary) {
         QDir().mkpath(QFileInfo(path).path());
         dictionary = std::make_shared<StoredDictionary>(path, initial);

@@ -19,7 +19,7 @@ public:
 
     Callback requestFinished;
     Callback requestFailed;
-    std::function<void()> queueFinished; // the last request has ended; not after a cancellation
+    Deferred<> queueFinished; // the last request has ended; not after a cancellation
 
     void add(const std::shared_ptr<HttpRequest> &request);
 

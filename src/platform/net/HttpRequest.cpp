@@ -1,6 +1,5 @@
 #include "platform/net/HttpRequest.h"
 
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/RunLoop.h"
 #include "platform/core/TextEncoding.h"
 #include "platform/net/HttpQueue.h"
@@ -20,8 +19,7 @@ HttpRequest::~HttpRequest() = default;
 bool HttpRequest::start() {
     const auto self = shared_from_this();
     if (!Reachability::reaches(url)) {
-        NotificationCenter::defaultCenter().post(
-            {QStringLiteral("NotificationNetUnReachable"), QVariant::fromValue(self)});
+        Notices::NotificationNetUnReachable.post(self);
         return false;
     }
     HttpQueue::shared().add(self);
@@ -52,7 +50,7 @@ void HttpRequest::cancel() {
     if (RunLoop::isMain())
         forgetCallbacks();
     else
-        RunLoop::onMain([self] { self->forgetCallbacks(); });
+        RunLoop::onMain({Unowned, [self] { self->forgetCallbacks(); }});
     if (state_->leaveQueue)
         state_->leaveQueue();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/core/Deferred.h"
+#include "platform/core/Notice.h"
 #include "platform/core/Timer.h"
 
 #include <QByteArray>
@@ -8,6 +10,14 @@
 #include <QUrl>
 #include <QVariantMap>
 #include <functional>
+
+class HttpRequest;
+
+namespace Notices {
+// The request was not started: there is no network.
+inline constexpr Notice<std::shared_ptr<HttpRequest>> NotificationNetUnReachable{
+    u"NotificationNetUnReachable"};
+} // namespace Notices
 
 enum class HttpError {
     None = 0,
@@ -25,7 +35,7 @@ enum class HttpError {
 // nobody hears of it any more. It keeps itself alive until then.
 class HttpRequest : public std::enable_shared_from_this<HttpRequest> {
 public:
-    using Callback = std::function<void(HttpRequest &)>;
+    using Callback = Deferred<HttpRequest &>;
 
     static std::shared_ptr<HttpRequest> create(const QUrl &url);
     HttpRequest(const HttpRequest &) = delete;
@@ -56,7 +66,7 @@ public:
     Callback failed;
 
     // Runs it in the shared queue. Without a network it isn't started, no callback follows, and
-    // "NotificationNetUnReachable" is posted with the request as its object.
+    // NotificationNetUnReachable is posted.
     bool start();
     // Runs it at once and waits for its end, callbacks included. On the main thread the loop goes on
     // turning. True when it finished.

@@ -1,6 +1,7 @@
 #include "platform/net/HttpRules.h"
 
+#include "platform/core/Singleton.h"
+
 HttpRules &httpRules() {
-    static HttpRules rules;
-    return rules;
+    return Singleton<HttpRules>::get();
 }

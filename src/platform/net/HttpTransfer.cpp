@@ -48,10 +48,11 @@ void HttpTransfer::begin(const Request &request, const Ended &ended) {
         if (const auto refusal = rule(*request); !refusal.isNull())
             return tell(request, {.error = HttpError::Refused, .errorText = refusal}, ended);
 
-    RunLoop::onMain([request] {
-        if (request->state_->live)
-            call(request->started, *request);
-    });
+    RunLoop::onMain({Unowned,
+                     [request] {
+                         if (request->state_->live)
+                             call(request->started, *request);
+                     }});
     HttpNetwork::run([request, ended](QNetworkAccessManager &manager) {
         if (request->state_->live)
             (new HttpTransfer(manager, request, ended))->send();
@@ -99,7 +100,7 @@ void HttpTransfer::send() {
     answer_ = {};
     headersRead_ = false;
     state_.lastByte = RunLoop::now();
-    RunLoop::onMain([request = request_] { watch(request); });
+    RunLoop::onMain({Unowned, [request = request_] { watch(request); }});
 
     reply_ = posts                                 ? post(manager_, question, request_->body)
              : method.isEmpty() || method == "GET" ? manager_.get(question)
@@ -145,12 +146,12 @@ bool HttpTransfer::readHeaders() {
             return false;
         }
     }
-    RunLoop::onMain([request = request_, answer = answer_] {
-        if (!request->state_->live)
-            return;
-        request->state_->answer = answer;
-        call(request->headersReceived, *request);
-    });
+    RunLoop::onMain({Unowned, [request = request_, answer = answer_] {
+                         if (!request->state_->live)
+                             return;
+                         request->state_->answer = answer;
+                         call(request->headersReceived, *request);
+                     }});
     return true;
 }
 
@@ -168,14 +169,14 @@ bool HttpTransfer::readBytes() {
         return false;
     }
     if (!bytes.isEmpty() && !state_.tellsBytes.exchange(true))
-        RunLoop::onMain([request = request_] {
-            auto &state = *request->state_;
-            state.tellsBytes = false;
-            if (!state.live)
-                return;
-            state.answer.bytesRead = state.bytesRead;
-            call(request->bytesReceived, *request);
-        });
+        RunLoop::onMain({Unowned, [request = request_] {
+                             auto &state = *request->state_;
+                             state.tellsBytes = false;
+                             if (!state.live)
+                                 return;
+                             state.answer.bytesRead = state.bytesRead;
+                             call(request->bytesReceived, *request);
+                         }});
     return true;
 }
 
@@ -247,20 +248,22 @@ void HttpTransfer::end() {
 }
 
 void HttpTransfer::tell(const Request &request, const HttpRequest::Answer &answer, const Ended &ended) {
-    RunLoop::onMain([request, answer, ended] {
-        auto &state = *request->state_;
-        if (!state.live.exchange(false))
-            return;
-        state.answer = answer;
-        state.finished = answer.error == HttpError::None;
-        const auto callback = state.finished ? request->finished : request->failed;
-        request->forgetCallbacks();
-        if (state.leaveQueue)
-            state.leaveQueue();
-        if (const auto &rule = httpRules().finished; rule && state.finished)
-            rule(*request, static_cast<double>((RunLoop::now() - state.begun).count()) / 1000,
-                 request->body.size() + answer.bytesRead);
-        call(callback, *request);
-        ended(*request);
-    });
+    RunLoop::onMain({Unowned,
+                     [request, answer, ended] {
+                         auto &state = *request->state_;
+                         if (!state.live.exchange(false))
+                             return;
+                         state.answer = answer;
+                         state.finished = answer.error == HttpError::None;
+                         const auto callback = state.finished ? request->finished : request->failed;
+                         request->forgetCallbacks();
+                         if (state.leaveQueue)
+                             state.leaveQueue();
+                         if (const auto &rule = httpRules().finished; rule && state.finished)
+                             rule(*request,
+                                  static_cast<double>((RunLoop::now() - state.begun).count()) / 1000,
+                                  request->body.size() + answer.bytesRead);
+                         call(callback, *request);
+                         ended(*request);
+                     }});
 }

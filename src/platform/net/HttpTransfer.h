@@ -31,7 +31,7 @@ struct HttpRequest::State {
 class HttpTransfer : public QObject {
 public:
     using Request = std::shared_ptr<HttpRequest>;
-    using Ended = HttpRequest::Callback;
+    using Ended = std::function<void(HttpRequest &)>;
 
     // Sets out, unless the rules refuse. Ended is called on the main thread after the request's own
     // callbacks, and dropped when the request is cancelled. Any thread.

@@ -25,7 +25,7 @@ void change(NetworkStatus status) {
     if (RunLoop::isMain())
         observers().tell({}, status);
     else
-        RunLoop::onMain([status] { observers().tell({}, status); });
+        RunLoop::onMain({Unowned, [status] { observers().tell({}, status); }});
 }
 
 void followMachine() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/core/Deferred.h"
+
 #include <QFlags>
 #include <QPointF>
 #include <compare>
@@ -19,7 +21,6 @@ using ControllerPtr = std::shared_ptr<UIViewController>;
 using CellPtr = std::shared_ptr<UITableViewCell>;
 using ItemPtr = std::shared_ptr<UICollectionReusableView>;
 using GesturePtr = std::shared_ptr<UIGestureRecognizer>;
-using Owner = std::weak_ptr<void>;
 
 enum class Flexible {
     LeftMargin = 1,

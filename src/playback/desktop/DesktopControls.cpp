@@ -18,20 +18,11 @@ DesktopControls::DesktopControls(AuMusicPlayer &player)
       desktop_({.command = [this](Command command) { this->command(command); },
                 .position = [this] { return milliseconds(player_.currentTime()); },
                 .seek = [this](Milliseconds position) { player_.seekByMillisecond(position.count()); }}) {
-    auto &center = NotificationCenter::defaultCenter();
-    const auto observe = [&](const char *name, auto handler) {
-        observations_.push_back(center.observe(QString::fromLatin1(name), handler));
-    };
-    observe(
-        "PlayItemChanged",
-        [this](const Notification &notification) {
-            itemChanged(notification.userInfo.value(QStringLiteral("MediaItem")).value<MediaItemPtr>());
-        });
-    observe(
-        "PlayStatusChanged", [this](const Notification &) { statusChanged(); });
-    observe(
-        "DurationUpdated", [this](const Notification &) { statusChanged(); });
-    observe("PlayPositionJumped", [this](const Notification &) { desktop_.positionJumped(); });
+    observations_.push_back(
+        Notices::PlayItemChanged.observe([this](const auto &item) { itemChanged(item); }));
+    observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));
+    observations_.push_back(Notices::DurationUpdated.observe([this] { statusChanged(); }));
+    observations_.push_back(Notices::PlayPositionJumped.observe([this] { desktop_.positionJumped(); }));
 }
 
 void DesktopControls::command(Command command) {
@@ -67,16 +58,19 @@ void DesktopControls::itemChanged(const MediaItemPtr &item) {
     desktop_.setSong(NowPlaying::Song{item->title(), item->artist(), item->album(),
                                       std::chrono::seconds(item->duration())});
     // The picture is in the song's file: that may take a while.
-    DispatchQueue::global().async([this, item, alive = alive_] {
-        constexpr int longestSide = 512;
-        QImage picture = item->artwork();
-        if (std::max(picture.width(), picture.height()) > longestSide)
-            picture = picture.scaled(longestSide, longestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        RunLoop::onMain([this, item, alive, picture] {
-            if (*alive && item == shown_)
-                desktop_.setPicture(picture);
-        });
-    });
+    DispatchQueue::global().async(
+        [item] {
+            constexpr int longestSide = 512;
+            QImage picture = item->artwork();
+            if (std::max(picture.width(), picture.height()) > longestSide)
+                picture =
+                    picture.scaled(longestSide, longestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+            return picture;
+        },
+        {lifetime_, [this, item](const QImage &picture) {
+             if (item == shown_)
+                 desktop_.setPicture(picture);
+         }});
 }
 
 void DesktopControls::statusChanged() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/Deferred.h"
 #include "platform/desktop/NowPlaying.h"
 #include "playback/player/AuMusicPlayer.h"
 
@@ -7,7 +8,6 @@
 class DesktopControls {
 public:
     explicit DesktopControls(AuMusicPlayer &player);
-    ~DesktopControls() { *alive_ = false; }
     DesktopControls(const DesktopControls &) = delete;
     DesktopControls &operator=(const DesktopControls &) = delete;
 
@@ -16,7 +16,7 @@ private:
     void itemChanged(const MediaItemPtr &item);
     void statusChanged();
 
-    const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true); // for pictures on their way
+    Lifetime lifetime_;
     AuMusicPlayer &player_;
     MediaItemPtr shown_;
     NowPlaying desktop_;

@@ -1,6 +1,5 @@
 #include "playback/device/DeviceVolume.h"
 
-#include "foundation/base/PostNotification.h"
 #include "platform/audio/AudioSession.h"
 
 float DeviceVolume::getVolume() {
@@ -12,9 +11,6 @@ void DeviceVolume::setVolume(float volume) {
 }
 
 void DeviceVolume::addListener() {
-    listening_ = AudioSession::sharedInstance().observeVolume([this](float volume) {
-        PostNotification::postNotification({QStringLiteral("hardwareVolumeChangedByUser"),
-                                            QVariant::fromValue(this),
-                                            {{QStringLiteral("kCurrentVolume"), volume}}});
-    });
+    listening_ = AudioSession::sharedInstance().observeVolume(
+        [this](float volume) { Notices::hardwareVolumeChangedByUser.postOnMain(volume); });
 }

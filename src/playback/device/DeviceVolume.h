@@ -1,6 +1,11 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Notice.h"
+
+namespace Notices {
+inline constexpr Notice<float> hardwareVolumeChangedByUser{u"hardwareVolumeChangedByUser"}; // 0 to 1
+} // namespace Notices
 
 // The machine's own volume, 0 to 1. While it is being listened to, each change that the user makes posts
 // "hardwareVolumeChangedByUser" with "kCurrentVolume".

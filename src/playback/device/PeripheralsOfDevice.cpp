@@ -1,7 +1,5 @@
 #include "playback/device/PeripheralsOfDevice.h"
 
-#include "foundation/base/PostNotification.h"
-
 namespace {
 const QString headsetKey = QStringLiteral("isHeadsetPlugged");
 const QString outputKey = QStringLiteral("currentOutputDeviceType");
@@ -30,8 +28,7 @@ void PeripheralsOfDevice::routeChanged(RouteChangeReason reason) {
     if (reason == RouteChangeReason::NewDeviceAvailable)
         setIsHeadsetPlugged(hasHeadset()); // a screen with sound is none
     if (reason == RouteChangeReason::OldDeviceUnavailable) {
-        PostNotification::postNotification(
-            {QStringLiteral("HeadsetRemovedNotification"), QVariant::fromValue(this)});
+        Notices::HeadsetRemovedNotification.postOnMain();
         setIsHeadsetPlugged(false);
     }
     setCurrentOutputDeviceType(AudioSession::sharedInstance().currentRoute().kind);

@@ -2,6 +2,11 @@
 
 #include "foundation/base/RaBaseSingleton.h"
 #include "platform/audio/AudioSession.h"
+#include "platform/core/Notice.h"
+
+namespace Notices {
+inline constexpr Notice<> HeadsetRemovedNotification{u"HeadsetRemovedNotification"};
+} // namespace Notices
 
 // Where the sound goes: to a headset or not, and to which kind of output. Both can be watched by key:
 // "isHeadsetPlugged" and "currentOutputDeviceType". A headset that is pulled out also posts

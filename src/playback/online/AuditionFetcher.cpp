@@ -1,18 +1,11 @@
 #include "playback/online/AuditionFetcher.h"
 
-#include "foundation/base/NilSafeCollections.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/storage/ServiceConfiguration.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/core/Values.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
-
-AuditionFetcher &AuditionFetcher::sharedAuditionFetcher() {
-    static AuditionFetcher fetcher;
-    return fetcher;
-}
 
 void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
     if (!item->isMusicFromNetwork())
@@ -25,14 +18,10 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
         url = QUrl(url.toString(QUrl::FullyEncoded) + u'&' +
                    GeneralParameter::sharedParameter().generalParameter());
 
-    const QVariant song = QVariant::fromValue(item);
     request_ = HttpRequest::create(url);
-    const auto failed = [song](HttpRequest &) {
-        NotificationCenter::defaultCenter().post(
-            {QStringLiteral("RequireAuditionUrlFailed"), {}, {{QStringLiteral("MediaItem"), song}}});
-    };
-    request_->failed = failed;
-    request_->finished = [song, failed](HttpRequest &request) {
+    const auto failed = [item](HttpRequest &) { Notices::RequireAuditionUrlFailed.post(item); };
+    request_->failed = {Unowned, failed};
+    const auto finished = [item, failed](HttpRequest &request) {
         constexpr int firstError = 400;
         if (request.answer().status >= firstError) {
             failed(request);
@@ -42,13 +31,9 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
         const QVariant address = reply.value(QStringLiteral("resourceUrl")).toVariant();
         const int duration =
             static_cast<int>(Values::integer(reply.value(QStringLiteral("duration")).toVariant()));
-        NotificationCenter::defaultCenter().post(
-            {QStringLiteral("AuditionUrlObtained"),
-             {},
-             dictionaryWithPairs({{QStringLiteral("MediaItem"), song},
-                                  {QStringLiteral("AudtionUrl"), address},
-                                  {QStringLiteral("Duration"), duration}})});
+        Notices::AuditionUrlObtained.post({item, Values::text(address), duration});
     };
+    request_->finished = {Unowned, finished};
     request_->start();
 }
 

@@ -1,13 +1,25 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "library/records/MediaItem.h"
+#include "platform/core/Notice.h"
 #include "platform/net/HttpRequest.h"
 
-// Asks where an online song can be heard. "AuditionUrlObtained" carries the "MediaItem", the "AudtionUrl" and
-// the "Duration", "RequireAuditionUrlFailed" the song alone. Main thread.
-class AuditionFetcher {
+struct AuditionUrl {
+    MediaItemPtr mediaItem;
+    QString audtionUrl; // null when the answer has none
+    int duration = 0;
+};
+
+namespace Notices {
+inline constexpr Notice<AuditionUrl> AuditionUrlObtained{u"AuditionUrlObtained"};
+inline constexpr Notice<MediaItemPtr> RequireAuditionUrlFailed{u"RequireAuditionUrlFailed"};
+} // namespace Notices
+
+// Asks where an online song can be heard.  Main thread.
+class AuditionFetcher : public RaBaseSingleton<AuditionFetcher> {
 public:
-    static AuditionFetcher &sharedAuditionFetcher();
+    static AuditionFetcher &sharedAuditionFetcher() { return shared(); }
     ~AuditionFetcher() { cancelRequest(); }
 
     void requestSourceUrlWithMediaItem(const MediaItemPtr &item); // in place of an earlier one

@@ -1,42 +1,30 @@
 #include "playback/player/AuMusicPlayer.h"
 
-#include "foundation/base/PostNotification.h"
 #include "foundation/settings/RaSetting.h"
 #include "library/lists/ListNotification.h"
 #include "platform/audio/SoundOutput.h"
 #include "platform/core/RunLoop.h"
 #include "playback/PlaybackServices.h"
+#include "playback/online/AuditionFetcher.h"
 
 using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;
 
-AuMusicPlayer &AuMusicPlayer::sharedMusicPlayer() {
-    static AuMusicPlayer player(
-        [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); });
-    return player;
-}
+AuMusicPlayer::AuMusicPlayer()
+    : AuMusicPlayer(
+          [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); }) {}
 
 AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(createEngine) {
     restoreRepeatMode();
-    const auto observe = [this](const QString &name, auto handler) {
-        observations_.push_back(NotificationCenter::defaultCenter().observe(name, handler));
-    };
-    observe(
-        ::PlayerNotifdEdaru,
-        [this](const Notification &notification) {
-            PlayerNotifdEdaru(notification.object.value<RaMsgObject>());
-        });
-    observe(
-        KNotificationListNotify,
-        [this](const Notification &notification) { listChangedNotify(notification); });
-    observe(
-        QStringLiteral("OMMessage_GetUrlListBySongId"),
-        [this](const Notification &notification) { auditionUrlObtained(notification.object.toMap()); });
-    observe(
-        QStringLiteral("SongsCollectionChanged"),
-        [this](const Notification &notification) { collectedSongListChanged(notification.userInfo); });
-    observe(QStringLiteral("RequireAuditionUrlFailed"),
-            [](const Notification &) { notifyBufferCompleted(); });
+    observations_.push_back(
+        Notices::PlayerNotifdEdaru.observe([this](const auto &event) { PlayerNotifdEdaru(event); }));
+    observations_.push_back(
+        Notices::KNotificationListNotify.observe([this](const auto &change) { listChangedNotify(change); }));
+    observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
+        [this](const auto &answer) { auditionUrlObtained(answer); }));
+    observations_.push_back(Notices::SongsCollectionChanged.observe(
+        [this](const auto &change) { collectedSongListChanged(change); }));
+    observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
 }
 
 AuMusicPlayer::~AuMusicPlayer() {
@@ -128,8 +116,7 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
         return false;
     playerProgress_ = Milliseconds(milliseconds);
     player_.setPosition(playerProgress_);
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("PlayPositionJumped"), QVariant::fromValue(this)});
+    Notices::PlayPositionJumped.postSoon();
     return true;
 }
 
@@ -156,17 +143,10 @@ void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
 }
 
 void AuMusicPlayer::notifyStatusChanged() {
-    QVariantMap userInfo{{QStringLiteral("Status"), static_cast<int>(status_)}};
-    if (currentMediaItem())
-        userInfo.insert(QStringLiteral("MediaItem"), QVariant::fromValue(currentMediaItem()));
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("PlayStatusChanged"), QVariant::fromValue(this), userInfo});
+    Notices::PlayStatusChanged.postSoon({status_, currentMediaItem()});
     processSplashAudioStatusChanged();
 }
 
 void AuMusicPlayer::notifyItemChanged(const MediaItemPtr &item) {
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("PlayItemChanged"),
-         QVariant::fromValue(this),
-         {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}}});
+    Notices::PlayItemChanged.postSoon(item);
 }

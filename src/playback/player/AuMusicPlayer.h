@@ -1,9 +1,12 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
+#include "library/lists/ListNotification.h"
 #include "library/lists/ListTypeNormal.h"
-#include "platform/core/NotificationCenter.h"
+#include "playback/PlaybackServices.h"
 #include "playback/cache/StreamMediaCacheManager.h"
 #include "playback/player/ListeningStatistics.h"
+#include "playback/player/PlayerNotices.h"
 #include "playback/proxy/RaCompositeMusicPlayer.h"
 #include "playback/queue/PlaybackCollection.h"
 
@@ -11,28 +14,12 @@
 #include <deque>
 #include <optional>
 
-enum class PlaybackStatus {
-    Idle = 0,     // nothing to play
-    Prepared = 1, // play() starts it
-    Playing = 2,
-    Paused = 3,
-    Opening = 4,
-    Failed = 5, // play() tries again
-    Completed = 6,
-};
-
 // The one player of the application: every screen that plays, pauses, seeks or shows the song goes through
-// it. Main thread. It posts:
-//   "PlayItemChanged"          another "MediaItem" begins
-//   "PlayStatusChanged"        with the "Status" and the "MediaItem"
-//   "PlayItemFailed"           the "MediaItem" can't be played, with the engine's "Error"
-//                              and, for network failures, "StatusCode", an HttpErrorDetail
-//   "PlayPositionJumped"       after a seek
-//   "DurationUpdated"          the "MediaItem" has another length than was thought
-//   "AuditionIsBuffering", "AuditionBufferCompleted"   around the time that a song waits for the network
-class AuMusicPlayer {
+// it. Main thread.
+class AuMusicPlayer : public RaBaseSingleton<AuMusicPlayer> {
 public:
-    static AuMusicPlayer &sharedMusicPlayer();
+    static AuMusicPlayer &sharedMusicPlayer() { return shared(); }
+    AuMusicPlayer();
     explicit AuMusicPlayer(const EngineFactory &createEngine);
     ~AuMusicPlayer();
 
@@ -92,8 +79,8 @@ private:
     void showHintAlertView(const MediaItemPtr &item);
     void skipItem();
     void requestUrlAgain(const MediaItem &item);
-    void auditionUrlObtained(const QVariantMap &answer);
-    void collectedSongListChanged(const QVariantMap &change);
+    void auditionUrlObtained(const UrlListAnswer &answer);
+    void collectedSongListChanged(const SongsCollectionChange &change);
 
     // Stepping through the queue
     struct Step {
@@ -118,7 +105,7 @@ private:
     static void notifyBufferCompleted(const MediaItemPtr &item = nullptr);
 
     // What the library reports
-    void listChangedNotify(const Notification &notification);
+    void listChangedNotify(const LibraryChange &change);
     void reloadPlaybackCollection(const ListPtr &list);
 
     void setStatusSoon(PlaybackStatus status);

@@ -1,4 +1,3 @@
-#include "foundation/base/PostNotification.h"
 #include "library/lists/ListManager.h"
 #include "playback/PlaybackServices.h"
 #include "playback/online/WebAddress.h"
@@ -71,10 +70,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         break;
     case Event::BufferingStarted:
         if (item->isMusicFromNetwork())
-            PostNotification::PostNotificationAsynchronously(
-                {QStringLiteral("AuditionIsBuffering"),
-                 {},
-                 {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}}});
+            Notices::AuditionIsBuffering.postSoon(item);
         break;
     case Event::BufferingDone:
         if (item->isMusicFromNetwork())
@@ -155,20 +151,11 @@ bool AuMusicPlayer::isStartedAgain(const MediaItem &item, quint32 source) const 
 }
 
 void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
-    QVariantMap userInfo;
-    if (item)
-        userInfo.insert(QStringLiteral("MediaItem"), QVariant::fromValue(item));
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("AuditionBufferCompleted"), {}, userInfo});
+    Notices::AuditionBufferCompleted.postSoon(item);
 }
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode) {
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("PlayItemFailed"),
-         QVariant::fromValue(item),
-         {{QStringLiteral("MediaItem"), QVariant::fromValue(item)},
-          {QStringLiteral("Error"), static_cast<int>(error)},
-          {QStringLiteral("StatusCode"), statusCode}}});
+    Notices::PlayItemFailed.postSoon({item, error, statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
     constexpr unsigned mostFailures = 3;
     if (continuousPlayErrorCnt_ >= mostFailures) {
@@ -199,6 +186,5 @@ void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
     item->setDuration(seconds);
     ListManager::sharedListManager().updateMediaItem(item);
     MediaItem::updateLyricPictureInfoOfOldIdentifier(oldIdentifier, item->identifier());
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("DurationUpdated"), {}, {{QStringLiteral("MediaItem"), QVariant::fromValue(item)}}});
+    Notices::DurationUpdated.postSoon(item);
 }

@@ -18,11 +18,8 @@ void AuMusicPlayer::playDefaultSong() {
     preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
 }
 
-void AuMusicPlayer::listChangedNotify(const Notification &notification) {
-    const auto changes = notification.userInfo.value(KListUserInfoKeyMayBeChange).toUInt();
-    const auto subtype = static_cast<ListChangeSubtype>(
-        notification.userInfo.value(KListUserInfoKeyMayBeChangeSubtype).toInt());
-    const QVariant object = notification.userInfo.value(KListUserInfoKeyWhatMayBeChangeRelateObject);
+void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
+    const auto &[changes, subtype, object] = change;
     if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined)
         return;
 

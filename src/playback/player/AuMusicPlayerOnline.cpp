@@ -76,8 +76,7 @@ void AuMusicPlayer::skipItem() {
 }
 
 bool AuMusicPlayer::needHintWhenPlayOnlineMediaItem() const {
-    constexpr int cellular = 0;
-    if (GeneralParameter::sharedParameter().netServiceType() != cellular || !isSettingNeedHint())
+    if (!GeneralParameter::sharedParameter().isCellular() || !isSettingNeedHint())
         return false;
     if (hasAllowedCellular_)
         foundationServices().showToast(Bundle::text(QStringLiteral("Audition hint for Cellar")));
@@ -105,19 +104,17 @@ void AuMusicPlayer::requestUrlAgain(const MediaItem &item) {
     playbackServices().requestDownloadUrl(item.onlineSongId());
 }
 
-void AuMusicPlayer::auditionUrlObtained(const QVariantMap &answer) {
+void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || !item->isMusicFromNetwork() ||
-        Values::integer(answer.value(QStringLiteral("IdentifierOfMediaItem"))) != item->onlineSongId())
+    if (!item || !item->isMusicFromNetwork() || answer.onlineSongId != item->onlineSongId())
         return;
     if (isWebAddress(item->url()) && status_ != Idle && status_ != Failed)
         return; // it is being played already
-    const QVariant song = answer.value(QStringLiteral("OnlineMuslicInfo"));
-    if (!song.isValid()) {
+    if (!answer.song) {
         skipItem();
         return;
     }
-    item->updateMediaItemWithOnlineMusicInfo(song.value<OnlineMusicInfoModel>());
+    item->updateMediaItemWithOnlineMusicInfo(*answer.song);
     if (!isWebAddress(item->url())) {
         skipItem(); // the service has none either
         return;
@@ -130,27 +127,21 @@ void AuMusicPlayer::auditionUrlObtained(const QVariantMap &answer) {
         player_.setPosition(progress);
     }
     if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
-        playbackServices().updateFavoriteOnlineSong(song.value<OnlineMusicInfoModel>());
+        playbackServices().updateFavoriteOnlineSong(*answer.song);
 }
 
-void AuMusicPlayer::collectedSongListChanged(const QVariantMap &change) {
+void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change) {
     constexpr int favoriteSongs = 101;
-    const auto number = [&](const char *key) {
-        return Values::integer(change.value(QString::fromLatin1(key)));
-    };
     if (!playList_ || playList_->kind != ListKind::OnlineMusic ||
-        playList_->onlinemusicType != favoriteSongs || playList_->listid != number("OnlineListId"))
+        playList_->onlinemusicType != favoriteSongs || playList_->listid != change.onlineListId)
         return;
-    const auto operation = number("collectOperation");
-    if (operation < 0) {
-        playCollection_.removeObjectWithSongId(static_cast<int>(number("IdentifierOfMediaItem")));
+    if (change.collectOperation == CollectOperation::Removed) {
+        playCollection_.removeObjectWithSongId(change.onlineSongId);
         if (playCollection_.itemCount() == 0)
             playDefaultSong();
         else if (!currentMediaItem())
             preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
-    } else if (const QVariant song = change.value(QStringLiteral("OnlineSongInfo"));
-               operation > 0 && song.isValid()) {
-        playCollection_.appendMediaItem(
-            std::make_shared<MediaItem>(song.value<OnlineMusicInfoModel>(), true));
+    } else if (change.collectOperation == CollectOperation::Added && change.song) {
+        playCollection_.appendMediaItem(std::make_shared<MediaItem>(*change.song, true));
     }
 }

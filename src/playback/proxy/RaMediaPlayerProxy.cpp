@@ -1,7 +1,6 @@
 #include "playback/proxy/RaMediaPlayerProxy.h"
 
 #include "engine/core/EngineSettings.h"
-#include "foundation/base/PostNotification.h"
 #include "platform/core/RunLoop.h"
 
 using Event = RaPlayerEventCode;
@@ -16,10 +15,6 @@ RaMediaPlayerProxy::RaMediaPlayerProxy(const EngineFactory &createEngine, const 
         session.observeInterruptions([this](auto interruption) { interruptionChanged(interruption); });
     calls_ = session.observeCalls([this](auto state) { callChanged(state); });
     routes_ = session.observeRoute([this](auto reason) { routeChanged(reason); });
-}
-
-RaMediaPlayerProxy::~RaMediaPlayerProxy() {
-    *alive_ = false;
 }
 
 void RaMediaPlayerProxy::playWithUrl(const QString &address) {
@@ -47,12 +42,9 @@ void RaMediaPlayerProxy::setPlayRange(Milliseconds start, Milliseconds end) {
 }
 
 void RaMediaPlayerProxy::PlayerNotifdEdaru(const RaPlayerEvent &event) {
-    RunLoop::onMain([this, alive = alive_,
-                     message = RaMsgObject{event.code, event.first, event.second,
-                                           QString::fromStdString(event.text), event.source}] {
-        if (*alive)
-            notifyProcess(message);
-    });
+    const RaMsgObject message{event.code, event.first, event.second, QString::fromStdString(event.text),
+                              event.source};
+    RunLoop::onMain({lifetime_, [this, message] { notifyProcess(message); }});
 }
 
 void RaMediaPlayerProxy::notifyProcess(RaMsgObject event) {
@@ -69,7 +61,7 @@ void RaMediaPlayerProxy::notifyProcess(RaMsgObject event) {
             RunLoop::after(100s, [this] { longPaused_ = engine_->GetPlayStatus() == RaPlayStatus::Paused; });
     else
         powerDownCountDown_.cancel();
-    PostNotification::postOnMainThread({::PlayerNotifdEdaru, QVariant::fromValue(event)});
+    Notices::PlayerNotifdEdaru.post(event);
 }
 
 void RaMediaPlayerProxy::interruptionChanged(AudioInterruption interruption) {
@@ -99,8 +91,7 @@ void RaMediaPlayerProxy::callChanged(CallState state) {
         pause();
         inCall_ = true;
     }
-    PostNotification::PostNotificationAsynchronously(
-        {QStringLiteral("NewCallingNotification"), {}, {{QStringLiteral("kIsCalling"), inCall_.load()}}});
+    Notices::NewCallingNotification.postSoon(inCall_);
 }
 
 void RaMediaPlayerProxy::routeChanged(RouteChangeReason reason) {

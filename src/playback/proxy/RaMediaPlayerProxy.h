@@ -2,11 +2,17 @@
 
 #include "foundation/base/RaMultiTaskQueue.h"
 #include "platform/audio/AudioSession.h"
+#include "platform/core/Deferred.h"
+#include "platform/core/Notice.h"
 #include "playback/proxy/RaMsgObject.h"
 
 #include <atomic>
 
 using EngineFactory = std::function<Ref<IRaMediaPlayer>(IRaMediaPlayerObserver &)>;
+
+namespace Notices {
+inline constexpr Notice<bool> NewCallingNotification{u"NewCallingNotification"}; // whether a call is going on
+} // namespace Notices
 
 // Owns the engine's player: hands its events to the main thread, where each is posted as "PlayerNotifdEdaru",
 // and keeps quiet while something else has the sound. Commands come from the queue, questions from any
@@ -14,7 +20,6 @@ using EngineFactory = std::function<Ref<IRaMediaPlayer>(IRaMediaPlayerObserver &
 class RaMediaPlayerProxy final : private IRaMediaPlayerObserver {
 public:
     RaMediaPlayerProxy(const EngineFactory &createEngine, const RaMultiTaskQueue &commands);
-    ~RaMediaPlayerProxy();
 
     void playWithUrl(const QString &address); // opens it
     void start();                             // once it is open
@@ -35,7 +40,7 @@ private:
     void routeChanged(RouteChangeReason reason);
     void playWhenInterruptionFinished();
 
-    const std::shared_ptr<bool> alive_ = std::make_shared<bool>(true); // for what waits on the main thread
+    Lifetime lifetime_;
     const RaMultiTaskQueue commands_;
     const Ref<IRaMediaPlayer> engine_;
 

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "engine/control/IRaMediaPlayer.h"
+#include "platform/core/Notice.h"
 
 #include <QString>
 
-// An event of the engine as the application sees it: the object of the notification "PlayerNotifdEdaru".
+// An event of the engine as the application sees it.
 struct RaMsgObject {
     RaPlayerEventCode iMsg;
     qint64 iError0 = 0; // the engine's first value
@@ -14,4 +15,6 @@ struct RaMsgObject {
     quint32 source = 0;
 };
 
-inline const QString PlayerNotifdEdaru = QStringLiteral("PlayerNotifdEdaru");
+namespace Notices {
+inline constexpr Notice<RaMsgObject> PlayerNotifdEdaru{u"PlayerNotifdEdaru"};
+} // namespace Notices

@@ -12,11 +12,6 @@ const QString songKey = QStringLiteral("SongIdForLastPlayback");
 const QString progressKey = QStringLiteral("ProgressForLastPlayback");
 } // namespace
 
-LastPlaybackLocation &LastPlaybackLocation::sharedLastPlaybackLocation() {
-    static LastPlaybackLocation location;
-    return location;
-}
-
 void LastPlaybackLocation::setListCategory(const QString &category, const QString &title) {
     listCategory = category;
     listTitle = title;

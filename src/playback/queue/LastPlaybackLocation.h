@@ -1,14 +1,15 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "library/lists/ListTypeNormal.h"
 
 #include <QVariantList>
 
 // Where the user was: which list was playing, which song, and how far into it. It lives in the settings, so
 // the next start can go on from there. Main thread.
-class LastPlaybackLocation {
+class LastPlaybackLocation : public RaBaseSingleton<LastPlaybackLocation> {
 public:
-    static LastPlaybackLocation &sharedLastPlaybackLocation();
+    static LastPlaybackLocation &sharedLastPlaybackLocation() { return shared(); }
 
     QString listCategory; // "ListTypeAllSong" and so on: see listKindName
     QString listTitle;

@@ -9,10 +9,7 @@ using enum VideoStatus;
 using ItemStatus = VideoBackend::ItemStatus;
 using Delegate = RaAVPlayerDelegate;
 
-RaAVPlayer &RaAVPlayer::sharedMVPlayer() {
-    static RaAVPlayer player(std::make_unique<NoVideoBackend>());
-    return player;
-}
+RaAVPlayer::RaAVPlayer() : RaAVPlayer(std::make_unique<NoVideoBackend>()) {}
 
 RaAVPlayer::RaAVPlayer(std::unique_ptr<VideoBackend> backend) : backend_(std::move(backend)) {
     backend_->setEvents(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/base/RaBaseSingleton.h"
 #include "platform/core/Timer.h"
 #include "playback/video/VideoBackend.h"
 
@@ -36,9 +37,10 @@ enum class VideoStatus {
 };
 
 // Plays music videos, one at a time, and tells its delegate. Main thread.
-class RaAVPlayer {
+class RaAVPlayer : public RaBaseSingleton<RaAVPlayer> {
 public:
-    static RaAVPlayer &sharedMVPlayer();
+    static RaAVPlayer &sharedMVPlayer() { return shared(); }
+    RaAVPlayer();
     explicit RaAVPlayer(std::unique_ptr<VideoBackend> backend);
 
     void setPlayerDelegate(const std::weak_ptr<RaAVPlayerDelegate> &delegate) { delegate_ = delegate; }

@@ -3,5 +3,5 @@
 #include "platform/core/RunLoop.h"
 
 void NoVideoBackend::load(const QUrl &, std::function<void(const Asset &)> loaded) {
-    RunLoop::onMain([loaded = std::move(loaded)] { loaded({.playable = false}); });
+    RunLoop::onMain({Unowned, [loaded = std::move(loaded)] { loaded({.playable = false}); }});
 }

@@ -12,12 +12,15 @@ using testing::ElementsAre;
 class Notifications : public testing::Test {
 protected:
     [[nodiscard]] Observation hear(const QString &name) {
-        return center.observe(name, [this](const Notification &notice) {
-            heard.push_back((notice.name + notice.userInfo["n"].toString()).toStdString());
-        });
+        return center.observe(
+            name,
+            [this](const Notification &notice) {
+                heard.push_back(notice.name.toStdString() +
+                                std::to_string(std::any_cast<int>(notice.content)));
+            });
     }
-    static Notification notice(const QString &name, int number, const QVariant &object = {}) {
-        return {name, object, {{"n", number}}};
+    static Notification notice(const QString &name, int number, const void *subject = nullptr) {
+        return {name, number, subject};
     }
 
     NotificationCenter center;
@@ -54,7 +57,7 @@ TEST_F(Notifications, WaitForTheMainThreadInTheirOwnWays) {
     center.postWhenIdle(notice("idle", 1));
     center.postSoon(notice("soon", 1));
     center.postSoon(notice("soon", 2));
-    center.postSoon(notice("soon", 3, "another sender"));
+    center.postSoon(notice("soon", 3, this));
     center.postOnMain(notice("main", 1));
     EXPECT_THAT(heard, ElementsAre("main1")); // this is the main thread
     std::thread([this] { center.postOnMain(notice("main", 2)); }).join();
@@ -65,6 +68,16 @@ TEST_F(Notifications, WaitForTheMainThreadInTheirOwnWays) {
     center.postSoon(notice("soon", 4));
     RunLoop::runPending();
     EXPECT_EQ(heard.back(), "soon4");
+}
+
+TEST_F(Notifications, ThatWaitEndWithTheNewest) {
+    const auto done = hear("done");
+    const auto buffering = hear("buffering");
+    center.postSoon(notice("done", 1));
+    center.postSoon(notice("buffering", 2));
+    center.postSoon(notice("done", 3));
+    RunLoop::runPending();
+    EXPECT_THAT(heard, ElementsAre("buffering2", "done3"));
 }
 
 TEST_F(Notifications, MayComeFromManyThreads) {

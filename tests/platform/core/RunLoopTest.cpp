@@ -11,13 +11,13 @@ using testing::ElementsAre;
 
 TEST(MainLoop, DoesItsWorkInOrderAndNeverInsideTheCall) {
     std::vector<int> done;
-    std::thread([&] { RunLoop::onMain([&] { done.push_back(1); }); }).join();
-    RunLoop::whenIdle([&] { done.push_back(4); });
-    RunLoop::onMain([&] {
-        done.push_back(2);
-        RunLoop::onMain([&] { done.push_back(3); });
-        EXPECT_TRUE(RunLoop::onMainAndWait([&] { EXPECT_EQ(done.size(), 2); }));
-    });
+    std::thread([&] { RunLoop::onMain({Unowned, [&] { done.push_back(1); }}); }).join();
+    RunLoop::whenIdle({Unowned, [&] { done.push_back(4); }});
+    RunLoop::onMain({Unowned, [&] {
+                         done.push_back(2);
+                         RunLoop::onMain({Unowned, [&] { done.push_back(3); }});
+                         EXPECT_TRUE(RunLoop::onMainAndWait([&] { EXPECT_EQ(done.size(), 2); }));
+                     }});
     EXPECT_TRUE(done.empty());
     RunLoop::runPending();
     EXPECT_THAT(done, ElementsAre(1, 2, 3, 4));

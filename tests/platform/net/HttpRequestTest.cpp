@@ -4,7 +4,6 @@
 #include "platform/net/Reachability.h"
 
 #include "platform/core/ManualClock.h"
-#include "platform/core/NotificationCenter.h"
 #include "support/LocalServer.h"
 
 #include <QCoreApplication>
@@ -25,12 +24,12 @@ class Http : public testing::Test {
 protected:
     std::shared_ptr<HttpRequest> request(const std::string &url) {
         auto made = HttpRequest::create(QUrl(QString::fromStdString(url)));
-        made->finished = [this](HttpRequest &one) {
-            ends.push_back("finished " + one.answer().body.toStdString());
-        };
-        made->failed = [this](HttpRequest &one) {
-            ends.push_back("failed " + std::to_string(static_cast<int>(one.answer().error)));
-        };
+        made->finished = {
+            Unowned,
+            [this](HttpRequest &one) { ends.push_back("finished " + one.answer().body.toStdString()); }};
+        made->failed = {Unowned, [this](HttpRequest &one) {
+                            ends.push_back("failed " + std::to_string(static_cast<int>(one.answer().error)));
+                        }};
         return made;
     }
     // The ends so far, once there are so many.
@@ -52,12 +51,13 @@ TEST_F(Http, AsksAndHearsTheAnswerOnTheMainThread) {
     asked->headers["X-Key"] = "7";
     asked->userInfo = {{"requestType", 3}};
     QString text;
-    asked->finished = [&](HttpRequest &one) {
-        EXPECT_TRUE(RunLoop::isMain());
-        EXPECT_EQ(one.answer().status, 404);
-        EXPECT_EQ(one.userInfo["requestType"], 3);
-        text = one.text();
-    };
+    asked->finished = {Unowned,
+                       [&](HttpRequest &one) {
+                           EXPECT_TRUE(RunLoop::isMain());
+                           EXPECT_EQ(one.answer().status, 404);
+                           EXPECT_EQ(one.userInfo["requestType"], 3);
+                           text = one.text();
+                       }};
     std::thread([&] { EXPECT_TRUE(asked->start()); }).join();
     ASSERT_TRUE(RunLoop::runUntil([&] { return !text.isEmpty(); }));
     EXPECT_EQ(text, QStringLiteral("你好"));
@@ -154,7 +154,7 @@ TEST_F(Http, ACancelledRequestIsNeverHeardOf) {
     server.answer("/held", {.body = "0123456789", .holdAfter = 5});
     auto asked = request(server.url("/held"));
     int heard = 0;
-    asked->bytesReceived = [&](HttpRequest &) { ++heard; };
+    asked->bytesReceived = {Unowned, [&](HttpRequest &) { ++heard; }};
     asked->start();
     ASSERT_TRUE(RunLoop::runUntil([&] { return heard == 1; }));
     asked->cancel();
@@ -193,15 +193,15 @@ TEST_F(Http, WithoutANetworkNothingIsStarted) {
     const auto before = Reachability::status();
     std::vector<NetworkStatus> told;
     const auto watching = Reachability::observe([&](NetworkStatus status) { told.push_back(status); });
-    QVariant object;
-    const auto observing = NotificationCenter::defaultCenter().observe(
-        "NotificationNetUnReachable", [&](const Notification &notice) { object = notice.object; });
+    std::shared_ptr<HttpRequest> unsent;
+    const auto observing =
+        Notices::NotificationNetUnReachable.observe([&](const auto &one) { unsent = one; });
 
     Reachability::pretend(NetworkStatus::NotReachable);
     Reachability::pretend(NetworkStatus::NotReachable);
     auto asked = request(server.url("/a"));
     EXPECT_FALSE(asked->start());
-    EXPECT_EQ(object.value<std::shared_ptr<HttpRequest>>(), asked);
+    EXPECT_EQ(unsent, asked);
     Reachability::pretend(NetworkStatus::ReachableViaWWAN);
     EXPECT_TRUE(asked->start());
     endsAfter(1);
@@ -213,11 +213,10 @@ TEST_F(Http, AQueueKeepsItsOrderAndItsLimit) {
     server.answer("/held", {.silent = true});
     HttpQueue queue(2);
     std::vector<std::string> heard;
-    queue.requestFinished = [&](HttpRequest &one) {
-        heard.push_back(one.userInfo["name"].toString().toStdString());
-    };
+    queue.requestFinished = {
+        Unowned, [&](HttpRequest &one) { heard.push_back(one.userInfo["name"].toString().toStdString()); }};
     queue.requestFailed = queue.requestFinished;
-    queue.queueFinished = [&] { heard.push_back("empty"); };
+    queue.queueFinished = {Unowned, [&] { heard.push_back("empty"); }};
     QList<std::shared_ptr<HttpRequest>> all;
     for (const char *name : {"a", "b", "c", "d"}) {
         all.append(request(server.url("/held")));
@@ -307,7 +306,7 @@ TEST_F(Download, GoesOnWhereItWasCutOff) {
     server.answer("/song", {.body = "0123456789"});
     put("song.mp3", "old");
     auto second = download("/song");
-    second->finished = [&](HttpRequest &) { EXPECT_EQ(files(), "song.mp3=0123456789;"); };
+    second->finished = {Unowned, [&](HttpRequest &) { EXPECT_EQ(files(), "song.mp3=0123456789;"); }};
     EXPECT_TRUE(second->startSynchronous());
     EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=4-");
     EXPECT_EQ(second->answer().partialSize, 4);

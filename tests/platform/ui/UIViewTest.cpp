@@ -76,12 +76,11 @@ TEST(UIView, OnlyThePictureTravels) {
     window->makeKeyAndVisible();
 
     int done = 0;
-    UIView::animate(
-        0.3,
-        [&] {
-            view->setFrame({100, 0, 10, 10});
-        },
-        [&](bool finished) { done += finished ? 1 : 100; });
+    UIView::animate(0.3,
+                    [&] {
+                        view->setFrame({100, 0, 10, 10});
+                    },
+                    {Unowned, [&](bool finished) { done += finished ? 1 : 100; }});
     EXPECT_EQ(view->frame().x(), 100);
     EXPECT_TRUE(view->isTravelling());
     clock.advance(Milliseconds(150));
@@ -204,7 +203,7 @@ TEST(UIView, APausedAnimationEndsLater) {
     const auto view = make<UIView>({0, 0, 20, 20});
     int ends = 0;
     LayerAnimation fade{LayerAnimation::Alpha, {0, 1}, 1};
-    fade.stopped = [&](bool finished) { ends += finished ? 1 : 100; };
+    fade.stopped = {Unowned, [&](bool finished) { ends += finished ? 1 : 100; }};
     view->addAnimation("fade", fade);
     clock.advance(Milliseconds(500));
     view->setAnimationsPaused(true);

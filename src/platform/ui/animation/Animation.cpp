@@ -49,8 +49,8 @@ std::shared_ptr<Animation> Animation::current() {
     return collector();
 }
 
-void Animation::run(double seconds, const std::function<void()> &changes, std::function<void(bool)> done,
-                    Curve curve, double delay) {
+void Animation::run(double seconds, const std::function<void()> &changes, Deferred<bool> done, Curve curve,
+                    double delay) {
     const auto animation = std::make_shared<Animation>();
     const auto wait = Milliseconds(std::llround(delay * 1000));
     animation->start_ = RunLoop::now() + wait;

@@ -14,8 +14,8 @@
 // One call of UIView::animate: the clock of all values that it set travelling, and the answer it owes.
 class Animation : public std::enable_shared_from_this<Animation> {
 public:
-    static void run(double seconds, const std::function<void()> &changes,
-                    std::function<void(bool finished)> done, Curve curve, double delay);
+    static void run(double seconds, const std::function<void()> &changes, Deferred<bool> done, Curve curve,
+                    double delay);
 
     // The animation whose changes are being made right now, if any.
     static std::shared_ptr<Animation> current();
@@ -31,7 +31,7 @@ private:
     Milliseconds start_{};
     Milliseconds duration_{};
     Curve curve_ = Curve::EaseInOut;
-    std::function<void(bool)> done_;
+    Deferred<bool> done_;
     Timer end_;
     int travellers_ = 0;
     bool collecting_ = true;

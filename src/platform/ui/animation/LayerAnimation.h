@@ -13,9 +13,9 @@ struct LayerAnimation {
     std::vector<double> keyTimes = {};
     Curve curve = Curve::Linear;
     double delay = 0;
-    int repeat = 1;                                  // 0: endless
-    bool holdEnd = false;                            // keeps the last picture until removed
-    std::function<void(bool finished)> stopped = {}; // also on removal and replacement, in a later turn
+    int repeat = 1;              // 0: endless
+    bool holdEnd = false;        // keeps the last picture until removed
+    Deferred<bool> stopped = {}; // false, in a later turn, on removal and replacement
 
     // The value after so many seconds; nothing before the delay is over or once it has ended.
     [[nodiscard]] bool valueAt(double seconds, double &value) const;

@@ -123,16 +123,15 @@ void UINavigationController::exchange(ControllerPtr from, ControllerPtr to, bool
     const auto outside = QTransform::fromTranslate(area.width(), 0);
     const auto behind = QTransform::fromTranslate(-area.width() * LaggingShare, 0);
     arriving->setTransform(forward ? outside : behind);
-    UIView::animate(
-        SlideSeconds,
-        [&] {
-            arriving->setTransform({});
-            leaving->setTransform(forward ? behind : outside);
-        },
-        [self, this, slide](bool) {
-            if (slide == slides_)
-                endSlide();
-        });
+    UIView::animate(SlideSeconds,
+                    [&] {
+                        arriving->setTransform({});
+                        leaving->setTransform(forward ? behind : outside);
+                    },
+                    {Unowned, [self, this, slide](bool) {
+                         if (slide == slides_)
+                             endSlide();
+                     }});
 }
 
 void UINavigationController::endSlide() {

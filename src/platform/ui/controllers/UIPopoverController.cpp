@@ -184,8 +184,7 @@ void UIPopoverController::present(const QRectF &anchor, UIView &in, Arrows arrow
     if (!animated)
         return shown(true);
     cover_->setAlpha(0);
-    UIView::animate(
-        FadeSeconds, [this] { cover_->setAlpha(1); }, shown);
+    UIView::animate(FadeSeconds, [this] { cover_->setAlpha(1); }, {Unowned, shown});
 }
 
 void UIPopoverController::dismiss(bool animated) {
@@ -200,8 +199,7 @@ void UIPopoverController::dismiss(bool animated) {
         content->viewDidDisappear(animated);
     };
     if (animated)
-        UIView::animate(
-            FadeSeconds, [&] { cover->setAlpha(0); }, gone);
+        UIView::animate(FadeSeconds, [&] { cover->setAlpha(0); }, {Unowned, gone});
     else
         gone(true);
     const auto action = dismissed_;

@@ -78,8 +78,7 @@ void UIViewController::present(ControllerPtr controller, bool animated) {
     if (!animated)
         return arrived(true);
     view->setTransform(QTransform::fromTranslate(0, window->bounds().height()));
-    UIView::animate(
-        CoverSeconds, [&] { view->setTransform({}); }, arrived);
+    UIView::animate(CoverSeconds, [&] { view->setTransform({}); }, {Unowned, arrived});
 }
 
 void UIViewController::dismiss(bool animated) {
@@ -118,7 +117,7 @@ void UIViewController::uncover(bool animated) {
         keepForThisTurn(leaving);
         return;
     }
-    UIView::animate(
-        CoverSeconds, [&] { view->setTransform(QTransform::fromTranslate(0, window->bounds().height())); },
-        gone);
+    UIView::animate(CoverSeconds,
+                    [&] { view->setTransform(QTransform::fromTranslate(0, window->bounds().height())); },
+                    {Unowned, gone});
 }

@@ -50,6 +50,7 @@ public:
     int returnKey() const { return returnKey_; }
     void setReturnKey(int key) { returnKey_ = key; } // 0 default, 4 next, 6 search, 9 done
 
+    QString readableText() const override { return text_.isEmpty() ? placeholder_ : text_; }
     void didMoveToWindow() override;
     void touchesEnded(const UITouch &touch) override;
 

@@ -35,25 +35,26 @@ std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done) {
             waiting->finish(image);
     };
     if (const auto *known = recent().object(url)) {
-        RunLoop::onMain([report, image = *known] { report(image); });
+        RunLoop::onMain({Unowned, [report, image = *known] { report(image); }});
         return load;
     }
     load->request_ = HttpRequest::create(url);
-    load->request_->finished = [report, url](HttpRequest &request) {
-        if (request.answer().status >= 400)
-            return report({});
-        DispatchQueue::global().async([report, url, bytes = request.answer().body] {
-            const auto image = decode(bytes);
-            RunLoop::onMain([report, url, image] {
-                if (!image.isNull())
-                    recent().insert(url, new UIImage(image), static_cast<int>(image.pixels().sizeInBytes()));
-                report(image);
-            });
-        });
+    const auto decoded = [report, url](const UIImage &image) {
+        if (!image.isNull())
+            recent().insert(url, new UIImage(image), static_cast<int>(image.pixels().sizeInBytes()));
+        report(image);
     };
-    load->request_->failed = [report](HttpRequest &) { report({}); };
+    load->request_->finished = {load,
+                                [report, decoded](HttpRequest &request) {
+                                    if (request.answer().status >= 400)
+                                        return report({});
+                                    DispatchQueue::global().async(
+                                        [bytes = request.answer().body] { return decode(bytes); },
+                                        {Unowned, decoded});
+                                }};
+    load->request_->failed = {load, [report](HttpRequest &) { report({}); }};
     if (!load->request_->start())
-        RunLoop::onMain([report] { report({}); });
+        RunLoop::onMain({Unowned, [report] { report({}); }});
     return load;
 }
 

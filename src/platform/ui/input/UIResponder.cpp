@@ -23,5 +23,5 @@ void UIResponder::touchesCancelled(const UITouch &touch) {
 }
 
 void keepForThisTurn(std::shared_ptr<void> object) {
-    RunLoop::onMain([kept = std::move(object)] {});
+    RunLoop::onMain({Unowned, [kept = std::move(object)] {}});
 }

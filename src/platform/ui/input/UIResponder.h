@@ -27,10 +27,6 @@ public:
     virtual bool resignFirstResponder() { return true; }
 };
 
-inline Owner weak(UIResponder *object) {
-    return object->weak_from_this();
-}
-
 // Keeps what has just left the screen alive until this turn of the loop is over, so that a handler may remove
 // its own view or close its own screen.
 void keepForThisTurn(std::shared_ptr<void> object);

@@ -44,7 +44,8 @@ void UICollectionReusableView::layoutSubviews() {
 }
 
 void UICollectionReusableView::touchesBegan(const UITouch &touch) {
-    pressed_ = collection_ && collection_->pathFor(*this);
+    const auto collection = collection_.lock();
+    pressed_ = collection && collection->pathFor(*this);
     if (pressed_)
         setHighlighted(true);
     else
@@ -54,8 +55,8 @@ void UICollectionReusableView::touchesBegan(const UITouch &touch) {
 void UICollectionReusableView::touchesEnded(const UITouch &touch) {
     if (!std::exchange(pressed_, false))
         return UIView::touchesEnded(touch);
-    if (pointInside(touch.locationIn(*this)) && collection_)
-        collection_->tapped(*this);
+    if (const auto collection = collection_.lock(); collection && pointInside(touch.locationIn(*this)))
+        collection->tapped(*this);
     setHighlighted(false);
 }
 

@@ -25,7 +25,7 @@ private:
     friend class UICollectionView;
     void showState();
 
-    UICollectionView *collection_ = nullptr;
+    std::weak_ptr<UICollectionView> collection_;
     QString id_;
     ViewPtr content_;
     ViewPtr selectedBack_;

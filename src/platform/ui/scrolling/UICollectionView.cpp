@@ -56,10 +56,15 @@ void UICollectionView::registerView(ElementKind kind, const QString &id, std::fu
 
 ItemPtr UICollectionView::dequeue(ElementKind kind, const QString &id, IndexPath) {
     const auto key = poolKey(kind, id);
+    const auto maker = makers_.find(key);
+    return reuse(
+        key, [&] { return maker == makers_.end() ? make<UICollectionReusableView>({}) : maker->second(); });
+}
+
+ItemPtr UICollectionView::reuse(const QString &key, const std::function<ItemPtr()> &maker) {
     auto item = pool_.take(key);
     if (!item) {
-        const auto maker = makers_.find(key);
-        item = maker == makers_.end() ? make<UICollectionReusableView>({}) : maker->second();
+        item = maker();
         item->id_ = key;
     }
     item->setAlpha(1);
@@ -112,8 +117,10 @@ void UICollectionView::layoutSubviews() {
         return leaves;
     });
     for (const auto &[kind, path, frame] : wanted) {
-        auto &item = shown_[{kind, path}];
-        if (item) {
+        if (!counted_)
+            break; // an item had the collection reloaded: the other paths may be gone
+        if (const auto known = shown_.find({kind, path}); known != shown_.end()) {
+            const auto item = known->second;
             if (item->frame() != frame)
                 item->setFrame(frame);
             continue;
@@ -122,15 +129,18 @@ void UICollectionView::layoutSubviews() {
                                                : delegate->supplementary(*this, kind, path);
         if (!fresh)
             fresh = make<UICollectionReusableView>({});
-        fresh->collection_ = this;
+        fresh->collection_ = weak(this);
         fresh->setFrame(frame);
         fresh->setSelected(kind == ElementKind::Cell && selected_ == path);
         if (fresh->superview() != this)
             insertSubview(fresh, back_ ? 1 : 0);
-        shown_[{kind, path}] = fresh;
+        if (counted_)
+            shown_[{kind, path}] = fresh;
+        else
+            pool_.put(fresh->id_, fresh);
     }
     if (!counted_)
-        layOutLater(); // an item had the collection reloaded
+        layOutLater();
     pool_.clear([this](const UICollectionReusableView &item) {
         return std::any_of(shown_.begin(), shown_.end(),
                            [&](const auto &one) { return one.second.get() == &item; });

@@ -33,6 +33,13 @@ public:
 
     void registerView(ElementKind kind, const QString &id, std::function<ItemPtr()> maker);
     ItemPtr dequeue(ElementKind kind, const QString &id, IndexPath path); // a new one when none is free
+    // The same by its class, without registering it: the arguments are those of a new one's constructor.
+    template <class Item, class... Arguments>
+    std::shared_ptr<Item> dequeue(Arguments &&...arguments) {
+        const auto id = QString::fromLatin1(typeid(Item).name());
+        return std::static_pointer_cast<Item>(
+            reuse(id, [&] { return make<Item>({}, std::forward<Arguments>(arguments)...); }));
+    }
 
     // All changes reload with the offset kept; the selection goes with the first only.
     void reloadData();
@@ -61,6 +68,7 @@ private:
     friend class UICollectionReusableView;
     using Place = std::pair<ElementKind, IndexPath>;
 
+    ItemPtr reuse(const QString &key, const std::function<ItemPtr()> &maker);
     void refresh();
     void count();
     void tapped(const UICollectionReusableView &item);

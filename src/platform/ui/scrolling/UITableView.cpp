@@ -136,10 +136,11 @@ void UITableView::layoutSubviews() {
     if (back_)
         back_->setFrame(bounds());
     showRows();
-    showEdges();
+    if (counted_)
+        showEdges();
     dropUnused();
     if (!counted_)
-        layOutLater(); // a row had the table reloaded
+        layOutLater();
     if (index_) {
         const auto inset = contentInset();
         index_->setFrame({bounds().right() - TableIndexBar::Width, bounds().top() + inset.top(),
@@ -162,6 +163,8 @@ void UITableView::showRows() {
         cell = cells_.erase(cell);
     }
     for (const auto &path : wanted) {
+        if (!counted_)
+            break; // a row had the table reloaded: the other paths may be gone
         const auto [top, height] = geometry_.row(path);
         const QRectF frame(0, rowsTop() + top, bounds().width(), height);
         if (const auto cell = cells_.find(path); cell == cells_.end())
@@ -178,7 +181,9 @@ void UITableView::fetch(IndexPath path, const QRectF &frame) {
     auto cell = delegate->cellForRow(*this, path);
     if (!cell)
         cell = make<UITableViewCell>({}, UITableViewCell::Default, QString());
-    cell->table_ = this;
+    if (!counted_)
+        return pool_.put(cell->reuseId(), cell);
+    cell->table_ = weak(this);
     cell->setFrame(frame);
     cell->setNeedsLayout();
     if (style_ == Grouped && cell->background().style() == Qt::NoBrush)

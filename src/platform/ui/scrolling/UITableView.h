@@ -43,6 +43,16 @@ public:
     Style style() const { return style_; }
     void setDelegate(std::weak_ptr<UITableViewDelegate> delegate);
     CellPtr dequeue(const QString &id); // null when no cell is free
+    // A free cell of this class, else a new one, made with these arguments.
+    template <class Cell, class... Arguments>
+    std::shared_ptr<Cell> dequeue(Arguments &&...arguments) {
+        const auto id = QString::fromLatin1(typeid(Cell).name());
+        if (const auto free = dequeue(id))
+            return std::static_pointer_cast<Cell>(free);
+        const auto cell = make<Cell>({}, std::forward<Arguments>(arguments)...);
+        static_cast<UITableViewCell &>(*cell).id_ = id;
+        return cell;
+    }
 
     // Sections and rows are counted in the first layout and at these calls, and hold until the next one.
     void reloadData(); // keeps the offset, drops the selection

@@ -91,7 +91,8 @@ void UITableViewCell::showState() {
 }
 
 double UITableViewCell::rightEdge() const {
-    return bounds().width() - (table_ ? table_->indexWidth() : 0);
+    const auto table = table_.lock();
+    return bounds().width() - (table ? table->indexWidth() : 0);
 }
 
 void UITableViewCell::layoutSubviews() {
@@ -169,7 +170,8 @@ void UITableViewCell::paintOverChildren(QPainter &painter) {
 
 void UITableViewCell::touchesBegan(const UITouch &touch) {
     Q_UNUSED(touch)
-    pressed_ = table_ && table_->maySelect(*this);
+    const auto table = table_.lock();
+    pressed_ = table && table->maySelect(*this);
     if (pressed_)
         setHighlighted(true);
 }
@@ -182,8 +184,8 @@ void UITableViewCell::touchesEnded(const UITouch &touch) {
     if (!std::exchange(pressed_, false))
         return;
     const bool inside = pointInside(touch.locationIn(*this));
-    if (inside && table_)
-        table_->tapped(*this);
+    if (const auto table = table_.lock(); inside && table)
+        table->tapped(*this);
     setHighlighted(false);
 }
 

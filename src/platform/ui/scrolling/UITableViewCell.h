@@ -11,7 +11,7 @@ public:
     enum Style { Default, Value1, Subtitle };
     enum Accessory { NoAccessory, Disclosure, Checkmark };
 
-    UITableViewCell(Style style, QString id) : style_(style), id_(std::move(id)) {}
+    explicit UITableViewCell(Style style = Default, QString id = {}) : style_(style), id_(std::move(id)) {}
     void init() override;
 
     const QString &reuseId() const { return id_; }
@@ -63,7 +63,7 @@ private:
 
     Style style_;
     QString id_;
-    UITableView *table_ = nullptr;
+    std::weak_ptr<UITableView> table_;
     std::shared_ptr<UIView> content_;
     std::shared_ptr<UILabel> text_;
     std::shared_ptr<UILabel> detail_;

@@ -62,11 +62,9 @@ void ProgressOverlay::hide(double delay) {
     if (!superview())
         return;
     hiding_ = RunLoop::after(Milliseconds(std::llround(delay * 1000)), [this, self = shared_from_this()] {
-        animate(
-            FadeSeconds, [this] { setAlpha(0); },
-            [this, self](bool finished) {
-                if (finished)
-                    removeFromSuperview();
-            });
+        animate(FadeSeconds, [this] { setAlpha(0); }, {weak(this), [this](bool finished) {
+                                                           if (finished)
+                                                               removeFromSuperview();
+                                                       }});
     });
 }

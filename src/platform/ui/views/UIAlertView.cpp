@@ -197,12 +197,11 @@ void UIAlertView::dismiss(int button) {
     setUserInteractionEnabled(false);
     for (const auto &field : fields_)
         field->resignFirstResponder();
-    animate(
-        HideSeconds, [this] { setAlpha(0); },
-        [self, this](bool) {
-            if (!userInteractionEnabled()) // else it was shown again
-                removeFromSuperview();
-        });
+    animate(HideSeconds, [this] { setAlpha(0); },
+            {Unowned, [self, this](bool) {
+                 if (!userInteractionEnabled()) // else it was shown again
+                     removeFromSuperview();
+             }});
     const auto action = action_;
     if (const auto owner = owner_.lock(); owner && action)
         action(button);

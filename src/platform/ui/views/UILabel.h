@@ -6,6 +6,10 @@
 // A text, centred vertically. Lets touches through.
 class UILabel : public UIView {
 public:
+    UILabel() = default;
+    UILabel(const QFont &font, const QColor &color, Alignment alignment = Alignment::Left,
+            const QString &text = {})
+        : text_(text), font_(font), textColor_(color), alignment_(alignment) {}
     void init() override;
 
     QString text() const { return text_; }
@@ -27,6 +31,7 @@ public:
 
     void setHighlighted(bool highlighted) override;
     void sizeToFit() override;
+    QString readableText() const override { return text_; }
     virtual void drawTextInRect(QPainter &painter, const QRectF &rect);
 
 protected:

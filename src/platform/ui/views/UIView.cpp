@@ -193,7 +193,10 @@ void UIView::contentChanged() {
     lookChanged();
 }
 
+// Every change to a view comes by here.
 void UIView::scheduleFrame() const {
+    if (!RunLoop::isMain())
+        qFatal("A view was changed outside the main thread");
     if (window_)
         window_->composer().schedule();
 }
@@ -209,10 +212,7 @@ void UIView::setNeedsLayout() {
 }
 
 void UIView::layOutLater() {
-    RunLoop::onMain([weak = weak_from_this()] {
-        if (const auto self = weak.lock())
-            static_cast<UIView &>(*self).setNeedsLayout();
-    });
+    RunLoop::onMain({weak(this), [this] { setNeedsLayout(); }});
 }
 
 void UIView::layoutIfNeeded() {
@@ -332,7 +332,7 @@ void UIView::removeAnimation(const QString &key) {
     auto stopped = std::move(at->second.animation.stopped);
     animations_.erase(at);
     if (stopped)
-        RunLoop::onMain([stopped = std::move(stopped)] { stopped(false); });
+        RunLoop::onMain({Unowned, [stopped = std::move(stopped)] { stopped(false); }});
     placeChanged();
 }
 

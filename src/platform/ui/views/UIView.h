@@ -62,6 +62,9 @@ public:
 
     // The tree
     void addSubview(ViewPtr view);
+    // Makes a view, as make does, and adds it: title_ = add<UILabel>(frame, font, color, Alignment::Center);
+    template <class T, class... Arguments>
+    std::shared_ptr<T> add(const QRectF &frame, Arguments &&...arguments);
     void insertSubview(ViewPtr view, int index);
     void insertSubviewBelow(ViewPtr view, const UIView &sibling);
     void bringSubviewToFront(UIView &view);
@@ -97,6 +100,8 @@ public:
     void setNeedsDisplay(const QRectF &rect);
     virtual void drawRect(QPainter &painter, const QRectF &dirty);
     UIImage snapshot(); // also off screen
+    // What the user reads on this view itself. Views that draw text say it here, so that tests can find them.
+    virtual QString readableText() const { return {}; }
 
     // Touches
     bool userInteractionEnabled() const { return interactive_; }
@@ -107,10 +112,9 @@ public:
     void removeGestureRecognizer(UIGestureRecognizer &gesture);
     const std::vector<GesturePtr> &gestureRecognizers() const { return gestures_; }
 
-    // Movement
-    static void animate(double seconds, const std::function<void()> &changes,
-                        std::function<void(bool finished)> done = {}, Curve curve = Curve::EaseInOut,
-                        double delay = 0) {
+    // Movement. The changes are made at once; done comes later, and is told whether the picture arrived.
+    static void animate(double seconds, const std::function<void()> &changes, Deferred<bool> done = {},
+                        Curve curve = Curve::EaseInOut, double delay = 0) {
         Animation::run(seconds, changes, std::move(done), curve, delay);
     }
     void addAnimation(const QString &key, LayerAnimation animation); // an equal key replaces
@@ -222,6 +226,13 @@ requires std::derived_from<T, UIView> std::shared_ptr<T> make(const QRectF &fram
         base.UIView::setFrame(frame);
     view->init();
     view->setFrame(framed ? frame : view->frame());
+    return view;
+}
+
+template <class T, class... Arguments>
+std::shared_ptr<T> UIView::add(const QRectF &frame, Arguments &&...arguments) {
+    auto view = make<T>(frame, std::forward<Arguments>(arguments)...);
+    addSubview(view);
     return view;
 }
 

@@ -1,7 +1,6 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include "platform/core/ApplicationNotices.h"
-#include "platform/core/NotificationCenter.h"
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/drawing/ViewPainter.h"
@@ -32,10 +31,6 @@ std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, boo
     return nullptr;
 }
 
-void post(const QString &name) {
-    NotificationCenter::defaultCenter().post({name});
-}
-
 } // namespace
 
 class UIWindow::Surface : public QWidget {
@@ -44,8 +39,7 @@ public:
         setAttribute(Qt::WA_OpaquePaintEvent);
         setMinimumSize(Smallest);
         connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
-            post(state == Qt::ApplicationActive ? ApplicationNotices::didBecomeActive
-                                                : ApplicationNotices::willResignActive);
+            (state == Qt::ApplicationActive ? Notices::DidBecomeActive : Notices::WillResignActive).post();
         });
     }
 
@@ -89,8 +83,7 @@ protected:
     void changeEvent(QEvent *event) override {
         if (event->type() == QEvent::WindowStateChange &&
             std::exchange(minimized_, isMinimized()) != isMinimized())
-            post(isMinimized() ? ApplicationNotices::didEnterBackground
-                               : ApplicationNotices::willEnterForeground);
+            (isMinimized() ? Notices::DidEnterBackground : Notices::WillEnterForeground).post();
         QWidget::changeEvent(event);
     }
 

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/core/RaResult.h"
+#include "library/records/MediaItem.h"
+#include "platform/core/Notice.h"
+
+enum class PlaybackStatus {
+    Idle = 0,     // nothing to play
+    Prepared = 1, // play() starts it
+    Playing = 2,
+    Paused = 3,
+    Opening = 4,
+    Failed = 5, // play() tries again
+    Completed = 6,
+};
+
+struct PlayStatus {
+    PlaybackStatus status;
+    MediaItemPtr mediaItem; // null when there is none
+};
+
+struct PlayFailure {
+    MediaItemPtr mediaItem;
+    RaResult error;
+    int statusCode; // of a network failure: an HttpErrorDetail
+};
+
+// What AuMusicPlayer posts, on the main thread, at the end of the pass in which it happened.
+namespace Notices {
+inline constexpr Notice<MediaItemPtr> PlayItemChanged{u"PlayItemChanged"}; // another song begins
+inline constexpr Notice<PlayStatus> PlayStatusChanged{u"PlayStatusChanged"};
+inline constexpr Notice<PlayFailure> PlayItemFailed{u"PlayItemFailed"};
+inline constexpr Notice<> PlayPositionJumped{u"PlayPositionJumped"}; // after a seek
+inline constexpr Notice<MediaItemPtr> DurationUpdated{
+    u"DurationUpdated"}; // it has another length than was thought
+// Around the time that a song waits for the network; the end may name no song.
+inline constexpr Notice<MediaItemPtr> AuditionIsBuffering{u"AuditionIsBuffering"};
+inline constexpr Notice<MediaItemPtr> AuditionBufferCompleted{u"AuditionBufferCompleted"};
+} // namespace Notices
