@@ -6,6 +6,7 @@
 #include <chrono>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <sstream>
 #include <stdexcept>
 #include <string_view>
 #include <sys/socket.h>
@@ -115,7 +116,8 @@ std::string LocalServer::refusingUrl() {
 }
 
 void LocalServer::answer(const std::string &path, Answer answer) {
-    this->answer(path, [answer = std::move(answer)](const Request &) { return answer; });
+    this->answer(
+        path, [answer = std::move(answer)](const Request &) { return answer; });
 }
 
 void LocalServer::answer(const std::string &path, Handler handler) {
@@ -198,9 +200,7 @@ std::optional<LocalServer::Request> LocalServer::read(int socket, std::string &b
     Request request;
     const auto head = buffer.substr(0, buffer.find("\r\n\r\n") + 2);
     buffer.erase(0, head.size() + 2);
-    const auto first = head.find(' ');
-    request.method = head.substr(0, first);
-    request.path = head.substr(first + 1, head.find(' ', first + 1) - first - 1);
+    std::istringstream(head) >> request.method >> request.path;
     for (auto line = head.find("\r\n") + 2; line < head.size();) {
         const auto end = head.find("\r\n", line);
         const auto colon = std::min(head.find(':', line), end);
