@@ -70,8 +70,12 @@ void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields
 
 } // namespace
 
-TextEditing::TextEditing(UIView &view, QWidget *editor)
-    : view_(view), window_(*view.window()), editor_(editor) {
+TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> zoomChanged)
+    : view_(view),
+      window_(*view.window()),
+      editor_(editor),
+      zoom_(window_.zoom()),
+      zoomChanged_(std::move(zoomChanged)) {
     editor_->setParent(&window_.surface());
     editor_->installEventFilter(new TabFilter(window_, editor_));
     active = this;
@@ -96,7 +100,7 @@ void TextEditing::endCurrent() {
         active->view_.resignFirstResponder();
 }
 
-void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color) {
+void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color, double zoom) {
     static EditorStyle style;
     editor.setStyle(&style);
     auto colors = editor.palette();
@@ -104,7 +108,9 @@ void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color)
     colors.setColor(QPalette::Text, color);
     colors.setColor(QPalette::PlaceholderText, QColor(170, 170, 175));
     editor.setPalette(colors);
-    editor.setFont(font);
+    auto zoomed = font;
+    zoomed.setPixelSize(qRound(font.pixelSize() * zoom));
+    editor.setFont(zoomed);
 }
 
 bool TextEditing::isFree() const {
@@ -115,10 +121,13 @@ bool TextEditing::isFree() const {
 }
 
 void TextEditing::follow() {
-    const auto place = view_.convertRect(view_.bounds(), nullptr).toAlignedRect();
+    if (std::exchange(zoom_, window_.zoom()) != zoom_)
+        zoomChanged_();
+    const auto toSurface = QTransform::fromScale(zoom_, zoom_);
+    const auto place = toSurface.mapRect(view_.convertRect(view_.bounds(), nullptr)).toAlignedRect();
     if (editor_->geometry() != place)
         editor_->setGeometry(place);
-    const auto visible = visiblePart(view_).toAlignedRect();
+    const auto visible = toSurface.mapRect(visiblePart(view_)).toAlignedRect();
     if (visible != place)
         editor_->setMask(visible.translated(-place.topLeft()));
     else if (!editor_->mask().isEmpty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QWidget>
+#include <functional>
 
 class UIView;
 class UIWindow;
@@ -11,7 +12,7 @@ class TextEditing {
 public:
     static bool isIn(const UIView &view);
     static void endCurrent(); // before another one begins
-    TextEditing(UIView &view, QWidget *editor);
+    TextEditing(UIView &view, QWidget *editor, std::function<void()> zoomChanged);
     ~TextEditing();
     TextEditing(const TextEditing &) = delete;
     TextEditing &operator=(const TextEditing &) = delete;
@@ -20,7 +21,7 @@ public:
     void follow();
     bool isShown() const { return editor_->isVisible(); }
 
-    static void dress(QWidget &editor, const QFont &font, const QColor &color);
+    static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
 
 private:
@@ -29,4 +30,6 @@ private:
     UIView &view_;
     UIWindow &window_;
     QWidget *editor_;
+    double zoom_;
+    std::function<void()> zoomChanged_;
 };

@@ -75,12 +75,14 @@ bool UITextField::becomeFirstResponder() {
         text_ = text;
         sendActions(ControlEvent::EditingChanged);
     });
-    QObject::connect(editor_, &QLineEdit::returnPressed, editor_, [this] {
-        const auto kept = shared_from_this();
-        if (const auto delegate = delegate_.lock())
-            delegate->shouldReturn(*this);
-    });
-    editing_ = std::make_unique<TextEditing>(*this, editor_);
+    QObject::connect(
+        editor_, &QLineEdit::returnPressed, editor_,
+        [this] {
+            const auto kept = shared_from_this();
+            if (const auto delegate = delegate_.lock())
+                delegate->shouldReturn(*this);
+        });
+    editing_ = std::make_unique<TextEditing>(*this, editor_, [this] { configure(); });
     contentChanged();
     if (const auto delegate = delegate_.lock())
         delegate->didBeginEditing(*this);
@@ -118,14 +120,16 @@ void UITextField::configure() {
     contentChanged();
     if (!editor_)
         return;
-    TextEditing::dress(*editor_, font_, textColor_);
+    const double zoom = window() ? window()->zoom() : 1;
+    TextEditing::dress(*editor_, font_, textColor_, zoom);
     editor_->setPlaceholderText(placeholder_);
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);
     const auto margins = textMargins();
     const double clear = showsClearButton_ ? ClearWidth : 0; // the editor makes room for it by itself
-    editor_->setTextMargins((margins - QMarginsF(EditorMargin, 0, EditorMargin + clear, 0)).toMargins());
+    editor_->setTextMargins(
+        (margins * zoom - QMarginsF(EditorMargin, 0, EditorMargin + clear, 0)).toMargins());
 }
 
 QMarginsF UITextField::textMargins() const {

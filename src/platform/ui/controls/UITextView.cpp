@@ -38,19 +38,20 @@ bool UITextView::becomeFirstResponder() {
     editor_->setFrameStyle(QFrame::NoFrame);
     editor_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    editor_->document()->setDocumentMargin(Margin);
     editor_->setPlainText(text_);
     configure();
-    QObject::connect(editor_, &QPlainTextEdit::textChanged, editor_, [this] {
-        if (editor_->toPlainText() == text_)
-            return;
-        const auto kept = shared_from_this();
-        text_ = editor_->toPlainText();
-        setNeedsLayout();
-        if (const auto owner = owner_.lock(); owner && changed_)
-            changed_();
-    });
-    editing_ = std::make_unique<TextEditing>(*this, editor_);
+    QObject::connect(
+        editor_, &QPlainTextEdit::textChanged, editor_,
+        [this] {
+            if (editor_->toPlainText() == text_)
+                return;
+            const auto kept = shared_from_this();
+            text_ = editor_->toPlainText();
+            setNeedsLayout();
+            if (const auto owner = owner_.lock(); owner && changed_)
+                changed_();
+        });
+    editing_ = std::make_unique<TextEditing>(*this, editor_, [this] { configure(); });
     contentChanged();
     return true;
 }
@@ -88,7 +89,9 @@ void UITextView::configure() {
     contentChanged();
     if (!editor_)
         return;
-    TextEditing::dress(*editor_, font_, textColor_);
+    const double zoom = window() ? window()->zoom() : 1;
+    TextEditing::dress(*editor_, font_, textColor_, zoom);
+    editor_->document()->setDocumentMargin(Margin * zoom);
 }
 
 void UITextView::setText(const QString &text) {

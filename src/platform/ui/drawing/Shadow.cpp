@@ -1,6 +1,7 @@
 #include "platform/ui/drawing/Shadow.h"
 
 #include "platform/ui/drawing/UIImage.h"
+#include "platform/ui/drawing/ViewPainter.h"
 
 #include <QPainter>
 #include <algorithm>
@@ -40,7 +41,7 @@ UIImage softBox(const QColor &color, double radius, double corner, double scale)
 
 void Shadow::paint(QPainter &painter, const QRectF &box, double cornerRadius, bool hidden) const {
     static std::map<std::tuple<QRgb, double, double, double>, UIImage> pictures;
-    const double scale = painter.device()->devicePixelRatioF();
+    const double scale = pixelsPerPoint(painter);
     const std::tuple look(color.rgba(), radius, cornerRadius, scale);
     if (pictures.size() >= MostPictures && !pictures.contains(look))
         pictures.clear();

@@ -38,6 +38,11 @@ QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
 
 } // namespace
 
+double pixelsPerPoint(const QPainter &painter) {
+    const double zoom = static_cast<double>(painter.viewport().width()) / painter.window().width();
+    return painter.device()->devicePixelRatioF() * zoom;
+}
+
 QRectF ViewPainter::extent(const UIView &view, const ShownView &shown) {
     auto whole = shown.extent(view);
     if (!view.clips_)
@@ -63,7 +68,7 @@ void ViewPainter::paint(UIView &view) {
 
 void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
     const bool holds = !view.subviews_.empty();
-    const double scale = painter_.device()->devicePixelRatioF();
+    const double scale = pixelsPerPoint(painter_);
     const auto whole = [&] { return extent(view, shown).toAlignedRect(); };
 
     if (view.fromPicture_) {
@@ -167,18 +172,23 @@ void ViewPainter::paintContent(UIView &view, const ShownView &shown) {
     painter_.restore();
 }
 
+// Nothing shines through that area of its superview: what lies behind needn't be painted.
+bool ViewPainter::hides(const UIView &view, const QRectF &area) {
+    if (view.cornerRadius_ > 0 || !view.mask_.isNull())
+        return false;
+    const ShownView shown(view);
+    if (!shown.visible || shown.alpha < 1 || shown.toSuperview.type() > QTransform::TxTranslate)
+        return false;
+    const auto inside = area.translated(-shown.toSuperview.dx(), -shown.toSuperview.dy());
+    return shown.bounds.contains(inside) &&
+           (isSolid(view.background_.shown()) ||
+            std::ranges::any_of(view.subviews_, [&](const ViewPtr &child) { return hides(*child, inside); }));
+}
+
 void ViewPainter::paintChildren(UIView &view, const ShownView &shown) {
     const auto visible = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.bounds;
-    // Nothing of that area shines through: what lies behind needn't be painted.
-    const auto hides = [&](const UIView &child) {
-        if (!isSolid(child.background_.shown()) || child.cornerRadius_ > 0 || !child.mask_.isNull())
-            return false;
-        const ShownView over(child);
-        return over.visible && over.alpha >= 1 && over.toSuperview.type() <= QTransform::TxTranslate &&
-               over.toSuperview.mapRect(over.bounds).contains(visible);
-    };
     auto first = view.subviews_.end();
-    while (first != view.subviews_.begin() && !hides(**--first)) {
+    while (first != view.subviews_.begin() && !hides(**--first, visible)) {
     }
     for (; first != view.subviews_.end(); ++first)
         paint(**first);

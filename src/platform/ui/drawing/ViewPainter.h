@@ -15,6 +15,7 @@ public:
     static QImage picture(UIView &view, double scale);
 
 private:
+    static bool hides(const UIView &view, const QRectF &area);
     static QRectF extent(const UIView &view, const ShownView &shown); // of all that it paints
     void paintVisible(UIView &view, const ShownView &shown);
     void paintParts(UIView &view, const ShownView &shown);
@@ -25,3 +26,6 @@ private:
 
     QPainter &painter_;
 };
+
+// Of what the painter paints on, leaving aside how its present view is scaled.
+double pixelsPerPoint(const QPainter &painter);

@@ -159,6 +159,17 @@ void GestureArena::cancelled() {
         scroll->release();
 }
 
+void GestureArena::pressedLong(QPointF position) {
+    began(position);
+    const auto press =
+        std::ranges::find(gestures_, UIGestureRecognizer::LongPress, &UIGestureRecognizer::kind);
+    if (down_ && press != gestures_.end()) {
+        begin(**press);
+        finishRunning(GestureState::Ended);
+    }
+    cancelled();
+}
+
 void GestureArena::finishRunning(GestureState state) {
     const auto gestures = gestures_;
     for (const auto &gesture : gestures)

@@ -20,6 +20,8 @@ public:
     void ended(QPointF position);
     void cancelled(); // the finger was taken away, by the system or by a popover that closes
 
+    void pressedLong(QPointF position); // the right mouse button: a long press without the wait
+
     bool isTouched() const { return down_; }
     void drop(UIGestureRecognizer &gesture); // it takes no further part
 

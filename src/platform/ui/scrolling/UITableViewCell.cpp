@@ -1,6 +1,7 @@
 #include "platform/ui/scrolling/UITableViewCell.h"
 
 #include "platform/ui/controls/UIControl.h"
+#include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/scrolling/UITableView.h"
 
@@ -161,7 +162,7 @@ void UITableViewCell::paintOverChildren(QPainter &painter) {
         painter.setRenderHint(QPainter::Antialiasing, false);
     }
     if (separatorColor_.alpha() > 0) {
-        const double thin = 1 / painter.device()->devicePixelRatioF();
+        const double thin = 1 / pixelsPerPoint(painter);
         painter.fillRect(QRectF(separatorInset_.left(), area.bottom() - thin,
                                 area.width() - separatorInset_.left() - separatorInset_.right(), thin),
                          separatorColor_);

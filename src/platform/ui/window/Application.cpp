@@ -5,6 +5,7 @@
 
 #include <QDesktopServices>
 #include <QGuiApplication>
+#include <QWidget>
 
 namespace {
 constexpr QRectF Pad(0, 0, 768, 1024);
@@ -32,7 +33,8 @@ Orientation Application::orientation() {
 }
 
 bool Application::isActive() {
-    return qGuiApp->applicationState() == Qt::ApplicationActive;
+    auto *window = UIWindow::keyWindow();
+    return window && !window->surface().isMinimized();
 }
 
 bool Application::openUrl(const QUrl &url) {

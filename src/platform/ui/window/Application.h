@@ -16,7 +16,7 @@ QSize pixels(); // upright
 namespace Application {
 
 Orientation orientation();
-bool isActive();
+bool isActive();               // its window can be seen
 bool openUrl(const QUrl &url); // in the program that the desktop has for it
 bool canOpenUrl(const QUrl &url);
 

@@ -7,7 +7,6 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/StatusBar.h"
 
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPaintEvent>
@@ -22,6 +21,7 @@ UIWindow *key = nullptr;
 constexpr double PointsPerNotch = 80;
 constexpr double AnglePerNotch = 120;
 constexpr QSize Smallest(320, 320);
+constexpr double SmallestZoom = 0.625; // text can still be read
 
 // The innermost view that still has a way to go.
 std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
@@ -38,36 +38,49 @@ public:
     explicit Surface(UIWindow &window) : window_(window) {
         setAttribute(Qt::WA_OpaquePaintEvent);
         setMinimumSize(Smallest);
-        connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [](Qt::ApplicationState state) {
-            (state == Qt::ApplicationActive ? Notices::DidBecomeActive : Notices::WillResignActive).post();
-        });
+    }
+
+    void setShorterSide(int points) {
+        shorterSide_ = points;
+        setMinimumSize(Smallest.expandedTo(QSize(points, points) * SmallestZoom));
+        if (isVisible())
+            fitWindow();
+    }
+    double zoom() const {
+        return shorterSide_ && isVisible() ? side() / static_cast<double>(shorterSide_) : 1;
     }
 
 protected:
     void paintEvent(QPaintEvent *event) override {
-        if (std::exchange(scale_, devicePixelRatioF()) != scale_)
+        if (std::exchange(scale_, window_.scale()) != scale_)
             window_.composer().schedule(); // on another screen: views draw themselves anew
         QPainter painter(this);
         painter.setClipRegion(event->region());
         painter.fillRect(rect(), Qt::black);
+        if (shorterSide_) { // not the world transform: to the views a point stays a point
+            painter.setWindow(0, 0, shorterSide_, shorterSide_);
+            painter.setViewport(0, 0, side(), side());
+        }
         ViewPainter(painter).paint(window_);
     }
 
     void mousePressEvent(QMouseEvent *event) override {
         if (event->button() == Qt::LeftButton)
-            window_.touches().began(event->position());
+            window_.touches().began(event->position() / zoom());
+        else if (event->button() == Qt::RightButton)
+            window_.touches().pressedLong(event->position() / zoom());
     }
     void mouseDoubleClickEvent(QMouseEvent *event) override { mousePressEvent(event); }
-    void mouseMoveEvent(QMouseEvent *event) override { window_.touches().moved(event->position()); }
+    void mouseMoveEvent(QMouseEvent *event) override { window_.touches().moved(event->position() / zoom()); }
     void mouseReleaseEvent(QMouseEvent *event) override {
         if (event->button() == Qt::LeftButton)
-            window_.touches().ended(event->position());
+            window_.touches().ended(event->position() / zoom());
     }
     void wheelEvent(QWheelEvent *event) override {
         const bool smooth = !event->pixelDelta().isNull();
-        const auto distance = smooth ? QPointF(event->pixelDelta())
+        const auto distance = smooth ? QPointF(event->pixelDelta()) / zoom()
                                      : QPointF(event->angleDelta()) * (PointsPerNotch / AnglePerNotch);
-        window_.wheelTurned(event->position(), -distance, smooth);
+        window_.wheelTurned(event->position() / zoom(), -distance, smooth);
     }
 
     bool event(QEvent *event) override {
@@ -79,22 +92,40 @@ protected:
         return true;
     }
 
-    void resizeEvent(QResizeEvent *) override { window_.setFrame(QRectF(rect())); }
+    void resizeEvent(QResizeEvent *) override { fitWindow(); }
+    // A window that can be seen is active, with or without the focus: people watch a lyric while they type.
     void changeEvent(QEvent *event) override {
         if (event->type() == QEvent::WindowStateChange &&
-            std::exchange(minimized_, isMinimized()) != isMinimized())
-            (isMinimized() ? Notices::DidEnterBackground : Notices::WillEnterForeground).post();
+            std::exchange(minimized_, isMinimized()) != isMinimized()) {
+            (minimized_ ? Notices::WillResignActive : Notices::WillEnterForeground).post();
+            (minimized_ ? Notices::DidEnterBackground : Notices::DidBecomeActive).post();
+        }
         QWidget::changeEvent(event);
     }
 
 private:
+    int side() const { return std::min(width(), height()); }
+    void fitWindow() {
+        // Whole points, rounded up, so that the views reach the edge.
+        const int points = shorterSide_ ? shorterSide_ : side();
+        const auto length = [&](int units) { return (units * points + side() - 1) / side(); };
+        window_.setFrame(QRectF(0, 0, length(width()), length(height())));
+        window_.composer().schedule();
+    }
+
     UIWindow &window_;
+    int shorterSide_ = 0;
     bool minimized_ = false;
     double scale_ = 0;
 };
 
 UIWindow::UIWindow()
-    : composer_(*this, [this](const QRegion &region) { surface_->update(region); }),
+    : composer_(*this,
+                [this](const QRegion &region) {
+                    const auto toSurface = QTransform::fromScale(zoom(), zoom());
+                    for (const QRectF part : region)
+                        surface_->update(toSurface.mapRect(part).toAlignedRect());
+                }),
       surface_(std::make_unique<Surface>(*this)) {
     window_ = this;
 }
@@ -122,8 +153,16 @@ QWidget &UIWindow::surface() {
     return *surface_;
 }
 
+void UIWindow::setShorterSide(int points) {
+    surface_->setShorterSide(points);
+}
+
+double UIWindow::zoom() const {
+    return surface_->zoom();
+}
+
 double UIWindow::scale() const {
-    return surface_->devicePixelRatioF();
+    return surface_->devicePixelRatioF() * zoom();
 }
 
 void UIWindow::makeKeyAndVisible() {
@@ -132,7 +171,9 @@ void UIWindow::makeKeyAndVisible() {
         root_->viewWillAppear(false);
         root_->viewDidAppear(false);
     }
-    surface_->resize(bounds().size().toSize());
+    // The program may have given the desktop's window a size of its own.
+    if (!surface_->testAttribute(Qt::WA_Resized))
+        surface_->resize(bounds().size().toSize());
     surface_->show();
     composer_.makeFrame();
 }
@@ -216,7 +257,7 @@ void UIWindow::turnTo(Orientation orientation) {
 void UIWindow::turn() {
     const auto size = bounds().size().transposed();
     if (visible_)
-        surface_->resize(size.toSize());
+        surface_->resize(surface_->size().transposed());
     setFrame({QPointF(), size});
 }
 

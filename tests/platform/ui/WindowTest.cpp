@@ -1,0 +1,91 @@
+#include "platform/core/ApplicationNotices.h"
+#include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UITextField.h"
+#include "platform/ui/window/Application.h"
+#include "support/Hand.h"
+
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+class Window : public testing::Test {
+protected:
+    Window() {
+        window->setShorterSide(768);
+        window->setBackground(Qt::white);
+        window->makeKeyAndVisible();
+    }
+    void resize(int width, int height) {
+        window->surface().resize(width, height);
+        QCoreApplication::processEvents();
+        hand.wait(50);
+    }
+    void click(QPointF at, Qt::MouseButton button) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, at, at, button, button, {});
+            QCoreApplication::sendEvent(&window->surface(), &event);
+        }
+    }
+
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 1024, 768});
+    Hand hand{*window};
+};
+
+TEST_F(Window, KeepsItsShorterSideInPoints) {
+    const auto button = window->add<UIButton>({100, 100, 100, 100});
+    button->setBackground(Qt::red);
+    int taps = 0;
+    button->addTarget(window, [&](UIControl &) { ++taps; });
+    const auto field = window->add<UITextField>({400, 400, 200, 40});
+    field->becomeFirstResponder();
+
+    resize(1366, 700);
+    EXPECT_EQ(window->bounds().size(), QSizeF(1499, 768));
+    resize(1152, 1800);
+    EXPECT_EQ(window->bounds().size(), QSizeF(768, 1200));
+    EXPECT_EQ(window->scale(), 1.5);
+    const auto picture = hand.picture();
+    EXPECT_EQ(picture.pixelColor(149, 149), Qt::white);
+    EXPECT_EQ(picture.pixelColor(299, 299), Qt::red);
+    EXPECT_EQ(picture.pixelColor(1151, 1799), Qt::white);
+    click({120, 120}, Qt::LeftButton);
+    EXPECT_EQ(taps, 0);
+    click({290, 290}, Qt::LeftButton);
+    EXPECT_EQ(taps, 1);
+    const auto *editor = window->surface().findChild<QLineEdit *>();
+    EXPECT_EQ(editor->geometry(), QRect(600, 600, 300, 60));
+    EXPECT_EQ(editor->font().pixelSize(), 21);
+}
+
+TEST_F(Window, TakesTheRightButtonForALongPressAndNeverForATap) {
+    std::vector<GestureState> states;
+    const auto button = window->add<UIButton>({0, 100, 100, 100});
+    button->addTarget(window, [](UIControl &) { ADD_FAILURE(); });
+    click({50, 150}, Qt::RightButton);
+    button->addGestureRecognizer(
+        make<UIGestureRecognizer>(UIGestureRecognizer::LongPress, window,
+                                  [&](UIGestureRecognizer &press) { states.push_back(press.state()); }));
+    click({50, 150}, Qt::RightButton);
+    hand.wait(1000);
+    EXPECT_THAT(states, ElementsAre(GestureState::Began, GestureState::Ended));
+    EXPECT_FALSE(button->highlighted());
+}
+
+TEST_F(Window, IsActiveUntilItIsMinimised) {
+    QStringList told;
+    std::vector<Observation> observations;
+    for (const auto &notice : {Notices::WillResignActive, Notices::DidEnterBackground,
+                               Notices::WillEnterForeground, Notices::DidBecomeActive})
+        observations.push_back(notice.observe([&told, notice] { told.append(notice.name().mid(13, 7)); }));
+    EXPECT_TRUE(Application::isActive());
+    window->surface().showMinimized();
+    EXPECT_FALSE(Application::isActive());
+    window->surface().showNormal();
+    EXPECT_THAT(told, ElementsAre("WillRes", "DidEnte", "WillEnt", "DidBeco"));
+}
+
+} // namespace
