@@ -6,8 +6,18 @@
 #include <cmath>
 
 namespace {
+
 constexpr double Dimmed = 0.45;
 constexpr double GlowReach = 40;
+
+// Without a picture the state has none of its own, and shows the normal one.
+void keep(std::map<int, UIImage> &images, const UIImage &image, ControlStates state) {
+    if (image.isNull())
+        images.erase(state.toInt());
+    else
+        images[state.toInt()] = image;
+}
+
 } // namespace
 
 void UIButton::init() {
@@ -30,11 +40,13 @@ void UIButton::setTitleColor(const QColor &color, ControlStates state) {
 }
 
 void UIButton::setImage(const UIImage &image, ControlStates state) {
-    set(images_, image, state);
+    keep(images_, image, state);
+    stateChanged();
 }
 
 void UIButton::setBackgroundImage(const UIImage &image, ControlStates state) {
-    set(backgrounds_, image, state);
+    keep(backgrounds_, image, state);
+    stateChanged();
 }
 
 void UIButton::setTitleInsets(const QMarginsF &insets) {
