@@ -8,7 +8,7 @@
 namespace {
 
 QString host() {
-    return ServiceConfiguration::value(QStringLiteral("statistics.host"));
+    return ServiceConfiguration::host(QStringLiteral("statistics.host"));
 }
 
 } // namespace

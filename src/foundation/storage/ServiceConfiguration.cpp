@@ -39,6 +39,17 @@ QString ServiceConfiguration::value(const QString &name) {
     return values.value(name, QStringLiteral(""));
 }
 
+QString ServiceConfiguration::host(const QString &name) {
+    QString address = value(name);
+    if (address.isEmpty() && name.startsWith(u"online."))
+        address = value(QStringLiteral("online.host"));
+    if (address.isEmpty())
+        address = value(QStringLiteral("all.host"));
+    while (address.endsWith(u'/'))
+        address.chop(1);
+    return address;
+}
+
 void ServiceConfiguration::setValue(const QString &name, const QString &value) {
     auto &[lock, values] = Singleton<Configuration>::get();
     const std::lock_guard guard(lock);

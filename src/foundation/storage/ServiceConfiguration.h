@@ -7,7 +7,10 @@
 // are empty. What has no address is not asked.
 namespace ServiceConfiguration {
 
-[[nodiscard]] QString value(const QString &name);         // "" when it isn't set
+[[nodiscard]] QString value(const QString &name); // "" when it isn't set
+// A service's own line; else, for one of the music service's hosts, "online.host"; else "all.host". It has no
+// "/" at its end.
+[[nodiscard]] QString host(const QString &name);
 void setValue(const QString &name, const QString &value); // in memory only, for tests
 
 } // namespace ServiceConfiguration

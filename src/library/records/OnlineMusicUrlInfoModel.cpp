@@ -16,21 +16,17 @@ QString OnlineMusicUrlInfoModel::type_description() const {
 }
 
 qint64 OnlineMusicUrlInfoModel::sizeBytes() const {
-    return size.endsWith(u'M') ? static_cast<qint64>(Values::real(size) * 1024 * 1024) : 0;
+    return size.endsWith(u'M') ? std::max<qint64>(Values::integer(Values::real(size) * 1024 * 1024), 0) : 0;
 }
 
-void OnlineMusicUrlInfoModel::parseFromData(const QJsonObject &data) {
-    const auto integer = [&](QLatin1String key) {
-        return static_cast<int>(Values::integer(data[key].toVariant()));
-    };
-    const auto text = [&](QLatin1String key) { return Values::text(data[key].toVariant()); };
-    url = text(QLatin1String("url"));
-    type = integer(QLatin1String("type"));
-    bitrate = integer(QLatin1String("bitrate"));
-    duration = text(QLatin1String("duration"));
-    format = text(QLatin1String("format"));
-    size = text(QLatin1String("size"));
-    repliedLabel = text(QLatin1String("type_description"));
+void OnlineMusicUrlInfoModel::parseFromData(const ReplyEntry &data) {
+    url = data.webAddress("url");
+    type = data.integer("type");
+    bitrate = data.integer("bitrate");
+    duration = data.text("duration");
+    format = data.text("format");
+    size = data.text("size");
+    repliedLabel = data.text("type_description");
 }
 
 QJsonObject OnlineMusicUrlInfoModel::toDictionary() const {
@@ -44,7 +40,7 @@ QList<OnlineMusicUrlInfoModel> OnlineMusicUrlInfoModel::urlInfosWithJSONString(c
     if (text.isEmpty())
         return infos;
     for (const QJsonValue element : QJsonDocument::fromJson(text.toUtf8()).array())
-        infos.emplaceBack().parseFromData(element.toObject());
+        infos.emplaceBack().parseFromData(element.toObject().toVariantMap());
     return infos;
 }
 

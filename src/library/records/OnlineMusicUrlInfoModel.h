@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/network/ReplyEntry.h"
+
 #include <QJsonObject>
 #include <QList>
 #include <QString>
@@ -19,7 +21,7 @@ struct OnlineMusicUrlInfoModel {
     // 0 unless the size text ends in "M".
     [[nodiscard]] qint64 sizeBytes() const;
 
-    void parseFromData(const QJsonObject &data);
+    void parseFromData(const ReplyEntry &data); // a URL that is no web address is left out
     [[nodiscard]] QJsonObject toDictionary() const;
 
     // Lists stand as JSON text in the song database. Text that is no JSON array gives no entries.

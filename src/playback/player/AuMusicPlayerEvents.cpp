@@ -1,6 +1,6 @@
+#include "foundation/network/WebAddress.h"
 #include "library/lists/ListManager.h"
 #include "playback/PlaybackServices.h"
-#include "playback/online/WebAddress.h"
 #include "playback/player/AuMusicPlayer.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/network/WebAddress.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Values.h"
 #include "playback/PlaybackServices.h"
-#include "playback/online/WebAddress.h"
 #include "playback/player/AuMusicPlayer.h"
 
 using enum PlaybackStatus;

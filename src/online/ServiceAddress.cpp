@@ -1,0 +1,158 @@
+#include "online/ServiceAddress.h"
+
+#include "foundation/network/GeneralParameter.h"
+#include "foundation/network/WebAddress.h"
+#include "foundation/storage/ServiceConfiguration.h"
+#include "platform/core/Values.h"
+
+#include <QHostAddress>
+#include <algorithm>
+
+namespace {
+
+template <class Thing>
+struct Line {
+    Thing thing;
+    const char *name;
+};
+
+constexpr Line<Service> serviceLines[] = {
+    {Service::Configuration, "online.configuration.host"},
+    {Service::Plaza, "online.plaza.host"},
+    {Service::Lists, "online.lists.host"},
+    {Service::Splash, "online.splash.host"},
+    {Service::Radio, "online.radio.host"},
+    {Service::Search, "online.search.host"},
+    {Service::Songs, "online.songs.host"},
+    {Service::HotWords, "online.hotwords.host"},
+    {Service::Recommend, "recommend.host"},
+    {Service::OnlineWeb, "web.host"},
+    {Service::MusicCircle, "circle.host"},
+    {Service::Lyrics, "lyrics.host"},
+    {Service::PictureSearch, "pictures.host"},
+    {Service::SingerPictures, "singers.host"},
+    {Service::Skins, "skins.host"},
+    {Service::CloudEffects, "effects.host"},
+    {Service::Account, "account.host"},
+    {Service::NetworkLogIn, "account.network.host"},
+    {Service::Social, "social.host"},
+    {Service::UserData, "userdata.host"},
+    {Service::ListDetails, "listdetails.host"},
+    {Service::Update, "update.host"},
+    {Service::Feedback, "feedback.host"},
+    {Service::RecommendedApps, "apps.host"},
+    {Service::ClickLog, "apps.log.host"},
+};
+
+constexpr Line<ServicePage> pageLines[] = {
+    {ServicePage::UploadHelp, "page.upload-help"},
+    {ServicePage::Review, "page.review"},
+    {ServicePage::MakerHome, "page.maker"},
+    {ServicePage::Microblog, "page.microblog"},
+    {ServicePage::PartnerStore, "page.partner-store"},
+    {ServicePage::WebSearch, "page.web-search"},
+};
+
+constexpr Line<ServiceValue> valueLines[] = {
+    {ServiceValue::LyricKey, "lyrics.key"},
+    {ServiceValue::PictureKey, "pictures.key"},
+    {ServiceValue::ReservedUserId, "account.reserved-user"},
+    {ServiceValue::WebMailSuffix, "account.webmail-suffix"},
+    {ServiceValue::WeChatAccount, "contact.wechat"},
+    {ServiceValue::SupportMail, "contact.support"},
+    {ServiceValue::BusinessMail, "contact.business"},
+    {ServiceValue::MusicCircleMail, "contact.circle"},
+    {ServiceValue::AnalyticsKey, "analytics.key"},
+    {ServiceValue::PushId, "push.id"},
+    {ServiceValue::PushKey, "push.key"},
+    {ServiceValue::PushSecret, "push.secret"},
+    {ServiceValue::WeChatAppId, "share.wechat.id"},
+    {ServiceValue::QQAppId, "share.qq.id"},
+    {ServiceValue::WeiboAppId, "share.weibo.id"},
+};
+
+template <class Thing, std::size_t Count>
+QString nameOf(Thing thing, const Line<Thing> (&lines)[Count]) {
+    const auto line = std::ranges::find(lines, thing, &Line<Thing>::thing);
+    return line == std::end(lines) ? QString() : QString::fromLatin1(line->name);
+}
+
+QString hostOf(Service service) {
+    return ServiceConfiguration::host(nameOf(service, serviceLines));
+}
+
+// Commas stay, as lists of ids are written with them.
+QString encoded(const QString &text) {
+    return QString::fromLatin1(QUrl::toPercentEncoding(text, ","));
+}
+
+} // namespace
+
+Query &Query::add(const QString &key, const QString &value) {
+    parts_.append(encoded(key) + u'=' + encoded(value));
+    return *this;
+}
+
+Query &Query::add(const QVariantMap &values) {
+    for (auto entry = values.begin(); entry != values.end(); ++entry)
+        add(entry.key(), Values::text(entry.value()));
+    return *this;
+}
+
+Query &Query::addCommonParameters() {
+    parts_.append(QString());
+    return *this;
+}
+
+QString Query::text() const {
+    QStringList parts = parts_;
+    for (QString &part : parts)
+        if (part.isNull())
+            part = GeneralParameter::sharedParameter().generalParameter();
+    return parts.join(u'&');
+}
+
+bool ServiceAddress::isSet(Service service) {
+    return !fromReply(hostOf(service)).isEmpty();
+}
+
+QUrl ServiceAddress::url(Service service, const QString &path, const Query &query) {
+    if (!isSet(service))
+        return {};
+    const QString parameters = query.text();
+    return QUrl(hostOf(service) + path + (parameters.isEmpty() ? QString() : u'?' + parameters));
+}
+
+QString ServiceAddress::segment(const QString &value) {
+    // No encoding keeps these two from leading to another path.
+    return value == u"." || value == u".." ? QStringLiteral("_") : encoded(value);
+}
+
+QUrl ServiceAddress::secureUrl(Service service, const QString &path, const Query &query) {
+    const QUrl address = url(service, path, query);
+    return mayCarrySecrets(address) ? address : QUrl();
+}
+
+bool ServiceAddress::mayCarrySecrets(const QUrl &url) {
+    const bool isThisMachine = url.host() == u"localhost" || QHostAddress(url.host()).isLoopback();
+    return url.scheme() == u"https" || (isWebAddress(url) && isThisMachine);
+}
+
+QUrl ServiceAddress::fromReply(const QString &address) {
+    const QUrl url(address);
+    return url.isValid() && isWebAddress(url) && !url.host().isEmpty() ? url : QUrl();
+}
+
+QUrl ServiceAddress::page(ServicePage page) {
+    return fromReply(ServiceConfiguration::value(nameOf(page, pageLines)));
+}
+
+QString ServiceAddress::value(ServiceValue value) {
+    return ServiceConfiguration::value(nameOf(value, valueLines));
+}
+
+QUrl ServiceAddress::singerPicture(int singerId) {
+    return url(
+        Service::SingerPictures,
+        QStringLiteral("/singerpic/%1/%2/%3_208.jpg").arg(singerId / 255).arg(singerId / 7).arg(singerId));
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "foundation/network/ReplyEntry.h"
+
+// Something that many people search for.
+struct OnlineHotwordsModel {
+    QString word;
+    QString pic;
+
+    void parseFromData(const ReplyEntry &data) {
+        word = data.text("word");
+        pic = data.webAddress("pic");
+    }
+
+    bool operator==(const OnlineHotwordsModel &) const = default;
+};
