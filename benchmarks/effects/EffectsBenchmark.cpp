@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr std::size_t blockFrames = 1024;
-constexpr double minute = 60 * 44100;
+constexpr std::size_t BlockFrames = 1024;
+constexpr double Minute = 60 * 44100;
 
 // Chords that swell up to the limiters' threshold.
 std::vector<std::int16_t> music() {
@@ -46,11 +46,11 @@ void measure(benchmark::State &state, std::initializer_list<AudioEffectType> typ
     const auto sound = music();
     auto played = sound;
     for (auto _ : state)
-        for (double frames = 0; frames < minute;) {
+        for (double frames = 0; frames < Minute;) {
             played = sound;
-            for (std::size_t i = 0; i + 2 * blockFrames <= played.size(); i += 2 * blockFrames) {
-                manager.Process(&played[i], 2 * blockFrames * sizeof(std::int16_t));
-                frames += blockFrames;
+            for (std::size_t i = 0; i + 2 * BlockFrames <= played.size(); i += 2 * BlockFrames) {
+                manager.Process(&played[i], 2 * BlockFrames * sizeof(std::int16_t));
+                frames += BlockFrames;
             }
         }
     CRaAudioEffectManager::ReleaseInstance();

@@ -6,7 +6,8 @@
 #include <limits>
 #include <type_traits>
 
-// Integer arithmetic whose result is fixed for every operand, where the plain operators of C++ leave it open.
+// Integer arithmetic whose result is fixed for every operand, where the plain operators of C++ would be
+// undefined.
 namespace decoders {
 
 // Modulo 2^32.
@@ -41,12 +42,12 @@ template <std::integral T>
     return (value > 0) - (value < 0);
 }
 
-// 0, 1, 2, 3, 4 ... stand for 0, -1, 1, -2, 2 ...: so coders write signed numbers that are mostly small.
+// Zigzag decoding: 0, 1, 2, 3, 4 ... stand for 0, -1, 1, -2, 2 ...
 [[nodiscard]] constexpr std::int32_t unfold(std::uint32_t folded) noexcept {
     return static_cast<std::int32_t>(folded >> 1 ^ (0 - (folded & 1)));
 }
 
-// The nearest value that the narrower type can hold. A number that isn't one gives 0.
+// The nearest value that the narrower type can hold. NaN gives 0.
 template <std::integral To, std::integral From>
 [[nodiscard]] constexpr To saturate(From value) noexcept {
     static_assert(sizeof(From) >= sizeof(To) && std::is_signed_v<From> && std::is_signed_v<To>);

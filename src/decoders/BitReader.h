@@ -36,7 +36,7 @@ public:
     void alignToByte() noexcept { position_ = (position_ + 7) & ~std::size_t{7}; }
 
     // The coming bits from the top bit down; the first 57 or more are real. For loops that take several short
-    // codes out of one look.
+    // codes out of one 64-bit load.
     [[nodiscard]] std::uint64_t window() const noexcept {
         const auto byte = position_ / 8;
         std::uint64_t bytes = 0;

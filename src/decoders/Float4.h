@@ -3,8 +3,7 @@
 #include <cstdint>
 #include <cstring>
 
-// Four numbers that the processor works on at once. The compiler gives them the operators of one; what is
-// written as a template runs with a plain float too.
+// A SIMD vector of four floats. It has the operators of a float, so a template runs with either.
 namespace decoders {
 
 using Float4 [[gnu::vector_size(16)]] = float;
@@ -23,7 +22,7 @@ inline void store(Element *to, Vector value) noexcept {
 using Int4 [[gnu::vector_size(16)]] = std::int32_t;
 using Short4 [[gnu::vector_size(8)]] = std::int16_t;
 inline Short4 toShorts(Float4 value) noexcept {
-    // Moved above 0, where cutting the fraction off rounds down.
+    // Offset to be positive, where truncation rounds down.
     constexpr Float4 Least{}, Most = Least + 65535;
     value = value * 32768 + 32768.5f;
     value = value > Least ? value : Least;
@@ -31,7 +30,7 @@ inline Short4 toShorts(Float4 value) noexcept {
     return __builtin_convertvector(__builtin_convertvector(value, Int4) - 32768, Short4);
 }
 
-// Rows become columns.
+// Transposes a 4 x 4 matrix.
 inline void transpose(Float4 &a, Float4 &b, Float4 &c, Float4 &d) noexcept {
     const Float4 ab = __builtin_shufflevector(a, b, 0, 4, 1, 5),
                  AB = __builtin_shufflevector(a, b, 2, 6, 3, 7);

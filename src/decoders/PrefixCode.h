@@ -8,7 +8,7 @@
 
 namespace decoders {
 
-// A variable-length code. Symbol i is written as the `lengths[i]` low bits of `codes[i]`; a length of 0
+// A Huffman (prefix) code. Symbol i is written as the `lengths[i]` low bits of `codes[i]`; a length of 0
 // leaves the symbol out. The set has to be complete, so that any bits whatever are some symbol: anything else
 // is a mistake in the table, and the constructor throws std::invalid_argument.
 class PrefixCode {

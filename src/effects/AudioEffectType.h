@@ -14,19 +14,19 @@ enum class AudioEffectType {
 
 namespace effects {
 
-// All identifiers of our effects end alike.
+// The UUIDs of the built-in effects share their last bytes.
 constexpr EffectUuid builtInUuid(std::uint32_t timeLow, std::uint16_t timeMid, std::uint16_t timeHiAndVersion,
                                  std::uint16_t clockSeq) {
     return {timeLow, timeMid, timeHiAndVersion, clockSeq, {0x55, 0x0c, 0x61, 0x8a, 0x92, 0x61}};
 }
 
 constexpr EffectUuid uuidOf(AudioEffectType type) {
-    constexpr std::array uuids = {
+    constexpr std::array Uuids = {
         builtInUuid(0x9390c87c, 0x0263, 0x4c7f, 0x8ff0), builtInUuid(0x2ae1fc88, 0x41ec, 0x4a79, 0xac3c),
         builtInUuid(0xa95d5ec7, 0xff72, 0x4d6d, 0x812c), builtInUuid(0x622ff19b, 0xda1a, 0x4bb4, 0xb0d9),
         builtInUuid(0x9eeb0203, 0x9573, 0x40f3, 0x87ab), builtInUuid(0xc8c8d276, 0x9677, 0x4087, 0x9baf),
     };
-    return uuids[static_cast<std::size_t>(type)];
+    return Uuids[static_cast<std::size_t>(type)];
 }
 
 } // namespace effects

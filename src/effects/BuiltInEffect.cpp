@@ -4,7 +4,7 @@
 #include <array>
 
 using effects::AskedValue;
-using effects::invalidArgument;
+using effects::InvalidArgument;
 using effects::Parameter;
 using effects::SentValue;
 
@@ -50,22 +50,22 @@ std::optional<int> SentValue::number() const {
 int AskedValue::put(const void *value, std::size_t size) {
     std::memcpy(room_.data(), value, size);
     size_ = size;
-    return effects::ok;
+    return effects::Ok;
 }
 
 int AskedValue::giveText(std::string_view text) {
     if (room_.empty())
-        return invalidArgument;
+        return InvalidArgument;
     const auto shown = text.substr(0, room_.size() - 1);
     put(shown.data(), shown.size());
     room_[size_++] = std::byte{0};
-    return effects::ok;
+    return effects::Ok;
 }
 
 int BuiltInEffect::process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
     if (!adding_) {
         render(input, output, frames);
-        return effects::ok;
+        return effects::Ok;
     }
     std::array<std::int16_t, 512> rendered;
     while (frames > 0) {
@@ -77,7 +77,7 @@ int BuiltInEffect::process(const std::int16_t *input, std::int16_t *output, std:
         output += 2 * now;
         frames -= now;
     }
-    return effects::ok;
+    return effects::Ok;
 }
 
 int BuiltInEffect::command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) {
@@ -85,36 +85,36 @@ int BuiltInEffect::command(EffectCommand code, std::span<const std::byte> data, 
     switch (code) {
     case EffectCommand::Init:
         if (!answerable)
-            return invalidArgument;
+            return InvalidArgument;
         initialize();
-        answer(reply, effects::ok);
-        return effects::ok;
+        answer(reply, effects::Ok);
+        return effects::Ok;
 
     case EffectCommand::Configure: {
         EffectConfigBlock config;
         if (data.size() != sizeof config || !answerable)
-            return invalidArgument;
+            return InvalidArgument;
         std::memcpy(&config, data.data(), sizeof config);
         answer(reply, configure(config));
-        return effects::ok;
+        return effects::Ok;
     }
 
     case EffectCommand::Reset:
         reset();
-        return effects::ok;
+        return effects::Ok;
 
     case EffectCommand::Enable:
     case EffectCommand::Disable:
         if (!answerable)
-            return invalidArgument;
+            return InvalidArgument;
         answer(reply, setEnabled(code == EffectCommand::Enable));
-        return effects::ok;
+        return effects::Ok;
 
     case EffectCommand::SetParam:
         if (!answerable)
-            return invalidArgument;
+            return InvalidArgument;
         answer(reply, setParameter(data));
-        return effects::ok;
+        return effects::Ok;
 
     case EffectCommand::GetParam:
         return getParameter(data, reply);
@@ -122,40 +122,40 @@ int BuiltInEffect::command(EffectCommand code, std::span<const std::byte> data, 
     case EffectCommand::SetDevice: {
         const auto device = SentValue(data).record<std::uint32_t>();
         if (!device)
-            return invalidArgument;
+            return InvalidArgument;
         setDevice(*device);
-        return effects::ok;
+        return effects::Ok;
     }
 
     case EffectCommand::SetVolume: {
         using Volumes = std::array<std::uint32_t, 2>;
         if (reply.empty())
-            return effects::ok;
+            return effects::Ok;
         if (data.size() != sizeof(Volumes) || reply.size() != sizeof(Volumes))
-            return invalidArgument;
+            return InvalidArgument;
         const auto [left, right] = *SentValue(data).record<Volumes>();
-        constexpr Volumes unity = {1U << 24, 1U << 24}; // the effect sees to the volume
-        std::memcpy(reply.data(), &unity, sizeof unity);
+        constexpr Volumes Unity = {1U << 24, 1U << 24}; // the effect sees to the volume
+        std::memcpy(reply.data(), &Unity, sizeof Unity);
         return setVolume(left, right);
     }
 
     case EffectCommand::SetAudioMode:
-        return effects::ok;
+        return effects::Ok;
     }
-    return invalidArgument;
+    return InvalidArgument;
 }
 
 int BuiltInEffect::configure(const EffectConfigBlock &config) {
     const auto &input = config.inputCfg;
     const auto &output = config.outputCfg;
-    const bool playable = input.samplingRate == output.samplingRate && input.channels == channelStereo &&
-                          output.channels == channelStereo && input.format == SampleFormat::Pcm16 &&
+    const bool playable = input.samplingRate == output.samplingRate && input.channels == ChannelStereo &&
+                          output.channels == ChannelStereo && input.format == SampleFormat::Pcm16 &&
                           output.format == SampleFormat::Pcm16;
     const bool adding = output.accessMode == BufferAccess::Accumulate;
     if (!playable || (!adding && output.accessMode != BufferAccess::Write))
-        return invalidArgument;
+        return InvalidArgument;
     const int result = setSampleRate(static_cast<int>(input.samplingRate));
-    if (result == effects::ok)
+    if (result == effects::Ok)
         adding_ = adding;
     return result;
 }
@@ -163,7 +163,7 @@ int BuiltInEffect::configure(const EffectConfigBlock &config) {
 int BuiltInEffect::setParameter(std::span<const std::byte> data) {
     const auto command = parse(data);
     if (!command || data.size() - command->valueOffset < command->header.valueSize)
-        return invalidArgument;
+        return InvalidArgument;
     return setParameter(command->parameter,
                         SentValue(data.subspan(command->valueOffset, command->header.valueSize)));
 }
@@ -172,12 +172,12 @@ int BuiltInEffect::getParameter(std::span<const std::byte> data, std::span<std::
     auto command = parse(data);
     if (!command || reply.size() < command->valueOffset ||
         reply.size() - command->valueOffset < command->header.valueSize)
-        return invalidArgument;
+        return InvalidArgument;
 
     AskedValue value(reply.subspan(command->valueOffset, command->header.valueSize));
     command->header.status = getParameter(command->parameter, value);
     command->header.valueSize = static_cast<std::uint32_t>(value.size());
     std::ranges::copy(data.first(command->valueOffset), reply.begin());
     std::memcpy(reply.data(), &command->header, sizeof command->header);
-    return effects::ok;
+    return effects::Ok;
 }

@@ -37,8 +37,8 @@ private:
     std::span<const std::byte> bytes_;
 };
 
-// Where the value of a parameter that was asked for goes. What doesn't fit is refused, and so is a number
-// whose room has another size, as it would read back as another number.
+// The reply buffer for a parameter's value. What doesn't fit is refused, and so is a number whose buffer has
+// another size, as it would read back as another number.
 class AskedValue {
 public:
     explicit AskedValue(std::span<std::byte> room) : room_(room) {}
@@ -48,7 +48,7 @@ public:
         static_assert(std::is_trivially_copyable_v<Value>);
         const bool fits =
             std::is_integral_v<Value> ? room_.size() == sizeof value : room_.size() >= sizeof value;
-        return fits ? put(&value, sizeof value) : invalidArgument;
+        return fits ? put(&value, sizeof value) : InvalidArgument;
     }
     // Cut to the room there is, and always ended by a zero.
     int giveText(std::string_view text);
@@ -65,7 +65,7 @@ private:
 } // namespace effects
 
 // What the built-in effects have in common: it checks the commands and turns them into calls. Every call that
-// can refuse answers effects::invalidArgument for it, and then has changed nothing.
+// can refuse answers effects::InvalidArgument for it, and then has changed nothing.
 class BuiltInEffect : public EffectInterface {
 public:
     int command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) final;
@@ -80,7 +80,7 @@ protected:
     virtual int getParameter(effects::Parameter parameter, effects::AskedValue &value) const = 0;
     virtual void setDevice(std::uint32_t /*device*/) {}
     // As factors, with 2^24 for unity.
-    virtual int setVolume(std::uint32_t /*left*/, std::uint32_t /*right*/) { return effects::ok; }
+    virtual int setVolume(std::uint32_t /*left*/, std::uint32_t /*right*/) { return effects::Ok; }
 
     // On the audio thread. Input and output may be the same.
     virtual void render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept = 0;

@@ -25,7 +25,7 @@ CRaAudioEffect::CRaAudioEffect(const EffectUuid &uuid) : uuid_(uuid) {
 int CRaAudioEffect::commandWithReply(EffectCommand code, std::span<const std::byte> data,
                                      std::int32_t &reply) {
     return effect_ ? effect_->command(code, data, std::as_writable_bytes(std::span(&reply, 1)))
-                   : effects::notCreated;
+                   : effects::NotCreated;
 }
 
 int CRaAudioEffect::Enable() {
@@ -39,19 +39,19 @@ int CRaAudioEffect::Disable() {
 }
 
 int CRaAudioEffect::Reset() {
-    return effect_ ? effect_->command(EffectCommand::Reset, {}, {}) : effects::notCreated;
+    return effect_ ? effect_->command(EffectCommand::Reset, {}, {}) : effects::NotCreated;
 }
 
 int CRaAudioEffect::SetFormat(const EffectConfigBlock &config) {
     std::int32_t reply = 0;
     const int result =
         commandWithReply(EffectCommand::Configure, std::as_bytes(std::span(&config, 1)), reply);
-    status_ = result == effects::ok && reply == effects::ok ? effects::ok : effects::formatRefused;
+    status_ = result == effects::Ok && reply == effects::Ok ? effects::Ok : effects::FormatRefused;
     return status_;
 }
 
 void CRaAudioEffect::Process(std::int16_t *samples, std::size_t frames) noexcept {
-    if (status_ == effects::ok)
+    if (status_ == effects::Ok)
         effect_->process(samples, samples, frames);
 }
 
@@ -60,7 +60,7 @@ int CRaAudioEffect::setParameter(std::span<const std::int32_t> parameter, std::s
     std::memcpy(block.data() + block.size() - value.size(), value.data(), value.size());
     std::int32_t reply = 0;
     const int result = commandWithReply(EffectCommand::SetParam, block, reply);
-    return result == effects::ok ? reply : result;
+    return result == effects::Ok ? reply : result;
 }
 
 bool CRaAudioEffect::getParameter(std::span<const std::int32_t> parameter, std::span<std::byte> value) {
@@ -69,11 +69,11 @@ bool CRaAudioEffect::getParameter(std::span<const std::int32_t> parameter, std::
     auto answer = paramBlock(parameter, value.size());
     const auto question =
         std::vector(answer.begin(), answer.end() - static_cast<std::ptrdiff_t>(value.size()));
-    if (effect_->command(EffectCommand::GetParam, question, answer) != effects::ok)
+    if (effect_->command(EffectCommand::GetParam, question, answer) != effects::Ok)
         return false;
     EffectParamBlock header;
     std::memcpy(&header, answer.data(), sizeof header);
-    if (header.status != effects::ok || header.valueSize > value.size())
+    if (header.status != effects::Ok || header.valueSize > value.size())
         return false;
     std::memcpy(value.data(), answer.data() + answer.size() - value.size(), header.valueSize);
     return true;

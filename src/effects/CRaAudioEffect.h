@@ -7,7 +7,7 @@
 #include <optional>
 #include <type_traits>
 
-// One sound effect, as the effect screens turn it. Commands may come from any thread while the sound plays.
+// One sound effect, as the effect screens adjust it. Commands may come from any thread while the sound plays.
 class CRaAudioEffect {
 public:
     explicit CRaAudioEffect(const EffectUuid &uuid);
@@ -51,5 +51,5 @@ private:
 
     const EffectUuid uuid_;
     std::unique_ptr<EffectEntry> effect_;
-    std::atomic<int> status_ = effects::notCreated;
+    std::atomic<int> status_ = effects::NotCreated;
 };

@@ -27,10 +27,10 @@ void CRaAudioEffectManager::replaceChain(std::unique_ptr<const Chain> chain) {
 }
 
 void CRaAudioEffectManager::Process(void *samples, std::size_t byteCount) noexcept {
-    constexpr std::size_t frameSize = 2 * sizeof(std::int16_t);
+    constexpr std::size_t FrameSize = 2 * sizeof(std::int16_t);
     gate_.enter();
     for (auto *effect : playing_.load()->turns)
-        effect->Process(static_cast<std::int16_t *>(samples), byteCount / frameSize);
+        effect->Process(static_cast<std::int16_t *>(samples), byteCount / FrameSize);
     gate_.leave();
 }
 
@@ -38,7 +38,7 @@ void CRaAudioEffectManager::SetFormat(int channels, int sampleRate) {
     const std::lock_guard lock(lock_);
     for (auto *half : {&config_.inputCfg, &config_.outputCfg}) {
         half->samplingRate = static_cast<std::uint32_t>(sampleRate);
-        half->channels = channels == 1 ? channelMono : channels == 2 ? channelStereo : 0;
+        half->channels = channels == 1 ? ChannelMono : channels == 2 ? ChannelStereo : 0;
     }
     for (const auto &effect : chain_->effects)
         effect->SetFormat(config_);
@@ -52,7 +52,7 @@ std::shared_ptr<CRaAudioEffect> CRaAudioEffectManager::GetEffect(const EffectUui
         return *found;
 
     auto effect = std::make_shared<CRaAudioEffect>(uuid);
-    if (effect->Status() != effects::ok)
+    if (effect->Status() != effects::Ok)
         return nullptr;
     effect->SetFormat(config_);
 

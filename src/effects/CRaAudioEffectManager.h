@@ -13,7 +13,7 @@ class CRaAudioEffect;
 
 // The one object through which the player reaches the sound effects: the data sink tells it the format of the
 // sound, the audio output hands it every block just before it is played, and the effect screens fetch from it
-// the effects that they turn.
+// the effects that they adjust.
 class CRaAudioEffectManager {
 public:
     // Made on first use, for two channels at 44100 Hz and without an effect. It stays valid until the process

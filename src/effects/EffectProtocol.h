@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-// The words that the player and the effect libraries have in common.
+// The command protocol between the player and the effect libraries.
 
 struct EffectUuid {
     std::uint32_t timeLow;
@@ -32,24 +32,24 @@ enum class EffectCommand : std::uint32_t {
 
 // The results of commands. A refused setting is answered in the reply, a malformed command by the result.
 namespace effects {
-constexpr int ok = 0;
-constexpr int notFound = -2;
-constexpr int notCreated = -8;
-constexpr int invalidArgument = -22;
-constexpr int libraryGone = -32;
-constexpr int formatRefused = -39;
+constexpr int Ok = 0;
+constexpr int NotFound = -2;
+constexpr int NotCreated = -8;
+constexpr int InvalidArgument = -22;
+constexpr int LibraryGone = -32;
+constexpr int FormatRefused = -39;
 } // namespace effects
 
 enum class SampleFormat : std::uint8_t { Pcm16 = 0 };
 enum class BufferAccess : std::uint8_t { Write = 0, Read = 1, Accumulate = 2 };
-constexpr std::uint32_t channelMono = 1;
-constexpr std::uint32_t channelStereo = 3;
+constexpr std::uint32_t ChannelMono = 1;
+constexpr std::uint32_t ChannelStereo = 3;
 
 // Sent with EffectCommand::Configure.
 struct EffectConfigBlock {
     struct Half {
         std::uint32_t samplingRate = 44100;
-        std::uint32_t channels = channelStereo;
+        std::uint32_t channels = ChannelStereo;
         SampleFormat format = SampleFormat::Pcm16;
         BufferAccess accessMode = BufferAccess::Write;
     };

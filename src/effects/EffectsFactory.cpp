@@ -16,12 +16,12 @@ EffectEntry::~EffectEntry() {
 }
 
 int EffectEntry::process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {
-    return effect_ ? effect_->process(input, output, frames) : effects::libraryGone;
+    return effect_ ? effect_->process(input, output, frames) : effects::LibraryGone;
 }
 
 int EffectEntry::command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) {
     const std::lock_guard lock(EffectsFactory::instance().lock_);
-    return effect_ ? effect_->command(code, data, reply) : effects::libraryGone;
+    return effect_ ? effect_->command(code, data, reply) : effects::LibraryGone;
 }
 
 EffectsFactory &EffectsFactory::instance() {
@@ -32,19 +32,19 @@ EffectsFactory &EffectsFactory::instance() {
 int EffectsFactory::EffectCreate(const EffectUuid &uuid, int sessionId,
                                  std::unique_ptr<EffectEntry> &handle) {
     const std::lock_guard lock(lock_);
-    for (const auto *library : {&bundleLibrary, &reverbLibrary}) {
+    for (const auto *library : {&BundleLibrary, &ReverbLibrary}) {
         if (std::ranges::find(library->descriptors, uuid, &EffectDescriptor::implementation) ==
             library->descriptors.end())
             continue;
         std::unique_ptr<EffectInterface> effect;
         const int result = library->create(uuid, sessionId, effect);
-        if (result == effects::ok) {
+        if (result == effects::Ok) {
             handle = std::make_unique<EffectEntry>(*library, std::move(effect));
             entries_.push_back(handle.get());
         }
         return result;
     }
-    return effects::notFound;
+    return effects::NotFound;
 }
 
 void EffectsFactory::unloadAllLibraries() {

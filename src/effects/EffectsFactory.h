@@ -13,7 +13,7 @@ struct EffectDescriptor {
     EffectUuid implementation;
 };
 
-// A family of effects that share their processing: whoever processes a block with one of them has had all.
+// A family of effects that share their processing: processing a block with one of them applies them all.
 struct EffectLibrary {
     std::string_view name;
     std::span<const EffectDescriptor> descriptors;

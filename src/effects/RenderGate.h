@@ -6,8 +6,8 @@
 
 namespace effects {
 
-// Keeps the audio thread out of objects that another thread takes away, without ever making it wait: the
-// other thread hides the object first and then waits until the block that may still use it is done.
+// Lets another thread destroy objects that the audio thread uses, without blocking the audio thread (as RCU
+// does): it unpublishes the object first and then waits for the end of the block that may still use it.
 class RenderGate {
 public:
     // Around the processing of one block. Only a second audio thread has to wait here.

@@ -5,7 +5,7 @@
 
 namespace {
 
-const QString localFavoriteItemsKey = QStringLiteral("localFavoriteItems");
+const QString LocalFavoriteItemsKey = QStringLiteral("localFavoriteItems");
 
 int itemCount(PermanentList type) {
     const auto list = ListManager::sharedListManager().permanentListByPermanentListType(type);
@@ -33,9 +33,9 @@ int MediaLibrary::favoriteSongList() const {
 void MediaItemsUICache::setLocalFavoriteItems(const QList<MediaItemPtr> &items) {
     const auto before = QVariant::fromValue(items_);
     items_ = items;
-    keyDidChange({localFavoriteItemsKey, before, QVariant::fromValue(items_)});
+    keyDidChange({LocalFavoriteItemsKey, before, QVariant::fromValue(items_)});
 }
 
 QVariant MediaItemsUICache::valueForKey(const QString &key) const {
-    return key == localFavoriteItemsKey ? QVariant::fromValue(items_) : KeyObservable::valueForKey(key);
+    return key == LocalFavoriteItemsKey ? QVariant::fromValue(items_) : KeyObservable::valueForKey(key);
 }

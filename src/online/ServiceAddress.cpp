@@ -16,7 +16,7 @@ struct Line {
     const char *name;
 };
 
-constexpr Line<Service> serviceLines[] = {
+constexpr Line<Service> ServiceLines[] = {
     {Service::Configuration, "online.configuration.host"},
     {Service::Plaza, "online.plaza.host"},
     {Service::Lists, "online.lists.host"},
@@ -44,7 +44,7 @@ constexpr Line<Service> serviceLines[] = {
     {Service::ClickLog, "apps.log.host"},
 };
 
-constexpr Line<ServicePage> pageLines[] = {
+constexpr Line<ServicePage> PageLines[] = {
     {ServicePage::UploadHelp, "page.upload-help"},
     {ServicePage::Review, "page.review"},
     {ServicePage::MakerHome, "page.maker"},
@@ -53,7 +53,7 @@ constexpr Line<ServicePage> pageLines[] = {
     {ServicePage::WebSearch, "page.web-search"},
 };
 
-constexpr Line<ServiceValue> valueLines[] = {
+constexpr Line<ServiceValue> ValueLines[] = {
     {ServiceValue::LyricKey, "lyrics.key"},
     {ServiceValue::PictureKey, "pictures.key"},
     {ServiceValue::ReservedUserId, "account.reserved-user"},
@@ -78,7 +78,7 @@ QString nameOf(Thing thing, const Line<Thing> (&lines)[Count]) {
 }
 
 QString hostOf(Service service) {
-    return ServiceConfiguration::host(nameOf(service, serviceLines));
+    return ServiceConfiguration::host(nameOf(service, ServiceLines));
 }
 
 // Commas stay, as lists of ids are written with them.
@@ -144,11 +144,11 @@ QUrl ServiceAddress::fromReply(const QString &address) {
 }
 
 QUrl ServiceAddress::page(ServicePage page) {
-    return fromReply(ServiceConfiguration::value(nameOf(page, pageLines)));
+    return fromReply(ServiceConfiguration::value(nameOf(page, PageLines)));
 }
 
 QString ServiceAddress::value(ServiceValue value) {
-    return ServiceConfiguration::value(nameOf(value, valueLines));
+    return ServiceConfiguration::value(nameOf(value, ValueLines));
 }
 
 QUrl ServiceAddress::singerPicture(int singerId) {

@@ -22,7 +22,7 @@ QString cut(const QString &text, int columns) {
     return text;
 }
 
-constexpr char clearLine[] = "\r\033[K";
+constexpr char ClearLine[] = "\r\033[K";
 
 std::recursive_mutex lock; // guards what is shown, and by whom
 const StatusLine *standing = nullptr;
@@ -74,7 +74,7 @@ void StatusLine::message(const QString &text) const {
     const std::lock_guard guard(lock);
     const bool isCovered = isTerminal_ && !shown_.isEmpty();
     if (isCovered) {
-        std::fputs(clearLine, stdout);
+        std::fputs(ClearLine, stdout);
         std::fflush(stdout);
     }
     std::fprintf(stderr, "%s\n", text.toUtf8().constData());
@@ -89,9 +89,9 @@ void StatusLine::write() const {
         return;
     }
     winsize size{};
-    constexpr int usualWidth = 80;
+    constexpr int UsualWidth = 80;
     const int columns =
-        ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0 ? size.ws_col : usualWidth;
-    std::fprintf(stdout, "%s%s", clearLine, cut(shown_, columns - 1).toUtf8().constData());
+        ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) == 0 && size.ws_col > 0 ? size.ws_col : UsualWidth;
+    std::fprintf(stdout, "%s%s", ClearLine, cut(shown_, columns - 1).toUtf8().constData());
     std::fflush(stdout);
 }

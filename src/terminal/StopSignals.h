@@ -3,7 +3,7 @@
 #include <QSocketNotifier>
 #include <functional>
 
-// Ctrl-C, the end of the terminal and a polite kill, told on the main thread. A second one ends the program
+// SIGINT, SIGHUP and SIGTERM, delivered on the main thread. A second one ends the program
 // at once.
 class StopSignals {
 public:

@@ -63,9 +63,9 @@ TerminalPlayer::TerminalPlayer() {
 
 int TerminalPlayer::playFiles(const QStringList &paths) {
     QList<MediaItemPtr> items;
-    constexpr int firstOutsideLibrary = -2; // ids that no song of the library has
+    constexpr int FirstOutsideLibrary = -2; // ids that no song of the library has
     for (const QString &path : paths)
-        items.append(songOfFile(path, firstOutsideLibrary - static_cast<int>(items.size())));
+        items.append(songOfFile(path, FirstOutsideLibrary - static_cast<int>(items.size())));
     // The first song shall sound at once, however many there are.
     setTags(*items.first(), readTags(*items.first()));
     DispatchQueue::global().async([items] {

@@ -3,7 +3,7 @@
 #include "support/AacSession.h"
 #include "support/Fuzz.h"
 
-const char *const fuzzSamples = "aac";
+const char *const FuzzSamples = "aac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     constexpr std::size_t HeaderBytes = 7, MostBytes = 6 * 1024;

@@ -2,7 +2,7 @@
 #include "support/Fuzz.h"
 #include "support/LosslessFiles.h"
 
-const char *const fuzzSamples = "alac";
+const char *const FuzzSamples = "alac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     const AlacFile file({data, size});

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-const char *const fuzzSamples = "ape";
+const char *const FuzzSamples = "ape";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     // The highest level takes its time.

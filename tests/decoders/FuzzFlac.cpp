@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-const char *const fuzzSamples = "flac";
+const char *const FuzzSamples = "flac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     const FlacFile file({data, size});

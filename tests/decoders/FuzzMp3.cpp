@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-const char *const fuzzSamples = "mp";
+const char *const FuzzSamples = "mp";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     if (size < 2)

@@ -25,7 +25,7 @@ protected:
     template <typename Value>
     static void switchOn(AudioEffectType type, std::initializer_list<std::int32_t> parameter, Value value) {
         const auto chosen = effect(type);
-        ASSERT_EQ(chosen->SetParameter(parameter, value), effects::ok);
+        ASSERT_EQ(chosen->SetParameter(parameter, value), effects::Ok);
         chosen->Enable();
     }
     static void setStrength(AudioEffectType type, int strength) {
@@ -78,9 +78,9 @@ protected:
 
     // What the effects make of a tone, in dB.
     static double gainAt(double frequency, int sampleRate = 44100) {
-        constexpr double amplitude = 2000;
-        Pcm sound = tone(frequency, sampleRate, amplitude, 0.6);
+        constexpr double Amplitude = 2000;
+        Pcm sound = tone(frequency, sampleRate, Amplitude, 0.6);
         play(sound);
-        return 20 * std::log10(amplitudeOf(frequency, sampleRate, sound) / amplitude);
+        return 20 * std::log10(amplitudeOf(frequency, sampleRate, sound) / Amplitude);
     }
 };

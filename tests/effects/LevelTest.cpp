@@ -57,7 +57,7 @@ TEST_F(Level, SwitchedOffEverySamplePassesUnchanged) {
 }
 
 TEST_F(Level, LimiterLetsNothingAboveItsThreshold) {
-    constexpr int threshold = 31783;
+    constexpr int Threshold = 31783;
     const std::vector<std::function<void()>> settings = {
         [] { setStrength(AudioEffectType::BassBoost, 1000); },
         [] { setStrength(AudioEffectType::TrebleBoost, 1000); },
@@ -69,13 +69,13 @@ TEST_F(Level, LimiterLetsNothingAboveItsThreshold) {
         setLimiter(false);
         Pcm sound = loudSound(100000);
         play(sound);
-        EXPECT_GT(peakOf(sound, 20000), threshold);
+        EXPECT_GT(peakOf(sound, 20000), Threshold);
 
         setLimiter(true);
         sound = loudSound(100000);
         play(sound);
-        EXPECT_LE(peakOf(sound, 20000), threshold);
-        EXPECT_GT(peakOf(sound, 20000), threshold - 100);
+        EXPECT_LE(peakOf(sound, 20000), Threshold);
+        EXPECT_GT(peakOf(sound, 20000), Threshold - 100);
         CRaAudioEffectManager::ReleaseInstance();
     }
 }

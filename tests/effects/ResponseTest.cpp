@@ -32,9 +32,9 @@ class Response : public EffectSound {};
 } // namespace
 
 TEST_F(Response, EveryEqualizerBandRaisesAndLowersItsRange) {
-    constexpr std::array centres = {31, 62, 125, 250, 500, 1000, 2000, 4000, 8000, 16000};
-    constexpr std::array qualities = {0.0, 2.8125, 2.5, 2.1875, 1.875, 1.5625, 1.25, 0.9375, 0.625, 0.0};
-    constexpr std::array headroom = {4.0, 5.0, 5.0, 4.5, 5.0,
+    constexpr std::array Centres = {31, 62, 125, 250, 500, 1000, 2000, 4000, 8000, 16000};
+    constexpr std::array Qualities = {0.0, 2.8125, 2.5, 2.1875, 1.875, 1.5625, 1.25, 0.9375, 0.625, 0.0};
+    constexpr std::array Headroom = {4.0, 5.0, 5.0, 4.5, 5.0,
                                      3.5, 2.0, 1.5, 1.5, 0.5}; // dB at the highest gain
 
     setEqualizerPreset(3);
@@ -44,12 +44,12 @@ TEST_F(Response, EveryEqualizerBandRaisesAndLowersItsRange) {
             const auto place = static_cast<std::size_t>(band);
             const double amplitude = std::pow(10, std::abs(gain) / 20.0);
             for (double frequency = 25; frequency < 20000; frequency *= 1.7) {
-                const Complex s = relative(frequency, centres[place], 44100);
+                const Complex s = relative(frequency, Centres[place], 44100);
                 const Complex raised = band == 0   ? lowShelf(s, amplitude)
                                        : band == 9 ? highShelf(s, amplitude)
-                                                   : peak(s, qualities[place], amplitude);
+                                                   : peak(s, Qualities[place], amplitude);
                 const double expected = gain < 0 ? -decibels(std::abs(raised))
-                                                 : decibels(std::abs(raised)) - headroom[place] * gain / 15;
+                                                 : decibels(std::abs(raised)) - Headroom[place] * gain / 15;
                 EXPECT_NEAR(gainAt(frequency), expected, 0.1)
                     << frequency << " Hz, band " << band << ", " << gain << " dB";
             }

@@ -3,7 +3,7 @@
 #include "DamagedSong.h"
 #include "support/Fuzz.h"
 
-const char *const fuzzSamples = "aac";
+const char *const FuzzSamples = "aac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     DamagedSong::play<CRaAACParser>({data, size});

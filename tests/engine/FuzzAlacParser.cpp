@@ -4,7 +4,7 @@
 #include "DamagedSong.h"
 #include "support/Fuzz.h"
 
-const char *const fuzzSamples = "alac";
+const char *const FuzzSamples = "alac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     DamagedSong::play<CRaALACParser>({data, size});

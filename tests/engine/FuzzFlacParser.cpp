@@ -3,7 +3,7 @@
 #include "DamagedSong.h"
 #include "support/Fuzz.h"
 
-const char *const fuzzSamples = "flac";
+const char *const FuzzSamples = "flac";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     DamagedSong::play<CRaFLACParser>({data, size});

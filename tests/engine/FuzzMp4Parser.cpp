@@ -3,7 +3,7 @@
 #include "DamagedSong.h"
 #include "support/Fuzz.h"
 
-const char *const fuzzSamples = "m4a";
+const char *const FuzzSamples = "m4a";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     DamagedSong::play<CRaMP4Parser>({data, size});

@@ -95,7 +95,7 @@ TEST_F(Player, seeksToTheExactSample) {
         EXPECT_EQ(player->GetPosition(), position);
     }
     speaker.limit = SIZE_MAX;
-    expectFrom(1234, Speaker::fade);
+    expectFrom(1234, Speaker::Fade);
 
     speaker.limit = 10'000;
     open(music);
@@ -107,7 +107,7 @@ TEST_F(Player, seeksToTheExactSample) {
     player->SetPosition(2500);
     player->SetPosition(4000);
     speaker.limit = SIZE_MAX;
-    expectFrom(4000, Speaker::fade);
+    expectFrom(4000, Speaker::Fade);
 }
 
 TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
@@ -117,7 +117,7 @@ TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
     player->SetPosition(5000);
     speaker.limit = SIZE_MAX;
     events.waitFor(PlayCompleted);
-    EXPECT_LE(speaker.heard().size(), Speaker::fade);
+    EXPECT_LE(speaker.heard().size(), Speaker::Fade);
 }
 
 TEST_F(Player, playsAPartAlone) {
@@ -227,7 +227,7 @@ TEST_F(Player, marksEventsWithTheirSong) {
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // it takes minutes there
 TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
-    constexpr std::int64_t places[] = {0, 1, 1900};
+    constexpr std::int64_t Places[] = {0, 1, 1900};
     for (const auto &file : std::filesystem::directory_iterator(testAudioPath(""))) {
         const std::string name = file.path().filename();
         SCOPED_TRACE(name);
@@ -237,7 +237,7 @@ TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
             EXPECT_EQ(static_cast<RaResult>(events.waitFor(PlayException).first), result);
             continue;
         }
-        for (const std::int64_t place : places) {
+        for (const std::int64_t place : Places) {
             SCOPED_TRACE(place);
             const auto expected = reader.decodeFrom(std::chrono::milliseconds(place));
             speaker.forget();
@@ -312,7 +312,7 @@ TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
     speaker.forget();
     player->Play();
     events.waitFor(PlayCompleted);
-    expectHeard(cut(0), Speaker::fade);
+    expectHeard(cut(0), Speaker::Fade);
     EXPECT_THAT(events.codesOf(player->SourceNumber()),
                 ElementsAre(PrepareFinished, PlayStarted, DurationChanged, PlayClosed, PlayCompleted));
 }

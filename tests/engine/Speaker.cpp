@@ -34,7 +34,7 @@ public:
     RaResult open(AudioFormat format, RenderCallback callback) override {
         stop();
         render_ = std::move(callback);
-        block_.resize(fade / 2 * static_cast<std::size_t>(format.channels));
+        block_.resize(Fade / 2 * static_cast<std::size_t>(format.channels));
         const std::lock_guard guard(speaker_.lock_);
         speaker_.current_ = format;
         return RaKErrNone;

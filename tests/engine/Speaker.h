@@ -15,7 +15,7 @@ public:
 
     std::vector<std::int16_t> heard() const;
     // At most so many samples of the old sound are heard after a pause, a jump or a stop: it fades out.
-    static constexpr std::size_t fade = 1024;
+    static constexpr std::size_t Fade = 1024;
     void forget();
     [[nodiscard]] AudioFormat format() const;
 

@@ -166,9 +166,9 @@ TEST(RunningWork, IsStoppedByItsNumber) {
     const auto work = std::make_shared<Work>();
     const auto uid = one.insertElement(work);
     EXPECT_EQ(other.insertElement(std::make_shared<Work>()), uid + 1);
-    EXPECT_EQ(one.insertElement(nullptr), RaCollector::none);
+    EXPECT_EQ(one.insertElement(nullptr), RaCollector::None);
     EXPECT_EQ(one.findElement(*work), uid);
-    EXPECT_EQ(other.findElement(*work), RaCollector::none);
+    EXPECT_EQ(other.findElement(*work), RaCollector::None);
     EXPECT_FALSE(other.removeElementWithUid(uid));
     EXPECT_TRUE(one.removeElement(*work));
     EXPECT_FALSE(one.removeElement(*work));

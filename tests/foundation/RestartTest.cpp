@@ -10,11 +10,11 @@
 
 namespace {
 
-constexpr char homeVariable[] = "ORVAN_TEST_HOME";
+constexpr char HomeVariable[] = "ORVAN_TEST_HOME";
 
 // Another process, which is killed while it goes on changing its settings.
 void changeSettingsUntilKilled(int changes) {
-    Home::setPath(qEnvironmentVariable(homeVariable));
+    Home::setPath(qEnvironmentVariable(HomeVariable));
     std::atomic<int> saved = -1;
     const std::thread killer([&] {
         saved.wait(-1);
@@ -34,9 +34,9 @@ void changeSettingsUntilKilled(int changes) {
 TEST(Restart, FindsWholeSettingsWheneverTheProgramWasKilled) {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own, not a copy of this one
     std::optional<TemporaryHome> home;
-    if (!qEnvironmentVariableIsSet(homeVariable)) { // else this is the other process on its way
+    if (!qEnvironmentVariableIsSet(HomeVariable)) { // else this is the other process on its way
         home.emplace();
-        qputenv(homeVariable, Home::path().toUtf8());
+        qputenv(HomeVariable, Home::path().toUtf8());
     }
     for (int changes = 0; changes < 10; ++changes) {
         EXPECT_EXIT(changeSettingsUntilKilled(changes), testing::KilledBySignal(SIGKILL), "");
@@ -44,7 +44,7 @@ TEST(Restart, FindsWholeSettingsWheneverTheProgramWasKilled) {
         EXPECT_GE(PropertyList::readDictionary(path).value("count", -1).toInt(), changes);
         EXPECT_FALSE(QFile::exists(path + ".damaged"));
     }
-    qunsetenv(homeVariable);
+    qunsetenv(HomeVariable);
 }
 
 } // namespace

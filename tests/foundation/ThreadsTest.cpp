@@ -17,16 +17,16 @@
 
 namespace {
 
-constexpr int threadCount = 4;
-constexpr int rounds = 50;
+constexpr int ThreadCount = 4;
+constexpr int Rounds = 50;
 
 class Threads : public testing::Test {
 protected:
     static void run(const std::function<void(int thread, int round)> &work) {
         std::vector<std::thread> threads;
-        for (int thread = 0; thread < threadCount; ++thread)
+        for (int thread = 0; thread < ThreadCount; ++thread)
             threads.emplace_back([&work, thread] {
-                for (int round = 0; round < rounds; ++round)
+                for (int round = 0; round < Rounds; ++round)
                     work(thread, round);
             });
         for (auto &thread : threads)
@@ -45,8 +45,8 @@ TEST_F(Threads, ShareTheSettings) {
         settings.setRepeatMode(round % 4);
         settings.isLandscapeEnabled();
     });
-    for (int thread = 0; thread < threadCount; ++thread)
-        EXPECT_EQ(sharedSettingsDictionary()->value(QString::number(thread)), rounds - 1);
+    for (int thread = 0; thread < ThreadCount; ++thread)
+        EXPECT_EQ(sharedSettingsDictionary()->value(QString::number(thread)), Rounds - 1);
 }
 
 TEST_F(Threads, ShareTheStatistics) {
@@ -64,7 +64,7 @@ TEST_F(Threads, ShareTheStatistics) {
     int count = 0;
     for (const auto &event : KeyedArchive::read(dataFolderPath() + "/stat").toList())
         count += event.value<StatisticEventPtr>()->dictionaryValue()["value"].toInt();
-    EXPECT_EQ(count, threadCount * rounds);
+    EXPECT_EQ(count, ThreadCount * Rounds);
     ServiceConfiguration::setValue("statistics.host", "");
     Keychain::useFile({});
 }
@@ -87,8 +87,8 @@ TEST_F(Threads, ShareACache) {
     });
     EXPECT_EQ(answered, asked);
     cache.clearMemory();
-    for (int thread = 0; thread < threadCount; ++thread)
-        EXPECT_EQ(cache.dataWithKey(QString::number(thread)), QByteArray::number(rounds - 1));
+    for (int thread = 0; thread < ThreadCount; ++thread)
+        EXPECT_EQ(cache.dataWithKey(QString::number(thread)), QByteArray::number(Rounds - 1));
 }
 
 TEST_F(Threads, ShareTheSchedulerTheLogAndTheTrafficAccount) {
@@ -105,11 +105,11 @@ TEST_F(Threads, ShareTheSchedulerTheLogAndTheTrafficAccount) {
         RaCrantab::shared().cancelCrantab(
             RaCrantab::shared().setCrantab([](const QString &) {}, "", RaCrantab::DidLaunch));
     });
-    EXPECT_EQ(traffic.requestCount(), threadCount * rounds);
-    EXPECT_EQ(traffic.totalTime(), threadCount * rounds);
+    EXPECT_EQ(traffic.requestCount(), ThreadCount * Rounds);
+    EXPECT_EQ(traffic.totalTime(), ThreadCount * Rounds);
     QFile file(log.fileName());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(file.readAll().count(": line\n"), threadCount * rounds);
+    EXPECT_EQ(file.readAll().count(": line\n"), ThreadCount * Rounds);
     traffic.enableLog(false);
     RaLog::releasesharedInstance();
 }

@@ -27,15 +27,15 @@ struct Entry {
 };
 
 TEST_F(SongDatabase, BeginsWithTheSystemsOwnLists) {
-    constexpr Entry expected[] = {
+    constexpr Entry Expected[] = {
         {-100, "AllSong"},     {-90, "AllArtist"},           {-80, "AllAlbum"},          {1, "Favorite"},
         {1999999, "WebMusic"}, {2100000, "DocumentsFolder"}, {-664, "UserCreatedFolder"}};
     ASSERT_TRUE(manager.ensureDBExecutable());
     const auto lists = manager.mediaLists();
-    ASSERT_EQ(lists.size(), static_cast<qsizetype>(std::size(expected)));
+    ASSERT_EQ(lists.size(), static_cast<qsizetype>(std::size(Expected)));
     for (qsizetype i = 0; i < lists.size(); ++i) {
-        EXPECT_EQ(lists[i]->listid, expected[i].id);
-        EXPECT_EQ(listKindName(lists[i]->kind), QStringLiteral("ListType") + expected[i].name);
+        EXPECT_EQ(lists[i]->listid, Expected[i].id);
+        EXPECT_EQ(listKindName(lists[i]->kind), QStringLiteral("ListType") + Expected[i].name);
         EXPECT_EQ(lists[i]->itemCount, 0);
     }
     EXPECT_EQ(manager.dicAppIdentifier().firstKey(),
@@ -65,7 +65,7 @@ void fill(Database &database, int version) {
 }
 
 TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
-    for (int version = 1; version <= library::newestSchemaVersion; ++version) {
+    for (int version = 1; version <= library::NewestSchemaVersion; ++version) {
         SCOPED_TRACE(version);
         Home::setPath(home.path() + QString::number(version));
         const auto file = Home::library() + "/ORVAN/ratb";
@@ -86,7 +86,7 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
         ASSERT_TRUE(song);
         EXPECT_EQ(song->artist(), "Anna");
         EXPECT_EQ(song->album(), "First");
-        EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::newestSchemaVersion);
+        EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::NewestSchemaVersion);
         QDir(Home::path()).removeRecursively();
     }
 }
@@ -132,11 +132,11 @@ TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
 }
 
 TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
-    constexpr int count = 1000;
+    constexpr int Count = 1000;
     {
         ListManager before;
         QList<MediaItemPtr> songs;
-        for (int number = 0; number < count; ++number)
+        for (int number = 0; number < Count; ++number)
             songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
         ASSERT_TRUE(before.addNewMediaItems(songs));
         const auto mine = before.addMediaList("Mine");
@@ -154,7 +154,7 @@ TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
     EXPECT_TRUE(allTitles().isEmpty()); // which tells the next start
 
     ASSERT_TRUE(manager.ensureDBExecutable());
-    EXPECT_GT(allTitles().size(), count - 50);
+    EXPECT_GT(allTitles().size(), Count - 50);
     EXPECT_EQ(manager.userdefinedListByListName("Mine")->itemCount, allTitles().size());
     EXPECT_EQ(files().filter("damaged").size(), 1);
     EXPECT_TRUE(files().filter("suspect").isEmpty());

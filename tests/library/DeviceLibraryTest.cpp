@@ -62,8 +62,8 @@ protected:
 
 TEST_F(DeviceLibrary, ItsSongsAndPlaylistsJoinTheLibrary) {
     // An id that no song row and no 32 bits have.
-    constexpr qint64 large = 5'000'000'000;
-    device->items = {item(1, "Protected", 5, false), item(2, "ab", 180.4), item(large, "c", 60)};
+    constexpr qint64 Large = 5'000'000'000;
+    device->items = {item(1, "Protected", 5, false), item(2, "ab", 180.4), item(Large, "c", 60)};
     const auto name = QStringLiteral("Morning");
     device->lists = {{name, 77, false, {device->items[1], device->items[2]}}, {"Smart", 78, true, {}}};
     EXPECT_EQ(playlistFingerprint(device->lists[0]), 1'030'792'151'139U);

@@ -7,7 +7,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
-const char *const fuzzSamples = "mp3";
+const char *const FuzzSamples = "mp3";
 
 namespace {
 

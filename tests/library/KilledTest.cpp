@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char writerMark[] = "ORVAN_TEST_WRITES_UNTIL_KILLED";
+constexpr char WriterMark[] = "ORVAN_TEST_WRITES_UNTIL_KILLED";
 
 // What the other process does: it writes songs into the library and a list, and names each one that the
 // library has taken.
@@ -31,15 +31,15 @@ protected:
     void startAgain(QProcess &process) const {
         const auto *test = testing::UnitTest::GetInstance()->current_test_info();
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(QLatin1String(writerMark), home.path());
+        environment.insert(QLatin1String(WriterMark), home.path());
         process.setProcessEnvironment(environment);
         process.start("/proc/self/exe", {"--gtest_filter=Killed." + QLatin1String(test->name())});
     }
 };
 
 TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
-    if (qEnvironmentVariableIsSet(writerMark)) {
-        Home::setPath(qEnvironmentVariable(writerMark));
+    if (qEnvironmentVariableIsSet(WriterMark)) {
+        Home::setPath(qEnvironmentVariable(WriterMark));
         return writeUntilKilled(manager);
     }
     QStringList taken;
@@ -71,16 +71,16 @@ TEST_F(Killed, InTheMiddleOfAPassTheLibraryGoesOnFromThere) {
         EXPECT_TRUE(RunLoop::runUntil([&] { return synchronization.isSynchronizationFinished(); }));
         SongsSynchronizationManager::releasesharedInstance();
     };
-    if (qEnvironmentVariableIsSet(writerMark)) {
-        Home::setPath(qEnvironmentVariable(writerMark));
+    if (qEnvironmentVariableIsSet(WriterMark)) {
+        Home::setPath(qEnvironmentVariable(WriterMark));
         return pass();
     }
-    constexpr int count = 1000;
-    for (int number = 0; number < count; ++number)
+    constexpr int Count = 1000;
+    for (int number = 0; number < Count; ++number)
         writeSong(Home::documents() + QStringLiteral("/%1.mp3").arg(number), {QString::number(number)});
 
     int favorites = 0;
-    for (int known = 0; known < count;) {
+    for (int known = 0; known < Count;) {
         QProcess synchronizing;
         startAgain(synchronizing);
         int found = 0;
@@ -98,7 +98,7 @@ TEST_F(Killed, InTheMiddleOfAPassTheLibraryGoesOnFromThere) {
         EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, ++favorites);
     }
     pass();
-    EXPECT_EQ(allTitles().size(), count);
+    EXPECT_EQ(allTitles().size(), Count);
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, favorites);
     EXPECT_GT(favorites, 1);
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-const QString path = "/Documents/a.mp3";
+const QString Path = "/Documents/a.mp3";
 
 class Songs : public LibraryFixture {
 protected:
@@ -17,7 +17,7 @@ protected:
 };
 
 TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
-    const auto song = file(path, "Old");
+    const auto song = file(Path, "Old");
     const int id = favorite(song);
 
     song->setTitle("New");
@@ -29,7 +29,7 @@ TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
     EXPECT_EQ(manager.addNewMediaItem(song), id);
     EXPECT_EQ(favorites(), QStringList("New"));
 
-    ASSERT_TRUE(manager.moveSongFiles({{path, "/Documents/It's 100%/b.mp3"}}));
+    ASSERT_TRUE(manager.moveSongFiles({{Path, "/Documents/It's 100%/b.mp3"}}));
     EXPECT_EQ(manager.mediaItemWithSongId(id)->contentOfURL(), "/Documents/It's 100%/b.mp3");
 }
 
@@ -55,19 +55,19 @@ TEST_F(Songs, KeepTheirListsWhenTheyAreDownloadedAndDeleted) {
 TEST_F(Songs, ShareTheirFileUntilTheLastOneGoes) {
     QList<MediaItemPtr> tracks;
     for (const int number : {1, 2, 3}) {
-        const auto track = file(create(path), QString::number(number));
+        const auto track = file(create(Path), QString::number(number));
         track->setTrack(number);
         track->setBeginPos(100 * (number - 1));
         track->setPersistentID(5);
         tracks.append(track);
     }
     ASSERT_TRUE(manager.addNewMediaItems(tracks));
-    EXPECT_EQ(manager.amountOfMediaItemWithTheSamePath(path), 3);
+    EXPECT_EQ(manager.amountOfMediaItemWithTheSamePath(Path), 3);
     ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList{tracks[0], tracks[1]}));
     EXPECT_EQ(allTitles(), QStringList("3"));
-    EXPECT_TRUE(exists(path));
-    ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QStringList{path, "/Documents/none"}));
-    EXPECT_FALSE(exists(path));
+    EXPECT_TRUE(exists(Path));
+    ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QStringList{Path, "/Documents/none"}));
+    EXPECT_FALSE(exists(Path));
 }
 
 TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
@@ -84,12 +84,12 @@ TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
 }
 
 TEST_F(Songs, LeaveTheLibraryOnlyWhenTheirFileIsReallyGone) {
-    ASSERT_TRUE(manager.addNewMediaItems({file(create(path), "there"), file("/Documents/b.mp3", "gone")}));
-    ASSERT_TRUE(manager.removeSongsOfMissingFiles({path, "/Documents/b.mp3"}));
+    ASSERT_TRUE(manager.addNewMediaItems({file(create(Path), "there"), file("/Documents/b.mp3", "gone")}));
+    ASSERT_TRUE(manager.removeSongsOfMissingFiles({Path, "/Documents/b.mp3"}));
     EXPECT_EQ(allTitles(), QStringList("there"));
 
     ASSERT_TRUE(QDir(Home::documents()).removeRecursively());
-    EXPECT_FALSE(manager.removeSongsOfMissingFiles({path}));
+    EXPECT_FALSE(manager.removeSongsOfMissingFiles({Path}));
     EXPECT_EQ(allTitles().size(), 1);
 }
 
@@ -146,7 +146,7 @@ TEST_F(Songs, StayInTheirListsWhenTheCacheIsCleared) {
 }
 
 TEST_F(Songs, KeepWhatHangsOnThem) {
-    const auto first = file(path, "First");
+    const auto first = file(Path, "First");
     const auto second = file("/Documents/b.mp3", "Second");
     for (const auto &song : {first, second})
         song->setSongId(manager.addNewMediaItem(song));
@@ -199,7 +199,7 @@ TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
     QList<LibraryChange> announced;
     const auto observation =
         Notices::KNotificationListNotify.observe([&](const auto &change) { announced.append(change); });
-    const auto song = file(path, "Song");
+    const auto song = file(Path, "Song");
     ASSERT_TRUE(manager.addNewMediaItem(song));
     RunLoop::runPending();
     EXPECT_TRUE(announced.isEmpty());

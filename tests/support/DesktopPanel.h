@@ -36,6 +36,6 @@ private:
     }
 
     // Before main: the application itself may ask for a bus when it begins.
-    static inline const PrivateBus bus_;
+    static inline const PrivateBus Bus;
     const QDBusConnection connection_ = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "panel");
 };

@@ -42,7 +42,7 @@ int main(int argc, char **argv) {
         return 2;
     int samples = 0;
     for (const auto &entry : std::filesystem::directory_iterator(argv[1])) {
-        if (!entry.path().filename().string().starts_with(fuzzSamples))
+        if (!entry.path().filename().string().starts_with(FuzzSamples))
             continue;
         ++samples;
         const auto whole = readStart(entry.path());

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr auto longestWait = std::chrono::seconds(30);
+constexpr auto LongestWait = std::chrono::seconds(30);
 
 std::string lowerCase(std::string text) {
     std::transform(text.begin(), text.end(), text.begin(),
@@ -138,7 +138,7 @@ std::vector<LocalServer::Request> LocalServer::requests() const {
 
 bool LocalServer::waitForRequests(std::size_t count) const {
     std::unique_lock guard(lock_);
-    return changed_.wait_for(guard, longestWait, [&] { return requests_.size() >= count; });
+    return changed_.wait_for(guard, LongestWait, [&] { return requests_.size() >= count; });
 }
 
 bool LocalServer::waitForRelease() {

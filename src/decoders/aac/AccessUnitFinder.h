@@ -12,7 +12,8 @@
 
 namespace decoders::aac {
 
-// Finds the raw data blocks of a stream that arrives in pieces cut anywhere, whatever is around them.
+// Finds the raw data blocks of a stream that arrives in pieces cut anywhere, whatever their framing (ADTS,
+// ADIF, LATM, LOAS or none).
 class AccessUnitFinder {
 public:
     AacTransport transport = AacTransport::Raw;
@@ -24,7 +25,7 @@ public:
     // Has to follow when the block has been read, well or not. NeedsInput: the block isn't all there yet, and
     // will be found again with the next piece.
     AacResult finish(const BitReader &bits, bool isGood, const StreamFormat &format);
-    // After a block that made no sense: whether it began in an earlier piece, so that the last one deserves
+    // After a damaged block: whether it began in an earlier piece, so that the last one deserves
     // to be read by itself.
     [[nodiscard]] bool canRetry() const noexcept { return canRetry_; }
     void flush() noexcept;

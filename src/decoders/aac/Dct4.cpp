@@ -47,7 +47,7 @@ Butterfly butterfly(const FourComplex &a, const FourComplex &b, const FourComple
     return {even + odd, evenDifference + oddDifference, even - odd, evenDifference - oddDifference};
 }
 
-// Four rows, one behind the other, of what stood in columns.
+// A 4 x 4 transpose, stored row after row.
 void storeTransposed(float *to, Float4 a, Float4 b, Float4 c, Float4 d) noexcept {
     transpose(a, b, c, d);
     store(to, a);
@@ -103,8 +103,8 @@ void Dct4::transform(const float *input, float *output) noexcept {
     }
 }
 
-// Float4 at a time, then two if there is a factor of two left. Each pass sorts its results, so they end in
-// order.
+// A Stockham FFT: radix-4 passes, then one of radix 2 if a factor of two is left. Each pass sorts its
+// results, so no bit reversal is needed.
 void Dct4::fourier() noexcept {
     const int quarter = half_ / 4;
     const auto at = [](const Complex &numbers, int index) -> FourComplex {

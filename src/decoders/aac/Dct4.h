@@ -4,7 +4,8 @@
 
 namespace decoders::aac {
 
-// The cosine transform behind the filter banks: X[k] = scale * sum of x[n] cos(pi / size (n + 1/2)(k + 1/2)).
+// The DCT-IV behind the MDCT and QMF filter banks, computed by an FFT:
+// X[k] = scale * sum of x[n] cos(pi / size (n + 1/2)(k + 1/2)).
 class Dct4 {
 public:
     // A power of two from 32 on.
@@ -13,7 +14,7 @@ public:
     void transform(const float *input, float *output) noexcept;
 
 private:
-    // Complex numbers as two rows, so that four can be worked on at once.
+    // Real and imaginary parts in separate arrays, for SIMD.
     struct Complex {
         explicit Complex(int size) : real(size), imaginary(size) {}
         std::vector<float> real, imaginary;
@@ -21,7 +22,7 @@ private:
     void fourier() noexcept;
 
     int half_;
-    Complex before_, after_; // rotations on both sides of the complex transform of half the size
+    Complex before_, after_; // twiddle factors before and after the half-size FFT
     Complex twiddles_;       // for each pass the first, second and third powers
     Complex data_, work_;
 };

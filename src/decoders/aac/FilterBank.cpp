@@ -64,7 +64,7 @@ const Samples &fall(const WindowInfo &window) {
 
 } // namespace
 
-// The cosine transform gives the middle of the block; the rest of it are mirror images.
+// The DCT-IV gives the middle of the IMDCT's block; the rest follows by symmetry.
 void FilterBank::synthesize(const WindowInfo &window, Samples &spectrum, FilterBankState &state,
                             Samples &output) noexcept {
     if (window.isShort()) {

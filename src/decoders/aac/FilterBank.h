@@ -13,7 +13,8 @@ struct FilterBankState {
     WindowShape shape = WindowShape::Sine;
 };
 
-// Between the spectral lines of a frame and its 1024 samples.
+// The IMDCT with windowing and overlap-add: from the spectral lines of a frame to its 1024 samples, and the
+// MDCT back.
 class FilterBank {
 public:
     // `spectrum` serves as working space.

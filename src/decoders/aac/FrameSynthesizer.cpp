@@ -10,7 +10,7 @@ namespace decoders::aac {
 
 namespace {
 
-// Prediction and shaping filters of damaged streams can run away, and would never find back.
+// Prediction and shaping filters of damaged streams can diverge and would never recover.
 bool isSound(const Samples &spectrum) noexcept {
     constexpr float Largest = 1 << 28;
     float peak = 0;

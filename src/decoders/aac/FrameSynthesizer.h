@@ -26,7 +26,7 @@ struct FrameSound {
     std::array<const float *, MostChannels> samples{}; // on the scale of 16-bit PCM
 };
 
-// Turns frames into sound. It remembers of each channel what the next frame needs.
+// Turns parsed frames into PCM. It remembers of each channel what the next frame needs.
 class FrameSynthesizer {
 public:
     AacResult process(const RawFrame &frame, const StreamFormat &format, const ReplicationOptions &options,

@@ -5,7 +5,7 @@
 
 namespace decoders::aac {
 
-// Predicts a frame's spectrum from the sound that came up to a frame and a half before.
+// Long-term prediction (LTP): predicts a frame's spectrum from the output of up to a frame and a half before.
 class LongTermPredictor {
 public:
     void process(const ChannelStream &channel, WindowShape previousShape, int objectType,

@@ -10,7 +10,7 @@ namespace {
 constexpr float Attenuation = 61.0f / 64;
 constexpr float Memory = 29.0f / 32;
 
-// Encoder and decoder only predict the same if they forget the same: ISO/IEC 14496-3 keeps all that is
+// Encoder and decoder only predict alike if they round alike: ISO/IEC 14496-3 keeps all that is
 // remembered, and what is predicted, in the upper 16 bits of a float.
 float truncated(float value) noexcept {
     return std::bit_cast<float>(std::bit_cast<std::uint32_t>(value) & 0xffff0000);
@@ -19,7 +19,7 @@ float rounded(float value) noexcept {
     return std::bit_cast<float>((std::bit_cast<std::uint32_t>(value) + 0x8000) & 0xffff0000);
 }
 
-// How much of one frame's value is found again in the next.
+// The correlation between one frame's value and the next.
 float gain(float correlation, float energy) noexcept {
     constexpr float LeastEnergy = 2;
     if (energy < LeastEnergy)

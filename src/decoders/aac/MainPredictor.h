@@ -5,8 +5,8 @@
 
 namespace decoders::aac {
 
-// The Main profile's prediction of each spectral line from the two frames before, by a lattice filter that
-// adapts itself. It has to follow every frame, also those that make no use of it.
+// The Main profile's prediction of each spectral line from the two frames before, by an adaptive lattice
+// filter. It has to follow every frame, also those that make no use of it.
 class MainPredictor {
 public:
     MainPredictor() noexcept;

@@ -6,7 +6,7 @@ namespace decoders::aac {
 
 namespace {
 
-// To the nearest number. What isn't one becomes silence's neighbour, not a trap.
+// Rounds to the nearest sample. NaN gives a harmless value, not undefined behaviour.
 std::int16_t toPcm(float sample) noexcept {
     constexpr float Lowest = -32768, Highest = 32767;
     const float bounded = sample > Lowest ? (sample < Highest ? sample : Highest) : Lowest;
@@ -63,7 +63,7 @@ void OutputMix::add(const ChannelLayout::Place *place, float gain) noexcept {
         sum = {1, {{{place->channel, gain}}}};
 }
 
-// Leaves out the low frequencies.
+// Leaves out the LFE channel.
 void OutputMix::mixSurround(const ChannelLayout &layout) noexcept {
     constexpr float Total = 5248.0f / 16384;
     constexpr float Other = Total * 5818 / 8192;

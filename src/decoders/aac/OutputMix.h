@@ -16,7 +16,7 @@ struct OutputOptions {
     bool doublesMono = true;    // the listener has been told to expect stereo
 };
 
-// Which of a frame's channels go into each one that is put out, and how loud.
+// The downmix: which of a frame's channels go into each output channel, and with what gain.
 class OutputMix {
 public:
     OutputMix(const ChannelLayout &layout, const OutputOptions &options) noexcept;

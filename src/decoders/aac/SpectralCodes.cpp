@@ -8,7 +8,7 @@ namespace decoders::aac {
 
 namespace {
 
-// The codes of ISO/IEC 14496-3, subpart 4: for each symbol its length and its bits.
+// The Huffman codes of ISO/IEC 14496-3, subpart 4: for each symbol its length and its bits.
 constexpr std::uint8_t Lengths1[] = {
     11, 9, 11, 10, 7, 10, 11, 9, 11, 10, 7, 10, 7, 5, 7, 9, 7, 10, 11, 9, 11, 9,  7, 9, 11, 9, 11,
     9,  7, 9,  7,  5, 7,  9,  7, 9,  7,  5, 7,  5, 1, 5, 7, 5, 7,  9,  7, 9,  7,  5, 7, 9,  7, 9,
@@ -201,7 +201,7 @@ SpectralCode makeCode(const BookSource &source) {
     return book;
 }
 
-// A value of 16 or more: its size in ones up to a zero, then the value below its top bit.
+// An escape, for a value of 16 or more: its width in unary, then the value below its top bit.
 std::int16_t readEscape(BitReader &bits) noexcept {
     constexpr int MostOnes = 20; // the standard ends at 8; beyond, the value is too large in any case
     const int ones = std::min(std::countl_one(bits.window()), MostOnes);

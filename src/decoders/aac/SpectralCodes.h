@@ -19,8 +19,8 @@ constexpr int BookCount = 16;
 
 constexpr int LargestValue = 8191;
 
-// One spectral codebook. A symbol stands for the values of two or four lines; where `hasSigns`, the signs of
-// those that aren't zero follow the code as single bits.
+// One spectral Huffman codebook. A symbol stands for the values of two or four lines; where `hasSigns`, the
+// signs of those that aren't zero follow the code as single bits.
 struct SpectralCode {
     PrefixCode code;
     std::vector<std::array<std::int8_t, 4>> values;

@@ -10,7 +10,7 @@ namespace decoders::aac {
 // False when a line is larger than any sound: the frame is damaged.
 [[nodiscard]] bool dequantize(const ChannelStream &channel, Samples &spectrum) noexcept;
 
-// Bands that are only described by their energy.
+// Perceptual noise substitution (PNS): bands that are only described by their energy.
 class NoiseGenerator {
 public:
     void fill(const ChannelStream &channel, Samples &spectrum) noexcept;
@@ -23,8 +23,8 @@ private:
     std::uint32_t state_ = 0;
 };
 
-// Middle and side become left and right, and intensity bands of the right channel a copy of the left ones,
-// noise or not.
+// M/S and intensity stereo: mid and side become left and right, and intensity bands of the right channel a
+// copy of the left ones, noise or not.
 void separateStereo(const ChannelElement &element, const ChannelStream &left, const ChannelStream &right,
                     Samples &leftSpectrum, Samples &rightSpectrum) noexcept;
 

@@ -12,8 +12,8 @@ namespace {
 
 using decoders::BitReader;
 
-// The differences between the samples and what was predicted. Their sizes are followed by a running mean,
-// which tells how the next one is written; near silence it is followed by the length of a run of zeros.
+// The residuals, in an adaptive Rice code whose parameter follows their running mean. Near silence a residual
+// is followed by the length of a run of zeros.
 class Residuals {
 public:
     Residuals(const BitReader &bits, std::size_t count, const AlacConfig &config, std::uint32_t historyFactor,
@@ -50,8 +50,8 @@ public:
 private:
     static std::uint32_t unitOf(int parameter) { return (std::uint32_t{1} << parameter) - 1; }
 
-    // A number of units, counted in ones, and the rest. A rest of 0 takes one bit less than the others. More
-    // than eight ones announce the plain number.
+    // A unary quotient and a remainder. A remainder of 0 takes one bit less than the others. More than eight
+    // ones are the escape to a plain number.
     std::uint32_t readNumber(int parameter, std::uint32_t unit, int plainBits) {
         constexpr int MostOnes = 8;
         const auto window = bits_.window();
@@ -117,7 +117,7 @@ void predict(std::span<std::int32_t> samples, const AlacPredictor &predictor, Or
         const auto *history = &samples[i - order];
         const auto base = static_cast<std::uint32_t>(history[-1]);
         const std::int32_t residual = next();
-        // -1 for a negative number; (x ^ sign) - sign then turns x around.
+        // -1 for a negative number; (x ^ sign) - sign then negates x.
         const std::int32_t sign = residual >> 31;
         const std::uint32_t roundingUp = almostOne & static_cast<std::uint32_t>(sign);
 

@@ -57,7 +57,7 @@ bool readCompressedSamples(const Packet &packet, std::size_t channels, int shift
     for (std::size_t channel = 0; channel < channels; ++channel)
         predictors[channel].read(bits);
 
-    // The lowest bits of wide samples are noise, so they stand by themselves.
+    // The lowest bits of wide samples are noise, so they are stored uncompressed.
     BitReader lowBits = bits;
     bits.skip(packet.samples * channels * static_cast<std::size_t>(shiftedBits));
 

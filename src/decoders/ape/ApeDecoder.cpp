@@ -36,7 +36,7 @@ bool canDecode(const ApeStreamInfo &stream) {
            (bits == 8 || bits == 16 || bits == 24) && (stream.channels == 1 || stream.channels == 2);
 }
 
-// Of the difference of both channels and what is about their middle.
+// From the side (difference) and mid channels.
 void makeLeftAndRight(std::span<std::int32_t> differences, std::span<std::int32_t> middles) {
     for (std::size_t i = 0; i < differences.size(); ++i) {
         const auto difference = differences[i];

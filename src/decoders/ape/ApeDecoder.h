@@ -50,7 +50,7 @@ int apeDecoderStartFrame(ApeDecoder &decoder, std::span<const std::uint8_t> data
 int apeDecoderDecodeBlocks(ApeDecoder &decoder, std::span<const std::uint8_t> data, int &byteIndex,
                            std::size_t &consumed, std::int32_t *left, std::int32_t *right, int count);
 
-// The check word of a frame runs over its PCM bytes: 8-bit samples unsigned, wider ones little-endian.
+// The CRC of a frame runs over its PCM bytes: 8-bit samples unsigned, wider ones little-endian.
 [[nodiscard]] std::uint32_t apeCrcInit() noexcept;
 [[nodiscard]] std::uint32_t apeCrcUpdate(const std::uint8_t *bytes, std::size_t length,
                                          std::uint32_t crc) noexcept;

@@ -82,7 +82,7 @@ std::int32_t ApeFilter::Channel::restore(std::int32_t residual, std::size_t next
     return sample;
 }
 
-// Samples that are loud for their surroundings tell more.
+// Samples that are large against the running mean adapt the filter more.
 std::int16_t ApeFilter::Channel::step(std::int32_t sample) {
     const auto size = std::abs(std::int64_t{sample});
     const int weight = size > 3 * std::int64_t{mean} ? 32 : 3 * size > 4 * std::int64_t{mean} ? 16 : 8;

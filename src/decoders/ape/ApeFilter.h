@@ -5,8 +5,7 @@
 #include <span>
 #include <vector>
 
-// Predicts each channel from its last samples, 16 to 1280 of them, with coefficients that follow the sign of
-// every residual.
+// A sign-LMS adaptive filter: predicts each channel from its last 16 to 1280 samples.
 class ApeFilter {
 public:
     // The prediction is the sum divided by 2^shift.

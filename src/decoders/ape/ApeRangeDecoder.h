@@ -6,7 +6,7 @@
 #include <cstring>
 #include <span>
 
-// Takes numbers out of a frame's compressed bytes. `low` is where the stream's number lies in the current
+// The range decoder (arithmetic coding) of a frame. `low` is where the stream's number lies in the current
 // range; every number decoded narrows the range, which then grows again by whole bytes of the stream.
 class ApeRangeDecoder {
 public:
@@ -40,7 +40,7 @@ public:
         position_ += 1;
     }
 
-    // One of `count` values that are all as likely, at most 65536.
+    // One of `count` equally likely values, at most 65536.
     std::uint32_t read(std::uint32_t count) noexcept {
         grow();
         return take(state_.range / count);

@@ -32,7 +32,7 @@ constexpr SymbolTable OlderTable =
                64878, 65126, 65276, 65365, 65419, 65450, 65469, 65480, 65487, 65491, 65493});
 static_assert(Table.back() == Parts && OlderTable.back() == Parts);
 
-// The last symbol announces an upper part that stands by itself.
+// The last symbol is the escape to an upper part written out in full.
 constexpr std::uint32_t Escape = Symbols - 1;
 
 template <const SymbolTable &table>

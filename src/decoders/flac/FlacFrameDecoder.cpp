@@ -106,7 +106,7 @@ int decodeFrame(FlacFrameDecoder &decoder, BitReader &bits, FlacObserver observe
     }
 
     bits.alignToByte();
-    bits.skip(16); // the frame's check word; the sound is played even when it is wrong
+    bits.skip(16); // the frame's CRC-16; the sound is played even when it is wrong
     mixChannels(decoder);
     observer(assignment);
     return 0;

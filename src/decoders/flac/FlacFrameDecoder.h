@@ -65,7 +65,7 @@ int flacIdentityCallback(int channelAssignment);
 int flacDecodeFrame(FlacFrameDecoder &decoder, const std::uint8_t *data, std::size_t length,
                     FlacObserver observer = flacIdentityCallback);
 
-// Reads a frame's header, which begins at a byte, together with its check byte. Returns 0 or a FlacError. A
+// Reads a frame's header, which begins at a byte, together with its CRC-8. Returns 0 or a FlacError. A
 // true header is rarely longer than 12 bytes and never longer than 16.
 int flacReadFrameHeader(decoders::BitReader &bits, const FlacStreamInfo &stream, FlacFrameHeader &header);
 

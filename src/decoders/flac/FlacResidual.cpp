@@ -8,7 +8,7 @@ namespace {
 using decoders::BitReader;
 using decoders::unfold;
 
-// A value whose quotient is too long for one look. The data may end in the middle of it.
+// A Rice code whose quotient is too long for one 64-bit load. The data may end in the middle of it.
 std::uint32_t readLongRice(BitReader &bits, int parameter) {
     std::uint32_t quotient = 0;
     while (bits.peek(32) == 0 && bits.bitsLeft() > 0) {
@@ -21,7 +21,7 @@ std::uint32_t readLongRice(BitReader &bits, int parameter) {
 }
 
 void readRicePartition(BitReader &bits, std::span<std::int32_t> samples, int parameter) {
-    // One look at the data gives several values. Taking the same number out of each, as many as almost always
+    // One 64-bit load gives several Rice codes. Taking the same number out of each, as many as almost always
     // fit, keeps the loop predictable.
     constexpr int WindowBits = 57;
     const int perWindow = WindowBits / (parameter + 6);

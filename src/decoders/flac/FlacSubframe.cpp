@@ -12,8 +12,8 @@ using decoders::BitReader;
 
 constexpr int MostCoefficients = 32;
 
-// Adds to every residual what the samples before it predict. `Order` is known to the compiler, so that it can
-// keep the sum and the coefficients in registers.
+// LPC synthesis: adds to every residual what the samples before it predict. `Order` is known to the compiler,
+// so that it can keep the sum and the coefficients in registers.
 template <int Order>
 void restore(std::span<std::int32_t> samples, const std::int32_t *coefficients, int shift) {
     std::array<std::int64_t, Order> taps;
@@ -32,7 +32,7 @@ constexpr auto RestoreByOrder = []<int... Before>(std::integer_sequence<int, Bef
 }
 (std::make_integer_sequence<int, MostCoefficients>());
 
-// The polynomial through the last 1, 2, 3 or 4 samples, carried on by one.
+// The fixed predictors: the polynomial through the last 1, 2, 3 or 4 samples, extrapolated by one.
 constexpr std::int32_t FixedCoefficients[][4] = {{1}, {2, -1}, {3, -3, 1}, {4, -6, 4, -1}};
 
 void readSamples(BitReader &bits, std::span<std::int32_t> samples, int width) {

@@ -7,8 +7,8 @@
 
 namespace decoders {
 
-// x[n] = sum of x[k] cos(pi n (2k + 1) / 2 Size), for plain numbers or several at once. Sums and differences
-// of mirrored inputs lead to two transforms of half the size.
+// The DCT-II of the polyphase filter bank: x[n] = sum of x[k] cos(pi n (2k + 1) / 2 Size), for floats or SIMD
+// vectors. Sums and differences of mirrored inputs lead to two transforms of half the size.
 template <class Value, std::size_t Size>
 inline void cosineTransform(std::array<Value, Size> &x) {
     constexpr std::size_t Half = Size / 2;

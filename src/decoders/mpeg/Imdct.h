@@ -5,14 +5,14 @@
 #include <array>
 #include <cstddef>
 
-// The transforms of Layer III's hybrid filter bank. Each works on plain numbers or on several at once.
+// The IMDCTs of Layer III's hybrid filter bank. Each works on floats or on SIMD vectors.
 namespace decoders {
 
 // x[n] = sum of x[k] cos(pi k (2n + 1) / 2N), for N = 9 and N = 3.
 template <class Value>
 inline void mp3Dct9(std::array<Value, 9> &x) {
-    constexpr auto c = [](int ninths) { return static_cast<float>(cosine(ninths * Pi / 18)); };
-    constexpr float C4 = c(4), C8 = c(8), C3 = c(3), C5 = c(5), C7 = c(7); // cos 20° = cos 40° + cos 80°
+    constexpr auto C = [](int ninths) { return static_cast<float>(cosine(ninths * Pi / 18)); };
+    constexpr float C4 = C(4), C8 = C(8), C3 = C(3), C5 = C(5), C7 = C(7); // cos 20° = cos 40° + cos 80°
 
     const Value base = x[0] + x[6] * 0.5f, other = x[0] - x[6], middle = x[2] - x[4] - x[8];
     const Value sum24 = x[2] + x[4], sum28 = x[2] + x[8], difference48 = x[4] - x[8];

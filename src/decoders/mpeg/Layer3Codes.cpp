@@ -6,8 +6,8 @@ using decoders::PrefixCode;
 
 namespace {
 
-// ISO/IEC 11172-3, Table 3-B.7: symbol x * size + y of the pairs, v * 8 + w * 4 + x * 2 + y of the
-// quadruples.
+// The Huffman tables of ISO/IEC 11172-3, Table 3-B.7: symbol x * size + y of the pairs, v * 8 + w * 4 + x * 2
+// + y of the quadruples.
 constexpr std::uint8_t Pair1Lengths[] = {1, 3, 2, 3};
 constexpr std::uint16_t Pair1Codes[] = {1, 1, 1, 0};
 constexpr std::uint8_t Pair2Lengths[] = {1, 3, 6, 3, 3, 5, 5, 5, 6};

@@ -6,12 +6,12 @@
 #include <cstdint>
 #include <optional>
 
-// The codes of the spectrum: tables for pairs of magnitudes up to 15, and for quadruples of zeros and ones.
-// Behind a code stand the signs of its magnitudes that aren't 0.
+// The Huffman codes of the spectrum: tables for pairs of magnitudes up to 15, and for quadruples of zeros and
+// ones. Behind a code stand the signs of its magnitudes that aren't 0.
 class Layer3PairCode {
 public:
     static constexpr int QuickBits = 9;
-    // What most codes are found by. One that is longer or needs extra bits has length 0 here.
+    // The lookup table for most codes. One that is longer or needs extra bits has length 0 here.
     struct Quick {
         std::uint8_t length;     // with the signs
         std::uint8_t codeLength; // without them

@@ -89,7 +89,7 @@ bool FrameDecoder::readChannel(std::size_t granule, std::size_t channel) noexcep
     return lines >= 0;
 }
 
-// Puts the frame's data behind the end of what earlier ones had. Returns how much that is.
+// Appends the frame's data to the bit reservoir. Returns how much that is.
 std::size_t append(std::span<const std::uint8_t> mainData, bool follows, Layer3State &state) {
     const auto kept = follows ? std::min(state.size, Layer3State::MostEarlierBytes) : 0;
     const auto end = state.data.begin() + static_cast<std::ptrdiff_t>(state.size);

@@ -5,7 +5,7 @@
 
 // What Layer III keeps from frame to frame.
 struct Layer3State {
-    // A frame's data may begin so far back, in the frames before it.
+    // The bit reservoir: how far back, in earlier frames, a frame's data may begin.
     static constexpr std::size_t MostEarlierBytes = 511;
 
     std::array<std::uint8_t, MostEarlierBytes + MostMpegFrameLength + Layer3ReadAhead> data{};
@@ -13,6 +13,7 @@ struct Layer3State {
     std::array<Layer3Hybrid, 2> hybrids{};
 };
 
-// NeedsEarlierData: the frame begins in one that was never seen. One of the next will do without.
+// NeedsEarlierData: the frame's bit reservoir reaches into a frame that was never seen. A later frame will
+// decode.
 enum class Layer3Result { Decoded, NeedsEarlierData, Damaged };
 Layer3Result mp3DecodeLayer3(const MpegFrame &frame, Layer3State &state, SubbandFrame &subbands) noexcept;

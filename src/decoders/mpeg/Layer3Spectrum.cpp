@@ -8,9 +8,9 @@
 
 namespace {
 
-// The coming bits from the top bit down. After a refill there are at least 56: enough for a pair with all its
-// extra bits and signs. A position on its own would need a new look at memory for each code; this is what the
-// speed of the whole decoder hangs on.
+// The bit cache of the Huffman decoder, most significant bit first. After a refill there are at least 56:
+// enough for a pair with all its extra bits and signs. A position on its own would need a new load from
+// memory for each code; this is what the speed of the whole decoder hangs on.
 class BitQueue {
 public:
     BitQueue(const std::uint8_t *data, std::size_t position) noexcept

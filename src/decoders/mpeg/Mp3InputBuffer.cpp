@@ -19,7 +19,7 @@ std::size_t findSync(std::span<const std::uint8_t> bytes, std::size_t from) {
 
 // Whether another frame seems to start within this one. That may be chance, or this one has lost its end.
 bool holdsAnother(std::span<const std::uint8_t> frame) {
-    // All frames of a stream have these bits of their headers in common: version, layer and check word,
+    // All frames of a stream have these bits of their headers in common: version, layer and CRC flag,
     // sample rate, copyright and emphasis.
     constexpr std::array<std::uint8_t, 4> Common = {0xff, 0xff, 0x0c, 0x0f};
     for (auto at = findSync(frame, 1); at + ShortestRest < frame.size(); at = findSync(frame, at + 1)) {

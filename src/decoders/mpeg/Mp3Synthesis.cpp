@@ -21,7 +21,7 @@ constexpr auto Window = [] {
     return window;
 }();
 
-// The 64 values of a slot are the 32 of its cosine transform, some of them mirrored or with their sign
+// The 64 values of a slot are the 32 of its DCT, some of them mirrored or with their sign
 // turned: ISO/IEC 11172-3, 2.4.3.2.2.
 template <class Value>
 std::array<Value, 64> unfold(const std::array<Value, Subbands> &x) {
@@ -55,7 +55,7 @@ void addToHistory(const SubbandSlot *slots, std::size_t count, Mp3SynthState &st
     }
 }
 
-// All frames have a multiple of six slots: those share a look at the window.
+// All frames have a multiple of six slots: those share one load of the window.
 constexpr std::size_t Together = 6;
 
 // Four neighbouring samples of each of the slots.

@@ -4,7 +4,8 @@
 
 #include <cstdint>
 
-// What the synthesis filter bank remembers of a channel: 64 values for each time slot, the latest slot last.
+// What the polyphase synthesis filter bank remembers of a channel: 64 values for each time slot, the latest
+// slot last.
 struct Mp3SynthState {
     // A sample is made of its own slot and the 15 before it.
     static constexpr std::size_t EarlierSlots = 15;

@@ -6,7 +6,7 @@
 enum class MpegVersion { Mpeg1, Mpeg2, Mpeg25 };
 enum class MpegChannelMode { Single, Dual, JointStereo, Stereo };
 
-// What the four bytes at the start of an MPEG audio frame say, and the check word that may follow them.
+// What the four bytes at the start of an MPEG audio frame say, and the CRC that may follow them.
 struct MpegFrameHeader {
     MpegVersion version = MpegVersion::Mpeg1;
     int layer = 0;
@@ -39,8 +39,8 @@ struct MpegFrameHeader {
 // How many bytes mp3ParseHeader looks at.
 constexpr std::size_t MpegHeaderReach = 6;
 
-// The length of the header with its check word, or -1 when the bytes are no header.
+// The length of the header with its CRC, or -1 when the bytes are no header.
 int mp3ParseHeader(std::span<const std::uint8_t> bytes, MpegFrameHeader &header) noexcept;
 
-// The check sum of ISO/IEC 11172-3, continued from `crc` over the first `bits` of the bytes.
+// The CRC-16 of ISO/IEC 11172-3, continued from `crc` over the first `bits` of the bytes.
 std::uint16_t mpegCrc16(std::uint16_t crc, std::span<const std::uint8_t> bytes, std::size_t bits) noexcept;

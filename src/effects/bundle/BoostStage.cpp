@@ -13,11 +13,11 @@ BiquadCoefficients bassShelf(int sampleRate, int gain) {
 }
 
 BiquadCoefficients trebleShelf(int sampleRate, int gain) {
-    constexpr double frequency = 4000;
-    if (2 * frequency >= sampleRate)
-        return {}; // nothing of the shelf is left below half the sample rate
+    constexpr double Frequency = 4000;
+    if (2 * Frequency >= sampleRate)
+        return {}; // nothing of the shelf is left below the Nyquist frequency
     const double a = effects::amplitude(0.618 * gain / 2);
-    const double angle = 2 * std::numbers::pi * frequency / sampleRate;
+    const double angle = 2 * std::numbers::pi * Frequency / sampleRate;
     const double cosine = std::cos(angle);
     const double slope = std::sin(angle) * std::sqrt(2 * a);
     const double scale = (a + 1) - (a - 1) * cosine + slope;

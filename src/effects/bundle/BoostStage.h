@@ -3,11 +3,12 @@
 #include "effects/dsp/EqBiquad.h"
 #include "effects/dsp/LimiterPair.h"
 
-// Bass or treble boost: a shelf, turned down beforehand by about half of what it adds, and a limiter.
+// Bass or treble boost: a shelving filter, attenuated beforehand by about half of what it adds, and a
+// limiter.
 class BoostStage {
 public:
     enum class Band { Bass, Treble };
-    static constexpr int highestGain = 20;
+    static constexpr int HighestGain = 20;
 
     explicit BoostStage(Band band) : band_(band) {}
 

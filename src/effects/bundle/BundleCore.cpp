@@ -9,8 +9,8 @@ using effects::Frame;
 namespace {
 
 Frame balanceGains(int balance) {
-    constexpr int silence = 96;
-    const double quieter = std::abs(balance) >= silence ? 0 : effects::amplitude(-std::abs(balance));
+    constexpr int Silence = 96;
+    const double quieter = std::abs(balance) >= Silence ? 0 : effects::amplitude(-std::abs(balance));
     return balance < 0 ? Frame{1, quieter} : Frame{quieter, 1};
 }
 

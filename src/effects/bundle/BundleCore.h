@@ -15,7 +15,7 @@ struct BundleSettings {
     bool limiting = false;
     std::optional<double> widening;                   // 0 to 1
     std::optional<GraphicEqualizer::Gains> equalizer; // dB
-    int bass = 0;                                     // 0 to BoostStage::highestGain
+    int bass = 0;                                     // 0 to BoostStage::HighestGain
     int treble = 0;                                   // likewise
     int balance = 0;     // dB; below 0 the right side is turned down, above 0 the left
     unsigned resets = 0; // one more for each new start from silence
@@ -45,5 +45,5 @@ private:
     effects::Switched<GraphicEqualizer> equalizer_;
     effects::Switched<BoostStage> bass_{BoostStage(BoostStage::Band::Bass)};
     effects::Switched<BoostStage> treble_{BoostStage(BoostStage::Band::Treble)};
-    effects::Glide<effects::Frame> balance_{effects::unity};
+    effects::Glide<effects::Frame> balance_{effects::Unity};
 };

@@ -12,18 +12,18 @@ BundleEffect::~BundleEffect() {
 
 int BundleEffect::setSampleRate(int sampleRate) {
     if (!effects::sampleRateIndex(sampleRate))
-        return effects::invalidArgument;
+        return effects::InvalidArgument;
     session_->sampleRate = sampleRate;
     session_->apply();
-    return effects::ok;
+    return effects::Ok;
 }
 
 int BundleEffect::setEnabled(bool enabled) {
     if (state().enabled == enabled)
-        return effects::invalidArgument;
+        return effects::InvalidArgument;
     state().enabled = enabled;
     session_->apply();
-    return effects::ok;
+    return effects::Ok;
 }
 
 void BundleEffect::render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {

@@ -13,12 +13,12 @@ using effects::uuidOf;
 
 namespace {
 
-constexpr EffectUuid boost = builtInUuid(0x3b106980, 0xfe1b, 0x42a8, 0xb9ba);
+constexpr EffectUuid Boost = builtInUuid(0x3b106980, 0xfe1b, 0x42a8, 0xb9ba);
 
 // In the order of BundleEffectType.
-constexpr std::array descriptors = {
-    EffectDescriptor{"Dynamic Bass Boost", boost, uuidOf(AudioEffectType::BassBoost)},
-    EffectDescriptor{"Dynamic Treble Boost", boost, uuidOf(AudioEffectType::TrebleBoost)},
+constexpr std::array Descriptors = {
+    EffectDescriptor{"Dynamic Bass Boost", Boost, uuidOf(AudioEffectType::BassBoost)},
+    EffectDescriptor{"Dynamic Treble Boost", Boost, uuidOf(AudioEffectType::TrebleBoost)},
     EffectDescriptor{"Virtualizer", builtInUuid(0x707c2899, 0xf2e4, 0x427b, 0xbf25),
                      uuidOf(AudioEffectType::Virtualizer)},
     EffectDescriptor{"Equalizer", builtInUuid(0xb0ac88b8, 0x4890, 0x48d9, 0x91b6),
@@ -38,10 +38,10 @@ std::shared_ptr<BundleSession> sessionOf(int id) {
 }
 
 int create(const EffectUuid &uuid, int sessionId, std::unique_ptr<EffectInterface> &effect) {
-    const auto *const found = std::ranges::find(descriptors, uuid, &EffectDescriptor::implementation);
-    if (found == descriptors.end())
-        return effects::invalidArgument;
-    const auto type = static_cast<BundleEffectType>(found - descriptors.begin());
+    const auto *const found = std::ranges::find(Descriptors, uuid, &EffectDescriptor::implementation);
+    if (found == Descriptors.end())
+        return effects::InvalidArgument;
+    const auto type = static_cast<BundleEffectType>(found - Descriptors.begin());
     auto session = sessionOf(sessionId);
     if (type == BundleEffectType::Equalizer)
         effect = std::make_unique<EqualizerEffect>(std::move(session));
@@ -49,10 +49,10 @@ int create(const EffectUuid &uuid, int sessionId, std::unique_ptr<EffectInterfac
         effect = std::make_unique<VolumeEffect>(std::move(session));
     else
         effect = std::make_unique<StrengthEffect>(std::move(session), type);
-    return effects::ok;
+    return effects::Ok;
 }
 
 } // namespace
 
-constinit const EffectLibrary bundleLibrary = {
-    .name = "bundle", .descriptors = descriptors, .create = create};
+constinit const EffectLibrary BundleLibrary = {
+    .name = "bundle", .descriptors = Descriptors, .create = create};

@@ -3,4 +3,4 @@
 #include "effects/EffectsFactory.h"
 
 // Bass boost, treble boost, virtualizer, equalizer and volume.
-extern const EffectLibrary bundleLibrary;
+extern const EffectLibrary BundleLibrary;

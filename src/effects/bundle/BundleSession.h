@@ -18,7 +18,7 @@ public:
     int sampleRate = 44100;
     bool limiting = false;
     int preset = 0;
-    GraphicEqualizer::Gains gains = equalizerPresets[0].gains;
+    GraphicEqualizer::Gains gains = EqualizerPresets[0].gains;
     int balance = 0; // dB
 
     // Hands the settings to the sound.

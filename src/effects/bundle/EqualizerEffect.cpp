@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-using effects::invalidArgument;
+using effects::InvalidArgument;
 
 namespace {
 
@@ -19,38 +19,38 @@ enum EqualizerParameter {
     AllProperties = 9,
 };
 
-constexpr int bandCount = GraphicEqualizer::centres.size();
-constexpr int presetCount = equalizerPresets.size();
-constexpr int highestLevel = 100 * GraphicEqualizer::highestGain;
+constexpr int Bands = GraphicEqualizer::Centres.size();
+constexpr int Presets = EqualizerPresets.size();
+constexpr int HighestLevel = 100 * GraphicEqualizer::HighestGain;
 
 bool isBand(int band) {
-    return band >= 0 && band < bandCount;
+    return band >= 0 && band < Bands;
 }
 bool isPreset(int preset) {
-    return preset >= 0 && preset < presetCount;
+    return preset >= 0 && preset < Presets;
 }
 
 // Levels are kept in whole dB. Absent when there is no such level.
 std::optional<int> gainOf(int level) {
     const int gain = static_cast<int>(std::lround(level / 100.0));
-    return std::abs(gain) <= GraphicEqualizer::highestGain ? std::optional(gain) : std::nullopt;
+    return std::abs(gain) <= GraphicEqualizer::HighestGain ? std::optional(gain) : std::nullopt;
 }
 
-// In thousandths of a Hz. A band reaches half the way to its neighbours, as the ear counts.
-constexpr std::int32_t lowestHeard = 20000;
-constexpr std::int32_t highestHeard = 24000000;
+// In thousandths of a Hz. A band reaches half the way to its neighbours, on a logarithmic scale.
+constexpr std::int32_t LowestHeard = 20000;
+constexpr std::int32_t HighestHeard = 24000000;
 
 std::int32_t borderAbove(int band) {
-    const auto &centres = GraphicEqualizer::centres;
+    const auto &centres = GraphicEqualizer::Centres;
     const auto place = static_cast<std::size_t>(band);
-    return band + 1 == bandCount
-               ? highestHeard
+    return band + 1 == Bands
+               ? HighestHeard
                : static_cast<std::int32_t>(1000 * std::sqrt(1.0 * centres[place] * centres[place + 1]));
 }
 
 int bandOf(std::int32_t frequency) {
     int band = 0;
-    while (band + 1 < bandCount && frequency > borderAbove(band))
+    while (band + 1 < Bands && frequency > borderAbove(band))
         ++band;
     return band;
 }
@@ -59,33 +59,32 @@ int bandOf(std::int32_t frequency) {
 
 void EqualizerEffect::setPreset(int preset) {
     session().preset = preset;
-    session().gains = equalizerPresets[static_cast<std::size_t>(preset)].gains;
+    session().gains = EqualizerPresets[static_cast<std::size_t>(preset)].gains;
     session().apply();
 }
 
 int EqualizerEffect::setProperties(const Properties &properties) {
     if (isPreset(properties.preset)) {
         setPreset(properties.preset);
-        return effects::ok;
+        return effects::Ok;
     }
-    if (properties.preset > 0 || properties.bandCount != bandCount)
-        return invalidArgument;
+    if (properties.preset > 0 || properties.bandCount != Bands)
+        return InvalidArgument;
     GraphicEqualizer::Gains gains;
     for (std::size_t band = 0; band < gains.size(); ++band) {
         const auto gain = gainOf(properties.levels[band]);
         if (!gain)
-            return invalidArgument;
+            return InvalidArgument;
         gains[band] = *gain;
     }
-    session().preset = customPreset;
+    session().preset = CustomPreset;
     session().gains = gains;
     session().apply();
-    return effects::ok;
+    return effects::Ok;
 }
 
 EqualizerEffect::Properties EqualizerEffect::properties() const {
-    Properties all{
-        .preset = static_cast<std::int16_t>(session().preset), .bandCount = bandCount, .levels = {}};
+    Properties all{.preset = static_cast<std::int16_t>(session().preset), .bandCount = Bands, .levels = {}};
     for (std::size_t band = 0; band < all.levels.size(); ++band)
         all.levels[band] = static_cast<std::int16_t>(100 * session().gains[band]);
     return all;
@@ -94,28 +93,28 @@ EqualizerEffect::Properties EqualizerEffect::properties() const {
 int EqualizerEffect::setParameter(effects::Parameter parameter, effects::SentValue value) {
     if (parameter.code == AllProperties) {
         const auto properties = value.record<Properties>();
-        return properties ? setProperties(*properties) : invalidArgument;
+        return properties ? setProperties(*properties) : InvalidArgument;
     }
     const auto number = value.number();
     if (!number)
-        return invalidArgument;
+        return InvalidArgument;
     switch (parameter.code) {
     case BandLevel: {
         const auto gain = gainOf(*number);
         if (!isBand(parameter.item) || !gain)
-            return invalidArgument;
-        session().preset = customPreset;
+            return InvalidArgument;
+        session().preset = CustomPreset;
         session().gains[static_cast<std::size_t>(parameter.item)] = *gain;
         session().apply();
-        return effects::ok;
+        return effects::Ok;
     }
     case Preset:
         if (!isPreset(*number))
-            return invalidArgument;
+            return InvalidArgument;
         setPreset(*number);
-        return effects::ok;
+        return effects::Ok;
     default:
-        return invalidArgument;
+        return InvalidArgument;
     }
 }
 
@@ -123,34 +122,34 @@ int EqualizerEffect::getParameter(effects::Parameter parameter, effects::AskedVa
     const int item = parameter.item;
     switch (parameter.code) {
     case BandCount:
-        return value.give(std::int16_t{bandCount});
+        return value.give(std::int16_t{Bands});
     case LevelRange:
-        return value.give(std::array<std::int16_t, 2>{-highestLevel, highestLevel});
+        return value.give(std::array<std::int16_t, 2>{-HighestLevel, HighestLevel});
     case BandLevel:
         return isBand(item) ? value.give(properties().levels[static_cast<std::size_t>(item)])
-                            : invalidArgument;
+                            : InvalidArgument;
     case CentreFrequency:
         return isBand(item) ? value.give(std::int32_t{
-                                  1000 * GraphicEqualizer::centres[static_cast<std::size_t>(item)]})
-                            : invalidArgument;
+                                  1000 * GraphicEqualizer::Centres[static_cast<std::size_t>(item)]})
+                            : InvalidArgument;
     case BandRange:
-        return isBand(item) ? value.give(std::array{item == 0 ? lowestHeard : borderAbove(item - 1) + 1,
+        return isBand(item) ? value.give(std::array{item == 0 ? LowestHeard : borderAbove(item - 1) + 1,
                                                     borderAbove(item)})
-                            : invalidArgument;
+                            : InvalidArgument;
     case BandOfFrequency:
-        return value.give(static_cast<std::int16_t>(item < lowestHeard ? invalidArgument : bandOf(item)));
+        return value.give(static_cast<std::int16_t>(item < LowestHeard ? InvalidArgument : bandOf(item)));
     case Preset:
         return value.give(static_cast<std::int16_t>(session().preset));
     case PresetCount:
-        return value.give(std::int16_t{presetCount});
+        return value.give(std::int16_t{Presets});
     case PresetName:
-        if (item == customPreset)
+        if (item == CustomPreset)
             return value.giveText("Custom");
-        return isPreset(item) ? value.giveText(equalizerPresets[static_cast<std::size_t>(item)].name)
-                              : invalidArgument;
+        return isPreset(item) ? value.giveText(EqualizerPresets[static_cast<std::size_t>(item)].name)
+                              : InvalidArgument;
     case AllProperties:
         return value.give(properties());
     default:
-        return invalidArgument;
+        return InvalidArgument;
     }
 }

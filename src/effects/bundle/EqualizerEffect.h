@@ -12,7 +12,7 @@ public:
     struct Properties {
         std::int16_t preset;
         std::int16_t bandCount;
-        std::array<std::int16_t, GraphicEqualizer::centres.size()> levels;
+        std::array<std::int16_t, GraphicEqualizer::Centres.size()> levels;
     };
 
 protected:

@@ -9,7 +9,7 @@ struct EqualizerPreset {
     GraphicEqualizer::Gains gains;
 };
 
-constexpr std::array equalizerPresets = {
+constexpr std::array EqualizerPresets = {
     EqualizerPreset{"Normal", {3, 3, 0, 0, 0, 0, 0, 0, 3, 3}},
     EqualizerPreset{"Classical", {5, 5, 3, 3, -2, -2, 4, 4, 4, 4}},
     EqualizerPreset{"Dance", {6, 6, 0, 0, 2, 2, 4, 4, 1, 1}},
@@ -21,4 +21,4 @@ constexpr std::array equalizerPresets = {
     EqualizerPreset{"Pop", {-1, -1, 2, 2, 5, 5, 1, 1, -2, -2}},
     EqualizerPreset{"Rock", {5, 5, 3, 3, -1, -1, 3, 3, 5, 5}},
 };
-constexpr int customPreset = -1;
+constexpr int CustomPreset = -1;

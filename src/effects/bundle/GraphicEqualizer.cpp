@@ -8,9 +8,9 @@
 namespace {
 
 effects::BiquadCoefficients bandFilter(std::size_t band, int sampleRate, int gain) {
-    // Below 44100 Hz the upper bands would lie beyond what the sound can hold: there all bands move down.
-    const double corner = effects::cornerOf(GraphicEqualizer::centres[band], std::max(sampleRate, 44100));
-    const std::size_t last = GraphicEqualizer::centres.size() - 1;
+    // Below 44100 Hz the upper bands would lie above the Nyquist frequency: there all bands move down.
+    const double corner = effects::cornerOf(GraphicEqualizer::Centres[band], std::max(sampleRate, 44100));
+    const std::size_t last = GraphicEqualizer::Centres.size() - 1;
     if (band == 0)
         return effects::lowShelf(corner, gain);
     if (band == last)
@@ -22,10 +22,10 @@ effects::BiquadCoefficients bandFilter(std::size_t band, int sampleRate, int gai
 } // namespace
 
 double GraphicEqualizer::headroom(const Gains &gains) {
-    constexpr std::array weights = {4.0, 5.0, 5.0, 4.5, 5.0, 3.5, 2.0, 1.5, 1.5, 0.5};
+    constexpr std::array Weights = {4.0, 5.0, 5.0, 4.5, 5.0, 3.5, 2.0, 1.5, 1.5, 0.5};
     double decibels = 0;
     for (std::size_t band = 0; band < gains.size(); ++band)
-        decibels -= std::max(gains[band], 0) * weights[band] / highestGain;
+        decibels -= std::max(gains[band], 0) * Weights[band] / HighestGain;
     return std::max(effects::amplitude(decibels), 0.1);
 }
 

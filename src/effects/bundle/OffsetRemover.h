@@ -2,14 +2,14 @@
 
 #include "effects/dsp/Frame.h"
 
-// Takes a constant offset out of the sound, slowly enough to leave the deepest tones alone.
+// A DC blocker, slow enough to leave the deepest bass alone.
 class OffsetRemover {
 public:
     void Process(std::span<effects::Frame> frames) {
-        constexpr effects::Frame step = {1.0 / 128, 1.0 / 128};
+        constexpr effects::Frame Step = {1.0 / 128, 1.0 / 128};
         for (auto &frame : frames) {
             frame -= offset_;
-            offset_ += frame >= effects::Frame{} ? step : -step;
+            offset_ += frame >= effects::Frame{} ? Step : -Step;
         }
     }
     void Reset() { offset_ = effects::Frame{}; }

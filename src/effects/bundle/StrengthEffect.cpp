@@ -15,10 +15,10 @@ void StrengthEffect::setStrength(int strength) {
 
 int StrengthEffect::setParameter(effects::Parameter parameter, effects::SentValue value) {
     const auto strength = value.number();
-    if (parameter.code != Strength || !strength || *strength < 0 || *strength > strongest)
-        return effects::invalidArgument;
+    if (parameter.code != Strength || !strength || *strength < 0 || *strength > Strongest)
+        return effects::InvalidArgument;
     setStrength(*strength);
-    return effects::ok;
+    return effects::Ok;
 }
 
 int StrengthEffect::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
@@ -28,14 +28,14 @@ int StrengthEffect::getParameter(effects::Parameter parameter, effects::AskedVal
     case Strength:
         return value.give(static_cast<std::int16_t>(state().strength));
     default:
-        return effects::invalidArgument;
+        return effects::InvalidArgument;
     }
 }
 
 void StrengthEffect::setDevice(std::uint32_t device) {
     if (type() == BundleEffectType::TrebleBoost)
         return;
-    constexpr std::array<std::uint32_t, 3> unsuited = {2, 64, 512}; // where the two only spoil the sound
-    state().heldOff = std::ranges::find(unsuited, device) != unsuited.end();
+    constexpr std::array<std::uint32_t, 3> Unsuited = {2, 64, 512}; // where the two only spoil the sound
+    state().heldOff = std::ranges::find(Unsuited, device) != Unsuited.end();
     session().apply();
 }

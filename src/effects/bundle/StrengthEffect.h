@@ -7,7 +7,7 @@ class StrengthEffect final : public BundleEffect {
 public:
     using BundleEffect::BundleEffect;
 
-    static constexpr int strongest = 1000;
+    static constexpr int Strongest = 1000;
 
 protected:
     void initialize() override { setStrength(0); }

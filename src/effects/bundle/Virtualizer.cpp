@@ -10,8 +10,8 @@ using effects::Frame;
 namespace {
 
 constexpr BiquadCoefficients in15Bits(int b0, int b1, int b2, int a1, int a2) {
-    constexpr double one = 1 << 15;
-    return {b0 / one, b1 / one, b2 / one, a1 / one, a2 / one};
+    constexpr double One = 1 << 15;
+    return {b0 / One, b1 / One, b2 / One, a1 / One, a2 / One};
 }
 constexpr BiquadCoefficients in14Bits(int b0, int b1, int b2, int a1, int a2) {
     return in15Bits(2 * b0, 2 * b1, 2 * b2, 2 * a1, 2 * a2);
@@ -28,7 +28,7 @@ struct Design {
     std::size_t echoLength;
     BiquadCoefficients tone;
 };
-constexpr std::array<Design, effects::sampleRates.size()> designs = {{
+constexpr std::array<Design, effects::SampleRates.size()> Designs = {{
     {.middle = in15Bits(7462, -7049, 0, -30209, 0),
      .side = in15Bits(20036, -12463, -7573, -20397, -4285),
      .echo = in15Bits(21865, -21865, 0, -21895, 0),
@@ -77,16 +77,16 @@ constexpr std::array<Design, effects::sampleRates.size()> designs = {{
 }};
 
 // How the widened and the plain sound are mixed, so that every strength is about as loud as the next.
-constexpr double widenedGain = 27779.0 / 32768;
-constexpr double plainGain = 6840.0 / 32768;
-constexpr double makeUpGain = 8;
+constexpr double WidenedGain = 27779.0 / 32768;
+constexpr double PlainGain = 6840.0 / 32768;
+constexpr double MakeUpGain = 8;
 constexpr double compensation(double strength) {
     return (5786 + (4096 - 5786) * strength) / 4096;
 }
 
 // Lifts quiet sound and leaves the loudest that the limiter lets through where it is.
 Frame lifted(Frame frame, double amount) {
-    return frame + (frame - frame * effects::magnitude(frame) / LimiterPair::standardThreshold) * amount;
+    return frame + (frame - frame * effects::magnitude(frame) / LimiterPair::StandardThreshold) * amount;
 }
 
 } // namespace
@@ -95,15 +95,15 @@ void Virtualizer::Configure(int sampleRate, double strength, bool limiting) {
     limiter_.setLimiting(limiting);
     if (sampleRate == sampleRate_ && strength == strength_)
         return;
-    const double widened = widenedGain * strength * compensation(strength);
-    const double plain = plainGain * widenedGain * (1 - strength) * compensation(strength);
+    const double widened = WidenedGain * strength * compensation(strength);
+    const double plain = PlainGain * WidenedGain * (1 - strength) * compensation(strength);
     const double lift = widened * 28400 / 32768;
     if (sampleRate == sampleRate_) {
         widened_.moveTo(widened, sampleRate / 10);
         plain_.moveTo(plain, sampleRate / 10);
         lift_.moveTo(lift, sampleRate / 10);
     } else {
-        const auto &design = designs[effects::sampleRateIndex(sampleRate).value()];
+        const auto &design = Designs[effects::sampleRateIndex(sampleRate).value()];
         middleAndSide_.set(design.middle, design.side);
         echoFilter_.set(design.echo);
         echoLength_ = design.echoLength;
@@ -123,9 +123,9 @@ void Virtualizer::addEcho(std::span<Frame> frames) {
     std::ranges::copy(frames, source.begin());
     echoFilter_.Process(source);
 
-    constexpr Frame crosswise = {1, -1};
+    constexpr Frame Crosswise = {1, -1};
     for (std::size_t i = 0; i < frames.size(); ++i) {
-        frames[i] = (frames[i] + echo_[echoPlace_] * crosswise) * 0.5;
+        frames[i] = (frames[i] + echo_[echoPlace_] * Crosswise) * 0.5;
         echo_[echoPlace_] = source[i];
         if (++echoPlace_ == echoLength_)
             echoPlace_ = 0;
@@ -146,7 +146,7 @@ void Virtualizer::Process(std::span<Frame> frames) {
     tone_.Process(frames);
 
     for (std::size_t i = 0; i < frames.size(); ++i)
-        frames[i] = (frames[i] * widened_.next() + plain[i] * 0.5 * plain_.next()) * makeUpGain;
+        frames[i] = (frames[i] * widened_.next() + plain[i] * 0.5 * plain_.next()) * MakeUpGain;
     limiter_.Process(frames);
 
     for (auto &frame : frames)

@@ -3,12 +3,12 @@
 #include "effects/dsp/EqBiquad.h"
 #include "effects/dsp/LimiterPair.h"
 
-// Widens the stereo picture: the sides are raised over the middle, and a short cross-wise echo adds a room.
+// Widens the stereo image: the side signal is raised over the mid, and a short cross-fed delay adds ambience.
 class Virtualizer {
 public:
     // `strength` goes from 0, which changes nothing, to 1.
     void Configure(int sampleRate, double strength, bool limiting);
-    void Process(std::span<effects::Frame> frames); // at most effects::blockFrames at a time
+    void Process(std::span<effects::Frame> frames); // at most effects::BlockFrames at a time
     void Reset();
 
 private:

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-using effects::invalidArgument;
+using effects::InvalidArgument;
 
 namespace {
 
@@ -17,10 +17,10 @@ enum VolumeParameter {
 };
 
 int decibels(std::uint32_t gain) {
-    constexpr double unity = 1 << 24;
-    return gain == 0 ? VolumeEffect::silence
-                     : std::clamp(static_cast<int>(std::lround(20 * std::log10(gain / unity))),
-                                  VolumeEffect::silence, 0);
+    constexpr double Unity = 1 << 24;
+    return gain == 0 ? VolumeEffect::Silence
+                     : std::clamp(static_cast<int>(std::lround(20 * std::log10(gain / Unity))),
+                                  VolumeEffect::Silence, 0);
 }
 
 } // namespace
@@ -33,40 +33,40 @@ void VolumeEffect::setBalance(int balance) {
 int VolumeEffect::setParameter(effects::Parameter parameter, effects::SentValue value) {
     const auto number = value.number();
     if (!number)
-        return invalidArgument;
+        return InvalidArgument;
     switch (parameter.code) {
     case Level:
-        if (*number > 0 || *number < 100 * silence)
-            return invalidArgument;
+        if (*number > 0 || *number < 100 * Silence)
+            return InvalidArgument;
         level_ = *number / 100;
-        return effects::ok;
+        return effects::Ok;
     case Mute:
         muted_ = *number != 0;
-        return effects::ok;
+        return effects::Ok;
     case PositionCounts:
         positioned_ = *number != 0;
         setBalance(positionBalance());
-        return effects::ok;
+        return effects::Ok;
     case Position:
         if (*number < -1000 || *number > 1000)
-            return invalidArgument;
+            return InvalidArgument;
         position_ = *number;
         if (positioned_)
             setBalance(positionBalance());
-        return effects::ok;
+        return effects::Ok;
     case Limiter:
         session().limiting = *number != 0;
         session().apply();
-        return effects::ok;
+        return effects::Ok;
     default:
-        return invalidArgument;
+        return InvalidArgument;
     }
 }
 
 int VolumeEffect::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
     switch (parameter.code) {
     case Level:
-        return value.give(static_cast<std::int16_t>(100 * (muted_ ? silence : level_)));
+        return value.give(static_cast<std::int16_t>(100 * (muted_ ? Silence : level_)));
     case HighestLevel:
         return value.give(std::int16_t{0});
     case Mute:
@@ -76,12 +76,12 @@ int VolumeEffect::getParameter(effects::Parameter parameter, effects::AskedValue
     case Position:
         return value.give(static_cast<std::int16_t>(position_));
     default:
-        return invalidArgument;
+        return InvalidArgument;
     }
 }
 
 int VolumeEffect::setVolume(std::uint32_t left, std::uint32_t right) {
     level_ = std::max(decibels(left), decibels(right));
     setBalance(decibels(right) - decibels(left));
-    return effects::ok;
+    return effects::Ok;
 }

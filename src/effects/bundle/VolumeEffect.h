@@ -3,13 +3,13 @@
 #include "effects/bundle/BundleEffect.h"
 
 // Switches the limiters of all the bundle's effects and holds the volume and the stereo position that it is
-// told. The volume itself is turned where the sound leaves the player.
+// told. The volume itself is applied by the audio output.
 class VolumeEffect final : public BundleEffect {
 public:
     explicit VolumeEffect(std::shared_ptr<BundleSession> session)
         : BundleEffect(std::move(session), BundleEffectType::Volume) {}
 
-    static constexpr int silence = -96; // dB
+    static constexpr int Silence = -96; // dB
 
 protected:
     void initialize() override { level_ = 0; }
@@ -19,7 +19,7 @@ protected:
 
 private:
     void setBalance(int balance);
-    int positionBalance() const { return positioned_ ? position_ * -silence / 1000 : 0; }
+    int positionBalance() const { return positioned_ ? position_ * -Silence / 1000 : 0; }
 
     int level_ = 0; // dB
     bool muted_ = false;

@@ -75,8 +75,8 @@ void EqBiquad::Process(std::span<Frame> frames) {
     }
     filter<false>(frames);
 
-    // What a flat filter still rings is soon too small to be missed.
-    constexpr double inaudible = 1e-3;
+    // The tail of a filter that has become flat soon decays below hearing.
+    constexpr double Inaudible = 1e-3;
     const Frame ringing = effects::larger(effects::magnitude(y1_ - x1_), effects::magnitude(y2_ - x2_));
-    idle_ = flat_ && ringing[0] < inaudible && ringing[1] < inaudible;
+    idle_ = flat_ && ringing[0] < Inaudible && ringing[1] < Inaudible;
 }

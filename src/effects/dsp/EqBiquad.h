@@ -21,10 +21,10 @@ struct BiquadCoefficients {
 
 } // namespace effects
 
-// One second-order filter for both channels.
+// One biquad (second-order IIR) filter for both channels.
 class EqBiquad {
 public:
-    // At once, with the sound so far forgotten. The channels may differ.
+    // At once, with the filter's state cleared. The channels may differ.
     void set(const effects::BiquadCoefficients &left, const effects::BiquadCoefficients &right);
     void set(const effects::BiquadCoefficients &both) { set(both, both); }
 
@@ -39,7 +39,7 @@ private:
     void filter(std::span<effects::Frame> frames);
 
     using Glide = effects::Glide<effects::Frame>;
-    Glide b0_{effects::unity};
+    Glide b0_{effects::Unity};
     Glide b1_;
     Glide b2_;
     Glide a1_;

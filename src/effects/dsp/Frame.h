@@ -7,18 +7,17 @@
 
 namespace effects {
 
-// The left and the right sample of one moment, in the scale of 16-bit samples. The processor works on both at
-// once.
+// The left and the right sample of one moment, in the scale of 16-bit samples. A SIMD pair.
 using Frame = double __attribute__((vector_size(2 * sizeof(double))));
 
-constexpr Frame unity = {1, 1};
+constexpr Frame Unity = {1, 1};
 
-constexpr double loudest = 32767;
-constexpr double quietestBelowZero = -32768;
+constexpr double Loudest = 32767;
+constexpr double QuietestBelowZero = -32768;
 
 // What the effects work on at a time.
-constexpr std::size_t blockFrames = 256;
-using Block = std::array<Frame, blockFrames>;
+constexpr std::size_t BlockFrames = 256;
+using Block = std::array<Frame, BlockFrames>;
 
 template <typename Values>
 Values larger(Values a, Values b) {
@@ -34,10 +33,10 @@ Values magnitude(Values a) {
 }
 
 inline Frame clipped(Frame frame) {
-    return larger(smaller(frame, Frame{loudest, loudest}), Frame{quietestBelowZero, quietestBelowZero});
+    return larger(smaller(frame, Frame{Loudest, Loudest}), Frame{QuietestBelowZero, QuietestBelowZero});
 }
 
-// A filter that rings on in silence would end at numbers so small that the processor crawls.
+// A filter that decays in silence would end at denormals, which are very slow.
 template <typename Values>
 Values withoutDust(Values values) {
     const Values dust = Values{} + 1e-15F;

@@ -2,7 +2,7 @@
 
 namespace effects {
 
-// A gain that moves to its target in a straight line, so that a change makes no click.
+// A gain that ramps linearly to its target, so that a change makes no click.
 template <typename Value>
 class Glide {
 public:

@@ -5,7 +5,7 @@ using effects::larger;
 using effects::magnitude;
 
 void LimiterPair::Reset() {
-    gain_ = effects::unity;
+    gain_ = effects::Unity;
     ring_ = {};
     newPeak_ = Frame{};
     oldPeaks_ = {};
@@ -14,7 +14,7 @@ void LimiterPair::Reset() {
 
 void LimiterPair::startRound() {
     Frame peak{};
-    for (std::size_t i = window - 1; i > 0; --i) {
+    for (std::size_t i = Window - 1; i > 0; --i) {
         peak = larger(peak, magnitude(ring_[i]));
         oldPeaks_[i] = peak;
     }
@@ -22,15 +22,15 @@ void LimiterPair::startRound() {
 }
 
 void LimiterPair::Process(std::span<Frame> frames) {
-    constexpr double attack = 0.1;
+    constexpr double Attack = 0.1;
     for (auto &frame : frames) {
         ring_[next_] = frame;
         newPeak_ = larger(newPeak_, magnitude(frame));
-        next_ = (next_ + 1) % window;
+        next_ = (next_ + 1) % Window;
 
         const Frame peak = limiting_ ? larger(newPeak_, oldPeaks_[next_]) : Frame{};
         const Frame target = threshold_ / larger(peak, threshold_);
-        gain_ += (target - gain_) * attack;
+        gain_ += (target - gain_) * Attack;
         frame = ring_[next_] * gain_;
 
         if (next_ == 0)

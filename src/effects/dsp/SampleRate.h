@@ -7,16 +7,16 @@
 
 namespace effects {
 
-constexpr std::array sampleRates = {8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000};
+constexpr std::array SampleRates = {8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000};
 
 // Where a sample rate stands in the tables that have a row for each; absent when the effects don't know it.
 constexpr std::optional<std::size_t> sampleRateIndex(int sampleRate) {
-    const auto *const found = std::ranges::find(sampleRates, sampleRate);
-    return found == sampleRates.end() ? std::nullopt
-                                      : std::optional<std::size_t>(found - sampleRates.begin());
+    const auto *const found = std::ranges::find(SampleRates, sampleRate);
+    return found == SampleRates.end() ? std::nullopt
+                                      : std::optional<std::size_t>(found - SampleRates.begin());
 }
 
-// How long a changed setting takes to its new value.
+// How long a changed setting takes to ramp to its new value.
 constexpr int settlingFrames(int sampleRate) {
     return sampleRate / 50;
 }

@@ -7,7 +7,7 @@
 
 namespace effects {
 
-// A stage that is blended into the sound and out of it again, so that switching it makes no click.
+// A stage that is crossfaded in and out, so that switching it makes no click.
 template <typename Stage>
 class Switched {
 public:
@@ -22,13 +22,13 @@ public:
             return;
         if (on && idle()) {
             stage.Reset();
-            warmUp_ = blockFrames;
+            warmUp_ = BlockFrames;
         }
         on_ = on;
         share_.moveTo(on ? 1 : 0, fadeFrames);
     }
 
-    // At most blockFrames at a time.
+    // At most BlockFrames at a time.
     void Process(std::span<Frame> frames) {
         if (idle())
             return;
@@ -40,7 +40,7 @@ public:
         std::ranges::copy(frames, dry.begin());
         const std::size_t unheard = std::min(warmUp_, frames.size());
         for (std::size_t i = 0; i < unheard; ++i)
-            frames[i] *= eased(1 - static_cast<double>(warmUp_ - i) / blockFrames);
+            frames[i] *= eased(1 - static_cast<double>(warmUp_ - i) / BlockFrames);
         warmUp_ -= unheard;
 
         stage.Process(frames);
@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    // From 0 to 1 without a bend at either end.
+    // Smoothstep: from 0 to 1, flat at both ends.
     static double eased(double way) { return way * way * (3 - 2 * way); }
 
     bool on_ = false;

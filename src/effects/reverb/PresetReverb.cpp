@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-using effects::invalidArgument;
+using effects::InvalidArgument;
 
 namespace {
 
@@ -37,12 +37,12 @@ int engineLevel(int roomLevel, int reverbLevel) {
 // The cut-off of a low-pass that lets high tones, those of 5000 Hz, through at this level. Levels go in
 // coarse steps where they are low.
 int engineLowPass(int highLevel) {
-    constexpr double highTone = 5000;
+    constexpr double HighTone = 5000;
     const int step = highLevel <= -1000 ? 1000 : highLevel <= -100 ? 100 : 1;
     const int level = highLevel / step * step;
     if (level >= 0)
         return 23999;
-    return std::clamp(static_cast<int>(highTone / std::sqrt(std::pow(10, -level / 1000.0) - 1)), 50, 23999);
+    return std::clamp(static_cast<int>(HighTone / std::sqrt(std::pow(10, -level / 1000.0) - 1)), 50, 23999);
 }
 
 ReverbSettings engineSettings(const ReverbProperties &properties) {
@@ -69,56 +69,56 @@ void PresetReverb::apply() {
 }
 
 int PresetReverb::setSampleRate(int sampleRate) {
-    constexpr std::array playable = {8000, 16000, 22050, 32000, 44100, 48000};
-    if (std::ranges::find(playable, sampleRate) == playable.end())
-        return invalidArgument;
+    constexpr std::array Playable = {8000, 16000, 22050, 32000, 44100, 48000};
+    if (std::ranges::find(Playable, sampleRate) == Playable.end())
+        return InvalidArgument;
     letter_.sampleRate = sampleRate;
     apply();
-    return effects::ok;
+    return effects::Ok;
 }
 
 void PresetReverb::reset() {
     if (preset_ != 0)
-        properties_ = reverbPresets[static_cast<std::size_t>(preset_) - 1];
+        properties_ = ReverbPresets[static_cast<std::size_t>(preset_) - 1];
     ++letter_.resets;
     apply();
 }
 
 int PresetReverb::setEnabled(bool enabled) {
     if (enabled == enabled_)
-        return invalidArgument;
+        return InvalidArgument;
     enabled_ = enabled;
     apply();
-    return effects::ok;
+    return effects::Ok;
 }
 
 int PresetReverb::setProperties(const ReverbProperties &properties) {
     if (!isPlayable(engineSettings(properties)))
-        return invalidArgument;
+        return InvalidArgument;
     properties_ = properties;
     apply();
-    return effects::ok;
+    return effects::Ok;
 }
 
 int PresetReverb::setParameter(effects::Parameter parameter, effects::SentValue value) {
     if (parameter.code == AllProperties) {
         const auto properties = value.record<ReverbProperties>();
-        return properties ? setProperties(*properties) : invalidArgument;
+        return properties ? setProperties(*properties) : InvalidArgument;
     }
     const auto number = value.number();
     if (!number)
-        return invalidArgument;
+        return InvalidArgument;
     auto properties = properties_;
     const auto level = static_cast<std::int16_t>(*number);
     if (level != *number && parameter.code != DecayTime)
-        return invalidArgument;
+        return InvalidArgument;
     switch (parameter.code) {
     case Preset:
-        if (*number < 0 || *number > static_cast<int>(reverbPresets.size()))
-            return invalidArgument;
+        if (*number < 0 || *number > static_cast<int>(ReverbPresets.size()))
+            return InvalidArgument;
         preset_ = *number;
         if (preset_ != 0)
-            properties = reverbPresets[static_cast<std::size_t>(preset_) - 1];
+            properties = ReverbPresets[static_cast<std::size_t>(preset_) - 1];
         break;
     case Limiter:
         letter_.limiting = *number != 0;
@@ -145,13 +145,13 @@ int PresetReverb::setParameter(effects::Parameter parameter, effects::SentValue 
         properties.density = level;
         break;
     default:
-        return invalidArgument;
+        return InvalidArgument;
     }
     return setProperties(properties);
 }
 
 int PresetReverb::getParameter(effects::Parameter parameter, effects::AskedValue &value) const {
-    return parameter.code == Preset ? value.give(static_cast<std::int16_t>(preset_)) : invalidArgument;
+    return parameter.code == Preset ? value.give(static_cast<std::int16_t>(preset_)) : InvalidArgument;
 }
 
 void PresetReverb::render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept {

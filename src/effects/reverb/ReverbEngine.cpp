@@ -11,23 +11,23 @@ using effects::withoutDust;
 
 namespace {
 
-constexpr std::array relativeLengths = {1.0, 0.75983, 0.57736, 0.43869};
+constexpr std::array RelativeLengths = {1.0, 0.75983, 0.57736, 0.43869};
 
 int roomMilliseconds(int roomSize) {
     return (roomSize * 11 + 5) / 10 + 10;
 }
 
 double pole(double cutOff, int sampleRate) {
-    constexpr double highest = 0.495; // of the sample rate; there the filter is as good as open
-    const double corner = std::tan(std::numbers::pi * std::min(cutOff / sampleRate, highest));
+    constexpr double Highest = 0.495; // of the sample rate; there the filter is as good as open
+    const double corner = std::tan(std::numbers::pi * std::min(cutOff / sampleRate, Highest));
     return (1 - corner) / (1 + corner);
 }
 
 double feedbackGain(std::size_t line, const ReverbSettings &settings) {
     if (settings.decay == 0)
         return 0;
-    const double passes = settings.decay / (relativeLengths[line] * roomMilliseconds(settings.roomSize));
-    return std::pow(10, -3 / passes) / std::numbers::sqrt2; // each line hears two others
+    const double passes = settings.decay / (RelativeLengths[line] * roomMilliseconds(settings.roomSize));
+    return std::pow(10, -3 / passes) / std::numbers::sqrt2; // each line is fed by two others
 }
 
 double loudness(const ReverbSettings &settings) {
@@ -50,8 +50,8 @@ void ReverbEngine::Configure(int sampleRate, const ReverbSettings &settings) {
 
     Lines feedback{};
     Lines damping{};
-    for (std::size_t line = 0; line < relativeLengths.size(); ++line) {
-        const double cutOff = (settings.damping * 100 + 1000) / relativeLengths[line];
+    for (std::size_t line = 0; line < RelativeLengths.size(); ++line) {
+        const double cutOff = (settings.damping * 100 + 1000) / RelativeLengths[line];
         damping[line] = static_cast<float>(pole(cutOff, sampleRate));
         feedback[line] = static_cast<float>(feedbackGain(line, settings));
     }
@@ -75,7 +75,7 @@ void ReverbEngine::Configure(int sampleRate, const ReverbSettings &settings) {
 ReverbEngine::Ages ReverbEngine::agesAfter(double milliseconds) const {
     Ages ages;
     for (std::size_t line = 0; line < ages.size(); ++line)
-        ages[line] = static_cast<std::size_t>(relativeLengths[line] * milliseconds * sampleRate_ / 1000);
+        ages[line] = static_cast<std::size_t>(RelativeLengths[line] * milliseconds * sampleRate_ / 1000);
     return ages;
 }
 
@@ -94,7 +94,7 @@ void ReverbEngine::resize() {
 }
 
 ReverbEngine::Lines ReverbEngine::read(const Ages &ages) const {
-    const auto at = [&](std::size_t line) { return lines_[(now_ - ages[line]) % longest][line]; };
+    const auto at = [&](std::size_t line) { return lines_[(now_ - ages[line]) % Longest][line]; };
     return Lines{at(0), at(1), at(2), at(3)};
 }
 
@@ -120,8 +120,8 @@ void ReverbEngine::Process(std::span<const Frame> sound, std::span<Frame> answer
 
         const float diffusion = diffusion_.next();
         const Lines entering = withoutDust(read(entrance_) - exit * diffusion);
-        for (std::size_t line = 0; line < relativeLengths.size(); ++line)
-            lines_[(now_ - entrance_[line]) % longest][line] = entering[line];
+        for (std::size_t line = 0; line < RelativeLengths.size(); ++line)
+            lines_[(now_ - entrance_[line]) % Longest][line] = entering[line];
         const Lines undamped = (exit + entering * diffusion) * feedback_.next();
 
         const Lines pole = dampingPoles_.next();
@@ -130,7 +130,7 @@ void ReverbEngine::Process(std::span<const Frame> sound, std::span<Frame> answer
         damped_ = out;
 
         const float in = filtered(sound[i]);
-        lines_[now_ % longest] =
+        lines_[now_ % Longest] =
             Lines{in - out[1] + out[2], in - out[0] + out[3], in - out[0] - out[3], in - out[1] - out[2]};
         ++now_;
         answer[i] = Frame{out[0] + out[3], out[1] + out[2]} * loudness_.next();

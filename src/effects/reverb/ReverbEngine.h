@@ -14,13 +14,13 @@ struct ReverbSettings {
     bool operator==(const ReverbSettings &) const = default;
 };
 
-// Four delay lines of unequal length that feed each other. In each, an all-pass makes many echoes of one, and
-// a low-pass takes the high tones away first, as walls do.
+// A feedback delay network of four lines of unequal length. In each, an all-pass diffuses the echoes and a
+// low-pass damps the treble, as walls do.
 class ReverbEngine {
 public:
     void Configure(int sampleRate, const ReverbSettings &settings);
 
-    // The room's answer to the sound, without the sound itself.
+    // The wet signal alone.
     void Process(std::span<const effects::Frame> sound, std::span<effects::Frame> answer);
     void Reset();
 
@@ -37,7 +37,7 @@ private:
     int sampleRate_ = 0;
     ReverbSettings settings_;
 
-    // First-order filters, each known by its pole.
+    // One-pole filters.
     effects::Glide<double> lowPassPole_;
     double highPassPole_ = 0;
     double sound_ = 0;
@@ -53,8 +53,8 @@ private:
 
     // What went into the lines, by its age in frames. The sound enters the all-pass at one age and leaves the
     // line at another; while the room changes its size, it moves from one exit to the other.
-    static constexpr std::size_t longest = 8192;
-    std::array<Lines, longest> lines_{};
+    static constexpr std::size_t Longest = 8192;
+    std::array<Lines, Longest> lines_{};
     std::size_t now_ = 0;
     Ages entrance_{};
     Ages exit_{};

@@ -2,4 +2,4 @@
 
 #include "effects/EffectsFactory.h"
 
-extern const EffectLibrary reverbLibrary;
+extern const EffectLibrary ReverbLibrary;

@@ -16,7 +16,7 @@ struct Row {
     }
 };
 
-constexpr std::array rows = {
+constexpr std::array Rows = {
     Row{1, {17547434, 128867434, -120988896, 50761228}},
     Row{2, {18256869, 172666902, -193169292, 88345744}},
     Row{3, {16591311, 139250151, -149667234, 66770059}},
@@ -47,8 +47,8 @@ constexpr std::array rows = {
 
 double reverbLoudness(int roomSize, int decay) {
     const double time = std::max(decay, 100) / 7000.0;
-    const int size = std::clamp(roomSize, rows.front().roomSize, rows.back().roomSize);
-    const auto *const above = std::ranges::lower_bound(rows, size, {}, &Row::roomSize);
+    const int size = std::clamp(roomSize, Rows.front().roomSize, Rows.back().roomSize);
+    const auto *const above = std::ranges::lower_bound(Rows, size, {}, &Row::roomSize);
     if (above->roomSize == size)
         return std::max(above->at(time), 1.0);
     const auto *const below = above - 1;

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-// A room as its effect is told of it. Levels are in hundredths of a dB, times in ms, the rest in thousandths.
+// The parameters of a reverb preset. Levels are in hundredths of a dB, times in ms, the rest in thousandths.
 struct ReverbProperties {
     std::int16_t roomLevel = -6000;
     std::int16_t roomHighLevel = 0;
@@ -18,7 +18,7 @@ struct ReverbProperties {
 };
 
 // From 1 on; 0 stands for no room.
-constexpr std::array<ReverbProperties, 11> reverbPresets = {{
+constexpr std::array<ReverbProperties, 11> ReverbPresets = {{
     {-1000, -100, 1490, 830, -2602, 7, 200, 11, 1000, 1000},
     {-1000, -454, 400, 830, -1646, 2, 53, 3, 1000, 1000},
     {-1000, -300, 2310, 640, -711, 12, 83, 17, 1000, 1000},

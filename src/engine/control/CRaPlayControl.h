@@ -88,7 +88,7 @@ private:
         std::int64_t rangeStart = 0;
         std::int64_t rangeEnd = 0; // 0: to the end of the file
     };
-    [[nodiscard]] std::int64_t playedPosition() const; // with the lock of the wishes held
+    [[nodiscard]] std::int64_t playedPosition() const; // with the lock of the pending requests held
     mutable std::mutex wishesLock_;                    // guards them; taken after the order
     Wishes wishes_;
 };

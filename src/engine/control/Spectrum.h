@@ -5,8 +5,8 @@
 
 namespace engine {
 
-// The spectrum of sound for the eye: half as many magnitudes as there are frames of two channels in the wave,
-// which has 256 to 1024 of them. Whole numbers of 16 bits all the way.
+// The magnitude spectrum for the visualisers, by a 16-bit fixed-point FFT. The wave has 256 to 1024 stereo
+// frames and gives half as many magnitudes.
 void computeSpectrum(std::span<std::int16_t> spectrum, std::span<const std::int16_t> wave);
 
 } // namespace engine

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-// The text of addresses, headers and names, whatever the language of the user.
+// ASCII helpers for URLs, headers and names, independent of the locale.
 namespace engine {
 
 constexpr bool isDigit(char letter) {
@@ -21,7 +21,7 @@ constexpr bool equalsIgnoringCase(std::string_view one, std::string_view other) 
     return std::ranges::equal(one, other, {}, lowerCase, lowerCase);
 }
 
-// Nothing unless the text is digits alone, and their number one that can be counted to.
+// Nothing unless the text is digits alone, and the number doesn't overflow.
 inline std::optional<std::int64_t> wholeNumber(std::string_view text) {
     std::int64_t number = 0;
     const char *const end = text.data() + text.size();

@@ -10,16 +10,15 @@ namespace engine {
 using MediaTime = std::chrono::nanoseconds;
 
 constexpr MediaTime samplesToTime(std::int64_t samples, std::int64_t sampleRate) {
-    if (sampleRate <= 0) {
+    if (sampleRate <= 0)
         return MediaTime::zero();
-    }
-    constexpr std::int64_t second = 1'000'000'000;
-    return MediaTime(samples / sampleRate * second + samples % sampleRate * second / sampleRate);
+    constexpr std::int64_t Second = 1'000'000'000;
+    return MediaTime(samples / sampleRate * Second + samples % sampleRate * Second / sampleRate);
 }
 
 constexpr std::int64_t timeToSamples(MediaTime time, std::int64_t sampleRate) {
-    constexpr std::int64_t second = 1'000'000'000;
-    return time.count() / second * sampleRate + (time.count() % second * sampleRate + second / 2) / second;
+    constexpr std::int64_t Second = 1'000'000'000;
+    return time.count() / Second * sampleRate + (time.count() % Second * sampleRate + Second / 2) / Second;
 }
 
 constexpr std::int64_t toMilliseconds(MediaTime time) {

@@ -161,7 +161,7 @@ int CRaHttpClient::receiveHead(std::optional<HttpHead> &head) {
         text.erase(0, end);
         if (!head)
             return BadAnswer;
-    } while (head->status() < 200); // only a word in between
+    } while (head->status() < 200); // an interim response
     received_.assign(text.begin(), text.end());
     return 0;
 }

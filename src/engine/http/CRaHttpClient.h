@@ -9,7 +9,7 @@
 
 #include <vector>
 
-// How long a server may keep everybody waiting.
+// The timeouts of a connection.
 struct HttpPatience {
     std::chrono::milliseconds connection = std::chrono::seconds(30);
     std::chrono::milliseconds answer = std::chrono::seconds(30);
@@ -18,16 +18,16 @@ struct HttpPatience {
 };
 inline HttpPatience httpPatience;
 
-// A server that passes on what is asked of others.
+// An HTTP proxy.
 struct HttpProxy {
     std::string host;
     int port = 0;
     std::string credentials = {}; // as they follow "Basic "; empty when it wants none
 };
-// For all connections from now on. False when the proxy is none that can be asked.
+// For all connections from now on. False when the proxy is not valid.
 bool SetProxyServerConfig(std::optional<HttpProxy> proxy);
 
-// Fetches one resource, from any place in it on. Used by one thread; another one may interrupt it.
+// Fetches one resource, from any byte offset on. Used by one thread; another one may interrupt it.
 class CRaHttpClient {
 public:
     using Step = void (IRaHttpConnectionObserver::*)(); // that has been reached on the way
@@ -47,7 +47,7 @@ public:
     [[nodiscard]] bool IsInterrupted() const { return socket_.isInterrupted(); }
 
     [[nodiscard]] int NetworkErrorDetail() const { return errorDetail_; }             // why Connect failed
-    [[nodiscard]] const std::string &ServerAddress() const { return serverAddress_; } // in numbers
+    [[nodiscard]] const std::string &ServerAddress() const { return serverAddress_; } // numeric
 
 private:
     // Each answers 0 or the detail of what went wrong.

@@ -30,7 +30,7 @@ Lead leadFor(int networkType) {
     }
 }
 
-// Before so much is there, a song stumbles along rather than stopping to wait.
+// Before so much is there, a song stutters rather than pausing to buffer.
 std::int64_t startThreshold(std::int64_t size, int networkType) {
     const std::int64_t threshold = size < 2'621'440 ? 40960 : size < 4'718'592 ? 61440 : 81920;
     return std::min(size, networkType == 7   ? threshold + threshold / 2 + 20480

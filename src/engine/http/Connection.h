@@ -21,8 +21,8 @@ public:
                                                std::chrono::milliseconds longestWait) = 0;
 };
 
-// Encrypts what goes over a connected socket, which stays its owner's and may be shut down meanwhile. Null
-// unless the server proves that it is this host.
+// TLS over a connected socket, which stays its owner's and may be shut down meanwhile. Null
+// unless the server's certificate is valid for this host.
 using SecureConnectionFactory = std::function<std::unique_ptr<Connection>(
     int socket, const std::string &host, std::chrono::milliseconds longestWait)>;
 

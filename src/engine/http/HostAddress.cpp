@@ -47,7 +47,7 @@ HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool(
             return {.address = known->second};
     }
 
-    // The system can't be interrupted, so it is asked on a thread that nobody has to wait for.
+    // The resolver can't be interrupted, so it runs on a thread that nobody has to wait for.
     std::packaged_task<HostAnswer()> question([host] { return askSystem(host); });
     auto coming = question.get_future();
     std::thread(std::move(question)).detach();

@@ -14,7 +14,7 @@ struct HostAnswer {
     bool fromNetwork = false; // it wasn't known before
 };
 
-// Answers are kept for the next time. Whoever waits here can give up.
+// DNS look-up. Answers are cached, and the wait can be cancelled.
 [[nodiscard]] HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool()> &givesUp);
 void forgetHostAddress(const std::string &host); // it doesn't answer there
 

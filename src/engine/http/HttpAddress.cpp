@@ -20,7 +20,7 @@ bool isHostName(std::string_view host) {
                                 });
 }
 
-// Spaces and letters beyond ASCII the way servers expect them. Nothing when control characters are among
+// Percent-encodes spaces and letters beyond ASCII. Nothing when control characters are among
 // them.
 std::optional<std::string> encoded(std::string_view path) {
     constexpr char Digits[] = "0123456789ABCDEF";

@@ -13,12 +13,11 @@ struct HttpAddress {
     bool operator==(const HttpAddress &) const = default;
 };
 
-// Nothing for an address of another kind, or one that would change the request it is put into.
+// Nothing for an address of another kind, or one that would inject something into the request.
 [[nodiscard]] std::optional<HttpAddress> ParseUrl(std::string_view url);
 
 namespace engine {
-// Where an answer sends on to: another address, or a place on the same server. Never from a secure server to
-// an open one.
+// The target of a redirect: an absolute address, or a path on the same server. Never from https to http.
 [[nodiscard]] std::optional<HttpAddress> redirectedFrom(const HttpAddress &address,
                                                         std::string_view location);
 } // namespace engine

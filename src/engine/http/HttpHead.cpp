@@ -6,7 +6,8 @@ namespace engine {
 namespace {
 
 constexpr std::string_view LineEnd = "\r\n";
-constexpr std::int64_t MostBytes = INT32_MAX; // no song is larger, but for one that shall fill the disk
+constexpr std::int64_t MostBytes =
+    INT32_MAX; // no real song is larger; this keeps a server from filling the disk
 
 std::string_view trimmed(std::string_view text) {
     const auto isSpace = [](char letter) { return letter == ' ' || letter == '\t'; };

@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 namespace engine {
 namespace {
 
-// A peer that is gone without a word is noticed within 16 seconds.
+// Keep-alive: a dead peer is noticed within 16 seconds.
 void keepAlive(int socket) {
     const auto set = [&](int level, int option, int value) {
         ::setsockopt(socket, level, option, &value, sizeof value);

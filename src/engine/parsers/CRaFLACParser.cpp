@@ -33,7 +33,7 @@ RaResult CRaFLACParser::Parse(RaMediaInfo &info) {
         return RaKErrNoFrame;
     dataBegin_ = first->position;
     moveTo(0, *first);
-    if (totalSamples_ == 0) { // written by somebody who couldn't know it yet
+    if (totalSamples_ == 0) { // written by a streaming encoder, which couldn't know it
         const auto last = frameWith(INT64_MAX);
         totalSamples_ = last ? last->nextSample() : 0;
     }
@@ -174,7 +174,7 @@ std::optional<CRaFLACParser::Frame> CRaFLACParser::findHeader(std::int64_t posit
 }
 
 std::optional<CRaFLACParser::Frame> CRaFLACParser::findFrame(std::int64_t position, std::int64_t end) {
-    constexpr int MostFalseHeaders = 100; // a file full of them is a trap
+    constexpr int MostFalseHeaders = 100; // bounds the work on a crafted file
     for (int tries = 0; tries < MostFalseHeaders; ++tries) {
         const auto frame = findHeader(position, end, {});
         if (!frame)

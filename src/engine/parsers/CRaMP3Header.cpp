@@ -46,7 +46,7 @@ CRaMP3Header parseVbri(std::span<const std::uint8_t> notes) {
 } // namespace
 
 CRaMP3Header CRaMP3Header::parse(std::span<const std::uint8_t> frame, const MpegHeader &header) {
-    constexpr std::size_t HeaderBytes = 4; // a check word doesn't move the notes
+    constexpr std::size_t HeaderBytes = 4; // a CRC doesn't move the VBR header
     constexpr std::size_t VbriOffset = HeaderBytes + 32;
     const auto xingOffset = HeaderBytes + static_cast<std::size_t>(header.sideInformationBytes());
     const auto from = [&](std::size_t offset) { return frame.subspan(std::min(offset, frame.size())); };

@@ -4,11 +4,11 @@
 
 #include <array>
 
-// What encoders of variable bit rate note in a silent first frame.
+// The VBR header that encoders put into a silent first frame.
 struct CRaMP3Header {
-    std::int64_t frameCount = 0; // 0: no such notes; the bit rate is taken to be constant
+    std::int64_t frameCount = 0; // 0: no VBR header; the bit rate is taken to be constant
     std::int64_t byteCount = 0;  // 0: unknown
-    // How far into the bytes, in 1/256, each hundredth of the song begins.
+    // The seek table: the byte offset, in 1/256 of the whole, of each hundredth of the song.
     std::optional<std::array<std::uint8_t, 100>> tableOfContents;
 
     // The bytes begin with the frame whose header is given.

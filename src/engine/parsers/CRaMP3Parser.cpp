@@ -19,7 +19,7 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
 }
 
 std::int64_t CRaMP3Parser::estimatedFrames() const {
-    // The notes don't count the frame that they stand in.
+    // The VBR header doesn't count its own frame.
     return notes_.frameCount > 0 ? notes_.frameCount + 1 : CRaScanningParser::estimatedFrames();
 }
 

@@ -164,7 +164,7 @@ void CRaScanningParser<Header>::requestChunk() {
 
 template <class Header>
 void CRaScanningParser<Header>::ReadComplete(std::int64_t result, std::span<std::uint8_t>) {
-    // Somebody may have been in a hurry meanwhile.
+    // A seek may have scanned ahead meanwhile.
     if (!done_ && requestedFrom_ == learntUpTo_)
         learnFrom(result);
     if (done_)

@@ -5,8 +5,8 @@
 #include <vector>
 
 // Streams without a table of contents, where each frame is found by its own header. A local file is read
-// through in the background, and the place of every frame noted; whoever asks for a frame beyond that makes
-// it hurry. What comes from the network isn't read ahead: there the way to a far frame is an estimate.
+// through in the background, and the place of every frame noted; asking for a frame beyond that scans up to
+// it at once. What comes from the network isn't read ahead: there the offset of a far frame is an estimate.
 template <class Header>
 class CRaScanningParser : public CRaMediaParser, private IRaDataReaderObserver {
 public:

@@ -20,8 +20,7 @@ struct MpegHeader : MpegFrameHeader {
     }
 
     [[nodiscard]] int samplesPerFrame() const noexcept { return layer == 3 && lowSampleRate() ? 576 : 1152; }
-    // Between the header and the sound of a Layer III frame. Behind it encoders leave notes in an otherwise
-    // silent first frame.
+    // The side information of a Layer III frame. The VBR header of a silent first frame follows it.
     [[nodiscard]] int sideInformationBytes() const noexcept {
         return lowSampleRate() ? (channels == 1 ? 9 : 17) : (channels == 1 ? 17 : 32);
     }

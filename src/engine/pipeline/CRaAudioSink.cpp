@@ -12,12 +12,12 @@ namespace {
 using namespace std::chrono_literals;
 
 // An output that takes longer to fall silent is stopped all the same.
-constexpr auto longestFade = 100ms;
+constexpr auto LongestFade = 100ms;
 
 // A song begins softly: silent at first, then in three steps up to the volume.
 float startVolume(std::size_t bytesRendered) {
-    constexpr std::size_t steps[] = {12288, 20480, 28672};
-    return static_cast<float>(std::ranges::count_if(steps, [=](auto s) { return bytesRendered >= s; })) / 3;
+    constexpr std::size_t Steps[] = {12288, 20480, 28672};
+    return static_cast<float>(std::ranges::count_if(Steps, [=](auto s) { return bytesRendered >= s; })) / 3;
 }
 
 } // namespace
@@ -36,7 +36,7 @@ void CRaAudioSink::Close() {
     forgetSound();
     if (outputRuns_) {
         std::unique_lock guard(lock_);
-        silent_.wait_for(guard, longestFade, [this] { return !fadesOut_ && silenceHeard(); });
+        silent_.wait_for(guard, LongestFade, [this] { return !fadesOut_ && silenceHeard(); });
     }
     output_->stop();
     outputRuns_ = false;

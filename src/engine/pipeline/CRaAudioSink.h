@@ -14,7 +14,7 @@
 #include <optional>
 
 // The end of the pipeline and its clock: keeps the decoded buffers until the machine's sound output asks for
-// them, runs the sound effects over them, and sees to it that sound comes and goes softly.
+// them, runs the sound effects over them, and fades the sound in and out.
 //
 // The output's thread only takes samples. Buffers are released on the play thread.
 class CRaAudioSink final : private CRaActive {
@@ -66,8 +66,8 @@ private:
 
     mutable std::mutex lock_; // guards what both threads touch: everything below
     std::condition_variable silent_;
-    // A ring, counted on without end: the played buffers, which the play thread still has to release, then
-    // those to come. The pool that they are from can't fill it.
+    // A ring buffer with ever-growing indices: the played buffers, which the play thread still has to
+    // release, then those to come. The pool that they are from can't fill it.
     std::array<Ref<CRaMediaBuffer>, 128> queue_;
     std::size_t firstPlayed_ = 0;
     std::size_t current_ = 0;
@@ -77,7 +77,7 @@ private:
     bool endHeard_ = false;         // to be told
     std::size_t silentSamples_ = 0; // whole blocks of them since the last sound
 
-    // Sound never breaks off: one more block of it falls silent, before a pause or before other sound.
+    // To avoid a click one more block is faded out, before a pause or before other sound.
     bool fadesOut_ = false;
     std::optional<std::size_t> newSound_; // where in the queue the other sound begins
     float targetVolume_ = 1;

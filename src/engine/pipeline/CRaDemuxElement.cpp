@@ -10,12 +10,12 @@ namespace {
 using namespace std::chrono_literals;
 
 // A source that yields nothing for so long is damaged beyond this point.
-constexpr int mostUnusableFrames = 500;
+constexpr int MostUnusableFrames = 500;
 // No format has frames near this size: a larger one comes from damaged data.
-constexpr std::int64_t largestFrame = 32 << 20;
-constexpr auto networkRetry = 50ms;
+constexpr std::int64_t LargestFrame = 32 << 20;
+constexpr auto NetworkRetry = 50ms;
 // A jump to the very end means the next song.
-constexpr engine::MediaTime endOfSong = 1s;
+constexpr engine::MediaTime EndOfSong = 1s;
 
 } // namespace
 
@@ -74,7 +74,7 @@ void CRaDemuxElement::Seek(engine::MediaTime time) {
     unusableFrames_ = 0;
     ended_ = false;
     const engine::MediaTime length = proxy_.MediaDuration();
-    const bool atEnd = time > 0s && length > 0s && time + endOfSong >= length;
+    const bool atEnd = time > 0s && length > 0s && time + EndOfSong >= length;
     if (atEnd || proxy_.Seek(time, nextFrame_) == RaKErrEof)
         end(RaKErrNone);
     else
@@ -100,13 +100,13 @@ void CRaDemuxElement::Run() {
         deliverFrame(frame, result == RaKErrEof);
     else if (IsNetworkSource() &&
              (result == RaKErrBuffering || result == RaKErrNoData || result == RaKErrCancelled))
-        SetActiveAfter(networkRetry);
+        SetActiveAfter(NetworkRetry);
     else
         skipFrame();
 }
 
 void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
-    if (frame.size <= 0 || frame.size > largestFrame) {
+    if (frame.size <= 0 || frame.size > LargestFrame) {
         if (last)
             end(RaKErrNone);
         else
@@ -119,7 +119,7 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
     const std::int64_t read = reader_->ReadFrameData(buffer->Data(), frame.position);
     if (read != frame.size) {
         if (IsNetworkSource()) {
-            SetActiveAfter(networkRetry);
+            SetActiveAfter(NetworkRetry);
         } else {
             // A file that is shorter than its headers say just ends; one that can't be read any more failed.
             const bool shorter = read >= 0 || read == static_cast<std::int64_t>(RaKErrOverflow);
@@ -141,7 +141,7 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
 
 void CRaDemuxElement::skipFrame() {
     ++nextFrame_;
-    if (++unusableFrames_ < mostUnusableFrames)
+    if (++unusableFrames_ < MostUnusableFrames)
         SetActive();
     else
         end(RaKErrDecodingFailed);

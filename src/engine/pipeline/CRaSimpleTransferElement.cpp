@@ -5,12 +5,12 @@
 
 namespace {
 // The first buffers are small, so that sound is there at once; then they grow, to change hands less often.
-constexpr std::size_t smallestBuffer = 8192;
-constexpr std::size_t largestBuffer = 81920;
+constexpr std::size_t SmallestBuffer = 8192;
+constexpr std::size_t LargestBuffer = 81920;
 } // namespace
 
 CRaSimpleTransferElement::CRaSimpleTransferElement(CRaInputPort &next)
-    : output_(*this, next), nextSize_(smallestBuffer) {
+    : output_(*this, next), nextSize_(SmallestBuffer) {
     CRaActiveScheduler::Add(*this);
 }
 
@@ -26,7 +26,7 @@ void CRaSimpleTransferElement::Stop() {
     compressed_.reset();
     decoded_.reset();
     decoder_.Reset();
-    nextSize_ = smallestBuffer;
+    nextSize_ = SmallestBuffer;
     ended_ = false;
 }
 
@@ -73,7 +73,7 @@ void CRaSimpleTransferElement::deliver() {
     decoded_->Truncate(decoded_->Position());
     decoded_->SetPosition(0);
     output_.Deliver(std::move(decoded_));
-    nextSize_ = std::min(2 * nextSize_, largestBuffer);
+    nextSize_ = std::min(2 * nextSize_, LargestBuffer);
 }
 
 void CRaSimpleTransferElement::end(RaResult reason) {

@@ -56,7 +56,7 @@ CRaBasePlugin::Step CRaAPEPlugin::decodeNext(CRaMediaBuffer &input) {
     return Step::Decoded;
 }
 
-// Into the bytes that the encoder was given, which the check word is of.
+// Into the bytes that the encoder was given, over which the CRC runs.
 void CRaAPEPlugin::interleave(std::size_t blocks) {
     const auto channels = static_cast<std::size_t>(decoder_.stream.channels);
     const auto width = static_cast<std::size_t>(decoder_.stream.bitsPerSample / 8);

@@ -13,7 +13,7 @@ namespace {
 constexpr MediaTime Gap = 4ms;
 // Damaged places are passed over, but a stream of nothing else can't be played.
 constexpr int MostSilentInputs = 200;
-// Treble that is to be rebuilt, and with it the higher rate that was announced, may begin some frames late.
+// Spectral band replication, and with it the higher rate that was announced, may begin some frames late.
 constexpr std::size_t MostOpeningBlocks = 12;
 } // namespace
 

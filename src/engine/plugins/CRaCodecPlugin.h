@@ -4,7 +4,7 @@
 #include "engine/plugins/CRaBasePlugin.h"
 
 // Drives a decoder that stands behind an AudioCodecApi. Each input buffer holds one frame, but the decoder
-// may wait for the next one before it believes it.
+// may wait for the next one to confirm the sync.
 class CRaCodecPlugin : public CRaBasePlugin {
 public:
     ~CRaCodecPlugin() override { UninitDecoder(); }

@@ -5,7 +5,7 @@
 #include <vector>
 
 // Converts interleaved 16-bit sound from one sample rate to another, block after block without a seam and
-// without drift: band-limited interpolation with a windowed sinc, or a straight line between neighbours.
+// without drift: band-limited interpolation with a windowed sinc, or linear interpolation.
 class Resampler {
 public:
     enum class Method { Filtered, Linear };

@@ -36,7 +36,7 @@ protected:
 struct RaNetworkError {
     RaResult result = RaKErrNone;
     int detail = 0;          // the answer's HTTP status, or what else went wrong
-    std::string server = {}; // its address in numbers
+    std::string server = {}; // its IP address
 };
 
 // The bytes of one source, at any offset. Lives on the play thread, but for Abort.
@@ -68,7 +68,7 @@ public:
     [[nodiscard]] virtual RaReaderId ReaderId() const = 0;
     virtual void ParseDoneHook() {} // from now on a network reader doesn't wait for data
 
-    // A number at an offset; 0 when it isn't wholly there. L: lowest byte first, B: highest byte first.
+    // A number at an offset; 0 when it isn't wholly there. L: little-endian, B: big-endian.
     [[nodiscard]] std::uint16_t ReadUint16L(std::int64_t offset);
     [[nodiscard]] std::uint16_t ReadUint16B(std::int64_t offset);
     [[nodiscard]] std::uint32_t ReadUint32L(std::int64_t offset);

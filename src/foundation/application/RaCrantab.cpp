@@ -32,7 +32,7 @@ int RaCrantab::setCrantab(Block block, const QString &notification, Policy polic
 }
 
 void RaCrantab::cancelCrantab(int uid) {
-    TaskPtr cancelled; // goes without the lock, which what it holds may want
+    TaskPtr cancelled; // destroyed outside the lock, which its captures may take
     const std::lock_guard guard(lock_);
     const auto found = find(uid);
     if (found == tasks_.end())

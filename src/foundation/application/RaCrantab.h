@@ -7,8 +7,8 @@
 #include <mutex>
 #include <vector>
 
-// Work that is due at a turn of the application's life, or again and again. The shell tells when there is
-// one. Any thread may use it.
+// Tasks that run at an event of the application's life cycle, which the shell reports, or periodically. Any
+// thread may use it.
 class RaCrantab : public RaBaseSingleton<RaCrantab> {
 public:
     enum Scene { DidLaunch = 1, DidEnterBackground = 2, DidResumeActive = 4, Repeat = 8 };

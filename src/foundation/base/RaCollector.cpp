@@ -11,7 +11,7 @@ std::atomic<RaCollector::Uid> nextUid = 0;
 
 RaCollector::Uid RaCollector::insertElement(const Element &element) {
     if (!element)
-        return none;
+        return None;
     const auto uid = nextUid++;
     collector_.emplace(uid, element);
     return uid;
@@ -21,7 +21,7 @@ RaCollector::Uid RaCollector::findElement(const RaElement &element) const {
     const auto found = std::find_if(collector_.begin(), collector_.end(), [&](const auto &entry) {
         return entry.second->isEqualToElement(element);
     });
-    return found == collector_.end() ? none : found->first;
+    return found == collector_.end() ? None : found->first;
 }
 
 RaCollector::Element RaCollector::elementForUid(Uid uid) const {
@@ -30,7 +30,7 @@ RaCollector::Element RaCollector::elementForUid(Uid uid) const {
 }
 
 bool RaCollector::removeElementWithUid(Uid uid) {
-    // Out of the collection first: what ends may look itself up here.
+    // Out of the collection first: a task that is stopped may look itself up here.
     const auto entry = collector_.extract(uid);
     if (entry.empty())
         return false;

@@ -5,7 +5,7 @@
 #include <map>
 #include <memory>
 
-// Running work that can be found again and stopped.
+// A running task that can be looked up and cancelled.
 class RaElement {
 public:
     virtual ~RaElement() = default;
@@ -19,7 +19,7 @@ class RaCollector {
 public:
     using Uid = std::uint32_t;
     using Element = std::shared_ptr<RaElement>;
-    static constexpr Uid none = UINT32_MAX;
+    static constexpr Uid None = UINT32_MAX;
 
     Uid insertElement(const Element &element); // none for null
     Uid findElement(const RaElement &element) const;

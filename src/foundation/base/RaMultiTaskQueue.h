@@ -5,7 +5,7 @@
 enum class ConcurrentQueuePriority : unsigned { High, Default, Low, Background };
 enum class MultiTaskQueueType : unsigned { Serial, Concurrent };
 
-// A dispatch queue by the numbers that callers pass. Numbers outside the two tables throw
+// A dispatch queue whose kind and priority are given as numbers. Numbers outside the two tables throw
 // std::invalid_argument.
 class RaMultiTaskQueue {
 public:

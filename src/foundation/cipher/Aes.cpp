@@ -7,7 +7,7 @@ namespace {
 
 using Bytes = std::array<std::uint8_t, 256>;
 
-// Multiplication by x in the cipher's field.
+// Multiplication by x in GF(2^8).
 constexpr std::uint8_t twice(std::uint8_t a) {
     return static_cast<std::uint8_t>(a << 1 ^ (a >> 7) * 0x1b);
 }
@@ -20,8 +20,9 @@ constexpr std::uint8_t product(std::uint8_t a, std::uint8_t b) {
     return result;
 }
 
-// Each byte's inverse in the field, its bits mixed. 3 makes every element, and 0xf6 is its inverse.
-constexpr Bytes substitutes = [] {
+// The S-box: each byte's inverse in the field, then the affine map. 3 generates the field, and 0xf6 is its
+// inverse.
+constexpr Bytes Substitutes = [] {
     Bytes table{};
     std::uint8_t power = 1;
     std::uint8_t inverse = 1;
@@ -34,14 +35,14 @@ constexpr Bytes substitutes = [] {
     table[0] = 0x63;
     return table;
 }();
-constexpr Bytes originals = [] {
+constexpr Bytes Originals = [] {
     Bytes table{};
     for (int i = 0; i < 256; ++i)
-        table[substitutes[i]] = static_cast<std::uint8_t>(i);
+        table[Substitutes[i]] = static_cast<std::uint8_t>(i);
     return table;
 }();
 
-// What one byte adds to a mixed column, from the top; the other rows are the same turned.
+// The T-table: what one byte adds to a column in MixColumns; the other rows are rotations of it.
 using Words = std::array<std::uint32_t, 256>;
 constexpr Words mixture(std::array<std::uint8_t, 4> factors) {
     Words table{};
@@ -50,8 +51,8 @@ constexpr Words mixture(std::array<std::uint8_t, 4> factors) {
             table[i] = table[i] << 8 | product(static_cast<std::uint8_t>(i), factor);
     return table;
 }
-constexpr Words mixed = mixture({2, 1, 1, 3});
-constexpr Words unmixed = mixture({14, 9, 13, 11});
+constexpr Words Mixed = mixture({2, 1, 1, 3});
+constexpr Words Unmixed = mixture({14, 9, 13, 11});
 
 constexpr std::uint8_t byteOf(std::uint32_t word, int row) {
     return static_cast<std::uint8_t>(word >> (24 - 8 * row));
@@ -128,10 +129,10 @@ int aesKeySetupEncrypt(AesRoundKeys &roundKeys, const std::uint8_t *key, int siz
     for (int i = words; i < 4 * (rounds + 1); ++i) {
         auto word = roundKeys[i - 1];
         if (i % words == 0) {
-            word = substituted(std::rotl(word, 8), substitutes) ^ static_cast<std::uint32_t>(constant) << 24;
+            word = substituted(std::rotl(word, 8), Substitutes) ^ static_cast<std::uint32_t>(constant) << 24;
             constant = twice(constant);
         } else if (words > 6 && i % words == 4) {
-            word = substituted(word, substitutes);
+            word = substituted(word, Substitutes);
         }
         roundKeys[i] = roundKeys[i - words] ^ word;
     }
@@ -144,17 +145,17 @@ int aesKeySetupDecrypt(AesRoundKeys &roundKeys, const std::uint8_t *key, int siz
     for (int round = 0; round <= rounds && rounds > 0; ++round)
         for (int column = 0; column < 4; ++column) {
             const auto word = forward[4 * (rounds - round) + column];
-            roundKeys[4 * round + column] = round > 0 && round < rounds ? mixedColumn(word, unmixed) : word;
+            roundKeys[4 * round + column] = round > 0 && round < rounds ? mixedColumn(word, Unmixed) : word;
         }
     return rounds;
 }
 
 AesBlock aesEncryptBlock(const AesRoundKeys &roundKeys, int rounds, const AesBlock &input) {
-    return transform(roundKeys, rounds, input, substitutes, mixed, 1);
+    return transform(roundKeys, rounds, input, Substitutes, Mixed, 1);
 }
 
 AesBlock aesDecryptBlock(const AesRoundKeys &roundKeys, int rounds, const AesBlock &input) {
-    return transform(roundKeys, rounds, input, originals, unmixed, -1);
+    return transform(roundKeys, rounds, input, Originals, Unmixed, -1);
 }
 
 QByteArray AESEncryptWithPassphrase(const QByteArray &data, const QString &passphrase) {

@@ -16,8 +16,8 @@ int aesKeySetupDecrypt(AesRoundKeys &roundKeys, const std::uint8_t *key, int siz
 [[nodiscard]] AesBlock aesEncryptBlock(const AesRoundKeys &roundKeys, int rounds, const AesBlock &input);
 [[nodiscard]] AesBlock aesDecryptBlock(const AesRoundKeys &roundKeys, int rounds, const AesBlock &input);
 
-// Each block on its own, with the first 32 bytes of the pass phrase as the key. This is how files of the
-// service are kept; it is too weak for secrets of our own. The last block is filled up with blanks, which
+// ECB mode, with the first 32 bytes of the pass phrase as the key. This is how files of the
+// service are kept; it is too weak for secrets of our own. The last block is padded with blanks, which
 // stay when it is deciphered; of damaged data, what follows the last whole block is dropped.
 [[nodiscard]] QByteArray AESEncryptWithPassphrase(const QByteArray &data, const QString &passphrase);
 [[nodiscard]] QByteArray AESDecryptWithPassphrase(const QByteArray &data, const QString &passphrase);

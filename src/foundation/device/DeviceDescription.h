@@ -7,7 +7,7 @@
 #include <atomic>
 #include <mutex>
 
-// What the caches take up, as the settings screens have counted it.
+// What the caches take up, as last measured by the settings screens.
 struct AppCacheUsage {
     qint64 lyricUsageBytes = 0;
     qint64 pictureUsageBytes = 0;

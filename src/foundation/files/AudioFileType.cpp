@@ -3,14 +3,14 @@
 #include <QFile>
 
 QString FileExt(const QString &path) {
-    constexpr QByteArrayView asfHeader("\x30\x26\xB2\x75\x8E\x66\xCF\x11\xA6\xD9\x00\xAA\x00\x62\xCE\x6C",
+    constexpr QByteArrayView AsfHeader("\x30\x26\xB2\x75\x8E\x66\xCF\x11\xA6\xD9\x00\xAA\x00\x62\xCE\x6C",
                                        16);
-    constexpr qint64 sampleLength = 32;
+    constexpr qint64 SampleLength = 32;
 
     QFile file(path);
-    const auto start = file.open(QIODevice::ReadOnly) ? file.read(sampleLength) : QByteArray();
-    if (start.size() == sampleLength) {
-        if (start.startsWith(asfHeader))
+    const auto start = file.open(QIODevice::ReadOnly) ? file.read(SampleLength) : QByteArray();
+    if (start.size() == SampleLength) {
+        if (start.startsWith(AsfHeader))
             return QStringLiteral("WMA");
         if (start.startsWith("ftyp") || QByteArrayView(start).sliced(4).startsWith("ftyp"))
             return QStringLiteral("M4A");

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr QDir::Filters everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+constexpr QDir::Filters Everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
 
 bool isItselfOrParent(const dirent &entry) {
     return !std::strcmp(entry.d_name, ".") || !std::strcmp(entry.d_name, "..");
@@ -42,14 +42,14 @@ QSet<FileAttribute> contents(const QString &path, bool withDirectories) {
         const bool isDirectory = S_ISDIR(status.st_mode);
         if (isDirectory && !withDirectories)
             continue;
-        constexpr qint64 milliseconds = 1000;
-        constexpr qint64 nanosecondsInOne = 1000000;
+        constexpr qint64 Milliseconds = 1000;
+        constexpr qint64 NanosecondsInOne = 1000000;
         FileAttribute attribute = {
             .name = QFile::decodeName(entry->d_name), .isDirectory = isDirectory, .isLink = isLink};
         if (!isDirectory) {
             attribute.size = status.st_size;
             attribute.modified =
-                status.st_mtim.tv_sec * milliseconds + status.st_mtim.tv_nsec / nanosecondsInOne;
+                status.st_mtim.tv_sec * Milliseconds + status.st_mtim.tv_nsec / NanosecondsInOne;
         }
         entries.insert(attribute);
     }
@@ -108,7 +108,7 @@ size_t qHash(const FileAttribute &entry, size_t seed) noexcept {
 
 QStringList directoryEntries(const QString &directory, EntryKind kind) {
     QStringList names;
-    for (QDirIterator entry(directory, everything); entry.hasNext();) {
+    for (QDirIterator entry(directory, Everything); entry.hasNext();) {
         const auto info = entry.nextFileInfo();
         if (kind == EntryKind::All || info.isDir() == (kind == EntryKind::Directories))
             names.append(info.fileName());

@@ -26,8 +26,8 @@ enum class EntryKind { All = 0, Files = 1, Directories = 2 };
 [[nodiscard]] QSet<FileAttribute> contentsOfDirectory(const QString &directory);
 [[nodiscard]] QSet<FileAttribute> filesOfDirectory(const QString &directory);
 
-// Whether nothing stands at the path for certain. A disk that isn't there, or a folder that can't be read,
-// says nothing of its files.
+// Whether the path is known not to exist. False for an unmounted disk or an unreadable folder, where nobody
+// can tell.
 [[nodiscard]] bool isGone(const QString &path);
 
 // What the files in a folder take up, recursively; links count themselves, not what they point to.

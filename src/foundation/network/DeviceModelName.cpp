@@ -9,7 +9,7 @@ struct Model {
     const char *machine;
     const char *name;
 };
-constexpr Model models[] = {
+constexpr Model Models[] = {
     {"iPhone1,1", "iPhone"},
     {"iPhone1,2", "iPhone3G"},
     {"iPhone2,1", "iPhone3GS"},
@@ -47,8 +47,8 @@ constexpr Model models[] = {
 } // namespace
 
 QString deviceModelName(const QString &machine) {
-    const auto *known = std::find_if(std::begin(models), std::end(models), [&](const Model &model) {
+    const auto *known = std::find_if(std::begin(Models), std::end(Models), [&](const Model &model) {
         return machine == QLatin1String(model.machine);
     });
-    return known == std::end(models) ? machine : QString::fromLatin1(known->name);
+    return known == std::end(Models) ? machine : QString::fromLatin1(known->name);
 }

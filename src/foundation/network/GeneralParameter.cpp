@@ -12,7 +12,7 @@
 
 namespace {
 
-const QString appName = QStringLiteral("zeriziv");
+const QString AppName = QStringLiteral("zeriziv");
 
 QString channel() {
     const auto path = Bundle::pathForResource(QStringLiteral("ReleaseConfig"), QStringLiteral("plist"));
@@ -68,7 +68,7 @@ QString GeneralParameter::uuid() const {
 QString GeneralParameter::generalParameter() const {
     return QStringLiteral(
                "app=%1&v=v%2&uid=&mid=%3&f=%4&s=%5&imsi=&hid=&splus=%6&active=%7&net=%8&openudid=%9")
-               .arg(appName, orvanBuildNumber_, stringWithUrlFormat(deviceId_), channelNumber_,
+               .arg(AppName, orvanBuildNumber_, stringWithUrlFormat(deviceId_), channelNumber_,
                     platformNumber_, splus_, active_, QString::number(static_cast<int>(netServiceType())),
                     openUDID()) +
            QStringLiteral("&uuid=%1&idfa=%2").arg(uuid(), idfa_);
@@ -81,7 +81,7 @@ QVariantMap GeneralParameter::dictionaryValue() const {
         {QStringLiteral("uid"), none},
         {QStringLiteral("hid"), none},
         {QStringLiteral("imsi"), none},
-        {QStringLiteral("app"), appName},
+        {QStringLiteral("app"), AppName},
         {QStringLiteral("v"), QString(u'v' + orvanBuildNumber_)},
         {QStringLiteral("s"), platformNumber_},
         {QStringLiteral("net"), static_cast<int>(netServiceType())},

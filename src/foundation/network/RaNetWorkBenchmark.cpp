@@ -13,12 +13,12 @@
 namespace {
 
 // The totals are of all; the requests themselves are for looking up what happened lately.
-constexpr qsizetype mostRequests = 1000;
+constexpr qsizetype MostRequests = 1000;
 
-const QString requestsKey = QStringLiteral("network");
-const QString countKey = QStringLiteral("total request count");
-const QString sizeKey = QStringLiteral("total network flow");
-const QString timeKey = QStringLiteral("total network connect time");
+const QString RequestsKey = QStringLiteral("network");
+const QString CountKey = QStringLiteral("total request count");
+const QString SizeKey = QStringLiteral("total network flow");
+const QString TimeKey = QStringLiteral("total network connect time");
 
 QString accountFile() {
     return userFolderPath() + QStringLiteral("/network.plist");
@@ -33,7 +33,7 @@ QString plainAddress(const QString &url) {
 
 RaNetWorkBenchmark::Account &RaNetWorkBenchmark::Account::operator+=(const Account &later) {
     requests += later.requests;
-    requests.remove(0, std::max<qsizetype>(requests.size() - mostRequests, 0));
+    requests.remove(0, std::max<qsizetype>(requests.size() - MostRequests, 0));
     count += later.count;
     kilobytes += later.kilobytes;
     seconds += later.seconds;
@@ -81,9 +81,9 @@ std::optional<RaNetWorkBenchmark::Account> RaNetWorkBenchmark::stored() {
         return std::nullopt;
     }
     const auto fields = values.toMap();
-    const auto requests = fields.value(requestsKey).toList();
-    return Account{requests, Values::integer(fields.value(countKey, requests.size())),
-                   Values::real(fields.value(sizeKey)), Values::real(fields.value(timeKey))};
+    const auto requests = fields.value(RequestsKey).toList();
+    return Account{requests, Values::integer(fields.value(CountKey, requests.size())),
+                   Values::real(fields.value(SizeKey)), Values::real(fields.value(TimeKey))};
 }
 
 void RaNetWorkBenchmark::load() {
@@ -106,10 +106,10 @@ void RaNetWorkBenchmark::save() {
         whole = account_;
         added = std::exchange(unsaved_, {});
     }
-    if (PropertyList::write(accountFile(), QVariantMap{{requestsKey, whole.requests},
-                                                       {countKey, whole.count},
-                                                       {sizeKey, whole.kilobytes},
-                                                       {timeKey, whole.seconds}}))
+    if (PropertyList::write(accountFile(), QVariantMap{{RequestsKey, whole.requests},
+                                                       {CountKey, whole.count},
+                                                       {SizeKey, whole.kilobytes},
+                                                       {TimeKey, whole.seconds}}))
         return;
     const std::lock_guard guard(lock_);
     added += unsaved_;

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <optional>
 
-// What the program's requests take in time and traffic. Each user has an account of it, kept in the file
+// The time and traffic of the program's requests. Each user has totals of their own, kept in the file
 // "network.plist" while the log is enabled. Any thread may use it.
 class RaNetWorkBenchmark : public RaBaseSingleton<RaNetWorkBenchmark> {
 public:

@@ -7,12 +7,12 @@
 
 namespace {
 
-const QString stateKey = QStringLiteral("RaNetworkSwitcherState");
+const QString StateKey = QStringLiteral("RaNetworkSwitcherState");
 
 } // namespace
 
 RaNetworkSwitcher::RaNetworkSwitcher()
-    : onlyWifiMode_(RaSerialization::objectForKey(stateKey).toBool()),
+    : onlyWifiMode_(RaSerialization::objectForKey(StateKey).toBool()),
       netChanged_(Notices::NetChanged.observe([this](const NetChange &change) {
           if (onlyWifiMode_ && change.newNet == NetworkType::Cellular)
               Notices::NetLimited.post();
@@ -26,7 +26,7 @@ void RaNetworkSwitcher::setOnlyWifiMode(bool on) {
 void RaNetworkSwitcher::didTapSwitch() {
     const bool on = !onlyWifiMode_;
     onlyWifiMode_ = on;
-    RaSerialization::addObject(on, stateKey);
+    RaSerialization::addObject(on, StateKey);
     if (on)
         warned = 0;
     keyDidChange({QStringLiteral("onlyWifiMode"), !on, on});

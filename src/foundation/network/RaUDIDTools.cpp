@@ -6,7 +6,7 @@
 
 namespace {
 
-const QString service = QStringLiteral("com.orvan.device");
+const QString Service = QStringLiteral("com.orvan.device");
 
 // Forty hexadecimal digits.
 QString newOpenUdid() {
@@ -18,9 +18,9 @@ QString newOpenUdid() {
 } // namespace
 
 QString RaUDIDTools::UUIDString() {
-    return keptIdentifier(service, QStringLiteral("UUID"), newUuidText);
+    return keptIdentifier(Service, QStringLiteral("UUID"), newUuidText);
 }
 
 QString RaUDIDTools::openUDIDString() {
-    return keptIdentifier(service, QStringLiteral("OpenUDID"), newOpenUdid);
+    return keptIdentifier(Service, QStringLiteral("OpenUDID"), newOpenUdid);
 }

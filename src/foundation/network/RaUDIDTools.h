@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// Identifiers of this device that outlive a new installation; random, and kept in the keychain.
+// Identifiers of this device that survive reinstalling; random, and kept in the keychain.
 namespace RaUDIDTools {
 
 QString UUIDString();

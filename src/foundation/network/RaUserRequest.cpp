@@ -11,21 +11,21 @@
 
 namespace {
 
-constexpr int httpFailed = 5;
-constexpr int accountIsRefused = 30305;
+constexpr int HttpFailed = 5;
+constexpr int AccountIsRefused = 30305;
 
 QVariantMap failure(int code, const QString &message) {
     return {{QStringLiteral("code"), code}, {QStringLiteral("msg"), message}};
 }
 
-const QVariantMap noNetwork = failure(6, QStringLiteral("目测你没开网啊"));
-const QVariantMap onlyWifi = failure(5, QStringLiteral("WIFI 受限"));
-const QVariantMap noJson = failure(4, QStringLiteral("接收到的数据无法解析为Dictionary"));
+const QVariantMap NoNetwork = failure(6, QStringLiteral("目测你没开网啊"));
+const QVariantMap OnlyWifi = failure(5, QStringLiteral("WIFI 受限"));
+const QVariantMap NoJson = failure(4, QStringLiteral("接收到的数据无法解析为Dictionary"));
 
 QVariantMap resultOf(const HttpRequest &request) {
     const auto json = QJsonDocument::fromJson(request.answer().body);
-    const auto result = json.isObject() ? json.toVariant().toMap() : noJson;
-    if (Values::integer(result.value(QStringLiteral("code"))) == accountIsRefused)
+    const auto result = json.isObject() ? json.toVariant().toMap() : NoJson;
+    if (Values::integer(result.value(QStringLiteral("code"))) == AccountIsRefused)
         Notices::NotificationRaUserAccountError.post(result);
     return result;
 }
@@ -51,20 +51,20 @@ void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
                          }});
     };
     if (!GeneralParameter::sharedParameter().hasActiveNetwork())
-        return refuse(noNetwork);
+        return refuse(NoNetwork);
     if (RaNetworkSwitcher::shared().warnning()) {
         Notices::NotificationWillTriggerNoWIFIWarning.postOnMain();
-        return refuse(onlyWifi);
+        return refuse(OnlyWifi);
     }
     request_->finished = {Unowned, [block](HttpRequest &request) { block(resultOf(request)); }};
     request_->failed = {
         Unowned, [block](HttpRequest &request) {
             const auto &answer = request.answer();
             const bool refused = answer.error == HttpError::Refused;
-            block(failure(refused ? static_cast<int>(answer.error) : httpFailed, answer.errorText));
+            block(failure(refused ? static_cast<int>(answer.error) : HttpFailed, answer.errorText));
         }};
     if (!request_->start())
-        refuse(noNetwork);
+        refuse(NoNetwork);
 }
 
 void RaUserRequest::cancel() {

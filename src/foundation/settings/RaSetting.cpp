@@ -10,12 +10,12 @@
 
 namespace {
 
-const QString on = QStringLiteral("On");
-const QString off = QStringLiteral("Off");
-const QString repeatModeKey = QStringLiteral("RepeatMode");
-const QString auditionQualityKey = QStringLiteral("AuditionQuality");
-const QString downloadSongKey = QStringLiteral("DownloadSong");
-const std::array downloadModes = {off, on, QStringLiteral("WiFi")};
+const QString On = QStringLiteral("On");
+const QString Off = QStringLiteral("Off");
+const QString RepeatModeKey = QStringLiteral("RepeatMode");
+const QString AuditionQualityKey = QStringLiteral("AuditionQuality");
+const QString DownloadSongKey = QStringLiteral("DownloadSong");
+const std::array DownloadModes = {Off, On, QStringLiteral("WiFi")};
 
 struct Switch {
     QString key;
@@ -24,22 +24,22 @@ struct Switch {
 
     bool isOn() const {
         const auto text = settingOrDefault(key, defaultText).toString();
-        return isOnlyOnByName ? text == on : text != off;
+        return isOnlyOnByName ? text == On : text != Off;
     }
     void set(bool value) const {
         if (value != isOn())
-            changeSetting(key, value ? on : off);
+            changeSetting(key, value ? On : Off);
     }
 };
 
-const Switch listenAndSave{QStringLiteral("ListenAndSave"), off, true};
-const Switch lyricLight{QStringLiteral("LyricLightAlwaysOn"), off};
-const Switch recentProgress{QStringLiteral("RemeberRecentPlayedSong"), on};
-const Switch landscape{QStringLiteral("LandscapeEnabled"), on};
-const Switch shake{QStringLiteral("ShakeSwitchEnabled"), off};
+const Switch ListenAndSave{QStringLiteral("ListenAndSave"), Off, true};
+const Switch LyricLight{QStringLiteral("LyricLightAlwaysOn"), Off};
+const Switch RecentProgress{QStringLiteral("RemeberRecentPlayedSong"), On};
+const Switch Landscape{QStringLiteral("LandscapeEnabled"), On};
+const Switch Shake{QStringLiteral("ShakeSwitchEnabled"), Off};
 
 // By quality code.
-constexpr std::array rows = {4, 0, 1, 0, 2, 3};
+constexpr std::array Rows = {4, 0, 1, 0, 2, 3};
 
 QString textOfRow(const char *key, int row) {
     return Bundle::text(QString::fromLatin1(key) + QString::number(row + 1));
@@ -50,28 +50,28 @@ QString textOfRow(const char *key, int row) {
 void RaSetting::loadSettings() {
     setRepeatMode(repeatMode());
     setAuditionQualityInCell(
-        auditionQualityOfRow(static_cast<int>(Values::integer(settingOrDefault(auditionQualityKey, 0)))));
-    for (const auto *one : {&lyricLight, &recentProgress, &landscape, &shake, &listenAndSave})
+        auditionQualityOfRow(static_cast<int>(Values::integer(settingOrDefault(AuditionQualityKey, 0)))));
+    for (const auto *one : {&LyricLight, &RecentProgress, &Landscape, &Shake, &ListenAndSave})
         one->isOn();
     downLoadSong();
 }
 
 int RaSetting::repeatMode() const {
-    const auto mode = Values::integer(settingOrDefault(repeatModeKey, QStringLiteral("0")));
+    const auto mode = Values::integer(settingOrDefault(RepeatModeKey, QStringLiteral("0")));
     return mode >= 0 && mode <= 3 ? static_cast<int>(mode) : 0;
 }
 
 void RaSetting::setRepeatMode(int mode) {
-    changeSetting(repeatModeKey, QString::number(mode >= 0 && mode <= 3 ? mode : 0));
+    changeSetting(RepeatModeKey, QString::number(mode >= 0 && mode <= 3 ? mode : 0));
 }
 
 void RaSetting::setAuditionQualityInCell(int quality) {
     auditionQuality_ = quality >= 0 && quality <= 5 ? quality : 1;
-    changeSetting(auditionQualityKey, rowOfAuditionQuality());
+    changeSetting(AuditionQualityKey, rowOfAuditionQuality());
 }
 
 int RaSetting::rowOfAuditionQuality() const {
-    return rows.at(static_cast<std::size_t>(auditionQuality_.load()));
+    return Rows.at(static_cast<std::size_t>(auditionQuality_.load()));
 }
 
 int RaSetting::auditionQualityOfRow(int row) {
@@ -102,46 +102,46 @@ int RaSetting::getAuditionType() {
 }
 
 bool RaSetting::isListenAndSave() const {
-    return listenAndSave.isOn();
+    return ListenAndSave.isOn();
 }
 void RaSetting::setIsListenAndSave(bool value) {
-    listenAndSave.set(value);
+    ListenAndSave.set(value);
 }
 bool RaSetting::isLyricLightAlwaysOn() const {
-    return lyricLight.isOn();
+    return LyricLight.isOn();
 }
 void RaSetting::setIsLyricLightAlwaysOn(bool value) {
-    lyricLight.set(value);
+    LyricLight.set(value);
 }
 bool RaSetting::isRemberRecentPlayedProgress() const {
-    return recentProgress.isOn();
+    return RecentProgress.isOn();
 }
 void RaSetting::setIsRemberRecentPlayedProgress(bool value) {
-    recentProgress.set(value);
+    RecentProgress.set(value);
 }
 bool RaSetting::isLandscapeEnabled() const {
-    return landscape.isOn();
+    return Landscape.isOn();
 }
 void RaSetting::setIsLandscapeEnabled(bool value) {
-    landscape.set(value);
+    Landscape.set(value);
 }
 bool RaSetting::isShakeSwitchEnabled() const {
-    return shake.isOn();
+    return Shake.isOn();
 }
 void RaSetting::setIsShakeSwitchEnabled(bool value) {
-    shake.set(value);
+    Shake.set(value);
 }
 
 DownloadMode RaSetting::downLoadSong() const {
-    const auto text = settingOrDefault(downloadSongKey, downloadModes[2]).toString();
-    return text == downloadModes[2] ? DownloadMode::WiFi : text == on ? DownloadMode::On : DownloadMode::Off;
+    const auto text = settingOrDefault(DownloadSongKey, DownloadModes[2]).toString();
+    return text == DownloadModes[2] ? DownloadMode::WiFi : text == On ? DownloadMode::On : DownloadMode::Off;
 }
 
 void RaSetting::setDownLoadSong(DownloadMode mode) {
     const auto old = downLoadSong();
     if (mode == old)
         return;
-    changeSetting(downloadSongKey, downloadModes.at(static_cast<std::size_t>(mode)));
+    changeSetting(DownloadSongKey, DownloadModes.at(static_cast<std::size_t>(mode)));
 
     const auto &network = GeneralParameter::sharedParameter();
     if (old == DownloadMode::WiFi && mode == DownloadMode::On && network.hasActiveNetwork())

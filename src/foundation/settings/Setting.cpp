@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr const char *firstKeys[] = {
+constexpr const char *FirstKeys[] = {
     "SplashAudioMute",
     "AuditionQuality",
     "ListenAndSave",
@@ -48,7 +48,7 @@ constexpr const char *firstKeys[] = {
 } // namespace
 
 Setting::Setting() {
-    for (const auto *key : firstKeys)
+    for (const auto *key : FirstKeys)
         settingDictionary_.insert(QString::fromLatin1(key), QStringLiteral(""));
 }
 

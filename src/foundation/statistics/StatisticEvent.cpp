@@ -10,7 +10,7 @@
 
 namespace {
 
-const bool archived = KeyedArchive::addRecord<SingleStatisticEvent, StatisticEvent>("SingleStatisticEvent") &&
+const bool Archived = KeyedArchive::addRecord<SingleStatisticEvent, StatisticEvent>("SingleStatisticEvent") &&
                       KeyedArchive::addRecord<SessionStatisticEvent, StatisticEvent>("SessionStatisticEvent");
 
 bool equalTexts(const QString &one, const QString &other) {

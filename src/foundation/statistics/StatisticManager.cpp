@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr std::size_t mostPending = 500;
+constexpr std::size_t MostPending = 500;
 
 QString archivePath() {
     return dataFolderPath() + QStringLiteral("/stat");
@@ -39,9 +39,9 @@ void StatisticManager::addEvent(const StatisticEventPtr &event) {
         return;
     const std::lock_guard guard(lock_);
     keep(event);
-    const bool isFull = pending_.size() > mostPending;
+    const bool isFull = pending_.size() > MostPending;
     if (!StatisticUploader::hasService())
-        pending_.resize(std::min(pending_.size(), mostPending));
+        pending_.resize(std::min(pending_.size(), MostPending));
     else if (commitPolicy_.canCommit() || (isFull && !commitPolicy_.commitRunning()))
         commit();
 }
@@ -74,7 +74,7 @@ void StatisticManager::uploadEnded(bool success) {
     const std::lock_guard guard(lock_);
     if (!success) {
         std::for_each(posting_.rbegin(), posting_.rend(), [this](const auto &event) { keep(event); });
-        pending_.resize(std::min(pending_.size(), mostPending));
+        pending_.resize(std::min(pending_.size(), MostPending));
     }
     posting_.clear();
     commitPolicy_.endCommit();

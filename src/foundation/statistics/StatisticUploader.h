@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-// The way to the statistics service of the configuration.
+// Uploads events to the configured statistics service.
 namespace StatisticUploader {
 
 bool hasService();

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::array labels = {
+constexpr std::array Labels = {
     "Background",
     "BackgroundPlay",
     "ListMain",
@@ -32,7 +32,7 @@ constexpr std::array labels = {
 };
 
 std::mutex lock; // guards stayed
-std::array<unsigned, labels.size()> stayed{};
+std::array<unsigned, Labels.size()> stayed{};
 
 } // namespace
 
@@ -47,6 +47,6 @@ void StayTimeHelper::accumulateStayTime(unsigned seconds, Page page) {
         total %= 60;
     }
     if (minutes > 0)
-        usageAnalytics().count(QStringLiteral("stay_time"), QString::fromLatin1(labels.at(index)),
+        usageAnalytics().count(QStringLiteral("stay_time"), QString::fromLatin1(Labels.at(index)),
                                static_cast<int>(minutes));
 }

@@ -12,7 +12,7 @@
 namespace {
 
 // Stands in for the system's memory pressure, which never comes here.
-constexpr qsizetype mostInMemory = 64 << 20;
+constexpr qsizetype MostInMemory = 64 << 20;
 
 QString pathOf(const QString &key, const QString &folder) {
     return folder.isEmpty() || folder.endsWith(u'/') ? folder + key : folder + u'/' + key;
@@ -29,7 +29,7 @@ QByteArray contents(const QString &path) {
 } // namespace
 
 GeneralCache::GeneralCache() : defaultCachePath_(Home::caches() + QStringLiteral("/CacheName")) {
-    memory_.setMaxCost(mostInMemory);
+    memory_.setMaxCost(MostInMemory);
     ensureDirectoryExists(defaultCachePath_);
     for (const auto &notice : {Notices::DidEnterBackground, Notices::DidReceiveMemoryWarning})
         notices_.push_back(notice.observe([this] { clearMemory(); }));

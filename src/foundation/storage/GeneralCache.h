@@ -12,7 +12,7 @@
 #include <mutex>
 #include <vector>
 
-// Data that can be had again, in files of a folder with the memory in front of them. A key is the name of the
+// A two-level cache: memory in front of the files of one folder. A key is the name of the
 // file; one that leads out of the folder is refused. Any thread may use it.
 class GeneralCache : public RaBaseSingleton<GeneralCache> {
 public:

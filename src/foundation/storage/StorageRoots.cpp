@@ -28,10 +28,10 @@ bool ensureDirectoryExists(const QString &path) {
 }
 
 bool excludeFromBackup(const QString &path) {
-    constexpr char mark = 1;
+    constexpr char Mark = 1;
     // What a link leads to is the user's own, and so are its backups.
     return !QFile::exists(path) || QFileInfo(path).isSymLink() ||
-           setxattr(QFile::encodeName(path).constData(), "user.com.apple.MobileBackup", &mark, sizeof mark,
+           setxattr(QFile::encodeName(path).constData(), "user.com.apple.MobileBackup", &Mark, sizeof Mark,
                     0) == 0;
 }
 

@@ -13,7 +13,7 @@
 // With all folders above it. True when it is there then; a file in its place makes it false.
 bool ensureDirectoryExists(const QString &path);
 
-// Marks it for backup programs that heed the mark. True when there is nothing to mark.
+// Tags it as excluded from backups. True when there is nothing to mark.
 bool excludeFromBackup(const QString &path);
 
 // Makes the data folder and keeps both roots out of backups.

@@ -19,10 +19,10 @@ QString stringWithMD5Encryption(const QString &text) {
 }
 
 QString stringWithLegalFilePathFormat(const QString &text) {
-    constexpr QStringView refused = u"/\\*|:?\"<>";
+    constexpr QStringView Refused = u"/\\*|:?\"<>";
     QString result = text;
     std::replace_if(
-        result.begin(), result.end(), [&](QChar c) { return refused.contains(c); }, u'_');
+        result.begin(), result.end(), [&](QChar c) { return Refused.contains(c); }, u'_');
     return result;
 }
 

@@ -41,21 +41,21 @@ std::optional<QString> takeValue(QStringView &text) {
 std::optional<int> secondsOf(QStringView time) {
     static const QRegularExpression form(QStringLiteral("^(\\d{1,6}):(\\d{1,6}):\\d"));
     const auto parts = form.match(time.toString());
-    constexpr int secondsInMinute = 60;
+    constexpr int SecondsInMinute = 60;
     return parts.hasMatch()
-               ? std::optional(parts.captured(1).toInt() * secondsInMinute + parts.captured(2).toInt())
+               ? std::optional(parts.captured(1).toInt() * SecondsInMinute + parts.captured(2).toInt())
                : std::nullopt;
 }
 
 } // namespace
 
 bool CueSheetParser::parse(const QString &path) {
-    constexpr qint64 longestSheet = 1024 * 1024;
+    constexpr qint64 LongestSheet = 1024 * 1024;
     songs_.clear();
     next_ = {};
     isIndexDamaged_ = false;
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly) || file.size() > longestSheet)
+    if (!file.open(QIODevice::ReadOnly) || file.size() > LongestSheet)
         return false;
     const auto bytes = file.readAll();
 

@@ -26,9 +26,9 @@ bool isDamaged(const QString &path) {
     }
 }
 
-const QString walSuffix = QStringLiteral("-wal");
+const QString WalSuffix = QStringLiteral("-wal");
 // An empty file beside the database: something in it could not be read, so the next start looks closer.
-const QString suspicionSuffix = QStringLiteral(".suspect");
+const QString SuspicionSuffix = QStringLiteral(".suspect");
 
 // Answers the new name; null when the file stays. It keeps its journals, which may hold what is missing in
 // it.
@@ -39,7 +39,7 @@ QString setAside(const QString &path) {
         newPath = base + u'-' + QString::number(number);
     if (!QFile::rename(path, newPath))
         return {};
-    for (const auto &journal : {walSuffix, QStringLiteral("-journal")})
+    for (const auto &journal : {WalSuffix, QStringLiteral("-journal")})
         QFile::rename(path + journal, newPath + journal);
     QFile::remove(path + QStringLiteral("-shm"));
     qWarning("The song database is damaged; it has been set aside as %s", qUtf8Printable(newPath));
@@ -51,7 +51,7 @@ std::unique_ptr<ListDbOperator> open(const QString &path) {
         return std::make_unique<ListDbOperator>(path);
     } catch (const DatabaseError &error) {
         // On a full disk, the library can still be shown if nothing of it is left in the log beside the file.
-        if (!error.meansNoWriting() || !QFile::exists(path) || QFileInfo(path + walSuffix).size() > 0)
+        if (!error.meansNoWriting() || !QFile::exists(path) || QFileInfo(path + WalSuffix).size() > 0)
             throw;
         return std::make_unique<ListDbOperator>(path, Database::Access::ReadOnly);
     }
@@ -61,7 +61,7 @@ std::unique_ptr<ListDbOperator> open(const QString &path) {
 
 bool Connections::ensureDatabase() {
     const auto file = path();
-    if (!QFile::exists(file + suspicionSuffix)) {
+    if (!QFile::exists(file + SuspicionSuffix)) {
         try {
             const Loan database(*this);
             return true;
@@ -79,7 +79,7 @@ bool Connections::ensureDatabase() {
     if (damaged)
         qWarning("Song database: %d rows were rescued",
                  use([&](ListDbOperator &database) { return rescueRows(database, oldFile); }));
-    QFile::remove(file + suspicionSuffix);
+    QFile::remove(file + SuspicionSuffix);
     return use([](ListDbOperator &) { return true; });
 }
 
@@ -127,7 +127,7 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database) {
 void Connections::report(const DatabaseError &error) const {
     qWarning("Song database: %s", error.what());
     if (error.meansDamage())
-        RaFileManager::createFileAtFilepath(path() + suspicionSuffix);
+        RaFileManager::createFileAtFilepath(path() + SuspicionSuffix);
 }
 
 } // namespace library

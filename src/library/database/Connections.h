@@ -9,8 +9,8 @@
 
 namespace library {
 
-// The connections to one song database. Whoever works on it has one to himself; what he leaves open serves
-// the next, since opening one costs more than most of the work.
+// A pool of connections to one song database. Each caller borrows one for itself; they are reused, since
+// opening one costs more than most queries.
 class Connections {
 public:
     explicit Connections(const QString &databaseName) : databaseName_(databaseName) {}
@@ -31,7 +31,7 @@ public:
         }
     }
 
-    // The same as one change: it holds when the work's answer is true, and never happened otherwise.
+    // The same in a transaction: committed when the work's answer is true, else rolled back.
     template <class Work>
     auto change(Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
         return use([&](ListDbOperator &database) {
@@ -43,7 +43,7 @@ public:
         });
     }
 
-    // Another number after each change, by other processes too: what was read at this one is as good as new.
+    // Changes with each write, by other processes too: what was read at the same version is still valid.
     quint64 version();
 
     void closeIdle();
@@ -68,7 +68,7 @@ private:
     void report(const DatabaseError &error) const;
 
     const QString databaseName_;
-    std::mutex turn_; // held for a change: who waits for the file instead gives up after a while
+    std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
     std::mutex lock_; // guards everything below
     std::vector<std::unique_ptr<ListDbOperator>> idle_;
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others

@@ -8,7 +8,7 @@ namespace library {
 
 namespace {
 
-constexpr int busyTimeoutMilliseconds = 2000;
+constexpr int BusyTimeoutMilliseconds = 2000;
 
 [[noreturn]] void fail(sqlite3 *connection, int result) {
     throw DatabaseError(result, connection ? sqlite3_errmsg(connection) : sqlite3_errstr(result));
@@ -150,7 +150,7 @@ Database::Database(const QString &path, Access access) {
     connection_.reset(connection);
     if (result != SQLITE_OK)
         fail(connection, result);
-    sqlite3_busy_timeout(connection, busyTimeoutMilliseconds);
+    sqlite3_busy_timeout(connection, BusyTimeoutMilliseconds);
     sqlite3_create_function(connection, "afterLastCharStr", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
                             afterLastCharStr, nullptr, nullptr);
 }

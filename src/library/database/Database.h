@@ -20,7 +20,7 @@ public:
     DatabaseError(int errorCode, const char *message) : std::runtime_error(message), code(errorCode) {}
     // The file itself is broken, as against busy, full or missing.
     [[nodiscard]] bool meansDamage() const noexcept;
-    // The disk takes nothing more, or nothing at all.
+    // The disk is full or read-only.
     [[nodiscard]] bool meansNoWriting() const noexcept;
 
     const int code; // SQLite's
@@ -125,7 +125,7 @@ private:
     std::unique_ptr<sqlite3, Closer> connection_;
 };
 
-// Several writes as one: what isn't committed at the end of the scope never happened.
+// A transaction, rolled back unless it is committed before the end of the scope.
 class Transaction {
 public:
     explicit Transaction(Database &database); // holds the write lock from here on

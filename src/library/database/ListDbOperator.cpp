@@ -139,7 +139,7 @@ void ListDbOperator::deleteFolderByFolderName(const QString &path, int identity)
 }
 
 void ListDbOperator::deleteInvalidFolders() {
-    execute(QByteArrayLiteral("DELETE FROM folder WHERE foldervalid = 0 AND id NOT IN ") + fixedFolders +
+    execute(QByteArrayLiteral("DELETE FROM folder WHERE foldervalid = 0 AND id NOT IN ") + FixedFolders +
             "; UPDATE folder SET foldervalid = 1 WHERE foldervalid = 0");
 }
 

@@ -17,8 +17,8 @@ public:
 
     // The folders of an application belong to its identity: 1 is this one, whose folders are given below its
     // home; 0 stands for folders given by their whole path.
-    static constexpr int absoluteFolders = 0;
-    static constexpr int ownFolders = 1;
+    static constexpr int AbsoluteFolders = 0;
+    static constexpr int OwnFolders = 1;
     // The row of that bundle identifier, added or brought up to date.
     int getAppIdentifierId(const APPIdentifierItem &identity);
 
@@ -30,7 +30,7 @@ public:
     void setAlbumPersistentId(const QString &album, const QString &artist, qint64 persistentId);
 
     // The cache, the downloads and the Documents folder: lists know them by these ids, so their rows stay.
-    static constexpr char fixedFolders[] = "(1999998, 1999999, 2100000)";
+    static constexpr char FixedFolders[] = "(1999998, 1999999, 2100000)";
     int getFolderIdWithValue(const QString &path, int identity); // made when it is missing
     std::optional<int> findFolder(const QString &path, int identity);
     // These two go for all folders below it as well. Songs keep their lists when their folder is renamed, and

@@ -7,7 +7,7 @@ namespace library {
 namespace {
 
 // Songs come after what they belong to, and what hangs on songs after them.
-constexpr const char *tables[] = {"appidentifier", "folder",         "artist",           "album",
+constexpr const char *Tables[] = {"appidentifier", "folder",         "artist",           "album",
                                   "genre",         "songinfo",       "listname",         "songinlist",
                                   "songpic",       "song_eq",        "online_list",      "artist_name",
                                   "artist_alias",  "song_in_ollist", "syslistidentifier"};
@@ -35,7 +35,7 @@ int rescueRows(Database &database, const QString &damagedPath) {
         return 0;
     int rescued = 0;
     Transaction rescue(database);
-    for (const QByteArray table : tables) {
+    for (const QByteArray table : Tables) {
         Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
         const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
         Statement copy(database, "INSERT OR IGNORE INTO " + table + " VALUES(" + places + ")");
@@ -50,7 +50,7 @@ int rescueRows(Database &database, const QString &damagedPath) {
             }
         }
     }
-    // What has lost its other half. A song without its names gets them from its file again.
+    // Orphaned rows. A song without its names gets them from its file again.
     database.execute(
         "DELETE FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
         "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"

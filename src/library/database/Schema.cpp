@@ -35,7 +35,7 @@ void upgradeSchema(Database &database, int version) {
             database.execute(stepTo(present + 1).constData());
         step.commit();
     }
-    if (versionOf(database) > newestSchemaVersion)
+    if (versionOf(database) > NewestSchemaVersion)
         announceNewerVersion();
 }
 

@@ -79,7 +79,7 @@ SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
         return {0, path};
     const qsizetype slash = path.lastIndexOf(u'/');
     const auto folder = path.left(std::max<qsizetype>(slash, 0));
-    const int identity = song.isFullPathLocated() ? ListDbOperator::absoluteFolders : identity_;
+    const int identity = song.isFullPathLocated() ? ListDbOperator::AbsoluteFolders : identity_;
     const int id = remembered(folders_, QString::number(identity) + folder,
                               [&] { return database_.getFolderIdWithValue(folder, identity); });
     return {id, path.mid(slash + 1)};

@@ -6,13 +6,13 @@
 
 namespace {
 
-const QString lastModificationKey = QStringLiteral("MediaLibraryLastModificationDate");
-const QString playerUrlKey = QStringLiteral("GeminUrlOfPlayer");
+const QString LastModificationKey = QStringLiteral("MediaLibraryLastModificationDate");
+const QString PlayerUrlKey = QStringLiteral("GeminUrlOfPlayer");
 
 } // namespace
 
 bool DeviceLibraryImport::synchronizeiPodLibrary() {
-    const auto imported = sharedSettingsDictionary()->value(lastModificationKey).toDateTime();
+    const auto imported = sharedSettingsDictionary()->value(LastModificationKey).toDateTime();
     const auto modified = libraryServices().deviceMediaLibrary->lastModifiedDate();
     return imported.toSecsSinceEpoch() != modified.toSecsSinceEpoch() && synchronizeIPod();
 }
@@ -27,7 +27,7 @@ bool DeviceLibraryImport::synchronizeIPod() {
             continue;
         if (songs.isEmpty()) {
             libraryServices().configGeminiWithUrl(item.assetUrl);
-            sharedSettingsDictionary()->setValue(playerUrlKey, item.assetUrl.toString());
+            sharedSettingsDictionary()->setValue(PlayerUrlKey, item.assetUrl.toString());
         }
         songs.append(song);
     }
@@ -40,7 +40,7 @@ bool DeviceLibraryImport::synchronizeIPod() {
             albums.append({album.title, album.artist, album.representativeId});
     lists_.setAlbumPersistentId(albums);
     loadIPodPlaylists(device->playlists());
-    sharedSettingsDictionary()->setValue(lastModificationKey, modified);
+    sharedSettingsDictionary()->setValue(LastModificationKey, modified);
     return true;
 }
 
@@ -66,12 +66,12 @@ void DeviceLibraryImport::loadIPodPlaylists(const QList<DeviceMediaLibrary::Play
 }
 
 quint64 playlistFingerprint(const DeviceMediaLibrary::Playlist &playlist) {
-    constexpr int secondsShift = 32;
+    constexpr int SecondsShift = 32;
     quint64 sum = playlist.items.isEmpty() ? 1 : 0;
     for (const DeviceMediaLibrary::Item &item : playlist.items) {
         for (const QChar character : QStringView(item.title).mid(1))
             sum += character.unicode();
-        sum += static_cast<quint64>(item.duration) << secondsShift;
+        sum += static_cast<quint64>(item.duration) << SecondsShift;
     }
     return playlist.items.isEmpty() ? sum : sum + 1;
 }

@@ -20,5 +20,5 @@ private:
     ListManager &lists_;
 };
 
-// Tells one state of a playlist from another.
+// A fingerprint that changes with the playlist.
 [[nodiscard]] quint64 playlistFingerprint(const DeviceMediaLibrary::Playlist &playlist);

@@ -8,7 +8,7 @@ int ListData::getAToZGroupIndexByString(QStringView text) noexcept {
         return first - u'A';
     if (first >= u'a' && first <= u'z')
         return first - u'a';
-    return sectionCount - 1;
+    return SectionCount - 1;
 }
 
 void ListData::addObject(ListEntry entry, QStringView indexDescription) {
@@ -25,7 +25,7 @@ void ListData::removeObjectByGroup(int section, int row) {
 }
 
 const ListData::Section *ListData::mediasByGroupIndex(int section) const noexcept {
-    return section >= 0 && section < sectionCount ? &sections_[static_cast<size_t>(section)] : nullptr;
+    return section >= 0 && section < SectionCount ? &sections_[static_cast<size_t>(section)] : nullptr;
 }
 
 const ListEntry *ListData::objectByGroup(int section, int row) const noexcept {

@@ -17,7 +17,7 @@ struct ListEntry {
 class ListData {
 public:
     using Section = std::vector<ListEntry>;
-    static constexpr int sectionCount = 27;
+    static constexpr int SectionCount = 27;
 
     [[nodiscard]] static int getAToZGroupIndexByString(QStringView text) noexcept;
 
@@ -25,7 +25,7 @@ public:
     void addObject(ListEntry entry, QStringView indexDescription);
     void removeObjectByGroup(int section, int row);
 
-    [[nodiscard]] const std::array<Section, sectionCount> &data() const noexcept { return sections_; }
+    [[nodiscard]] const std::array<Section, SectionCount> &data() const noexcept { return sections_; }
     [[nodiscard]] const Section *mediasByGroupIndex(int section) const noexcept; // null beyond the last one
     [[nodiscard]] const ListEntry *objectByGroup(int section, int row) const noexcept;
     [[nodiscard]] int detailItemCount() const noexcept { return count_; }
@@ -41,7 +41,7 @@ public:
     [[nodiscard]] QStringList songFilePathInDocumentsFromComputer() const;
 
 private:
-    std::array<Section, sectionCount> sections_;
+    std::array<Section, SectionCount> sections_;
     int count_ = 0;
 };
 

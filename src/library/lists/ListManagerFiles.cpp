@@ -51,7 +51,7 @@ std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles(
 
 bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
     const bool written = database_->change([&](ListDbOperator &database) {
-        library::SongWriter writer(database, ListDbOperator::ownFolders);
+        library::SongWriter writer(database, ListDbOperator::OwnFolders);
         SongMarks marks(database);
         QString file;
         for (const auto &song : songs) {
@@ -72,8 +72,8 @@ bool ListManager::moveSongFiles(const QMap<QString, QString> &paths) {
     const bool moved = database_->change([&](ListDbOperator &database) {
         for (const auto &[oldPath, newPath] : paths.asKeyValueRange()) {
             const StoredPath from(oldPath), to(newPath);
-            const auto oldFolder = database.findFolder(from.folder, ListDbOperator::ownFolders);
-            const int newFolder = database.getFolderIdWithValue(to.folder, ListDbOperator::ownFolders);
+            const auto oldFolder = database.findFolder(from.folder, ListDbOperator::OwnFolders);
+            const int newFolder = database.getFolderIdWithValue(to.folder, ListDbOperator::OwnFolders);
             // A song without a title is called by its file's name: the file is to be read again.
             if (oldFolder && database.moveSongs(*oldFolder, from.name, newFolder, to.name))
                 database.run("UPDATE songinfo SET time_modified = 0 WHERE folderid = ? AND url = ?",
@@ -110,7 +110,7 @@ bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
     static const QByteArray known =
         QByteArrayLiteral("SELECT id, folder, NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = folder.id)"
                           " FROM folder WHERE appid = 1 AND id NOT IN ") +
-        ListDbOperator::fixedFolders;
+        ListDbOperator::FixedFolders;
     QSet<QString> missing = paths;
     QList<int> left;
     const bool isRead = database_->use([&](ListDbOperator &database) {
@@ -124,7 +124,7 @@ bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
         return false;
     const bool changed = database_->change([&](ListDbOperator &database) {
         for (const auto &path : std::as_const(missing))
-            database.getFolderIdWithValue(path, ListDbOperator::ownFolders);
+            database.getFolderIdWithValue(path, ListDbOperator::OwnFolders);
         for (const int folder : std::as_const(left))
             database.run("DELETE FROM folder WHERE id = ?", folder);
         return true;

@@ -8,7 +8,7 @@ bool ListManager::addFolder(const QString &path) {
 bool ListManager::addFolders(const QStringList &paths) {
     const bool added = !paths.isEmpty() && database_->change([&](ListDbOperator &database) {
         for (const auto &path : paths)
-            database.getFolderIdWithValue(path, ListDbOperator::ownFolders);
+            database.getFolderIdWithValue(path, ListDbOperator::OwnFolders);
         return true;
     });
     if (added)
@@ -18,7 +18,7 @@ bool ListManager::addFolders(const QStringList &paths) {
 
 bool ListManager::renameFolder(const ListPtr &folder, const QString &newPath) {
     const bool renamed = folder && !newPath.isEmpty() && database_->change([&](ListDbOperator &database) {
-        database.renameFolderName(newPath, folder->listName, ListDbOperator::ownFolders);
+        database.renameFolderName(newPath, folder->listName, ListDbOperator::OwnFolders);
         return true;
     });
     if (renamed) {
@@ -34,7 +34,7 @@ bool ListManager::deleteFolder(const ListPtr &folder) {
 
 bool ListManager::deleteFolderByName(const QString &path) {
     const bool deleted = !path.isEmpty() && database_->change([&](ListDbOperator &database) {
-        database.deleteFolderByFolderName(path, ListDbOperator::ownFolders);
+        database.deleteFolderByFolderName(path, ListDbOperator::OwnFolders);
         return true;
     });
     if (deleted)

@@ -15,7 +15,7 @@ struct SystemList {
     ListKind kind;
     int id;
 };
-constexpr std::array systemLists = {
+constexpr std::array SystemLists = {
     SystemList{PermanentList::AllSong, ListKind::AllSong, -100},
     SystemList{PermanentList::AllArtist, ListKind::AllArtist, -90},
     SystemList{PermanentList::AllAlbum, ListKind::AllAlbum, -80},
@@ -28,9 +28,9 @@ constexpr std::array systemLists = {
 // Row of v_all_listfolder: id, list, amount, orderno, persistent_id.
 ListPtr listOfRow(const Statement &row, ListKind kindWithPersistentId) {
     const int id = row.integer(0);
-    const auto system = std::find_if(systemLists.begin(), systemLists.end(),
+    const auto system = std::find_if(SystemLists.begin(), SystemLists.end(),
                                      [=](const SystemList &list) { return list.id == id; });
-    if (system != systemLists.end())
+    if (system != SystemLists.end())
         return std::make_shared<ListTypeNormal>(system->kind, id, row.integer(2), row.integer(3));
     const auto list = std::make_shared<ListTypeNormal>(id, row.text(1), row.integer(2), row.integer(3));
     if (const qint64 persistentId = row.int64(4)) {
@@ -89,9 +89,9 @@ QList<ListPtr> ListManager::customLists() const {
 }
 
 ListPtr ListManager::permanentListByPermanentListType(PermanentList type) const {
-    const auto list = std::find_if(systemLists.begin(), systemLists.end(),
+    const auto list = std::find_if(SystemLists.begin(), SystemLists.end(),
                                    [=](const SystemList &system) { return system.type == type; });
-    if (list == systemLists.end())
+    if (list == SystemLists.end())
         return nullptr;
     return database_->use([=](ListDbOperator &database) { return oneList(database, "id = ?", list->id); });
 }

@@ -84,9 +84,9 @@ bool ListManager::isMediaItemWithPersistentId(qint64 persistentId, const ListTyp
 }
 
 bool MediaItem::isFavorite() const {
-    constexpr int favorites = 1;
+    constexpr int Favorites = 1;
     return ListManager::sharedListManager().isMediaItemWithId(
-        songId(), ListTypeNormal(ListKind::Favorite, favorites, 0, 0));
+        songId(), ListTypeNormal(ListKind::Favorite, Favorites, 0, 0));
 }
 
 QList<int> ListManager::songIDsInList(const ListTypeNormal &list) const {

@@ -55,7 +55,7 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
         return false;
     bool songsAreNew = false;
     const auto addAll = [&](ListDbOperator &database, int listId) {
-        library::SongWriter writer(database, ListDbOperator::ownFolders);
+        library::SongWriter writer(database, ListDbOperator::OwnFolders);
         for (qsizetype i = 0; i < songs.size(); ++i) {
             std::optional<int> id = library::findSong(database, *songs[i]);
             if (!id) {

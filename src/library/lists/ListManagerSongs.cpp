@@ -15,7 +15,7 @@ namespace {
 // library must know already.
 std::optional<int> identityRow(ListDbOperator &database, const APPIdentifierItem *identity) {
     if (!identity)
-        return ListDbOperator::ownFolders;
+        return ListDbOperator::OwnFolders;
     const auto row =
         database.integer("SELECT id FROM appidentifier WHERE bundleid = ?", identity->bundleIdentifier);
     return row ? std::optional(static_cast<int>(*row)) : std::nullopt;

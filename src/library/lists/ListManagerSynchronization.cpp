@@ -32,7 +32,7 @@ bool ListManager::synchronizeSongs(const QList<MediaItemPtr> &songs, const QStri
         if (withFolders)
             database.execute("UPDATE songinfo SET songvalid = 0 WHERE folderid >= 1999999 AND type = 3;"
                              "UPDATE folder SET foldervalid = 0 WHERE id >= 2000000 AND appid = 0");
-        write(database, ListDbOperator::absoluteFolders, songs, withFolders ? folders : QStringList(),
+        write(database, ListDbOperator::AbsoluteFolders, songs, withFolders ? folders : QStringList(),
               forceUpdate);
         sweep(database);
         return true;

@@ -14,7 +14,7 @@ struct KindName {
     const char *countKey = "Number Of Song";
 };
 
-constexpr std::array kinds = {
+constexpr std::array Kinds = {
     KindName{ListKind::Normal, "ListTypeNormal"},
     KindName{ListKind::AllSong, "ListTypeAllSong", "Total Song"},
     KindName{ListKind::AllArtist, "ListTypeAllArtist", "Artist", "Number Of Artist"},
@@ -39,7 +39,7 @@ constexpr std::array kinds = {
 
 const KindName &of(ListKind kind) {
     return *std::find_if(
-        kinds.begin(), kinds.end(), [=](const KindName &entry) { return entry.kind == kind; });
+        Kinds.begin(), Kinds.end(), [=](const KindName &entry) { return entry.kind == kind; });
 }
 
 } // namespace
@@ -49,7 +49,7 @@ QString listKindName(ListKind kind) {
 }
 
 std::optional<ListKind> listKindByName(const QString &name) {
-    for (const KindName &entry : kinds)
+    for (const KindName &entry : Kinds)
         if (name == QLatin1String(entry.name))
             return entry.kind;
     return std::nullopt;

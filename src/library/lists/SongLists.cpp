@@ -12,10 +12,10 @@ namespace library {
 namespace {
 
 // By the numbers of GroupBy and OrderBy.
-constexpr std::array groupColumns = {
+constexpr std::array GroupColumns = {
     "songinfo.spelling", "songinfo.spelling", "artist.spelling",   "album.spelling",
     "urlspell",          "time_added",        "insertedTime DESC", ""};
-constexpr std::array orderColumns = {"songinfo.spelling",
+constexpr std::array OrderColumns = {"songinfo.spelling",
                                      "songinfo.spelling",
                                      "artist.spelling",
                                      "album.spelling",
@@ -26,8 +26,8 @@ constexpr std::array orderColumns = {"songinfo.spelling",
                                      ""};
 
 QByteArray orderedBy(GroupBy group, OrderBy order) {
-    const QByteArray first = groupColumns[static_cast<size_t>(group)];
-    const QByteArray second = orderColumns[static_cast<size_t>(order)];
+    const QByteArray first = GroupColumns[static_cast<size_t>(group)];
+    const QByteArray second = OrderColumns[static_cast<size_t>(order)];
     if (first == second || second.isEmpty()) // the same one twice would cost a sort of its own
         return first;
     return first.isEmpty() ? second : first + ", " + second;
@@ -42,9 +42,9 @@ struct Selection {
 };
 
 std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
-    constexpr qint64 days30 = 2592000;
+    constexpr qint64 Days30 = 2592000;
     const qint64 now = databaseTime(RunLoop::date());
-    const QByteArray section = groupColumns[static_cast<size_t>(group)];
+    const QByteArray section = GroupColumns[static_cast<size_t>(group)];
     const auto sorted = orderedBy(group, order);
     switch (list.kind) {
     case ListKind::Normal:
@@ -67,12 +67,12 @@ std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, 
             "folderid = ? AND songinfo.persistent_id <> 0", {list.listid}, "'kkk'", "time_added DESC"};
     case ListKind::RecentAdd:
         return Selection{"time_added BETWEEN ? AND ?",
-                         {now - days30, now},
+                         {now - Days30, now},
                          "time_added",
                          "time_added DESC, songinfo.id DESC"};
     case ListKind::RecentPlay:
         return Selection{
-            "time_lastplay BETWEEN ? AND ?", {now - days30, now}, "time_added", "time_lastplay DESC"};
+            "time_lastplay BETWEEN ? AND ?", {now - Days30, now}, "time_added", "time_lastplay DESC"};
     default:
         return std::nullopt;
     }
@@ -97,7 +97,7 @@ std::optional<SongLists::Query> SongLists::queryOf(const ListTypeNormal &list, G
     for (const QByteArray table : {"artist", "album"})
         if (selection->order.contains(table + '.'))
             source += " JOIN " + table + " ON songinfo." + table + "_id = " + table + ".id";
-    return Query{QByteArrayLiteral("SELECT ") + SongReader::columns + ", songinfo.spelling, " +
+    return Query{QByteArrayLiteral("SELECT ") + SongReader::Columns + ", songinfo.spelling, " +
                      (selection->section.isEmpty() ? "0" : selection->section) + source + " WHERE " +
                      selection->condition + (selection->order.isEmpty() ? "" : " ORDER BY ") +
                      selection->order,
@@ -124,8 +124,8 @@ std::shared_ptr<const SongLists::Songs> SongLists::read(const Query &query) {
             if (last_ && last_->version == version && last_->query == query)
                 return last_;
         }
-        constexpr int titleKey = SongReader::columnCount;
-        constexpr int section = titleKey + 1;
+        constexpr int TitleKey = SongReader::ColumnCount;
+        constexpr int Section = TitleKey + 1;
         const auto songs = std::make_shared<Songs>(Songs{query, version});
         SongReader reader(database);
         Statement artistKey(database, "SELECT spelling FROM artist WHERE id = ?");
@@ -141,8 +141,8 @@ std::shared_ptr<const SongLists::Songs> SongLists::read(const Query &query) {
                 artistKey.bind(artistId).step();
                 artist = artists.insert(artistId, songs->addKey(artistKey.utf8(0)));
             }
-            const auto text = row.isText(section) ? row.utf8(section) : QByteArrayView();
-            songs->rows.push_back({std::move(song), songs->addKey(row.utf8(titleKey)), *artist,
+            const auto text = row.isText(Section) ? row.utf8(Section) : QByteArrayView();
+            songs->rows.push_back({std::move(song), songs->addKey(row.utf8(TitleKey)), *artist,
                                    text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
         }
         const std::lock_guard guard(lock_);

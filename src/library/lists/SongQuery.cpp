@@ -27,7 +27,7 @@ Names::Names(const Database &database, const QByteArray &table, const QByteArray
 const QString &Names::operator[](qint64 id) {
     if (const auto known = known_.constFind(id); known != known_.cend())
         return *known;
-    if (known_.size() == fewNames)
+    if (known_.size() == FewNames)
         while (all_.step())
             known_.insert(all_.int64(0), all_.text(1));
     QString &name = known_[id];

@@ -23,7 +23,7 @@ public:
     const QString &operator[](qint64 id); // null without a row
 
 private:
-    static constexpr int fewNames = 50;
+    static constexpr int FewNames = 50;
 
     Statement one_;
     Statement all_;
@@ -37,10 +37,10 @@ public:
     explicit SongReader(const Database &database);
 
     // What the query selects; its own columns may follow.
-    static constexpr char columns[] =
+    static constexpr char Columns[] =
         "songinfo.id, type, title, songinfo.artist_id, album_id, songinfo.persistent_id, url, folderid,"
         " duration, beginpos, size, embedpic, bitrate, track";
-    static constexpr int columnCount = 14;
+    static constexpr int ColumnCount = 14;
 
     // Null when the song belongs to a row that has gone.
     MediaItemPtr songOf(const Statement &row);
@@ -58,7 +58,7 @@ private:
 template <class... Values>
 QList<MediaItemPtr> songsWhere(const Database &database, const char *condition, const Values &...values) {
     Statement rows(database,
-                   QByteArrayLiteral("SELECT ") + SongReader::columns + " FROM songinfo WHERE " + condition);
+                   QByteArrayLiteral("SELECT ") + SongReader::Columns + " FROM songinfo WHERE " + condition);
     SongReader reader(database);
     QList<MediaItemPtr> songs;
     for (rows.bind(values...); rows.step();)

@@ -7,7 +7,7 @@ ConcreteMediaItemPtr
 ConcreteMediaItem::concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::Item &item) {
     if (item.assetUrl.isEmpty() || !(item.duration >= 0))
         return nullptr;
-    constexpr int stereo = 2;
+    constexpr int Stereo = 2;
     const auto song = std::make_shared<ConcreteMediaItem>();
     song->setItemWithId(0, LocationType::MediaLibrary, item.title, item.artist, item.album);
     song->setPersistentID(item.persistentId);
@@ -16,7 +16,7 @@ ConcreteMediaItem::concreteMediaItemWithMPMediaItem(const DeviceMediaLibrary::It
     song->setEmbededPicExist(item.hasArtwork);
     song->setTrack(item.track);
     song->genre_ = item.genre;
-    song->channels_ = stereo;
+    song->channels_ = Stereo;
     song->mimeType_ = QStringLiteral("mp3");
     song->timeAdded_ = song->timeModified_ = RunLoop::date();
     return song;

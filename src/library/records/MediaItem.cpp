@@ -81,7 +81,7 @@ QUrl MediaItem::auditionURL() const {
 }
 
 std::optional<OnlineMusicUrlInfoModel> MediaItem::getUrlInfoByQulityType(int type, bool forDownload) const {
-    constexpr int qualityTypes = 6;
+    constexpr int QualityTypes = 6;
     const QList<OnlineMusicUrlInfoModel> &infos = forDownload ? downloadUrls_ : auditionUrls_;
     if (type < 0)
         return std::nullopt;
@@ -90,10 +90,10 @@ std::optional<OnlineMusicUrlInfoModel> MediaItem::getUrlInfoByQulityType(int typ
                             [=](const auto &info) { return info.type == wanted; });
     };
     // Down to the lowest, then from the highest on.
-    for (int tried = type, left = std::max(type + 1, qualityTypes); left > 0; --left) {
+    for (int tried = type, left = std::max(type + 1, QualityTypes); left > 0; --left) {
         if (const auto info = ofType(tried); info != infos.rend())
             return *info;
-        tried = tried > 0 ? tried - 1 : qualityTypes - 1;
+        tried = tried > 0 ? tried - 1 : QualityTypes - 1;
     }
     return std::nullopt;
 }
@@ -103,9 +103,9 @@ std::optional<OnlineMusicUrlInfoModel> MediaItem::getDownloadUrlInfoByQualityTyp
 }
 
 std::optional<OnlineMusicUrlInfoModel> MediaItem::getUrlInfoByBitrate(int bitrate) const {
-    constexpr int highestLossy = 320;
+    constexpr int HighestLossy = 320;
     const auto fits = [=](const OnlineMusicUrlInfoModel &info) {
-        return bitrate >= info.bitrate || (bitrate > highestLossy && info.bitrate > highestLossy);
+        return bitrate >= info.bitrate || (bitrate > HighestLossy && info.bitrate > HighestLossy);
     };
     const auto info = std::find_if(downloadUrls_.rbegin(), downloadUrls_.rend(), fits);
     return info == downloadUrls_.rend() ? std::nullopt : std::optional(*info);
@@ -124,14 +124,14 @@ QImage MediaItem::artworkWithPersistentId(qint64 persistentId) {
 }
 
 QImage MediaItem::generateImage(const QByteArray &bytes) {
-    constexpr int longestSide = 1024;
+    constexpr int LongestSide = 1024;
     QBuffer buffer;
     buffer.setData(bytes);
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
     const auto size = reader.size();
-    if (static_cast<qint64>(size.width()) * size.height() > longestSide * longestSide)
-        reader.setScaledSize(size.scaled(longestSide, longestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    if (static_cast<qint64>(size.width()) * size.height() > LongestSide * LongestSide)
+        reader.setScaledSize(size.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();
 }
 
@@ -168,12 +168,11 @@ QString MediaItem::description() const {
 void MediaItem::updateLyricPictureInfoOfOldIdentifier(const QString &oldIdentifier,
                                                       const QString &newIdentifier) {
     // Names that the lyric and picture services look for.
-    constexpr std::pair<const char *, const char *> caches[] = {
+    constexpr std::pair<const char *, const char *> Caches[] = {
         {"/Cache/picture/", ".pchache"}, {"/Cache/thumbnail/", ".thumb"}, {"/Cache/lyric/", ".lch"}};
-    for (const auto &[folder, extension] : caches) {
-        const auto file = [&](const QString &identifier) {
-            return dataFolderPath() + QLatin1String(folder) + identifier + QLatin1String(extension);
-        };
-        QFile::rename(file(oldIdentifier), file(newIdentifier));
+    for (const auto &[folder, extension] : Caches) {
+        const QString directory = dataFolderPath() + QLatin1String(folder);
+        QFile::rename(directory + oldIdentifier + QLatin1String(extension),
+                      directory + newIdentifier + QLatin1String(extension));
     }
 }

@@ -8,8 +8,8 @@ namespace {
 
 using Files = QList<OnlineMusicUrlInfoModel>;
 
-constexpr int highestType = 5;
-constexpr int highestLossyBitrate = 320;
+constexpr int HighestType = 5;
+constexpr int HighestLossyBitrate = 320;
 
 // The last file of the highest type within these bounds.
 const OnlineMusicUrlInfoModel *bestFile(const Files &files, int lowest, int highest) {
@@ -84,7 +84,7 @@ const OnlineMusicUrlInfoModel *OnlineMusicInfoModel::getUrlInfoByQualityType(int
     if (type < 0)
         return nullptr;
     const auto *nearest = bestFile(url_info, 0, type);
-    return nearest ? nearest : bestFile(url_info, 0, highestType);
+    return nearest ? nearest : bestFile(url_info, 0, HighestType);
 }
 
 QString OnlineMusicInfoModel::getUrlByQualityType(int type) const {
@@ -94,7 +94,7 @@ QString OnlineMusicInfoModel::getUrlByQualityType(int type) const {
 
 const OnlineMusicUrlInfoModel *OnlineMusicInfoModel::getUrlInfoByBitrate(int bitrate) const {
     const auto found = std::find_if(url_info.rbegin(), url_info.rend(), [&](const auto &file) {
-        return file.bitrate <= bitrate || bitrate > highestLossyBitrate;
+        return file.bitrate <= bitrate || bitrate > HighestLossyBitrate;
     });
     return found == url_info.rend() ? nullptr : &*found;
 }

@@ -54,6 +54,6 @@ QString OnlineMusicUrlInfoModel::JSONStringWithUrlInfos(const QList<OnlineMusicU
 }
 
 int OnlineMusicUrlInfoModel::downloadQualityTypeForButtonIndex(int row) noexcept {
-    constexpr std::array types = {0, 5, 4, 3, 1};
-    return row >= 0 && static_cast<size_t>(row) < types.size() ? types[static_cast<size_t>(row)] : 3;
+    constexpr std::array Types = {0, 5, 4, 3, 1};
+    return row >= 0 && static_cast<size_t>(row) < Types.size() ? Types[static_cast<size_t>(row)] : 3;
 }

@@ -34,8 +34,8 @@ int MediaItem::secondsFromString(const QString &minutesAndSeconds) {
     const auto parts = minutesAndSeconds.split(u':');
     if (parts.size() != 2)
         return 0;
-    constexpr int secondsInMinute = 60;
+    constexpr int SecondsInMinute = 60;
     return static_cast<int>(
-        std::clamp<qint64>(Values::integer(parts[0]) * secondsInMinute + Values::integer(parts[1]), 0,
+        std::clamp<qint64>(Values::integer(parts[0]) * SecondsInMinute + Values::integer(parts[1]), 0,
                            std::numeric_limits<int>::max()));
 }

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr Milliseconds untilQuiet = std::chrono::seconds(1);
+constexpr Milliseconds UntilQuiet = std::chrono::seconds(1);
 
 } // namespace
 
@@ -65,7 +65,7 @@ void DirectoryMoniter::directoryDidChange(const QString &directory) {
 
 void DirectoryMoniter::checkChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &contents) {
     queue_.after(
-        untilQuiet,
+        UntilQuiet,
         [self = weak_from_this(), directory, contents] {
             const auto moniter = self.lock();
             if (!moniter || !moniter->changingDirectorys_.contains(directory))

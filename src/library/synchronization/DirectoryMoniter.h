@@ -7,16 +7,16 @@
 
 class DirectoryChangedDelegate {
 public:
-    // Entries with what became of them. Each folder of the tree is told of by itself.
+    // Entries with what became of them. Each folder of the tree is reported by itself.
     virtual void didChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &changes) = 0;
 
 protected:
     ~DirectoryChangedDelegate() = default;
 };
 
-// Watches a tree of folders and tells what has changed in one once it has been quiet for a second, so that a
-// file which is still being copied isn't told of before it is whole. Everything runs on one serial queue: the
-// delegate is told there, and the moniter used from there.
+// Watches a tree of folders and reports the changes in a folder once it has been quiet for a second
+// (debouncing), so that a file is not reported while it is still being copied. Everything runs on one serial
+// queue: the delegate is told there, and the moniter used from there.
 class DirectoryMoniter : public std::enable_shared_from_this<DirectoryMoniter> {
 public:
     DirectoryMoniter(MonitorredDirectory directorys, DirectoryChangedDelegate &delegate,
@@ -25,11 +25,11 @@ public:
     // Takes the present contents as known.
     void start();
 
-    // A folder that has come into the tree, with all below it. Its contents are told of as added.
+    // A folder that has come into the tree, with all below it. Its contents are reported as added.
     void addDirectoryToMoniter(const QString &directory);
     void removeDirectoryToMoniter(const QString &directory);
 
-    // The contents of each folder as they were last told of.
+    // The contents of each folder as they were last reported.
     [[nodiscard]] const QHash<QString, QSet<FileAttribute>> &contentOfDirectorys() const noexcept {
         return contentOfDirectorys_;
     }

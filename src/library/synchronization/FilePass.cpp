@@ -24,17 +24,17 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
         findMovedFiles(*stored);
 
     // Written in small steps: nobody else waits long for the library, and what is done stays done.
-    constexpr qsizetype step = 256;
+    constexpr qsizetype Step = 256;
     std::sort(toRead_.begin(), toRead_.end());
     progress.read = 0;
     progress.toRead = static_cast<int>(toRead_.size());
     bool hasChanged = false;
-    for (qsizetype start = 0; start < toRead_.size() && !stopped; start += step)
-        hasChanged |= write(toRead_.mid(start, step), stopped, progress);
+    for (qsizetype start = 0; start < toRead_.size() && !stopped; start += Step)
+        hasChanged |= write(toRead_.mid(start, Step), stopped, progress);
 
     const auto gone = gone_.keys();
-    for (qsizetype start = 0; start < gone.size() && !stopped; start += step)
-        hasChanged |= lists_.removeSongsOfMissingFiles(gone.mid(start, step));
+    for (qsizetype start = 0; start < gone.size() && !stopped; start += Step)
+        hasChanged |= lists_.removeSongsOfMissingFiles(gone.mid(start, Step));
     return hasChanged;
 }
 

@@ -6,7 +6,7 @@
 
 namespace library {
 
-// Of the files that a pass has to read. Any thread.
+// Progress through the files that a pass has to read. Any thread.
 struct PassProgress {
     std::atomic<int> read = 0;
     std::atomic<int> toRead = 0;
@@ -24,7 +24,7 @@ public:
     bool run(const std::atomic<bool> &stopped, PassProgress &progress);
 
 private:
-    using State = std::pair<qint64, qint64>; // size and time, which a file takes along
+    using State = std::pair<qint64, qint64>; // size and time, which survive a move
 
     void compare(const QHash<QString, ListManager::StoredFile> &stored);
     void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);

@@ -38,9 +38,9 @@ QString withoutExtension(const QString &path) {
 } // namespace
 
 QDateTime SongFile::lastChange() const {
-    constexpr qint64 withSheet = 1000;
+    constexpr qint64 WithSheet = 1000;
     return QDateTime::fromMSecsSinceEpoch(
-        sheet.isEmpty() ? modified : std::max(modified, sheetModified) + withSheet, Qt::UTC);
+        sheet.isEmpty() ? modified : std::max(modified, sheetModified) + WithSheet, Qt::UTC);
 }
 
 ListManager::StoredFile SongFile::asStored() const {

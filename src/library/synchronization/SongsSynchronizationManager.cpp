@@ -13,21 +13,21 @@
 
 namespace {
 
-const QString synchronizedStatusKey = QStringLiteral("synchronizedStatus");
-constexpr Milliseconds untilImport = std::chrono::seconds(2);
+const QString SynchronizedStatusKey = QStringLiteral("synchronizedStatus");
+constexpr Milliseconds UntilImport = std::chrono::seconds(2);
 
 // Once for each installation: downloads of older versions move to where the user finds them.
 void moveDownloadDir() {
-    constexpr quint64 hasMoved = 0x400;
+    constexpr quint64 HasMoved = 0x400;
     const auto key = QStringLiteral("DeveloperFlag");
     const quint64 flags = sharedSettingsDictionary()->value(key).toULongLong();
-    if (flags & hasMoved)
+    if (flags & HasMoved)
         return;
     const auto oldDirectory = dataFolderPath() + QStringLiteral("/WebMusic/");
     for (const auto &name : directoryEntries(oldDirectory, EntryKind::Files))
         if (ensureDirectoryExists(library::downloadDirectory()))
             QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
-    changeSetting(key, flags | hasMoved);
+    changeSetting(key, flags | HasMoved);
 }
 
 // An empty folder on another disk than before is one where a disk isn't mounted now.
@@ -79,13 +79,13 @@ void SongsSynchronizationManager::stop() {
 }
 
 QVariant SongsSynchronizationManager::valueForKey(const QString &key) const {
-    return key == synchronizedStatusKey ? QVariant(static_cast<int>(status_.load()))
+    return key == SynchronizedStatusKey ? QVariant(static_cast<int>(status_.load()))
                                         : KeyObservable::valueForKey(key);
 }
 
 void SongsSynchronizationManager::setSynchronizedStatus(SynchronizedStatus status) {
     const auto before = status_.exchange(status);
-    keyDidChange({synchronizedStatusKey, static_cast<int>(before), static_cast<int>(status)});
+    keyDidChange({SynchronizedStatusKey, static_cast<int>(before), static_cast<int>(status)});
     Notices::SynchronizedStatusChanged.post(status);
 }
 
@@ -181,7 +181,7 @@ void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
 // Once the last change of a burst is two seconds old.
 void SongsSynchronizationManager::iPodSongsChanged() {
     importTimer_ = RunLoop::after(
-        untilImport,
+        UntilImport,
         [this] {
             Notices::kiPodLibraryChangedNotification.post();
             queue_.async([this] {

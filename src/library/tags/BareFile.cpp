@@ -21,19 +21,19 @@ std::optional<AdtsHeader> headerAt(QByteArrayView bytes) {
 } // namespace
 
 AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
-    constexpr qint64 headerSize = static_cast<qint64>(AdtsHeader::Bytes);
-    constexpr int farthestWithoutSound = 0x50000;
+    constexpr qint64 HeaderSize = static_cast<qint64>(AdtsHeader::Bytes);
+    constexpr int FarthestWithoutSound = 0x50000;
 
     std::optional<AdtsHeader> stream;
     qint64 samples = 0;
     qint64 bytes = 0;
-    for (int lost = 0; lost < farthestWithoutSound;) {
-        const auto header = headerAt(frames.peek(headerSize));
+    for (int lost = 0; lost < FarthestWithoutSound;) {
+        const auto header = headerAt(frames.peek(HeaderSize));
         qint64 frame = header ? static_cast<qint64>(header->frameLength) : 0;
         // Other bytes may look like a header by chance, but not once more where the frame would end.
-        if (frame > 0 && !stream && !headerAt(frames.peek(frame + headerSize).mid(frame)))
+        if (frame > 0 && !stream && !headerAt(frames.peek(frame + HeaderSize).mid(frame)))
             frame = 0;
-        if (frame < headerSize || (stream && !header->sameStream(*stream))) {
+        if (frame < HeaderSize || (stream && !header->sameStream(*stream))) {
             ++lost;
             if (frames.skip(1) < 1)
                 break;
@@ -63,10 +63,10 @@ BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
         auto tag = std::make_unique<TagLib::ID3v2::Tag>(this, 0);
         sound = tag->header()->completeTagSize();
         tag_ = std::move(tag);
-    } else if (constexpr long size = 128; length() > size) {
-        seek(-size, End);
+    } else if (constexpr long Size = 128; length() > Size) {
+        seek(-Size, End);
         if (readBlock(3) == "TAG")
-            tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, length() - size);
+            tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, length() - Size);
     }
     QFile frames(QFile::decodeName(path));
     if (measureAac && frames.open(QIODevice::ReadOnly) && frames.seek(sound))

@@ -28,8 +28,8 @@ bool hasFrames(QByteArrayView bytes) {
 } // namespace
 
 bool hasMpegSound(const QString &path) {
-    constexpr qint64 nearest = 8192;
-    constexpr qint64 farthest = 0x50000;
+    constexpr qint64 Nearest = 8192;
+    constexpr qint64 Farthest = 0x50000;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return false;
@@ -38,7 +38,7 @@ bool hasMpegSound(const QString &path) {
     const qint64 start =
         isTag ? TagLib::ID3v2::Header(TagLib::ByteVector(tag.data(), unsigned(tag.size()))).completeTagSize()
               : 0;
-    for (const qint64 reach : {nearest, farthest})
+    for (const qint64 reach : {Nearest, Farthest})
         if (file.seek(start) && hasFrames(file.read(reach)))
             return true;
     return false;

@@ -4,8 +4,8 @@
 
 namespace library {
 
-// Whether sound begins where the player looks for it. The tag library goes through a damaged file to its end,
-// several times.
+// Whether an MPEG frame begins within the range that the player searches. Checked first, since the tag
+// library scans a damaged file to its end, several times.
 [[nodiscard]] bool hasMpegSound(const QString &path);
 
 } // namespace library

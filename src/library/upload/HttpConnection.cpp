@@ -9,16 +9,16 @@ namespace library {
 
 namespace {
 
-constexpr int ok = 200;
-constexpr int badRequest = 400;
-constexpr int failed = 500;
-constexpr char plainText[] = "text/plain; charset=UTF-8";
+constexpr int Ok = 200;
+constexpr int BadRequest = 400;
+constexpr int Failed = 500;
+constexpr char PlainText[] = "text/plain; charset=UTF-8";
 
 struct ContentType {
     const char *ending;
     const char *type;
 };
-constexpr ContentType contentTypes[] = {
+constexpr ContentType ContentTypes[] = {
     {".html", "text/html"},     {".htm", "text/html"},
     {".js", "text/javascript"}, {".css", "text/javascript"},
     {".jpg", "image/jpeg"},     {".jpeg", "image/jpeg"},
@@ -31,8 +31,8 @@ HttpConnection::HttpConnection(QTcpSocket &socket, const UploadFolders &folders,
                                std::atomic<int> &uploadCount)
     : QObject(&socket), socket_(socket), folders_(folders), uploadCount_(uploadCount) {
     // A sender that is faster than the disk has to wait.
-    constexpr qint64 mostInMemory = 262144;
-    socket.setReadBufferSize(mostInMemory);
+    constexpr qint64 MostInMemory = 262144;
+    socket.setReadBufferSize(MostInMemory);
     connect(&socket, &QTcpSocket::readyRead, this, &HttpConnection::read);
     connect(&socket, &QTcpSocket::disconnected, &socket, &QObject::deleteLater);
 }
@@ -47,28 +47,28 @@ void HttpConnection::read() {
     if (!head_)
         readHead();
     while (head_ && !isAnswered_ && socket_.bytesAvailable() > 0) {
-        constexpr qint64 block = 65536;
-        readBody(socket_.read(block));
+        constexpr qint64 Block = 65536;
+        readBody(socket_.read(Block));
     }
     if (head_ && !isAnswered_ && bodySize_ >= head_->contentLength)
         answerRequest();
 }
 
 void HttpConnection::readHead() {
-    constexpr qsizetype longest = 32768;
-    constexpr QByteArrayView emptyLine = "\r\n\r\n";
-    headText_ += socket_.read(longest);
-    const qsizetype end = headText_.indexOf(emptyLine);
-    if (end < 0 && headText_.size() < longest)
+    constexpr qsizetype Longest = 32768;
+    constexpr QByteArrayView EmptyLine = "\r\n\r\n";
+    headText_ += socket_.read(Longest);
+    const qsizetype end = headText_.indexOf(EmptyLine);
+    if (end < 0 && headText_.size() < Longest)
         return;
     head_ = RequestHead::parse(headText_.left(end));
     if (end < 0 || !head_)
-        return answer(badRequest, plainText, "Bad request");
+        return answer(BadRequest, PlainText, "Bad request");
     if (!head_->boundary.isEmpty())
         form_.emplace(head_->boundary, static_cast<MultipartReader::Receiver &>(*this));
     if (head_->waitsForAnswer)
         socket_.write("HTTP/1.1 100 Continue\r\n\r\n");
-    readBody(headText_.mid(end + emptyLine.size()));
+    readBody(headText_.mid(end + EmptyLine.size()));
     headText_.clear();
 }
 
@@ -83,27 +83,27 @@ void HttpConnection::answerRequest() {
     if (head_->method == "GET")
         return sendFile();
     if (head_->method != "POST")
-        return answer(ok, plainText, "Server Unsurpported operation!");
+        return answer(Ok, PlainText, "Server Unsurpported operation!");
     if (file_ && problem_.isEmpty())
         problem_ = "cut-off"; // the form has no end
     file_.reset();
-    answer(problem_.isEmpty() ? ok : failed, problem_.isEmpty() ? "text/html" : plainText, problem_);
+    answer(problem_.isEmpty() ? Ok : Failed, problem_.isEmpty() ? "text/html" : PlainText, problem_);
 }
 
 void HttpConnection::sendFile() {
     const auto path = QUrl::fromPercentEncoding(head_->path == "/" ? "/index.html" : head_->path);
     const auto root = QDir::cleanPath(folders_.documentRoot) + u'/';
     const auto file = QDir::cleanPath(root + path);
-    for (const auto &[ending, type] : contentTypes)
+    for (const auto &[ending, type] : ContentTypes)
         if (QFile page(file); file.startsWith(root) && file.endsWith(QLatin1String(ending)) &&
                               QFileInfo(file).isFile() && page.open(QIODevice::ReadOnly))
-            return answer(ok, type, page.readAll());
-    answer(ok, plainText, "Forbidden Access!!!");
+            return answer(Ok, type, page.readAll());
+    answer(Ok, PlainText, "Forbidden Access!!!");
 }
 
 void HttpConnection::answer(int status, const QByteArray &contentType, const QByteArray &body) {
     isAnswered_ = true;
-    const char *reason = status == ok ? "OK" : status == badRequest ? "Bad Request" : "Internal Server Error";
+    const char *reason = status == Ok ? "OK" : status == BadRequest ? "Bad Request" : "Internal Server Error";
     socket_.write(
         "HTTP/1.0 " + QByteArray::number(status) + ' ' + reason + "\r\nContent-Type: " + contentType +
         "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\nConnection: close\r\n\r\n" + body);

@@ -48,9 +48,9 @@ bool HttpServer::start(quint16 port) {
         port_ = listener_->serverPort();
         library::UploadedFile::removeLeftovers(folders_.uploads);
     });
-    constexpr Milliseconds longestSilence = std::chrono::minutes(1);
+    constexpr Milliseconds LongestSilence = std::chrono::minutes(1);
     if (port_ != 0)
-        silenceTimer_ = RunLoop::every(longestSilence,
+        silenceTimer_ = RunLoop::every(LongestSilence,
                                        [this] { uploadThread().run([this] { endSilentConnections(); }); });
     return port_ != 0;
 }
@@ -62,9 +62,9 @@ void HttpServer::stop() {
 }
 
 void HttpServer::accept() {
-    constexpr qsizetype mostConnections = 32;
+    constexpr qsizetype MostConnections = 32;
     while (QTcpSocket *socket = listener_->nextPendingConnection())
-        if (listener_->findChildren<QTcpSocket *>().size() > mostConnections)
+        if (listener_->findChildren<QTcpSocket *>().size() > MostConnections)
             delete socket;
         else
             new HttpConnection(*socket, folders_, uploadCount_);

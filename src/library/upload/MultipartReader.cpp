@@ -44,24 +44,24 @@ bool MultipartReader::readToBoundary() {
 }
 
 bool MultipartReader::readAfterBoundary() {
-    constexpr qsizetype endMark = 2; // "--", or the end of the line
-    if (buffer_.size() < endMark)
+    constexpr qsizetype EndMark = 2; // "--", or the end of the line
+    if (buffer_.size() < EndMark)
         return false;
     place_ = buffer_.startsWith("--") ? Place::End : Place::Header;
     return true;
 }
 
 bool MultipartReader::readHeader() {
-    constexpr qsizetype longest = 16384;
-    constexpr QByteArrayView emptyLine = "\r\n\r\n";
-    const qsizetype end = buffer_.indexOf(emptyLine);
+    constexpr qsizetype Longest = 16384;
+    constexpr QByteArrayView EmptyLine = "\r\n\r\n";
+    const qsizetype end = buffer_.indexOf(EmptyLine);
     if (end < 0) {
-        if (buffer_.size() > longest)
+        if (buffer_.size() > Longest)
             place_ = Place::End;
         return place_ == Place::End;
     }
     const auto name = fileNameOfPart(buffer_.first(end));
-    buffer_.remove(0, end + emptyLine.size());
+    buffer_.remove(0, end + EmptyLine.size());
     place_ = name.isEmpty() ? Place::Field : Place::File;
     if (place_ == Place::File)
         receiver_.fileBegins(name);

@@ -13,7 +13,7 @@ public:
     public:
         virtual void fileBegins(const QString &name) = 0; // as the sender names it
         virtual void fileGoesOn(QByteArrayView bytes) = 0;
-        virtual void fileEnds() = 0; // it is whole
+        virtual void fileEnds() = 0; // the file is complete
 
     protected:
         ~Receiver() = default;

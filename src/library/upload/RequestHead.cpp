@@ -22,10 +22,10 @@ std::optional<RequestHead> RequestHead::parse(const QByteArray &text) {
             if (!isNumber || head.contentLength < 0)
                 return std::nullopt;
         } else if (name == "content-type") {
-            constexpr QByteArrayView key = "boundary=";
-            const qsizetype start = value.indexOf(key);
+            constexpr QByteArrayView Key = "boundary=";
+            const qsizetype start = value.indexOf(Key);
             if (start >= 0)
-                head.boundary = value.mid(start + key.size()).split(';').first().replace('"', "").trimmed();
+                head.boundary = value.mid(start + Key.size()).split(';').first().replace('"', "").trimmed();
         } else if (name == "transfer-encoding") {
             return std::nullopt; // a body of unknown length
         } else if (name == "expect") {

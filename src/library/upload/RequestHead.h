@@ -13,7 +13,7 @@ struct RequestHead {
     QByteArray boundary;         // of a multipart form
     bool waitsForAnswer = false; // before it sends the body
 
-    // Nothing when it makes no sense.
+    // Nothing when it is malformed.
     static std::optional<RequestHead> parse(const QByteArray &text);
 };
 

@@ -12,8 +12,8 @@ namespace library {
 
 namespace {
 
-constexpr char diskFull[] = "disk-full";
-const QString hiddenName = QStringLiteral(".upload-");
+constexpr char DiskFull[] = "disk-full";
+const QString HiddenName = QStringLiteral(".upload-");
 
 QString safeName(const QString &name) {
     const auto last = name.mid(name.lastIndexOf(u'/') + 1);
@@ -27,13 +27,13 @@ QString safeName(const QString &name) {
 } // namespace
 
 UploadedFile::UploadedFile(const QString &folder, const QString &name, qint64 size)
-    : folder_(folder), name_(safeName(name)), file_(folder + u'/' + hiddenName + QStringLiteral("XXXXXX")) {
+    : folder_(folder), name_(safeName(name)), file_(folder + u'/' + HiddenName + QStringLiteral("XXXXXX")) {
     const qint64 room = QStorageInfo(folder).bytesAvailable(); // -1: unknown
     errno = 0;
     if (name_.isEmpty())
         problem_ = "bad-name";
     else if (room >= 0 && room < size)
-        problem_ = diskFull;
+        problem_ = DiskFull;
     else if (!file_.open())
         fail();
 }
@@ -46,11 +46,11 @@ void UploadedFile::write(QByteArrayView bytes) {
 
 void UploadedFile::finish() {
     errno = 0;
-    constexpr auto usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
+    constexpr auto Usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
     if (!problem_.isEmpty())
         return;
     const auto path = QFile::encodeName(folder_ + u'/' + name_);
-    if (file_.flush() && file_.setPermissions(usual) &&
+    if (file_.flush() && file_.setPermissions(Usual) &&
         std::rename(QFile::encodeName(file_.fileName()).constData(), path.constData()) == 0)
         file_.setAutoRemove(false);
     else
@@ -58,13 +58,13 @@ void UploadedFile::finish() {
 }
 
 void UploadedFile::fail() {
-    problem_ = errno == ENOSPC || errno == EDQUOT ? diskFull : "not-written";
+    problem_ = errno == ENOSPC || errno == EDQUOT ? DiskFull : "not-written";
     file_.remove();
 }
 
 void UploadedFile::removeLeftovers(const QString &folder) {
     QDir directory(folder);
-    for (const auto &name : directory.entryList({hiddenName + u'*'}, QDir::Files | QDir::Hidden))
+    for (const auto &name : directory.entryList({HiddenName + u'*'}, QDir::Files | QDir::Hidden))
         directory.remove(name);
 }
 

@@ -5,8 +5,8 @@
 
 namespace library {
 
-// A file on its way into the upload folder. It grows under a name that nobody sees and takes its place, and
-// that of an older file of its name, when it is whole; until then it goes without a trace.
+// A file being uploaded. It is written under a hidden temporary name and renamed, over any older file, when
+// it is complete; an incomplete one is deleted.
 class UploadedFile {
 public:
     // Only the last part of the name counts: it can't lead out of the folder. The size may be more than
@@ -16,10 +16,10 @@ public:
     void write(QByteArrayView bytes);
     void finish();
 
-    // Why it didn't get there, as the upload page knows it; empty when all is well.
+    // The error code for the upload page; empty when all is well.
     [[nodiscard]] const QByteArray &problem() const noexcept { return problem_; }
 
-    // What uploads have left behind that the program didn't live to see the end of.
+    // Removes the temporary files of uploads that a crash or an exit cut short.
     static void removeLeftovers(const QString &folder);
 
 private:

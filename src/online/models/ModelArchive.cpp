@@ -81,7 +81,7 @@ struct Record {
     }
 };
 
-const bool archived =
+const bool Archived =
     KeyedArchive::addRecord<Record<OnlineMusicInfoModel>>(QStringLiteral("OnlineMusicInfoModel")) &&
     KeyedArchive::addRecord<Record<File>>(QStringLiteral("OnlineMusicUrlInfoModel")) &&
     KeyedArchive::addRecord<Record<MVItemModel>>(QStringLiteral("MVItemModel")) &&
@@ -89,7 +89,7 @@ const bool archived =
     KeyedArchive::addRecord<Record<SplashItemModel>>(QStringLiteral("SplashItemModel"));
 
 // Whoever links this file gets the lists' entries of the archive's table with it.
-[[gnu::used]] constexpr auto lists = &OnlineListInfoModel::fromArchive;
+[[gnu::used]] constexpr auto Lists = &OnlineListInfoModel::fromArchive;
 
 } // namespace
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-const bool archived = KeyedArchive::addRecord<OnlineListInfoModel>(QStringLiteral("OnlineListInfoModel")) &&
+const bool Archived = KeyedArchive::addRecord<OnlineListInfoModel>(QStringLiteral("OnlineListInfoModel")) &&
                       KeyedArchive::addRecord<OnlineAlbumInfoModel, OnlineListInfoModel>(
                           QStringLiteral("OnlineAlbumInfoModel"));
 
@@ -64,8 +64,8 @@ bool OnlineListInfoModel::isEqual(const OnlineListInfoModel &other) const {
 }
 
 bool OnlineListInfoModel::isTypeSupported() const {
-    constexpr int lastOfTheService = 9;
-    return (type >= 0 && type <= lastOfTheService) ||
+    constexpr int LastOfTheService = 9;
+    return (type >= 0 && type <= LastOfTheService) ||
            (type >= OnlineListType::Search && type <= OnlineListType::Album);
 }
 

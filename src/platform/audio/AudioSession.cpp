@@ -6,7 +6,7 @@
 #include <cmath>
 
 namespace {
-constexpr float smallestStep = 0.001F; // less is the server's rounding
+constexpr float SmallestStep = 0.001F; // less is the server's rounding
 }
 
 AudioSession &AudioSession::sharedInstance() {
@@ -64,7 +64,7 @@ void AudioSession::setVolumeControl(std::function<void(float)> control) {
 void AudioSession::reportVolume(float volume) {
     {
         const std::lock_guard guard(lock_);
-        if (std::abs(volume - volume_) < smallestStep)
+        if (std::abs(volume - volume_) < SmallestStep)
             return;
         volume_ = volume;
     }

@@ -24,14 +24,14 @@ enum class OutputKind {
     AirPlay = 8,
 };
 
-// Where the sound goes. The name has "Headphone" or "Headset" in it when it goes to the ears alone.
+// The output route. The name has "Headphone" or "Headset" in it when it is one.
 struct AudioRoute {
     QString name;
     OutputKind kind = OutputKind::BuiltInSpeaker;
     bool operator==(const AudioRoute &) const = default;
 };
 
-// Something more important sounds now, a call perhaps; or it is over, and the player should go on by itself.
+// An interruption, such as a call, has begun; or it has ended, and the player should go on by itself.
 struct AudioInterruption {
     bool begins = false;
     bool shouldResume = false;
@@ -40,7 +40,7 @@ struct AudioInterruption {
 // Of a telephone that the machine has, if any.
 enum class CallState { Dialing, Incoming, Connected, Disconnected };
 
-// The machine's sound as all programs share it: its volume, where it goes, who may be heard. Any thread may
+// The machine's sound as all programs share it: its volume, route and interruptions. Any thread may
 // ask; observers are told on the main thread.
 class AudioSession {
 public:

@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <span>
 
-// Volume and balance of a sound that is handed on block by block. A change takes the length of one block, so
-// that it makes no noise; at full volume every sample stays as it is.
+// Volume and balance of a sound that is handed on block by block. A change is ramped over one block, so that
+// it doesn't click; at full volume every sample stays as it is.
 class GlidingVolume {
 public:
     // Any thread:

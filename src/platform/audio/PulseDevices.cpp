@@ -11,7 +11,7 @@
 namespace {
 
 // Servers offer it while there is no device at all.
-constexpr std::string_view noDevice = "auto_null";
+constexpr std::string_view NoDevice = "auto_null";
 
 std::string_view property(const pa_sink_info &device, const char *name) {
     const char *const value = pa_proplist_gets(device.proplist, name);
@@ -74,7 +74,7 @@ PulseDevices::PulseDevices(AudioSession &session) : session_(session) {
 }
 
 void PulseDevices::follow() {
-    constexpr auto changes =
+    constexpr auto Changes =
         static_cast<pa_subscription_mask_t>(PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SINK);
     pa_context *const context = server_->context();
     pa_context_set_subscribe_callback(
@@ -83,7 +83,7 @@ void PulseDevices::follow() {
             static_cast<PulseDevices *>(self)->lookUp();
         },
         this);
-    PulseServer::order(pa_context_subscribe(context, changes, nullptr, nullptr));
+    PulseServer::order(pa_context_subscribe(context, Changes, nullptr, nullptr));
     lookUp();
 }
 
@@ -131,7 +131,7 @@ void PulseDevices::leavePlace(const pa_sink_info *oldDevice) {
 }
 
 RouteChangeReason PulseDevices::reasonToLeave(const pa_sink_info *oldDevice) const {
-    if (place_.device == noDevice)
+    if (place_.device == NoDevice)
         return RouteChangeReason::NewDeviceAvailable;
     if (oldDevice == nullptr || !hasPort(*oldDevice, place_.port))
         return RouteChangeReason::OldDeviceUnavailable;

@@ -5,7 +5,7 @@
 
 #include <string>
 
-// Follows the output device that the sound server plays on: its volume, and where it leads.
+// Follows the output device that the sound server plays on: its volume, and its active port.
 class PulseDevices {
 public:
     // Knows the present state when it returns. Without a server nothing ever changes.

@@ -10,11 +10,11 @@
 using namespace std::chrono_literals;
 
 namespace {
-constexpr std::size_t largestBlock = 256; // frames: how long a change of the volume takes
-constexpr std::size_t frameSize = 2 * sizeof(std::int16_t);
+constexpr std::size_t LargestBlock = 256; // frames: how long a change of the volume takes
+constexpr std::size_t FrameSize = 2 * sizeof(std::int16_t);
 // What the server keeps ahead. The player's position, its fades and the lyrics count what was handed over, so
 // this is how far they are ahead of the ear.
-constexpr auto bufferedAhead = 60ms;
+constexpr auto BufferedAhead = 60ms;
 
 // The server asks music to make way for a call, and to come back after it.
 void tellInterruption(std::string_view event) {
@@ -28,7 +28,7 @@ void tellInterruption(std::string_view event) {
 } // namespace
 
 PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
-    : server_(std::move(server)), block_(largestBlock * 2), latency_(bufferedAhead) {
+    : server_(std::move(server)), block_(LargestBlock * 2), latency_(BufferedAhead) {
     const std::lock_guard guard(*server_);
     server_->whenReconnected(this, [this] { connectStream(); });
     connectStream(); // most songs will fit it
@@ -95,7 +95,7 @@ void PulseOutput::connectStream() {
         nullptr);
 
     const auto ahead = static_cast<std::uint32_t>(
-        pa_usec_to_bytes(std::chrono::microseconds(bufferedAhead).count(), &samples));
+        pa_usec_to_bytes(std::chrono::microseconds(BufferedAhead).count(), &samples));
     const auto byDefault = static_cast<std::uint32_t>(-1);
     const pa_buffer_attr sizes{byDefault, ahead, 0, ahead / 4, byDefault};
     const auto flags =
@@ -125,17 +125,17 @@ void PulseOutput::streamChanged() {
 }
 
 void PulseOutput::write(std::size_t bytes) {
-    while (running_ && bytes >= frameSize) {
+    while (running_ && bytes >= FrameSize) {
         void *place = nullptr;
         std::size_t room = bytes;
-        if (pa_stream_begin_write(stream_, &place, &room) < 0 || room < frameSize)
+        if (pa_stream_begin_write(stream_, &place, &room) < 0 || room < FrameSize)
             return;
-        const std::size_t frames = std::min(room / frameSize, largestBlock);
+        const std::size_t frames = std::min(room / FrameSize, LargestBlock);
         const auto block = std::span(block_).first(frames * static_cast<std::size_t>(format_.channels));
         render_(block);
         volume_.apply(block, format_.channels, static_cast<std::int16_t *>(place));
-        pa_stream_write(stream_, place, frames * frameSize, nullptr, 0, PA_SEEK_RELATIVE);
-        bytes -= frames * frameSize;
+        pa_stream_write(stream_, place, frames * FrameSize, nullptr, 0, PA_SEEK_RELATIVE);
+        bytes -= frames * FrameSize;
     }
     measureLatency();
 }

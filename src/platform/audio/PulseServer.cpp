@@ -76,9 +76,9 @@ void PulseServer::contextChanged() {
 }
 
 void PulseServer::tryAgainLater() {
-    constexpr pa_usec_t pause = 1'000'000;
+    constexpr pa_usec_t Pause = 1'000'000;
     timeval when{};
-    pa_timeval_add(pa_gettimeofday(&when), pause);
+    pa_timeval_add(pa_gettimeofday(&when), Pause);
     auto *const loop = pa_threaded_mainloop_get_api(loop_);
     loop->time_new(
         loop, &when,

@@ -9,8 +9,8 @@
 // The connection to the machine's sound server. When the server is restarted, it connects again, so that the
 // music goes on.
 //
-// Everything that touches the server happens with this object locked; the server's own calls come locked, on
-// the connection's thread.
+// Everything that touches the server happens with this object locked; its callbacks run with the lock held,
+// on the connection's thread.
 class PulseServer {
 public:
     // The program's one connection; null when no server answers, or ORVAN_AUDIO wants another output.

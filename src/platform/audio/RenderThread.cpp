@@ -4,7 +4,7 @@
 
 namespace {
 // A thread that was held up hurries to keep the pace, but not after a long time.
-constexpr auto mostMadeUp = std::chrono::milliseconds(100);
+constexpr auto MostMadeUp = std::chrono::milliseconds(100);
 } // namespace
 
 void RenderThread::start(std::function<std::chrono::nanoseconds()> step) {
@@ -16,7 +16,7 @@ void RenderThread::start(std::function<std::chrono::nanoseconds()> step) {
         while (!stopped_) {
             guard.unlock();
             const auto pause = step();
-            next = std::max(next + pause, std::chrono::steady_clock::now() - mostMadeUp);
+            next = std::max(next + pause, std::chrono::steady_clock::now() - MostMadeUp);
             guard.lock();
             stopAsked_.wait_until(guard, next, [this] { return stopped_; });
         }

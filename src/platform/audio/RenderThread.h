@@ -6,7 +6,7 @@
 #include <mutex>
 #include <thread>
 
-// Asks for sound again and again, for outputs that have no device to do so.
+// Calls the render callback in a loop, for outputs that have no device to do so.
 class RenderThread {
 public:
     ~RenderThread() { stop(); }

@@ -10,9 +10,9 @@
 
 std::unique_ptr<AudioOutput> CreateSoundOutput() {
     const std::string choice = qEnvironmentVariable("ORVAN_AUDIO").toStdString();
-    constexpr std::string_view wav = "wav:";
-    if (choice.starts_with(wav) && choice.size() > wav.size())
-        return std::make_unique<WavOutput>(choice.substr(wav.size()));
+    constexpr std::string_view Wav = "wav:";
+    if (choice.starts_with(Wav) && choice.size() > Wav.size())
+        return std::make_unique<WavOutput>(choice.substr(Wav.size()));
     if (auto server = PulseServer::reach())
         return std::make_unique<PulseOutput>(std::move(server));
     if (choice.empty() || choice == "pulse")

@@ -10,7 +10,7 @@ static_assert(std::endian::native == std::endian::little, "the samples are writt
 
 namespace {
 
-constexpr std::uint32_t headerBytes = 44;
+constexpr std::uint32_t HeaderBytes = 44;
 
 std::string numbered(const std::string &path, int number) {
     if (number == 1)
@@ -61,7 +61,7 @@ void WavOutput::writeHeader() {
     const auto rate = static_cast<std::uint64_t>(format_.sampleRate);
     file_.seekp(0);
     file_ << "RIFF";
-    number(headerBytes - 8 + bytes_, 4);
+    number(HeaderBytes - 8 + bytes_, 4);
     file_ << "WAVEfmt ";
     number(16, 4); // bytes of the format
     number(1, 2);  // plain samples

@@ -5,7 +5,7 @@
 #include <QString>
 #include <optional>
 
-// Writes the whole file to the disk and then puts it in place of the old one: whoever reads, and whatever
+// Writes the whole file to the disk and then renames it over the old one: whoever reads, and whatever
 // happens in between, finds either the old contents or the new. The folder must exist.
 bool writeAtomically(const QString &path, const QByteArray &contents,
                      std::optional<QFile::Permissions> permissions = std::nullopt);

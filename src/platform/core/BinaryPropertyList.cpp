@@ -27,21 +27,21 @@ enum Kind : quint8 {
 };
 enum SimpleValue : quint8 { Null = 0, False = 8, True = 9 };
 
-constexpr qsizetype markSize = 8;
-constexpr qsizetype trailerSize = 32;
+constexpr qsizetype MarkSize = 8;
+constexpr qsizetype TrailerSize = 32;
 
 // Dates count from the beginning of 2001; these are the first moments of the years 1 and 10000.
-const QDateTime epoch(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC);
-constexpr double earliest = -63114076800.0;
-constexpr double latest = 252423993600.0;
+const QDateTime Epoch(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC);
+constexpr double Earliest = -63114076800.0;
+constexpr double Latest = 252423993600.0;
 
 class Reader {
 public:
     explicit Reader(const QByteArray &bytes) : bytes_(bytes) {}
 
     QVariant read() {
-        const auto end = bytes_.size() - trailerSize;
-        if (end <= markSize)
+        const auto end = bytes_.size() - TrailerSize;
+        if (end <= MarkSize)
             return {};
         const auto offsetSize = number(end + 6, 1);
         referenceSize_ = static_cast<qsizetype>(number(end + 7, 1));
@@ -70,7 +70,7 @@ private:
         quint64 weight = 1;
         QVariant value;
     };
-    static constexpr quint64 greatestWeight = 16'000'000;
+    static constexpr quint64 GreatestWeight = 16'000'000;
 
     quint64 number(qsizetype at, qsizetype size) const {
         quint64 result = 0;
@@ -89,7 +89,7 @@ private:
     }
 
     QVariant object(quint64 index, int depth) {
-        if (damaged_ || index >= objects_.size() || depth > deepestPropertyList)
+        if (damaged_ || index >= objects_.size() || depth > DeepestPropertyList)
             return damaged();
         auto &result = objects_[index];
         if (result.step == Object::Step::Reading)
@@ -103,7 +103,7 @@ private:
     }
 
     QVariant parse(Object &self, int depth) {
-        if (self.offset < markSize || self.offset >= static_cast<quint64>(end_))
+        if (self.offset < MarkSize || self.offset >= static_cast<quint64>(end_))
             return damaged();
         auto at = static_cast<qsizetype>(self.offset);
         const auto head = static_cast<quint8>(bytes_[at++]);
@@ -169,7 +169,7 @@ private:
         if (damaged_)
             return {};
         parent.weight += objects_[index].weight;
-        return parent.weight > greatestWeight ? damaged() : value;
+        return parent.weight > GreatestWeight ? damaged() : value;
     }
 
     QVariant scalar(int kind, qsizetype at, int size) {
@@ -187,9 +187,9 @@ private:
             return damaged();
         if (kind == Real)
             return real;
-        if (!(real >= earliest && real < latest))
+        if (!(real >= Earliest && real < Latest))
             return damaged();
-        return epoch.addMSecs(std::llround(real * 1000));
+        return Epoch.addMSecs(std::llround(real * 1000));
     }
 
     const QByteArray &bytes_;
@@ -205,7 +205,7 @@ public:
         if (!add(value, 0))
             return {};
         const auto referenceSize = bytesFor(objects_.size());
-        QByteArray out(binaryPropertyListMark);
+        QByteArray out(BinaryPropertyListMark);
         out += '0';
         std::vector<quint64> offsets;
         for (const auto &object : objects_) {
@@ -279,7 +279,7 @@ private:
 
     // The number of the new object.
     std::optional<std::size_t> add(const QVariant &value, int depth) {
-        if (depth > deepestPropertyList)
+        if (depth > DeepestPropertyList)
             return std::nullopt;
         switch (propertyListType(value)) {
         case PropertyListType::Text:
@@ -301,7 +301,7 @@ private:
             objects_.push_back({real(Real, value.toDouble())});
             break;
         case PropertyListType::Date:
-            objects_.push_back({real(Date, static_cast<double>(epoch.msecsTo(value.toDateTime())) / 1000)});
+            objects_.push_back({real(Date, static_cast<double>(Epoch.msecsTo(value.toDateTime())) / 1000)});
             break;
         case PropertyListType::Data:
             objects_.push_back(

@@ -2,7 +2,7 @@
 
 #include <QVariant>
 
-constexpr char binaryPropertyListMark[] = "bplist0";
+constexpr char BinaryPropertyListMark[] = "bplist0";
 
 QVariant readBinaryPropertyList(const QByteArray &bytes);
 QByteArray writeBinaryPropertyList(const QVariant &value);

@@ -10,8 +10,8 @@
 
 namespace {
 
-const QString simplified = QStringLiteral("zh-Hans");
-const QString traditional = QStringLiteral("zh-Hant");
+const QString Simplified = QStringLiteral("zh-Hans");
+const QString Traditional = QStringLiteral("zh-Hant");
 
 std::mutex lock; // guards what follows
 QString chosenLanguage;
@@ -23,7 +23,7 @@ QHash<QString, QString> readTexts(const QString &language) {
     QHash<QString, QString> result;
     if (!file.open(QIODevice::ReadOnly))
         return result;
-    const int column = language == traditional ? 2 : 1;
+    const int column = language == Traditional ? 2 : 1;
     file.readLine();
     while (!file.atEnd()) {
         const auto fields = QString::fromUtf8(file.readLine()).remove(u'\n').split(u'\t');
@@ -34,7 +34,7 @@ QHash<QString, QString> readTexts(const QString &language) {
 }
 
 void choose(const QString &language) {
-    chosenLanguage = language == traditional ? traditional : simplified;
+    chosenLanguage = language == Traditional ? Traditional : Simplified;
     texts = readTexts(chosenLanguage);
 }
 

@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// Says that a file can't be read and puts it aside as "NAME.damaged", where whoever writes the file next
-// doesn't put an end to what can still be read in it by eye. A missing or empty one is left alone.
+// Logs that a file can't be read and keeps it as "NAME.damaged", so that the next write doesn't destroy what
+// could still be recovered by hand. A missing or empty one is left alone.
 void setDamagedFileAside(const QString &path);

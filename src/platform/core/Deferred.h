@@ -28,7 +28,7 @@ inline constexpr struct UnownedTag {
 
 [[noreturn]] void failWithoutSharedOwner();
 
-// The object as an owner or a delegate. In a constructor it is nobody's yet, which ends the program.
+// The object as an owner or a delegate. In a constructor no shared pointer holds it yet, and the call aborts.
 template <class Object>
 [[nodiscard]] std::weak_ptr<Object> weak(Object *object) {
     const auto self = object->weak_from_this();

@@ -8,7 +8,7 @@
 namespace {
 
 // So much work of one queue may run, or block, side by side.
-constexpr int widthOfConcurrent = 16;
+constexpr int WidthOfConcurrent = 16;
 
 std::atomic<int> unfinished = 0; // in all queues but what waits in suspended ones
 
@@ -87,7 +87,7 @@ DispatchQueue DispatchQueue::main() {
 DispatchQueue DispatchQueue::global(QueuePriority priority) {
     const auto make = [](const char *label, QueuePriority p) {
         return DispatchQueue(
-            std::make_shared<State>(State::Kind::Global, QString::fromLatin1(label), widthOfConcurrent, p));
+            std::make_shared<State>(State::Kind::Global, QString::fromLatin1(label), WidthOfConcurrent, p));
     };
     static const DispatchQueue high = make("high", QueuePriority::High);
     static const DispatchQueue usual = make("default", QueuePriority::Default);
@@ -112,7 +112,7 @@ DispatchQueue DispatchQueue::serial(const QString &label) {
 
 DispatchQueue DispatchQueue::concurrent(const QString &label) {
     return DispatchQueue(
-        std::make_shared<State>(State::Kind::Private, label, widthOfConcurrent, QueuePriority::Default));
+        std::make_shared<State>(State::Kind::Private, label, WidthOfConcurrent, QueuePriority::Default));
 }
 
 void DispatchQueue::async(Work work) const {

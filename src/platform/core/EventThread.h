@@ -6,7 +6,7 @@
 #include <memory>
 #include <mutex>
 
-// A thread with an event loop of Qt's, for what answers through one. It begins with its first work and ends
+// A thread that runs a Qt event loop, for objects that need one. It begins with its first work and ends
 // with the application; work that is left then is dropped. An object of static lifetime.
 class EventThread {
 public:

@@ -3,8 +3,8 @@
 #include <QTextBoundaryFinder>
 
 QString fileNameThatFits(const QString &name, const QString &ending) {
-    constexpr qsizetype mostBytes = 255 - 3;
-    const auto room = mostBytes - ending.toUtf8().size();
+    constexpr qsizetype MostBytes = 255 - 3;
+    const auto room = MostBytes - ending.toUtf8().size();
     if (name.toUtf8().size() <= room)
         return name + ending;
     // Between what the reader takes for characters, which may be several code points.

@@ -95,10 +95,10 @@ FolderWatcher::~FolderWatcher() {
 }
 
 bool FolderWatcher::add(const QString &folder) {
-    constexpr std::uint32_t kinds = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_MODIFY |
+    constexpr std::uint32_t Kinds = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_MODIFY |
                                     IN_CLOSE_WRITE | IN_ATTRIB | IN_DELETE_SELF | IN_MOVE_SELF | IN_ONLYDIR;
     const std::lock_guard guard(state_->lock);
-    const int watch = inotify_add_watch(state_->events, QFile::encodeName(folder).constData(), kinds);
+    const int watch = inotify_add_watch(state_->events, QFile::encodeName(folder).constData(), Kinds);
     if (watch < 0)
         return false;
     auto &paths = state_->folders[watch];

@@ -56,11 +56,11 @@ bool Home::linkDocuments(const QString &folder) {
         return false;
     if (target.canonicalFilePath() == QFileInfo(link).canonicalFilePath())
         return true;
-    constexpr auto files = QDir::Files | QDir::Hidden | QDir::System;
+    constexpr auto Files = QDir::Files | QDir::Hidden | QDir::System;
     if (QFileInfo(link).isSymLink()) {
         if (!QFile::remove(link))
             return false;
-    } else if (QDirIterator(link, files, QDirIterator::Subdirectories).hasNext() ||
+    } else if (QDirIterator(link, Files, QDirIterator::Subdirectories).hasNext() ||
                !QDir(link).removeRecursively()) {
         return false;
     }

@@ -8,16 +8,17 @@
 #include <mutex>
 #include <vector>
 
-// An archive is a binary property list. What that has no form for is a dictionary with a key that begins with
+// An archive is a binary property list. A value that it has no type for becomes a dictionary with a key that
+// begins with
 // "$"; such a key of the user's own gets a second one.
 namespace {
 
-const QString rootKey = QStringLiteral("$archive");
-const QString nullKey = QStringLiteral("$null");
-const QString recordKey = QStringLiteral("$record");
-const QString fieldsKey = QStringLiteral("$fields");
+const QString RootKey = QStringLiteral("$archive");
+const QString NullKey = QStringLiteral("$null");
+const QString RecordKey = QStringLiteral("$record");
+const QString FieldsKey = QStringLiteral("$fields");
 
-constexpr int deepest = 200;
+constexpr int Deepest = 200;
 
 struct Table {
     std::mutex lock; // guards types, which only grows at the end
@@ -37,10 +38,10 @@ Table &table() {
 class Encoder {
 public:
     std::optional<QVariant> encode(const QVariant &value, int depth = 0) const {
-        if (depth > deepest)
+        if (depth > Deepest)
             return std::nullopt; // a record that holds itself, most likely
         if (Values::isAbsent(value))
-            return QVariantMap{{nullKey, true}};
+            return QVariantMap{{NullKey, true}};
         if (value.typeId() == QMetaType::QVariantList || value.typeId() == QMetaType::QStringList) {
             QVariantList list;
             for (const auto &member : value.toList()) {
@@ -57,11 +58,11 @@ public:
             if (type->held != value.metaType())
                 continue;
             if (type->isNull(value))
-                return QVariantMap{{nullKey, true}};
+                return QVariantMap{{NullKey, true}};
             if (const auto fields = type->toFields(value)) {
                 const auto encoded = encodeFields(*fields, depth);
                 return encoded ? std::optional<QVariant>(
-                                     QVariantMap{{recordKey, type->name}, {fieldsKey, *encoded}})
+                                     QVariantMap{{RecordKey, type->name}, {FieldsKey, *encoded}})
                                : std::nullopt;
             }
         }
@@ -95,10 +96,10 @@ public:
         if (value.typeId() != QMetaType::QVariantMap)
             return value;
         const auto map = value.toMap();
-        if (map.contains(nullKey))
+        if (map.contains(NullKey))
             return {};
-        if (const auto record = map.constFind(recordKey); record != map.constEnd())
-            return decodeRecord(record->toString(), map.value(fieldsKey).toMap());
+        if (const auto record = map.constFind(RecordKey); record != map.constEnd())
+            return decodeRecord(record->toString(), map.value(FieldsKey).toMap());
         return decodeFields(map);
     }
 
@@ -137,17 +138,17 @@ bool KeyedArchive::addRecordType(RecordType type) {
 
 QVariant KeyedArchive::fromBytes(const QByteArray &bytes) {
     const auto file = PropertyList::fromBytes(bytes).toMap();
-    if (!file.contains(rootKey))
+    if (!file.contains(RootKey))
         return {};
     Decoder decoder;
-    const auto value = decoder.decode(file.value(rootKey));
+    const auto value = decoder.decode(file.value(RootKey));
     return decoder.isDamaged() ? QVariant() : value;
 }
 
 QByteArray KeyedArchive::toBytes(const QVariant &value) {
     const auto encoded = Encoder().encode(value);
     const auto bytes =
-        encoded ? PropertyList::toBytes(QVariantMap{{rootKey, *encoded}}, PropertyList::Format::Binary)
+        encoded ? PropertyList::toBytes(QVariantMap{{RootKey, *encoded}}, PropertyList::Format::Binary)
                 : QByteArray();
     if (bytes.isEmpty())
         qWarning("A value has no form in an archive.");

@@ -31,7 +31,7 @@ struct RecordType {
 bool addRecordType(RecordType type);
 
 // Adds Record, which is held as std::shared_ptr<Held>, once, beside the record's own code:
-//     const bool archived = KeyedArchive::addRecord<Song>("Song");
+//     const bool Archived = KeyedArchive::addRecord<Song>("Song");
 // Record has `QVariantMap archiveFields() const` and `static std::shared_ptr<Record> fromArchive(const
 // QVariantMap &)`, which answers null for fields that make no sense.
 template <typename Record, typename Held = Record>

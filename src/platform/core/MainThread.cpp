@@ -10,7 +10,7 @@
 
 namespace {
 
-const std::thread::id mainThread = std::this_thread::get_id();
+const std::thread::id MainThreadId = std::this_thread::get_id();
 
 Milliseconds machineTime() {
     return std::chrono::duration_cast<Milliseconds>(std::chrono::steady_clock::now().time_since_epoch());
@@ -22,8 +22,8 @@ class MainThread::Receiver : public QObject {
 public:
     explicit Receiver(MainThread &thread) : thread_(thread) {}
 
-    // Work that is handed over on the main thread itself waits for a timer: posted events that bring up more
-    // of their kind would keep the loop from everything else.
+    // Work that is handed over on the main thread itself waits for a timer: posted events that post more
+    // events would starve the loop.
     void wake() {
         if (RunLoop::isMain())
             pass_.start(0, this);
@@ -32,8 +32,8 @@ public:
     }
 
     void callAfter(Milliseconds delay) {
-        constexpr Milliseconds longest = std::chrono::hours(24);
-        next_.start(static_cast<int>(std::clamp(delay, Milliseconds(0), longest).count()), Qt::PreciseTimer,
+        constexpr Milliseconds Longest = std::chrono::hours(24);
+        next_.start(static_cast<int>(std::clamp(delay, Milliseconds(0), Longest).count()), Qt::PreciseTimer,
                     this);
     }
     void callOff() { next_.stop(); }
@@ -287,7 +287,7 @@ void MainThread::applicationEnds() {
 }
 
 bool RunLoop::isMain() noexcept {
-    return std::this_thread::get_id() == mainThread;
+    return std::this_thread::get_id() == MainThreadId;
 }
 
 static void followApplication() {

@@ -17,8 +17,8 @@ struct Timer::Entry {
     bool active = true;
 };
 
-// What waits for the main thread, and the time it goes by; RunLoop is the way in. It works before the Qt
-// application exists and is turned by its event loop from then on.
+// The main thread's work queue, timers and clock, behind RunLoop. It works before the Qt
+// application exists and is driven by its event loop from then on.
 class MainThread {
 public:
     using Work = RunLoop::Work;

@@ -5,7 +5,7 @@
 #include "platform/core/XmlPropertyList.h"
 
 QVariant PropertyList::fromBytes(const QByteArray &bytes) {
-    return bytes.startsWith(binaryPropertyListMark) ? readBinaryPropertyList(bytes)
+    return bytes.startsWith(BinaryPropertyListMark) ? readBinaryPropertyList(bytes)
                                                     : readXmlPropertyList(bytes);
 }
 

@@ -16,7 +16,7 @@ QByteArray toBytes(const QVariant &value, Format format = Format::Xml);
 
 QVariant read(const QString &path);
 QVariantMap readDictionary(const QString &path); // empty when the file is missing or is none
-// What a damaged dictionary holds up to the damage. Only the XML format gives anything away then.
+// Recovers the entries of a damaged dictionary up to the damage. Only the XML format allows that.
 QVariantMap readUndamagedEntries(const QString &path);
 // Replaces the file in one step, or leaves it as it was and answers false.
 bool write(const QString &path, const QVariant &value, Format format = Format::Xml);

@@ -19,5 +19,5 @@ enum class PropertyListType {
 
 PropertyListType propertyListType(const QVariant &value);
 
-// Lists and dictionaries within each other; deeper ones are taken for damaged.
-constexpr int deepestPropertyList = 512;
+// The greatest nesting depth; a deeper file counts as damaged.
+constexpr int DeepestPropertyList = 512;

@@ -5,8 +5,8 @@
 
 using Milliseconds = std::chrono::milliseconds;
 
-// A call that waits for its time. It is called off when the handle goes or takes on another timer, which the
-// call itself may do too.
+// The handle of a scheduled call, which is cancelled when the handle is destroyed or assigned another timer,
+// which the call itself may do too.
 class Timer {
 public:
     struct Entry;

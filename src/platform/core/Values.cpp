@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr auto greatest = std::numeric_limits<qlonglong>::max();
-constexpr auto least = std::numeric_limits<qlonglong>::min();
+constexpr auto Greatest = std::numeric_limits<qlonglong>::max();
+constexpr auto Least = std::numeric_limits<qlonglong>::min();
 
 // The text up to where a number can no longer go on, for from_chars, which takes no "+" and no blanks.
 QByteArray numberText(const QVariant &value) {
@@ -28,8 +28,8 @@ bool isReal(const QVariant &value) {
 qlonglong whole(double number) {
     if (std::isnan(number))
         return 0;
-    constexpr double bound = 9223372036854775808.0; // 2^63
-    return number >= bound ? greatest : number < -bound ? least : static_cast<qlonglong>(number);
+    constexpr double Bound = 9223372036854775808.0; // 2^63
+    return number >= Bound ? Greatest : number < -Bound ? Least : static_cast<qlonglong>(number);
 }
 
 } // namespace
@@ -59,7 +59,7 @@ qlonglong Values::integer(const QVariant &value) {
     qlonglong number = 0;
     const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
     if (error == std::errc::result_out_of_range)
-        return text.startsWith('-') ? least : greatest;
+        return text.startsWith('-') ? Least : Greatest;
     return number;
 }
 

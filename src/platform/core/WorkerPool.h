@@ -5,8 +5,8 @@
 #include <functional>
 #include <mutex>
 
-// Threads that come when work finds none free and go after a while without any. Work may block for as long as
-// it likes; how much may run at once is the caller's affair.
+// A thread pool that grows when no thread is free and shrinks when threads stay idle. Work may block for as
+// long as it likes; how much may run at once is the caller's affair.
 class WorkerPool {
 public:
     enum class Yielding { No, Yes }; // to everything else that wants the processor

@@ -10,7 +10,7 @@
 
 namespace {
 
-const QString dateFormat = QStringLiteral("yyyy-MM-ddTHH:mm:ssZ");
+const QString DateFormat = QStringLiteral("yyyy-MM-ddTHH:mm:ssZ");
 
 class Reader {
 public:
@@ -38,7 +38,7 @@ private:
     // The value of the element that has just begun, up to its end.
     QVariant value(int depth) {
         const auto type = xml_.name().toString();
-        if (depth > deepestPropertyList)
+        if (depth > DeepestPropertyList)
             return damaged();
         if (type == u"dict")
             return dictionary(depth);
@@ -65,7 +65,7 @@ private:
             return valid ? QVariant(number) : damaged();
         }
         if (type == u"date") {
-            auto date = QDateTime::fromString(plain, dateFormat);
+            auto date = QDateTime::fromString(plain, DateFormat);
             date.setTimeSpec(Qt::UTC);
             return date.isValid() ? QVariant(date) : damaged();
         }
@@ -121,7 +121,7 @@ public:
 
 private:
     bool add(const QVariant &value, int depth) {
-        if (depth > deepestPropertyList)
+        if (depth > DeepestPropertyList)
             return false;
         switch (propertyListType(value)) {
         case PropertyListType::Boolean:
@@ -135,7 +135,7 @@ private:
             return element("real", QByteArray::number(value.toDouble(), 'g', QLocale::FloatingPointShortest),
                            depth);
         case PropertyListType::Date:
-            return element("date", value.toDateTime().toUTC().toString(dateFormat).toLatin1(), depth);
+            return element("date", value.toDateTime().toUTC().toString(DateFormat).toLatin1(), depth);
         case PropertyListType::Data:
             return element("data", value.toByteArray().toBase64(), depth);
         case PropertyListType::Text:

@@ -28,12 +28,12 @@ void close(quint32 number) {
 } // namespace
 
 void LocalNotice::show(const QString &text, const QString &key) {
-    constexpr int usualTime = -1;
+    constexpr int UsualTime = -1;
     const auto application = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
     // The text is the summary: what follows it may be taken for markup.
     auto *answer =
         new QDBusPendingCallWatcher(call("Notify", {application, shown.value(key), QString(), text, QString(),
-                                                    QStringList(), QVariantMap(), usualTime}));
+                                                    QStringList(), QVariantMap(), UsualTime}));
     shown.insert(key, shown.value(key));
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, key] {
         answer->deleteLater();

@@ -15,8 +15,8 @@ using Command = NowPlaying::Command;
 
 namespace {
 
-const auto objectPath = QStringLiteral("/org/mpris/MediaPlayer2");
-const auto busName = QStringLiteral("org.mpris.MediaPlayer2.orvan");
+const auto ObjectPath = QStringLiteral("/org/mpris/MediaPlayer2");
+const auto BusName = QStringLiteral("org.mpris.MediaPlayer2.orvan");
 
 qint64 microseconds(Milliseconds time) {
     return std::chrono::microseconds(time).count();
@@ -73,9 +73,9 @@ public:
     explicit Interface(Player player) : QDBusAbstractAdaptor(new QObject), player_(std::move(player)) {
         new Application(parent());
         auto bus = QDBusConnection::sessionBus();
-        bus.registerObject(objectPath, parent());
+        bus.registerObject(ObjectPath, parent());
         // A second player on the same desktop has a name of its own.
-        name_ = busName;
+        name_ = BusName;
         if (!bus.registerService(name_)) {
             name_ += QStringLiteral(".instance%1").arg(QCoreApplication::applicationPid());
             bus.registerService(name_);
@@ -85,7 +85,7 @@ public:
     void leave() {
         auto bus = QDBusConnection::sessionBus();
         bus.unregisterService(name_);
-        bus.unregisterObject(objectPath);
+        bus.unregisterObject(ObjectPath);
         delete parent(); // with this
     }
 
@@ -188,7 +188,7 @@ private:
         for (const char *name : properties)
             changed.insert(QString::fromLatin1(name), property(name));
         auto signal =
-            QDBusMessage::createSignal(objectPath, QStringLiteral("org.freedesktop.DBus.Properties"),
+            QDBusMessage::createSignal(ObjectPath, QStringLiteral("org.freedesktop.DBus.Properties"),
                                        QStringLiteral("PropertiesChanged"));
         signal << QStringLiteral("org.mpris.MediaPlayer2.Player") << changed << QStringList();
         QDBusConnection::sessionBus().send(signal);

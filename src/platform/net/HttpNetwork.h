@@ -4,7 +4,7 @@
 
 class QNetworkAccessManager;
 
-// The thread on which all requests meet the network. It lives as long as the application.
+// The thread on which all requests do their network I/O. It lives as long as the application.
 namespace HttpNetwork {
 
 void run(const std::function<void(QNetworkAccessManager &)> &work);

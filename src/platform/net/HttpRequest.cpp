@@ -73,11 +73,11 @@ QByteArray HttpRequest::header(const QByteArray &name) const {
 }
 
 QString HttpRequest::text() const {
-    constexpr char mark[] = "charset=";
+    constexpr char Mark[] = "charset=";
     const auto type = header("Content-Type").toLower();
-    const auto at = type.indexOf(mark);
+    const auto at = type.indexOf(Mark);
     if (at >= 0) {
-        const auto set = type.mid(at + static_cast<qsizetype>(sizeof mark) - 1).split(';')[0].trimmed();
+        const auto set = type.mid(at + static_cast<qsizetype>(sizeof Mark) - 1).split(';')[0].trimmed();
         const auto text = decodedText(answer().body, QByteArray(set).replace('"', ""));
         if (!text.isNull())
             return text;

@@ -47,7 +47,7 @@ public:
     QByteArray method; // empty: POST when there is a body, else GET
     QMap<QByteArray, QByteArray> headers;
     QByteArray body;
-    Milliseconds timeOut = std::chrono::seconds(20); // without a byte in either direction
+    Milliseconds timeOut = std::chrono::seconds(20); // idle time, without a byte in either direction
     int retriesOnTimeOut = 0;
     bool shouldIgnoreWIFIWarning = false; // read by HttpRules
     QVariantMap userInfo;                 // the maker's own, never sent

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr int mostRedirects = 10;
-constexpr int notModified = 304;
-constexpr qint64 mostBuffered = 1 << 20; // of what has come and isn't read yet
+constexpr int MostRedirects = 10;
+constexpr int NotModified = 304;
+constexpr qint64 MostBuffered = 1 << 20; // of what has come and isn't read yet
 
 // By value: a callback may put another in its place while it runs.
 void call(const HttpRequest::Callback callback, HttpRequest &request) {
@@ -88,7 +88,7 @@ void HttpTransfer::send() {
     const bool posts = method == "POST" || (method.isEmpty() && !request_->body.isEmpty());
 
     QNetworkRequest question(request_->url);
-    question.setMaximumRedirectsAllowed(mostRedirects);
+    question.setMaximumRedirectsAllowed(MostRedirects);
     question.setRawHeader("User-Agent", program);
     if (posts)
         question.setRawHeader("Content-Type", "application/x-www-form-urlencoded");
@@ -106,7 +106,7 @@ void HttpTransfer::send() {
              : method.isEmpty() || method == "GET" ? manager_.get(question)
              : method == "HEAD"                    ? manager_.head(question)
                                 : manager_.sendCustomRequest(question, method, request_->body);
-    reply_->setReadBufferSize(mostBuffered);
+    reply_->setReadBufferSize(MostBuffered);
     connect(reply_, &QNetworkReply::uploadProgress, this, [this] { state_.lastByte = RunLoop::now(); });
     connect(reply_, &QNetworkReply::readyRead, this, &HttpTransfer::readBytes);
     connect(reply_, &QNetworkReply::finished, this, &HttpTransfer::readEnd);
@@ -190,7 +190,7 @@ void HttpTransfer::readEnd() {
         return fail(HttpError::Connection, errorText);
     // Now and then Qt takes a connection that broke for the end of the answer. (These two tell the length of
     // a body that they don't bring.)
-    const bool hasBody = request_->method != "HEAD" && answer_.status != notModified;
+    const bool hasBody = request_->method != "HEAD" && answer_.status != NotModified;
     if (hasBody && answer_.bytesRead < answer_.contentLength)
         return fail(HttpError::Connection, QStringLiteral("The answer was cut off"));
     if (!download_)

@@ -12,7 +12,7 @@ class HttpTransfer;
 class QNetworkAccessManager;
 class QNetworkReply;
 
-// What a request knows of its way.
+// The progress of a request.
 struct HttpRequest::State {
     Answer answer;                 // changed on the main thread
     std::atomic<bool> live = true; // false once it has ended or was cancelled
@@ -33,7 +33,7 @@ public:
     using Request = std::shared_ptr<HttpRequest>;
     using Ended = std::function<void(HttpRequest &)>;
 
-    // Sets out, unless the rules refuse. Ended is called on the main thread after the request's own
+    // Sends the request, unless the rules refuse. Ended is called on the main thread after the request's own
     // callbacks, and dropped when the request is cancelled. Any thread.
     static void begin(const Request &request, const Ended &ended);
     static void abort(const Request &request);

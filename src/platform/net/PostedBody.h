@@ -3,8 +3,8 @@
 #include <QIODevice>
 #include <algorithm>
 
-// What is posted, for Qt to read. Qt sends a request again when its connection ends without an answer, though
-// the server may have heeded the first; as this can't be read twice, the request fails in place of that.
+// The body of a POST as a sequential device. Qt resends a request whose connection closes without an answer,
+// though the server may have acted on it; this body can't be rewound, so the request fails instead.
 class PostedBody : public QIODevice {
 public:
     explicit PostedBody(const QByteArray &body) : body_(body) { open(ReadOnly | Unbuffered); }

@@ -8,7 +8,7 @@
 #include <initializer_list>
 #include <memory>
 
-// The small words that all views share. Their numbers are stored in skins and layouts.
+// The enums and small types that all views share. Their numbers are stored in skins and layouts.
 
 class UIView;
 class UIViewController;
@@ -43,7 +43,7 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(ControlStates)
 
 enum class Orientation { Portrait = 1, UpsideDown = 2, LandscapeRight = 3, LandscapeLeft = 4 };
 
-// A set of them, in the numbers that screens answer with.
+// A bit mask of orientations, as screens report it.
 class Orientations {
 public:
     constexpr Orientations(std::initializer_list<Orientation> list) {

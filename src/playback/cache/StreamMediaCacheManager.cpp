@@ -15,17 +15,17 @@
 
 namespace {
 
-constexpr qint64 mebibyte = 1 << 20;
-constexpr qint64 mostBytes = 500 * mebibyte;
-constexpr qint64 bytesAfterRecycling = 485 * mebibyte;
+constexpr qint64 Mebibyte = 1 << 20;
+constexpr qint64 MostBytes = 500 * Mebibyte;
+constexpr qint64 BytesAfterRecycling = 485 * Mebibyte;
 
-const QString indexName = QStringLiteral("cacheId.cache");
+const QString IndexName = QStringLiteral("cacheId.cache");
 
 QString folder() {
     return dataFolderPath() + QStringLiteral("/WebMusic/cache");
 }
 QString indexPath() {
-    return folder() + u'/' + indexName;
+    return folder() + u'/' + IndexName;
 }
 
 } // namespace
@@ -91,15 +91,15 @@ void StreamMediaCacheManager::saveToFile() const {
 }
 
 void StreamMediaCacheManager::recyleCache() {
-    if (totalCacheFileSize() > mostBytes)
+    if (totalCacheFileSize() > MostBytes)
         recyleInvalidCacheFile();
-    if (totalCacheFileSize() > mostBytes)
+    if (totalCacheFileSize() > MostBytes)
         recyleCacheFile();
 }
 
 void StreamMediaCacheManager::recyleInvalidCacheFile() const {
     for (const QString &name : directoryEntries(folder(), EntryKind::Files))
-        if (name != indexName && !isInCache(name.toInt()))
+        if (name != IndexName && !isInCache(name.toInt()))
             QFile::remove(folder() + u'/' + name);
 }
 
@@ -107,7 +107,7 @@ void StreamMediaCacheManager::recyleCacheFile() {
     qint64 total = totalCacheFileSize();
     mMediaIdCache_.removeIf([&](int id) {
         const qint64 size = QFileInfo(filePath(id)).size();
-        const bool removed = total > bytesAfterRecycling && QFile::remove(filePath(id));
+        const bool removed = total > BytesAfterRecycling && QFile::remove(filePath(id));
         if (removed)
             total -= size;
         return removed;

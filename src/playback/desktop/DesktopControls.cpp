@@ -60,11 +60,11 @@ void DesktopControls::itemChanged(const MediaItemPtr &item) {
     // The picture is in the song's file: that may take a while.
     DispatchQueue::global().async(
         [item] {
-            constexpr int longestSide = 512;
+            constexpr int LongestSide = 512;
             QImage picture = item->artwork();
-            if (std::max(picture.width(), picture.height()) > longestSide)
+            if (std::max(picture.width(), picture.height()) > LongestSide)
                 picture =
-                    picture.scaled(longestSide, longestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+                    picture.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
             return picture;
         },
         {lifetime_, [this, item](const QImage &picture) {

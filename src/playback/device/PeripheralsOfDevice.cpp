@@ -1,8 +1,8 @@
 #include "playback/device/PeripheralsOfDevice.h"
 
 namespace {
-const QString headsetKey = QStringLiteral("isHeadsetPlugged");
-const QString outputKey = QStringLiteral("currentOutputDeviceType");
+const QString HeadsetKey = QStringLiteral("isHeadsetPlugged");
+const QString OutputKey = QStringLiteral("currentOutputDeviceType");
 } // namespace
 
 bool PeripheralsOfDevice::hasHeadset() {
@@ -17,8 +17,8 @@ void PeripheralsOfDevice::addHeadSetListen() {
 }
 
 QVariant PeripheralsOfDevice::valueForKey(const QString &key) const {
-    return key == headsetKey  ? QVariant(isHeadsetPlugged_)
-           : key == outputKey ? QVariant(static_cast<int>(currentOutputDeviceType_))
+    return key == HeadsetKey  ? QVariant(isHeadsetPlugged_)
+           : key == OutputKey ? QVariant(static_cast<int>(currentOutputDeviceType_))
                               : QVariant();
 }
 
@@ -36,10 +36,10 @@ void PeripheralsOfDevice::routeChanged(RouteChangeReason reason) {
 
 void PeripheralsOfDevice::setIsHeadsetPlugged(bool plugged) {
     const bool old = std::exchange(isHeadsetPlugged_, plugged);
-    keyDidChange({headsetKey, old, plugged});
+    keyDidChange({HeadsetKey, old, plugged});
 }
 
 void PeripheralsOfDevice::setCurrentOutputDeviceType(OutputKind kind) {
     const OutputKind old = std::exchange(currentOutputDeviceType_, kind);
-    keyDidChange({outputKey, static_cast<int>(old), static_cast<int>(kind)});
+    keyDidChange({OutputKey, static_cast<int>(old), static_cast<int>(kind)});
 }

@@ -22,8 +22,8 @@ void AuditionFetcher::requestSourceUrlWithMediaItem(const MediaItemPtr &item) {
     const auto failed = [item](HttpRequest &) { Notices::RequireAuditionUrlFailed.post(item); };
     request_->failed = {Unowned, failed};
     const auto finished = [item, failed](HttpRequest &request) {
-        constexpr int firstError = 400;
-        if (request.answer().status >= firstError) {
+        constexpr int FirstError = 400;
+        if (request.answer().status >= FirstError) {
             failed(request);
             return;
         }

@@ -68,7 +68,7 @@ void AuMusicPlayer::play() {
             const Milliseconds progress = playerProgress_;
             open(item, currentPlayedMediaPath_);
             playerProgress_ = progress;
-            status_ = Failed; // until the engine has it
+            status_ = Failed; // until the engine has taken the command
             if (progress.count() > 0)
                 player_.setPosition(progress);
         }

@@ -130,7 +130,7 @@ private:
     QString currentPlayedMediaPath_;
     Milliseconds playerProgress_{}; // where to go on after a failure
 
-    // Events come later than what they tell of: each names its start, and only the newest start counts.
+    // Events arrive late: each carries the number of the start it is about, and only the newest start counts.
     quint32 currentSource_ = 0; // 0: none
     QHash<quint32, MediaItemPtr> startedItems_;
 

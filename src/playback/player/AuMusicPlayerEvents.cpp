@@ -121,8 +121,8 @@ void AuMusicPlayer::processWhenPause() {
 
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
     setStatusSoon(Completed);
-    constexpr int startUpSound = -1;
-    if (item->songId() != startUpSound)
+    constexpr int StartUpSound = -1;
+    if (item->songId() != StartUpSound)
         playNextByForce(false);
 }
 
@@ -157,8 +157,8 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode) {
     Notices::PlayItemFailed.postSoon({item, error, statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
-    constexpr unsigned mostFailures = 3;
-    if (continuousPlayErrorCnt_ >= mostFailures) {
+    constexpr unsigned MostFailures = 3;
+    if (continuousPlayErrorCnt_ >= MostFailures) {
         continuousPlayErrorCnt_ = 0;
         notifyBufferCompleted();
         setStatusSoon(Idle);

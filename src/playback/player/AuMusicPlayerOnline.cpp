@@ -131,9 +131,9 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
 }
 
 void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change) {
-    constexpr int favoriteSongs = 101;
+    constexpr int FavoriteSongs = 101;
     if (!playList_ || playList_->kind != ListKind::OnlineMusic ||
-        playList_->onlinemusicType != favoriteSongs || playList_->listid != change.onlineListId)
+        playList_->onlinemusicType != FavoriteSongs || playList_->listid != change.onlineListId)
         return;
     if (change.collectOperation == CollectOperation::Removed) {
         playCollection_.removeObjectWithSongId(change.onlineSongId);

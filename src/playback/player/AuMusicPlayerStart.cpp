@@ -10,7 +10,7 @@ using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;
 
 namespace {
-constexpr int startUpSound = -1;
+constexpr int StartUpSound = -1;
 } // namespace
 
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
@@ -89,7 +89,7 @@ void AuMusicPlayer::takeSteps() {
 void AuMusicPlayer::take(const Step &step) {
     playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
-    if (!item || item->songId() == startUpSound) {
+    if (!item || item->songId() == StartUpSound) {
         status_ = Idle;
         close();
         if (item)
@@ -105,7 +105,7 @@ void AuMusicPlayer::take(const Step &step) {
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {
     const auto isStartUpSound = [](const MediaItemPtr &item) {
-        return item && item->songId() == startUpSound;
+        return item && item->songId() == StartUpSound;
     };
     const bool isOver = isStartUpSound(playingMediaItem())
                             ? status_ == Idle || status_ == Paused || status_ == Completed
@@ -116,7 +116,7 @@ void AuMusicPlayer::processSplashAudioStatusChanged() {
     if (LastPlaybackLocation::sharedLastPlaybackLocation().readFromSettingFile()) {
         playbackServices().gotoSongsListPlayedRecently();
     } else {
-        playCollection_.removeObjectWithSongId(startUpSound);
+        playCollection_.removeObjectWithSongId(StartUpSound);
         playCollection_.setCurMediaItem(nullptr);
     }
 }

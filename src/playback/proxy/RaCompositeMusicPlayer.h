@@ -30,7 +30,7 @@ public:
     [[nodiscard]] int BufferedPercent() const;
     [[nodiscard]] qint64 fileSize() const { return engine().Size(); }
     [[nodiscard]] qint64 bufferedFileSize() const { return engine().BufferedSize(); }
-    // What sounds now, for the eye; see IRaMediaPlayer.
+    // The playing samples and their spectrum, for the visualisers; see IRaMediaPlayer.
     [[nodiscard]] RaResult getCurFreqAndWave(std::span<qint16> spectrum, std::span<qint16> wave,
                                              int sampleCount) const {
         return engine().GetCurFreqAndWave(spectrum, wave, sampleCount);

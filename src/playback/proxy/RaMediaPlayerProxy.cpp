@@ -8,8 +8,8 @@ using namespace std::chrono_literals;
 
 RaMediaPlayerProxy::RaMediaPlayerProxy(const EngineFactory &createEngine, const RaMultiTaskQueue &commands)
     : commands_(commands), engine_(createEngine(*this)) {
-    constexpr int preferredSampleRate = 48000;
-    HighestOutputSampleRate = preferredSampleRate;
+    constexpr int PreferredSampleRate = 48000;
+    HighestOutputSampleRate = PreferredSampleRate;
     auto &session = AudioSession::sharedInstance();
     interruptions_ =
         session.observeInterruptions([this](auto interruption) { interruptionChanged(interruption); });

@@ -15,7 +15,7 @@ inline constexpr Notice<bool> NewCallingNotification{u"NewCallingNotification"};
 } // namespace Notices
 
 // Owns the engine's player: hands its events to the main thread, where each is posted as "PlayerNotifdEdaru",
-// and keeps quiet while something else has the sound. Commands come from the queue, questions from any
+// and pauses during an audio interruption. Commands come from the queue, questions from any
 // thread.
 class RaMediaPlayerProxy final : private IRaMediaPlayerObserver {
 public:

@@ -6,10 +6,10 @@
 #include "platform/core/Values.h"
 
 namespace {
-const QString categoryKey = QStringLiteral("ListCategoryForLastPlayback");
-const QString titleKey = QStringLiteral("ListTitleForLastPlayback");
-const QString songKey = QStringLiteral("SongIdForLastPlayback");
-const QString progressKey = QStringLiteral("ProgressForLastPlayback");
+const QString CategoryKey = QStringLiteral("ListCategoryForLastPlayback");
+const QString TitleKey = QStringLiteral("ListTitleForLastPlayback");
+const QString SongKey = QStringLiteral("SongIdForLastPlayback");
+const QString ProgressKey = QStringLiteral("ProgressForLastPlayback");
 } // namespace
 
 void LastPlaybackLocation::setListCategory(const QString &category, const QString &title) {
@@ -18,26 +18,26 @@ void LastPlaybackLocation::setListCategory(const QString &category, const QStrin
 }
 
 void LastPlaybackLocation::saveToSettingFile() const {
-    constexpr int startUpSound = -1;
-    if (songId == startUpSound)
+    constexpr int StartUpSound = -1;
+    if (songId == StartUpSound)
         return;
     const auto orNothing = [](const QString &text) { return text.isNull() ? QVariant() : QVariant(text); };
     const auto settings = sharedSettingsDictionary();
-    settings->setValue(categoryKey, orNothing(listCategory));
-    settings->setValue(titleKey, orNothing(listTitle));
-    settings->setValue(songKey, songId);
-    settings->setValue(progressKey, progress);
+    settings->setValue(CategoryKey, orNothing(listCategory));
+    settings->setValue(TitleKey, orNothing(listTitle));
+    settings->setValue(SongKey, songId);
+    settings->setValue(ProgressKey, progress);
     settings->save();
 }
 
 bool LastPlaybackLocation::readFromSettingFile() {
     const auto settings = sharedSettingsDictionary();
-    const QVariant category = settings->value(categoryKey);
+    const QVariant category = settings->value(CategoryKey);
     if (!category.isValid())
         return false;
-    setListCategory(category.toString(), settings->value(titleKey).toString());
-    songId = static_cast<int>(Values::integer(settings->value(songKey)));
-    if (const QVariant stored = settings->value(progressKey); stored.isValid())
+    setListCategory(category.toString(), settings->value(TitleKey).toString());
+    songId = static_cast<int>(Values::integer(settings->value(SongKey)));
+    if (const QVariant stored = settings->value(ProgressKey); stored.isValid())
         progress = static_cast<int>(Values::integer(stored));
     return true;
 }

@@ -71,10 +71,10 @@ int PlaybackCollection::chooseIndex(Direction direction, bool force) {
             return playbackHistoryIndexs_.isEmpty() ? takeShuffledIndex() : playbackHistoryIndexs_.takeLast();
         const int left = playingIdx_;
         const int next = takeShuffledIndex();
-        constexpr int longestHistory = 10;
+        constexpr int LongestHistory = 10;
         if (left >= 0)
             playbackHistoryIndexs_.append(left);
-        if (playbackHistoryIndexs_.size() > longestHistory)
+        if (playbackHistoryIndexs_.size() > LongestHistory)
             playbackHistoryIndexs_.removeFirst();
         return next;
     }

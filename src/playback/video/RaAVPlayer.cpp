@@ -118,8 +118,8 @@ void RaAVPlayer::loadedRangesChanged(const std::vector<VideoRange> &ranges) {
         return;
     const double loaded = ranges.front().start + ranges.front().duration;
     tell(&Delegate::playerLoadProgress, static_cast<float>(loaded));
-    constexpr double enoughAhead = 2;
-    if (status_ == Buffering && loaded - progress_ > enoughAhead) {
+    constexpr double EnoughAhead = 2;
+    if (status_ == Buffering && loaded - progress_ > EnoughAhead) {
         status_ = Buffered;
         tell(&Delegate::playerAssetLoadFinish);
     }

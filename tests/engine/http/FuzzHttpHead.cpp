@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-const char *const fuzzSamples = "answer";
+const char *const FuzzSamples = "answer";
 
 // Whatever a server answers: what is made of it can be used without a further look.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {

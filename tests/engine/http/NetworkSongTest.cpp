@@ -162,7 +162,7 @@ TEST_F(NetworkSong, survivesAServerThatDiesAndReturns) {
 
 TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
     // As long as the first one, and the same up to where that broke off, but for one byte.
-    constexpr std::size_t cut = 110'000;
+    constexpr std::size_t Cut = 110'000;
     const struct {
         const char *what;
         std::size_t difference;
@@ -170,7 +170,7 @@ TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
         bool tag;
     } cases[] = {
         {"a server without ranges", 1000, false, false},
-        {"a server without names for versions", cut - 1000, true, false},
+        {"a server without names for versions", Cut - 1000, true, false},
         {"a server that names its versions", 1000, true, true},
     };
     for (const auto &[what, difference, ranges, tag] : cases) {
@@ -178,7 +178,7 @@ TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
         auto other = song;
         other[difference] ^= 1;
         const LocalServer::Answer first{
-            .body = song, .headers = {{tag ? "ETag" : "Server", "\"1\""}}, .cutAfter = cut};
+            .body = song, .headers = {{tag ? "ETag" : "Server", "\"1\""}}, .cutAfter = Cut};
         server.answer("/song", [&](const LocalServer::Request &request) {
             const bool asksForFirst = request.headers.contains("if-range");
             EXPECT_EQ(asksForFirst, tag && request.headers.contains("range"));
@@ -239,7 +239,7 @@ TEST_F(NetworkSong, staysPausedWhateverTheServerDoes) {
     server.start();
     events.waitFor(CacheCompleted);
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);
-    EXPECT_LE(speaker.heard().size(), Speaker::fade);
+    EXPECT_LE(speaker.heard().size(), Speaker::Fade);
     player->Resume();
     events.waitFor(PlayCompleted);
 }

@@ -8,7 +8,7 @@
 using namespace std::chrono_literals;
 
 namespace {
-const char *const speaker = R"(
+const char *const Speaker = R"(
 context.objects = [ { factory = adapter args = {
     factory.name = support.null-audio-sink
     node.name = speaker
@@ -48,7 +48,7 @@ void waitUntil(const std::function<bool()> &itStands) {
 } // namespace
 
 SoundServer::SoundServer() {
-    configure("pipewire/pipewire.conf.d", "speaker.conf", speaker);
+    configure("pipewire/pipewire.conf.d", "speaker.conf", Speaker);
     // Without it the session's manager does without the system's login service too.
     configure("wireplumber/bluetooth.lua.d", "80-off.lua", "bluez_monitor.enabled = false\n");
     for (const char *variable : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_STATE_HOME"})
@@ -149,8 +149,8 @@ void SoundServer::record() {
     pa_stream_set_state_callback(
         recorder_, [](pa_stream *, void *self) { static_cast<SoundServer *>(self)->connection->signal(); },
         this);
-    constexpr auto byDefault = static_cast<std::uint32_t>(-1);
-    const pa_buffer_attr soon{byDefault, byDefault, byDefault, byDefault, 8192};
+    constexpr auto ByDefault = static_cast<std::uint32_t>(-1);
+    const pa_buffer_attr soon{ByDefault, ByDefault, ByDefault, ByDefault, 8192};
     pa_stream_connect_record(recorder_, "speaker.monitor", &soon, PA_STREAM_ADJUST_LATENCY);
     while (pa_stream_get_state(recorder_) == PA_STREAM_CREATING)
         connection->wait();

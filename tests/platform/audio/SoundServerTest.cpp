@@ -39,13 +39,13 @@ TEST_F(Sound, PlaysSongsUnchanged) {
     // A busy machine may drop some of it; what comes is as it was.
     const WavSound song = readWav(testAudioPath("music-44100-stereo.wav"));
     const std::vector<std::int16_t> heard = server->recorded();
-    constexpr std::ptrdiff_t piece = 2000;
-    constexpr std::ptrdiff_t softStart = 20000;
+    constexpr std::ptrdiff_t Piece = 2000;
+    constexpr std::ptrdiff_t SoftStart = 20000;
     int found = 0;
     auto from = heard.begin();
-    for (auto at = song.samples.begin() + 3 * 88200 + softStart; song.samples.end() - at >= piece;
+    for (auto at = song.samples.begin() + 3 * 88200 + SoftStart; song.samples.end() - at >= Piece;
          at += 20000) {
-        const auto place = std::search(from, heard.end(), at, at + piece);
+        const auto place = std::search(from, heard.end(), at, at + Piece);
         found += place != heard.end();
         from = place != heard.end() ? place : from;
     }

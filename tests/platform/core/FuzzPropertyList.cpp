@@ -5,7 +5,7 @@
 
 #include <cstdlib>
 
-const char *const fuzzSamples = "";
+const char *const FuzzSamples = "";
 
 namespace {
 
@@ -17,7 +17,7 @@ struct Song {
         return std::make_shared<Song>(Song{fields});
     }
 };
-const bool archived = KeyedArchive::addRecord<Song>("Song");
+const bool Archived = KeyedArchive::addRecord<Song>("Song");
 
 } // namespace
 
@@ -25,7 +25,7 @@ const bool archived = KeyedArchive::addRecord<Song>("Song");
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     const auto bytes =
         QByteArray::fromRawData(reinterpret_cast<const char *>(data), static_cast<qsizetype>(size));
-    if (const auto value = KeyedArchive::fromBytes(bytes); archived && value.isValid())
+    if (const auto value = KeyedArchive::fromBytes(bytes); Archived && value.isValid())
         KeyedArchive::toBytes(value);
     const auto value = PropertyList::fromBytes(bytes);
     if (!value.isValid())

@@ -30,7 +30,7 @@ struct OnlineSong : Song {
 };
 struct Stranger {};
 
-const bool archived =
+const bool Archived =
     KeyedArchive::addRecord<Song>("Song") && KeyedArchive::addRecord<OnlineSong, Song>("OnlineSong");
 
 std::shared_ptr<Song> song(const QString &title, const std::shared_ptr<Song> &next = nullptr) {
@@ -41,7 +41,7 @@ std::shared_ptr<Song> song(const QString &title, const std::shared_ptr<Song> &ne
 }
 
 TEST(KeyedArchive, BringsBackValuesNullsAndRecords) {
-    ASSERT_TRUE(archived);
+    ASSERT_TRUE(Archived);
     auto online = std::make_shared<OnlineSong>();
     online->title = "c";
     const QVariantList list{QVariant(), 5LL, "", QVariantMap{{"$null", "mine"}, {"gone", QVariant()}},

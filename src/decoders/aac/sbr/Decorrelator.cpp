@@ -11,7 +11,7 @@ namespace {
 constexpr int LongDelayBegin = 30, ShortDelayBegin = 42; // Bands above have a plain delay.
 constexpr int Delays[] = {3, 4, 5};
 
-// How each link of the chain of echoes feeds back and turns the phase.
+// The feedback and phase rotation of each link of the all-pass chain.
 struct EchoFilters {
     using Row = std::array<float, 32>;
     struct Link {
@@ -62,7 +62,7 @@ void Decorrelator::run(const HybridSlot *mono, HybridSlot &result) noexcept {
     scale(mono[-1].imaginary.data(), ShortDelayBegin, HybridBands, result.imaginary);
 }
 
-// After a sudden loud sound its echoes are taken back, or it would smear.
+// Transient ducking: the decorrelated signal is attenuated after an attack, which it would smear.
 Decorrelator::Row Decorrelator::findLoudness(const HybridSlot &mono) noexcept {
     constexpr float Decay = 0.76592833836465f, Smoothing = 0.25f, Tolerance = 1.5f;
     Row power;
@@ -90,7 +90,7 @@ Decorrelator::Row Decorrelator::findLoudness(const HybridSlot &mono) noexcept {
 // A chain of all-pass filters.
 Decorrelator::Echo Decorrelator::echo(const HybridSlot &mono) noexcept {
     static const EchoFilters filters;
-    // Echoes that fade out altogether would leave numbers that the processor is slow with.
+    // Echoes that fade out altogether would leave denormals, which are slow.
     constexpr float Floor = 1e-15f;
     Echo sound;
     for (int band = 0; band < EchoBands; ++band) {

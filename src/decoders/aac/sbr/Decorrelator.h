@@ -10,7 +10,7 @@ namespace decoders::aac {
 // The parameter band that each band belongs to.
 constexpr auto StereoBandOf = [] {
     std::array<std::uint8_t, HybridBands> bands{1, 0, 0, 1, 2, 3, 4, 5, 6, 7};
-    constexpr int Ends[] = {4, 5, 6, 7, 8, 9, 11, 14, 18, 23, 35, 64}; // In bands of the filters.
+    constexpr int Ends[] = {4, 5, 6, 7, 8, 9, 11, 14, 18, 23, 35, 64}; // In QMF subbands.
     int band = SplitParts, parameter = 8;
     for (const int end : Ends) {
         while (band < end - SplitBands + SplitParts)
@@ -20,7 +20,8 @@ constexpr auto StereoBandOf = [] {
     return bands;
 }();
 
-// Makes a second sound of the first, as loud and like a room's echo of it, for the width of the stereo image.
+// The all-pass decorrelator of parametric stereo: makes a reverberant copy of the signal with the same
+// energy.
 class Decorrelator {
 public:
     static constexpr int Earlier = 14;

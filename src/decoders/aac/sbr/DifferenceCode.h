@@ -4,7 +4,7 @@
 
 namespace decoders::aac {
 
-// A prefix code for the numbers from -n to n.
+// A Huffman code for the numbers from -n to n.
 class DifferenceCode {
 public:
     DifferenceCode(std::span<const std::uint8_t> lengths, std::span<const std::uint32_t> codes)

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int NoiseLength = NoiseTable.size() / 2;
 
-// The table goes on at its beginning, so that a whole slot can be taken from anywhere.
+// The table repeats its beginning at its end, so that a whole slot can be taken from anywhere.
 struct NoiseRows {
     std::array<float, NoiseLength + MostSbrBands> real{}, imaginary{};
 };
@@ -98,7 +98,8 @@ EnvelopeAdjuster::Energies EnvelopeAdjuster::findEnergies(const FrequencyBands &
     return energies;
 }
 
-// No band is amplified much more than its neighbours; what that takes away is given back to all of them.
+// The limiter: no band is amplified much more than its neighbours, and a common boost makes up for the lost
+// energy.
 EnvelopeAdjuster::Gains EnvelopeAdjuster::findGains(const FrequencyBands &bands, const Energies &energies,
                                                     bool isTransient, int limiterGain) const noexcept {
     constexpr float LimiterGains[] = {0.70795f * 0.70795f, 1, 1.41254f * 1.41254f, 1e10f};

@@ -5,12 +5,13 @@
 
 namespace decoders::aac {
 
-// Gives one channel's copied bands the levels that the stream tells, and adds noise and tones to them.
+// SBR envelope adjustment: scales one channel's patched bands to the transmitted energies, and adds noise and
+// sinusoids.
 class EnvelopeAdjuster {
 public:
     void run(const SbrHeader &header, const FrequencyBands &bands, const SbrChannelData &data,
              const SbrLevels &levels, QmfSlot *spectrum) noexcept;
-    // The range has changed: nothing leads over from the last frame.
+    // The range has changed: nothing is smoothed across from the last frame.
     void restart() noexcept { isStarting_ = true; }
 
 private:
@@ -44,7 +45,7 @@ private:
     bool isStarting_ = true;
     bool beginsWithTransient_ = false; // The last frame ended with one.
     std::array<bool, QmfBands> hasTone_{};
-    std::array<Gains, Remembered> recent_{}; // Of the latest slots, in a ring.
+    std::array<Gains, Remembered> recent_{}; // Of the latest slots, in a ring buffer.
     int latest_ = 0;
     int noise_ = 0; // Where in the noise table,
     int phase_ = 0; // and in which quarter of its turn a tone is.

@@ -10,7 +10,7 @@ namespace decoders::aac {
 
 namespace {
 
-// The ends of the range in bands of the filters, by code.
+// The ends of the range in QMF subbands, by code.
 struct RangeTable {
     int lowestRate; // Of the output.
     std::array<std::uint8_t, 16> start;

@@ -22,7 +22,7 @@ struct SbrRange {
     bool operator==(const SbrRange &) const = default;
 };
 
-// Band b covers the filters' bands from start[b] to start[b + 1].
+// Band b covers the QMF subbands from start[b] to start[b + 1].
 struct BandBorders {
     int count = 0;
     std::array<std::uint8_t, MostSbrBands + 1> start{};
@@ -30,13 +30,13 @@ struct BandBorders {
     void add(int border) noexcept { start[++count] = static_cast<std::uint8_t>(border); }
 };
 
-// A run of core bands that is copied upwards.
+// A patch: a run of core bands that is copied upwards.
 struct Patch {
     int source;
     int count;
 };
 
-// The replicated range, `count` bands of the filters from `first` on.
+// The replicated range, `count` QMF subbands from `first` on.
 struct FrequencyBands {
     int first = 0;
     int count = 0;

@@ -9,7 +9,7 @@ namespace {
 
 using Complex = std::complex<double>;
 
-// Predicts a band of the core from its last two slots.
+// Second-order linear prediction of a band of the core.
 struct Predictor {
     Complex first, second;
 };
@@ -59,7 +59,7 @@ private:
     using Row = std::array<double, CoreBands>;
 
     const QmfSlot *core_;
-    // Of each band with itself, and with itself one and two slots later.
+    // The autocorrelation of each band at lags 0, 1 and 2.
     Row energy_{}, real1_{}, imaginary1_{}, real2_{}, imaginary2_{};
 };
 

@@ -5,7 +5,8 @@
 
 namespace decoders::aac {
 
-// Copies bands of one channel's core upwards. On the way a filter takes out tones that would stand out there.
+// SBR high-frequency generation: patches one channel's low bands upwards, through an inverse (LPC) filter
+// that lessens their tonality.
 class HighBandGenerator {
 public:
     // Fills the replicated range of the grid's slots. `core` and `spectrum` have the same slots; the two

@@ -4,7 +4,7 @@
 
 namespace decoders::aac {
 
-// The lowest three bands of the filters are cut finer for the stereo image, as hearing does; the others stay.
+// The hybrid filter bank of parametric stereo: splits the lowest three QMF subbands further; the others stay.
 constexpr int SplitBands = 3;
 constexpr int SplitParts = 10;
 constexpr int HybridBands = SplitParts + QmfBands - SplitBands;

@@ -6,7 +6,7 @@
 
 namespace decoders::aac {
 
-// Makes both sides of one channel, by what the stream tells about the stereo image.
+// Parametric stereo (PS): makes left and right of a mono signal, by the stream's stereo parameters.
 class ParametricStereo {
 public:
     using Side = std::array<QmfSlot, FrameSlots>;

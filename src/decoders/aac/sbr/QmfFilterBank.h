@@ -11,13 +11,13 @@ constexpr int CoreBands = 32; // What the core's sound fills,
 constexpr int QmfBands = 64;  // and all of them, up to half the doubled rate.
 constexpr int FrameSlots = FrameLength / CoreBands;
 
-// A moment of sound, cut into complex bands of equal width.
+// One time slot of complex QMF subband samples.
 struct QmfSlot {
     alignas(16) std::array<float, QmfBands> real{};
     alignas(16) std::array<float, QmfBands> imaginary{};
 };
 
-// Cuts the core's sound into bands, 32 samples a slot.
+// QMF analysis: splits the core's PCM into subbands, 32 samples a slot.
 class QmfAnalysis {
 public:
     // A frame of samples becomes FrameSlots slots. Their upper half isn't touched.
@@ -31,7 +31,7 @@ private:
     Dct4 transform_{CoreBands};
 };
 
-// Puts the bands together again, 64 samples a slot.
+// QMF synthesis: joins the subbands again, 64 samples a slot.
 class QmfSynthesis {
 public:
     void run(const QmfSlot *slots, float *samples) noexcept;

@@ -6,8 +6,8 @@
 
 namespace decoders::aac {
 
-// One channel's way from the core's sound to the bands of the doubled rate. The frame that comes out lies six
-// slots behind the one that went in, since envelopes may reach that far into the next.
+// SBR for one channel: from the core's PCM to the QMF subbands of the doubled rate. The frame that comes out
+// lies six slots behind the one that went in, since envelopes may reach that far into the next.
 class SbrChannel {
 public:
     static constexpr int Delay = 6;

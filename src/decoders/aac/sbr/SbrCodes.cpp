@@ -4,7 +4,7 @@ namespace decoders::aac {
 
 namespace {
 
-// The codes of ISO/IEC 14496-3, subpart 4: for each symbol its length and its bits.
+// The Huffman codes of ISO/IEC 14496-3, subpart 4: for each symbol its length and its bits.
 constexpr std::uint8_t FineLevelTimeLengths[] = {
     18, 18, 18, 18, 18, 18, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19, 19,
     19, 19, 19, 19, 19, 19, 19, 19, 19, 17, 18, 16, 17, 18, 17, 16, 16, 16, 16, 15, 14, 14, 13, 13, 12,

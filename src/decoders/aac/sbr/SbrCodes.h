@@ -4,8 +4,7 @@
 
 namespace decoders::aac {
 
-// The codes of spectral band replication. Each value is told by how far it lies from its neighbour in
-// frequency or in time.
+// The Huffman codes of spectral band replication. Values are delta-coded, along frequency or time.
 struct SbrCodes {
     struct Pair {
         DifferenceCode frequency, time;

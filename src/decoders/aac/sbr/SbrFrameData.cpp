@@ -26,7 +26,7 @@ public:
     bool readPair();
 
 private:
-    // Whether each envelope and noise floor is told by its difference from the one before.
+    // Whether each envelope and noise floor is delta-coded in time.
     struct Directions {
         std::array<bool, MostEnvelopes> envelope;
         std::array<bool, MostNoiseFloors> noise;
@@ -304,7 +304,7 @@ bool readSbrData(BitReader &bits, int channels, const SbrHeader &header, const F
 SbrLevels sbrLevels(const SbrFrameData &data, int channel) noexcept {
     const auto &own = data.channels[channel];
     const auto &first = data.channels[0], &second = data.channels[1];
-    // What one side has of both.
+    // One channel's share of a coupled pair.
     const auto share = [&](int balance, float stepsInOctave) {
         constexpr float Centre = 12;
         const float octaves = Centre - static_cast<float>(balance) / stepsInOctave;

@@ -9,20 +9,20 @@
 
 namespace decoders::aac {
 
-// What stays the same over many frames.
+// The SBR header: what stays the same over many frames.
 struct SbrHeader {
     SbrRange range;
     bool hasCoarseSteps = false; // Of 3 dB in place of 1.5.
     int limiterBands = 2;
     int limiterGain = 2;
-    bool interpolates = true; // The copied bands get their levels one by one, not by envelope band.
+    bool interpolates = true; // Gains are computed for each QMF subband, not for each envelope band.
     bool isSmooth = false;    // Levels change over some slots.
 };
 
 constexpr int MostEnvelopes = 5;
 constexpr int MostNoiseFloors = 2;
 
-// How a frame is cut up in time. Borders are slots of the filters; the last one may lie in the next frame,
+// The time grid of a frame. Borders are QMF time slots; the last one may lie in the next frame,
 // whose first is then the same.
 struct SbrGrid {
     int envelopeCount = 1;
@@ -61,7 +61,7 @@ SbrHeader readSbrHeader(BitReader &bits);
 bool readSbrData(BitReader &bits, int channels, const SbrHeader &header, const FrequencyBands &bands,
                  SbrFrameData &data, StereoData *stereo);
 
-// Energies in the filters' bands for each envelope, and noise in relation to them.
+// The dequantised energies of each envelope, and the noise floors relative to them.
 struct SbrLevels {
     std::array<std::array<float, MostSbrBands>, MostEnvelopes> envelope;
     std::array<std::array<float, MostNoiseBands>, MostNoiseFloors> noise;

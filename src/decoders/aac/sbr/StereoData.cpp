@@ -9,7 +9,7 @@ namespace decoders::aac {
 
 namespace {
 
-// The codes of ISO/IEC 14496-3, subpart 8: for each symbol its length and its bits.
+// The Huffman codes of ISO/IEC 14496-3, subpart 8: for each symbol its length and its bits.
 constexpr std::uint8_t LevelFrequencyLengths[] = {17, 17, 17, 17, 16, 15, 13, 10, 9,  7,  6,  5,  4,  3, 1,
                                                   3,  4,  5,  6,  6,  8,  11, 13, 14, 14, 15, 17, 18, 18};
 constexpr std::uint32_t LevelFrequencyCodes[] = {

@@ -9,7 +9,7 @@ namespace decoders::aac {
 
 constexpr int StereoBands = 20;
 
-// The stereo image of a frame, as codes for each band.
+// The parametric stereo data of a frame: quantised parameters for each band.
 class StereoData {
 public:
     // For every frame: unless data follow, the image stays as it was at the end of the last one.
@@ -18,7 +18,7 @@ public:
     void read(BitReader &bits);
 
     struct Envelope {
-        int end; // In slots of the filters. It begins where the one before ends.
+        int end; // In QMF time slots. It begins where the one before ends.
         std::array<std::int8_t, StereoBands> levels; // Of left over right.
         std::array<std::int8_t, StereoBands> coherences;
     };

@@ -16,8 +16,8 @@ void DownloadStatCollector::timeResponseInterval() {
 }
 
 void DownloadStatCollector::setDownloadDoneStatus(Status status) {
-    constexpr std::array names = {"success", "failed", "deleted"};
-    set("downstatus", names.at(static_cast<std::size_t>(status)));
+    constexpr std::array Names = {"success", "failed", "deleted"};
+    set("downstatus", Names.at(static_cast<std::size_t>(status)));
 }
 
 void DownloadStatCollector::commit() {

@@ -2,7 +2,7 @@
 
 #include "foundation/statistics/StatisticEvent.h"
 
-// Follows something that takes its time and collects what it comes to know of it. Between a commit or suspend
+// Collects the facts of one session, such as a download or a streamed song. Between a commit or suspend
 // and the next begin it collects nothing. One thread at a time.
 class SessionStatCollector {
 public:

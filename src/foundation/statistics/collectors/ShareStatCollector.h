@@ -13,7 +13,7 @@ constexpr SingleStatCollector::Event shareWithWechatFriendCircle{"share", "share
 constexpr SingleStatCollector::Event shareWithSMS{"share", "share", "sms"};
 constexpr SingleStatCollector::Event shareWithEmail{"share", "share", "email"};
 
-// With the three networks that the share editor offers to tell as well.
+// With the three networks that the share editor can also post to.
 void shareWithMusicCircle(bool first, bool second, bool third);
 
 } // namespace ShareStatCollector

@@ -19,7 +19,7 @@ QEasingCurve bezier(QPointF first, QPointF second) {
     return curve;
 }
 
-// A transform taken apart so that a turn stays a turn on its way.
+// A decomposed transform, so that a rotation is interpolated as a rotation.
 struct Pose {
     double angle, scaleX, scaleY, shear;
     QPointF offset;

@@ -11,7 +11,7 @@
 #include <optional>
 #include <utility>
 
-// One call of UIView::animate: the clock of all values that it set travelling, and the answer it owes.
+// One call of UIView::animate: the timing of all the values that it animates, and its completion callback.
 class Animation : public std::enable_shared_from_this<Animation> {
 public:
     static void run(double seconds, const std::function<void()> &changes, Deferred<bool> done, Curve curve,
@@ -38,7 +38,7 @@ private:
     bool over_ = false;
 };
 
-// The part that one value has in an animation. Gone with its last one, an animation ends unfinished.
+// One value's share in an animation. An animation that loses its last one ends unfinished.
 class Journey {
 public:
     explicit Journey(std::shared_ptr<Animation> animation) : animation_(std::move(animation)) {
@@ -65,7 +65,7 @@ QBrush between(const QBrush &from, const QBrush &to, double progress);
 
 double eased(Curve curve, double time);
 
-// A value that is new at once while its picture may still be on the way to it.
+// An animatable value: the model value changes at once, the presented value follows.
 template <class T>
 class Animated {
 public:
@@ -75,7 +75,7 @@ public:
     T shown() const { return moving() ? between(from_, value_, (*journey_)->progress()) : value_; }
     bool moving() const { return journey_ && !(*journey_)->over(); }
 
-    // Says whether the value changed; an equal one leaves a journey alone.
+    // Says whether the value changed; an equal one leaves a running animation alone.
     bool set(const T &value, bool mayTravel) {
         if (value == value_)
             return false;

@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-// A movement of the picture alone: the view's own values never learn of it.
+// An animation of the presentation alone: the view's model values don't change.
 struct LayerAnimation {
     enum Kind { MoveX, MoveY, Rotation, Scale, Height, Alpha } kind; // moves: offsets; others: the value
     std::vector<double> values;

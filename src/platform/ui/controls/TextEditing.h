@@ -17,7 +17,7 @@ public:
     TextEditing(const TextEditing &) = delete;
     TextEditing &operator=(const TextEditing &) = delete;
 
-    // It stays with its view and hides while that is on its way or lies under something else.
+    // It stays with its view and hides while that is moving or lies under something else.
     void follow();
     bool isShown() const { return editor_->isVisible(); }
 

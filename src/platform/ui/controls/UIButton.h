@@ -56,7 +56,7 @@ private:
         stateChanged();
     }
     QSizeF titleSize() const;
-    bool dims(const PerState<UIImage> &images) const; // no picture of its own for what it is going through
+    bool dims(const PerState<UIImage> &images) const; // no picture of its own for its present state
 
     PerState<QString> titles_;
     PerState<QColor> colors_;

@@ -20,7 +20,7 @@ public:
     ControlStates state() const;
     void setHighlighted(bool highlighted) override;
 
-    // The finger on the control, for those that follow it. False ends the following.
+    // Touch tracking, for controls that follow the finger. False ends the tracking.
     virtual bool beginTracking(const UITouch &touch);
     virtual bool continueTracking(const UITouch &touch);
     virtual void endTracking(const UITouch &) {}

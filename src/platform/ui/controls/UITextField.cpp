@@ -63,7 +63,7 @@ bool UITextField::becomeFirstResponder() {
         return true;
     const auto self = shared_from_this();
     TextEditing::endCurrent();
-    if (editing_ || !window()) // the former field's delegate had its own mind
+    if (editing_ || !window()) // the former field's delegate may have changed the first responder
         return isFirstResponder();
     editor_ = new QLineEdit;
     editor_->setFrame(false);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr Milliseconds FrameTime{16};
 constexpr int MostDamagedParts = 12;
-constexpr int StillFrames = 2; // a view that changes in each frame isn't worth a picture
+constexpr int StillFrames = 2; // a view that changes in each frame isn't worth a cached bitmap
 
 } // namespace
 
@@ -110,8 +110,8 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
         still &= !update(*child, toWindow, inner, subtree);
     view.stillFrames_ = still ? view.stillFrames_ + 1 : 0;
 
-    // What moves while nothing in it changes is painted once, and then only its picture; at its goal the view
-    // itself again.
+    // What moves while nothing in it changes is painted once into a bitmap, which then moves; at the end the
+    // view itself is painted again.
     view.fromPicture_ = placed && !view.subviews_.empty() && view.stillFrames_ >= StillFrames;
     if (!view.fromPicture_)
         view.picture_ = {};
@@ -133,7 +133,7 @@ void Composer::forget(UIView &view) {
 void Composer::damage(const QRectF &area) {
     if (area.isEmpty())
         return;
-    // One pixel more: smooth edges reach beyond the numbers.
+    // One pixel more: antialiased edges reach beyond the rectangle.
     damage_ += area.toAlignedRect().adjusted(-1, -1, 1, 1);
     if (damage_.rectCount() > MostDamagedParts)
         damage_ = damage_.boundingRect();

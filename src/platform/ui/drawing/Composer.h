@@ -8,8 +8,8 @@
 
 class UIView;
 
-// Makes the frames of a window: lays out what is marked, lets views draw themselves, finds out what changed
-// on the screen and paints that. Nothing marked and nothing moving: no frame.
+// The compositor of a window: lays out and redraws the dirty views, computes the damaged region and paints
+// it. With nothing dirty and nothing animating there is no frame.
 class Composer {
 public:
     Composer(UIView &root, std::function<void(const QRegion &)> repaint);

@@ -7,8 +7,8 @@
 class HttpRequest;
 class QUrl;
 
-// A picture on its way from the network. Whoever asked keeps this; letting go of it calls the load off. What
-// has come lately stays in memory.
+// A picture on its way from the network. Destroying this handle cancels the load. Recent pictures are cached
+// in memory.
 class ImageLoad {
 public:
     using Done = std::function<void(const UIImage &image)>; // null: there is none to be had

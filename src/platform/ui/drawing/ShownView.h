@@ -5,7 +5,7 @@
 
 class UIView;
 
-// What is on the screen of a view at this moment, travels and layer animations included.
+// A view's presentation values at this moment, with all its animations applied.
 struct ShownView {
     explicit ShownView(const UIView &view);
 
@@ -13,7 +13,7 @@ struct ShownView {
     QTransform toSuperview;
     double alpha;
     bool visible;
-    bool moving;   // the next frame will show it elsewhere, or more or less of what lies behind
+    bool moving;   // the next frame will show it elsewhere, or with another opacity
     bool changing; // the next frame will show something else in it
 
     QRectF extent(const UIView &view) const; // of all that it paints itself

@@ -115,7 +115,7 @@ void UIImage::paint(QPainter &painter, const QRectF &rect) const {
         painter.drawImage(rect, picture_->pixels);
         return;
     }
-    // Nine parts: the corners keep their size unless the place is smaller than they are together.
+    // Nine-slice scaling: the corners keep their size unless the place is smaller than they are together.
     const auto columns = [](double start, double length, double first, double last) {
         const double shrink = std::min(1.0, length / std::max(first + last, 1e-9));
         return std::array{start, start + first * shrink, start + length - last * shrink, start + length};

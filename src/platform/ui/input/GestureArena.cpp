@@ -19,7 +19,7 @@ double distance(QPointF from, QPointF to) {
     return QLineF(from, to).length();
 }
 
-// What is on its way to another place can't be tapped yet.
+// A view that is being moved by an animation can't be tapped yet.
 bool isSlidingAway(const UIView &view) {
     for (const auto *one = &view; one; one = one->superview())
         if (one->isTravelling())

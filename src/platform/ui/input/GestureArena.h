@@ -8,8 +8,8 @@
 class UIScrollView;
 class UIWindow;
 
-// Follows the one finger that counts, from the view it began on up through all recognisers on the way, and
-// decides which of them may have it.
+// Routes the one active touch to the gesture recognisers of its view and that view's ancestors, and decides
+// which of them wins.
 class GestureArena {
 public:
     explicit GestureArena(UIWindow &window) : window_(window) {}

@@ -20,7 +20,7 @@ public:
     virtual bool shouldRecognizeSimultaneously(UIGestureRecognizer &, UIGestureRecognizer &) { return false; }
 };
 
-// A movement of the finger that means something. A tap reports once, in Ended; long press and pan report
+// Recognises one kind of gesture. A tap reports once, in Ended; long press and pan report
 // Began while the finger is down, then Changed, and Ended or Cancelled.
 class UIGestureRecognizer : public std::enable_shared_from_this<UIGestureRecognizer> {
 public:

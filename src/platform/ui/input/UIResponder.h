@@ -4,7 +4,7 @@
 
 struct UITouch;
 
-// Whatever can take a touch or the keyboard, and the way it goes on from one to the next.
+// A link of the responder chain: whatever can handle touches or keys, or pass them on.
 class UIResponder : public std::enable_shared_from_this<UIResponder> {
 public:
     UIResponder() = default;

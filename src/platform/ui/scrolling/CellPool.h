@@ -5,8 +5,8 @@
 
 #include <map>
 
-// Cells that have left the screen and wait for their next row. Most serve again at once and needn't leave the
-// tree of views for it.
+// The reuse pool of cells that have scrolled off the screen. Most are reused at once and stay in the view
+// tree meanwhile.
 template <class Cell>
 class CellPool {
 public:
@@ -24,7 +24,7 @@ public:
             TextEditing::endCurrent(); // another row will stand there
         if (!id.isEmpty())
             free_[id].push_back(cell);
-        // One that took part in an animation would travel to its next place.
+        // One that took part in an animation would slide to its next place.
         if (Animation::current())
             cell->removeFromSuperview();
         else

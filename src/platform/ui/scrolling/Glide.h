@@ -1,7 +1,7 @@
 #pragma once
 
-// One direction of content that the finger has let go: it runs out, turns back at an end of its range, or
-// springs to a place. A plain function of time.
+// Momentum scrolling along one axis: the content decelerates, bounces at an end of its range, or springs to
+// an offset. A plain function of time.
 class Glide {
 public:
     // Runs out by itself and springs back to the range where it is or gets outside.
@@ -28,6 +28,6 @@ private:
     Spring spring_;
 };
 
-// How far content follows a finger that pulls it past its end by so much, and the way back.
+// Rubber-banding: how far content follows a finger that pulls it past its end, and the inverse.
 double pulled(double distance, double length);
 double unpulled(double distance, double length);

@@ -51,7 +51,7 @@ void TableIndexBar::paintContent(QPainter &painter) {
     painter.fillRect(area, highlighted() ? tracking_ : background_);
     const double height = step();
     const double top = lettersTop(height);
-    // Where they don't all fit, every so manieth stands for its neighbours.
+    // Where they don't all fit, every nth stands for its neighbours.
     const int stride = std::max(1, static_cast<int>(std::ceil(LetterHeight * 0.8 / height)));
     const auto font = systemFont(11, true);
     for (int index = 0; index < titles_.size(); index += stride)

@@ -19,7 +19,7 @@ public:
     virtual void didEndDecelerating(UIScrollView &) {}
 };
 
-// A view on something larger, moved by finger, wheel or code. Its bounds begin at the content's offset.
+// A viewport on larger content, moved by finger, wheel or code. Its bounds begin at the content's offset.
 class UIScrollView : public UIView {
 public:
     void init() override;

@@ -149,7 +149,7 @@ void UITableView::layoutSubviews() {
 }
 
 void UITableView::showRows() {
-    // While the picture travels to another offset, both ends of the way need their rows.
+    // During an animated scroll both the old and the new offset need their rows.
     const auto area = bounds() | shownBounds();
     const auto wanted = geometry_.rowsBetween(area.top() - rowsTop(), area.bottom() - rowsTop());
     for (auto cell = cells_.begin(); cell != cells_.end();) {

@@ -3,7 +3,7 @@
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 
-// Says over a view that something takes its time, and what.
+// A spinner with a text, laid over a view during long work.
 class ProgressOverlay : public UIView {
 public:
     void init() override;

@@ -2,7 +2,7 @@
 
 #include "platform/ui/views/UIView.h"
 
-// Says that something is going on. Hidden while stopped; its size is its own.
+// A spinner. Hidden while stopped; its size is its own.
 class UIActivityIndicatorView : public UIView {
 public:
     enum Style { White, Gray, LargeWhite };

@@ -204,7 +204,7 @@ void UIView::scheduleFrame() const {
 // Layout and drawing
 
 void UIView::setNeedsLayout() {
-    // What a view asks of itself while it lays out would never end.
+    // Layout that a view asks of itself while it lays out would loop for ever.
     if (layingOut_)
         return;
     needsLayout_ = true;

@@ -21,8 +21,8 @@
 class QPainter;
 class UIWindow;
 
-// A rectangle of the screen: where it is, what it shows and what lies inside it. Values change at once;
-// only the picture travels.
+// A rectangle of the screen: where it is, what it shows and what lies inside it. In an animation the model
+// values change at once; only the presentation moves.
 class UIView : public UIResponder {
 public:
     ~UIView() override;
@@ -112,7 +112,7 @@ public:
     void removeGestureRecognizer(UIGestureRecognizer &gesture);
     const std::vector<GesturePtr> &gestureRecognizers() const { return gestures_; }
 
-    // Movement. The changes are made at once; done comes later, and is told whether the picture arrived.
+    // Animation. The changes are made at once; done is called later, and told whether the animation finished.
     static void animate(double seconds, const std::function<void()> &changes, Deferred<bool> done = {},
                         Curve curve = Curve::EaseInOut, double delay = 0) {
         Animation::run(seconds, changes, std::move(done), curve, delay);
@@ -121,7 +121,7 @@ public:
     void removeAnimation(const QString &key);
     bool hasAnimation(const QString &key) const { return animations_.contains(key); }
     void setAnimationsPaused(bool paused);
-    bool isTravelling() const; // its frame, centre or transform is on the way
+    bool isTravelling() const; // its frame, centre or transform is being animated
 
 protected:
     // For the toolkit's own views, which paint straight into the frame instead of keeping a bitmap.
@@ -159,7 +159,7 @@ private:
     void pictureChanged();
     void scheduleFrame() const;
     void setWindow(UIWindow *window);
-    void arrive(); // all travels end where they lead
+    void arrive(); // all animations jump to their end
     void awaitEnd(const QString &key, RunningAnimation &running);
     void endAnimation(const QString &key, bool finished);
     double animationSeconds(const RunningAnimation &running) const;
@@ -176,7 +176,7 @@ private:
     Animated<double> alpha_ = 1.0;
     Animated<QBrush> background_;
     QPointF anchor_{0.5, 0.5};
-    std::optional<QRectF> exactFrame_; // as it was set: the way through the centre would round it
+    std::optional<QRectF> exactFrame_; // as it was set: recomputing it from the centre would round it
     Flexibles autoresizing_;
 
     double cornerRadius_ = 0;

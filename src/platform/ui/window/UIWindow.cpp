@@ -23,7 +23,7 @@ constexpr double AnglePerNotch = 120;
 constexpr QSize Smallest(320, 320);
 constexpr double SmallestZoom = 0.625; // text can still be read
 
-// The innermost view that still has a way to go.
+// The innermost view that can still scroll that way.
 std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
     for (auto *view = hit; view; view = view->superview())
         if (auto *scroll = dynamic_cast<UIScrollView *>(view); scroll && scroll->canScroll(distance, pulling))
