@@ -8,11 +8,15 @@
 #include <QPainter>
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace {
 
-constexpr auto PicturesFolder = ":/pictures/";
 constexpr int MostCachedFiles = 300;
+constexpr double ScalableScale = 2;
+constexpr int LongestRenderedSide = 8192;
+
+UIImage (*sourceOfNamed)(const QString &) = nullptr; // set before the program begins
 
 QImage read(const QString &path) {
     QImageReader reader(path);
@@ -24,11 +28,64 @@ double scaleOfName(const QString &path) {
     return QFileInfo(path).completeBaseName().endsWith(u"@2x") ? 2 : 1;
 }
 
+// A drawing with the last few bitmaps that were made of it.
+class Renderings {
+public:
+    explicit Renderings(UIImage::Drawing drawing) : drawing_(std::move(drawing)) {}
+
+    QImage at(QSizeF size, double scale) {
+        scale = std::min(scale, LongestRenderedSide / std::max({size.width(), size.height(), 1.0}));
+        const auto extent = (size * scale).toSize().expandedTo({1, 1});
+        const QMutexLocker lock(&mutex_);
+        for (const auto &known : recent_)
+            if (known.size == size && known.pixels.size() == extent)
+                return known.pixels;
+
+        QImage pixels(extent, QImage::Format_ARGB32_Premultiplied);
+        pixels.fill(Qt::transparent);
+        if (!size.isEmpty()) {
+            QPainter painter(&pixels);
+            painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+            painter.scale(extent.width() / size.width(), extent.height() / size.height());
+            drawing_(painter, size);
+        }
+        recent_[made_++ % recent_.size()] = {size, pixels};
+        return pixels;
+    }
+
+private:
+    struct Rendering {
+        QSizeF size;
+        QImage pixels;
+    };
+    const UIImage::Drawing drawing_;
+    QMutex mutex_; // guards what follows
+    std::array<Rendering, 3> recent_;
+    std::size_t made_ = 0;
+};
+
+void paintScalable(QPainter &painter, const QRectF &rect, Renderings &renderings) {
+    const auto toDevice = painter.deviceTransform();
+    // A view that shrinks away keeps the bitmap that it has.
+    const double scale =
+        std::max(painter.device()->devicePixelRatioF(), std::sqrt(std::abs(toDevice.determinant())));
+    const auto pixels = renderings.at(rect.size(), scale);
+    const auto place = toDevice.mapRect(rect);
+    const bool fitsPixels = toDevice.type() <= QTransform::TxScale && toDevice.m11() > 0 &&
+                            toDevice.m22() > 0 && place.size().toSize() == pixels.size();
+    // Between two pixels it would blur.
+    painter.drawImage(
+        fitsPixels ? toDevice.inverted().mapRect(QRectF(place.topLeft().toPoint(), pixels.size())) : rect,
+        pixels);
+}
+
 } // namespace
 
 struct UIImage::Picture {
-    QImage pixels;
+    QSizeF size;
     double scale = 1;
+    QImage pixels;                          // or
+    std::shared_ptr<Renderings> renderings; // of a scalable one
     QMarginsF caps;
 };
 
@@ -39,7 +96,7 @@ UIImage::UIImage(const QImage &pixels, double scale) {
     auto converted =
         pixels.convertToFormat(solid ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     converted.setDevicePixelRatio(1);
-    picture_ = std::make_shared<Picture>(Picture{std::move(converted), scale, {}});
+    picture_ = std::make_shared<Picture>(Picture{QSizeF(pixels.size()) / scale, scale, converted, {}, {}});
 }
 
 UIImage UIImage::fromFile(const QString &path) {
@@ -68,13 +125,20 @@ UIImage UIImage::fromFile(const QString &path) {
 }
 
 UIImage UIImage::named(const QString &name) {
-    const QFileInfo info(name);
-    const auto suffix = info.suffix().isEmpty() ? QStringLiteral("png") : info.suffix();
-    const auto base = PicturesFolder + (info.suffix().isEmpty() ? name : name.chopped(suffix.size() + 1));
-    for (const auto *density : {"@2x.", "."})
-        if (auto image = fromFile(base + QLatin1String(density) + suffix); !image.isNull())
-            return image;
-    return {};
+    if (!sourceOfNamed)
+        qFatal("The picture %s is asked for, but the program has no pictures.", qUtf8Printable(name));
+    return sourceOfNamed(name);
+}
+
+void UIImage::setSourceOfNamed(UIImage (*source)(const QString &)) {
+    sourceOfNamed = source;
+}
+
+UIImage UIImage::scalable(QSizeF size, Drawing drawing) {
+    UIImage result;
+    result.picture_ = std::make_shared<Picture>(
+        Picture{size, ScalableScale, {}, std::make_shared<Renderings>(std::move(drawing)), {}});
+    return result;
 }
 
 UIImage UIImage::draw(QSizeF size, const std::function<void(QPainter &)> &drawing, double scale) {
@@ -89,7 +153,7 @@ UIImage UIImage::draw(QSizeF size, const std::function<void(QPainter &)> &drawin
 }
 
 QSizeF UIImage::size() const {
-    return picture_ ? QSizeF(picture_->pixels.size()) / picture_->scale : QSizeF(0, 0);
+    return picture_ ? picture_->size : QSizeF(0, 0);
 }
 
 double UIImage::scale() const {
@@ -97,19 +161,46 @@ double UIImage::scale() const {
 }
 
 QImage UIImage::pixels() const {
-    return picture_ ? picture_->pixels : QImage();
+    if (!picture_)
+        return {};
+    return picture_->renderings ? picture_->renderings->at(size(), scale()) : picture_->pixels;
 }
 
 UIImage UIImage::resizable(const QMarginsF &caps) const {
+    if (!picture_)
+        return {};
+    auto copy = *picture_;
+    copy.caps = caps;
     UIImage result;
-    if (picture_)
-        result.picture_ = std::make_shared<Picture>(Picture{picture_->pixels, picture_->scale, caps});
+    result.picture_ = std::make_shared<Picture>(std::move(copy));
     return result;
+}
+
+UIImage UIImage::resized(QSizeF size) const {
+    if (!picture_)
+        return {};
+    return scalable(size, [image = *this](QPainter &painter, QSizeF area) {
+        image.paint(painter, {{}, area});
+    });
+}
+
+UIImage UIImage::tinted(const QColor &color) const {
+    if (!picture_)
+        return {};
+    return scalable(size(), [image = *this, color](QPainter &painter, QSizeF area) {
+        image.paint(painter, {{}, area});
+        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+        painter.fillRect(QRectF({}, area), color);
+    });
 }
 
 void UIImage::paint(QPainter &painter, const QRectF &rect) const {
     if (!picture_ || rect.isEmpty())
         return;
+    if (picture_->renderings) {
+        paintScalable(painter, rect, *picture_->renderings);
+        return;
+    }
     const auto &caps = picture_->caps;
     if (caps.isNull()) {
         painter.drawImage(rect, picture_->pixels);
