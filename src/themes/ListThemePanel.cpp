@@ -1,0 +1,49 @@
+#include "themes/ListThemePanel.h"
+
+#include "themes/ThemeUtil.h"
+
+QColor ListThemePanel::indicatorColor() const {
+    return colors_.indicator.isValid() || !commonTheme_ ? colors_.indicator : commonTheme_->indicatorColor();
+}
+
+QColor ListThemePanel::separatorColor() const {
+    return colors_.separator.isValid() || !commonTheme_ ? colors_.separator : commonTheme_->separatorColor();
+}
+
+UIImage ListThemePanel::listImage(const QString &name) const {
+    return ThemeUtil::imageForList(name, skinRootPath_);
+}
+
+UIImage ListThemePanel::imageWithName(const QString &name) const {
+    const auto image = listImage(name);
+    return image.isNull() ? UIImage::named(name) : image;
+}
+
+UIImage ListThemePanel::sendImageAtPostAdvanced() const {
+    const auto image = listImage("btn_send");
+    return image.isNull() ? UIImage::named("btn_send_normal") : image;
+}
+
+void ListThemePanel::addOptionalColor(const QColor &color) {
+    if (color.isValid())
+        colors_.optionalColors.append(color);
+}
+
+void ListThemePanel::fillUndefinedColors() {
+    const std::pair<Role, StatusColors> defaults[] = {
+        {&Colors::background, {{246, 250, 246}, {244, 253, 254}}},
+        {&Colors::topBar, {{240, 246, 248}, {}}},
+        {&Colors::bottomBar, {{200, 209, 211}, {}}},
+        {&Colors::subBar, {{53, 108, 128}, {}}},
+        {&Colors::titleText, {{63, 119, 133}, {27, 59, 67}}},
+        {&Colors::subTitleText, {{204, 231, 242}, {255, 255, 255}}},
+        {&Colors::contentText, {{22, 82, 116}, {22, 82, 116}}},
+        {&Colors::additionalText, {{172, 172, 172}, {172, 172, 172}}},
+    };
+    for (const auto &[role, pair] : defaults)
+        colors_.*role = own(role, pair);
+    if (!colors_.indicator.isValid())
+        colors_.indicator = {63, 119, 132};
+    if (!colors_.separator.isValid())
+        colors_.separator = {207, 210, 215};
+}
