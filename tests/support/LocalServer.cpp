@@ -71,7 +71,7 @@ std::optional<Part> requestedPart(const std::string &range, std::size_t size) {
 
 } // namespace
 
-LocalServer::LocalServer() {
+LocalServer::LocalServer(int port) : port_(port) {
     start();
 }
 
@@ -125,6 +125,11 @@ void LocalServer::answer(const std::string &path, Handler handler) {
     handlers_[path] = std::move(handler);
 }
 
+void LocalServer::answerOthers(Handler handler) {
+    const std::lock_guard guard(lock_);
+    others_ = std::move(handler);
+}
+
 void LocalServer::release() {
     const std::lock_guard guard(lock_);
     released_ = true;
@@ -168,13 +173,12 @@ void LocalServer::accept() {
 void LocalServer::serve(int socket) {
     std::string buffer;
     while (const auto request = read(socket, buffer)) {
-        Handler handler = [](const Request &) { return Answer{.status = 404, .body = "no such page"}; };
+        Handler handler;
         {
             const std::lock_guard guard(lock_);
             requests_.push_back(*request);
             const auto found = handlers_.find(request->path.substr(0, request->path.find('?')));
-            if (found != handlers_.end())
-                handler = found->second;
+            handler = found == handlers_.end() ? others_ : found->second;
             changed_.notify_all();
         }
         if (!send(socket, *request, handler(*request)))

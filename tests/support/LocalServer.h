@@ -37,7 +37,7 @@ public:
     };
     using Handler = std::function<Answer(const Request &)>;
 
-    LocalServer();
+    explicit LocalServer(int port = 0); // 0: any free one
     ~LocalServer();
     LocalServer(const LocalServer &) = delete;
     LocalServer &operator=(const LocalServer &) = delete;
@@ -49,6 +49,7 @@ public:
     // For every request to the path, whatever its query, until another answer is set; other paths are 404.
     void answer(const std::string &path, Answer answer);
     void answer(const std::string &path, Handler handler); // on a thread of the server
+    void answerOthers(Handler handler);                    // in place of 404
 
     void release(); // all that is held, and what will be
 
@@ -73,6 +74,7 @@ private:
     mutable std::mutex lock_; // guards what follows
     mutable std::condition_variable changed_;
     std::map<std::string, Handler> handlers_;
+    Handler others_ = [](const Request &) { return Answer{.status = 404, .body = "no such page"}; };
     std::vector<Request> requests_;
     std::set<int> sockets_;
     std::vector<std::thread> connections_;
