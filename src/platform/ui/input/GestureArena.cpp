@@ -70,11 +70,13 @@ void GestureArena::collect(UIView &hit, bool mayTap) {
         if (!gesture->waiting_ && !gesture->deadline_.isActive())
             drop(*gesture);
 
+    bool mayPan = true;
     for (auto *view = &hit; view; view = view->superview()) {
         const auto gestures = view->gestureRecognizers();
         for (const auto &gesture : gestures) {
-            // A control keeps its tap to itself.
-            if (!gesture->enabled_ || (!mayTap && gesture->kind_ == UIGestureRecognizer::Tap))
+            // A control keeps its tap to itself, a slider its drag too.
+            if (!gesture->enabled_ || (!mayTap && gesture->kind_ == UIGestureRecognizer::Tap) ||
+                (!mayPan && gesture->kind_ == UIGestureRecognizer::Pan))
                 continue;
             const auto delegate = gesture->delegate_.lock();
             if (delegate && !delegate->shouldReceiveTouch(*gesture, touch_))
@@ -93,7 +95,10 @@ void GestureArena::collect(UIView &hit, bool mayTap) {
                     RunLoop::after(Milliseconds(std::llround(gesture->minimumPressDuration_ * 1000)),
                                    [this, gesture = gesture.get()] { begin(*gesture); });
         }
-        mayTap &= dynamic_cast<UIControl *>(view) == nullptr;
+        if (const auto *control = dynamic_cast<UIControl *>(view)) {
+            mayTap = false;
+            mayPan &= !control->followsDrags();
+        }
     }
 }
 

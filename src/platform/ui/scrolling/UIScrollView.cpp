@@ -1,7 +1,5 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 
-#include "platform/ui/controls/UIControl.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -23,15 +21,6 @@ public:
         return view_.canScroll(-gesture.translationIn(view_), true);
     }
 
-    // A slider in a list slides.
-    bool shouldReceiveTouch(UIGestureRecognizer &, const UITouch &touch) override {
-        for (const UIView *view = touch.view; view && view != &view_; view = view->superview())
-            if (const auto *control = dynamic_cast<const UIControl *>(view);
-                control && control->followsDrags())
-                return false;
-        return true;
-    }
-
 private:
     UIScrollView &view_;
 };
@@ -48,6 +37,11 @@ void UIScrollView::init() {
 
 Observation UIScrollView::observeOffset(std::function<void()> handler) {
     return observers_.add(
+        {}, [handler = std::move(handler)](int) { handler(); });
+}
+
+Observation UIScrollView::observeDragEnd(std::function<void()> handler) {
+    return dragEndObservers_.add(
         {}, [handler = std::move(handler)](int) { handler(); });
 }
 
@@ -166,6 +160,8 @@ bool UIScrollView::canScroll(QPointF distance, bool pulling) const {
     const bool sideways = std::abs(distance.x()) > std::abs(distance.y());
     if (pulling && bounces_)
         return scrollEnabled() && movable().testFlag(sideways ? Qt::Horizontal : Qt::Vertical);
+    if (!pulling && !sideways && distance.y() > 0 && wheelPastBottom_)
+        return scrollEnabled();
     const auto way = range().nearest(contentOffset() + distance) - contentOffset();
     return scrollEnabled() && (sideways ? way.x() * distance.x() : way.y() * distance.y()) > 0;
 }
@@ -236,6 +232,7 @@ void UIScrollView::endDrag(QPointF velocity) {
     const bool rests = velocity.isNull() && goal == offset;
     if (const auto delegate = scrollDelegate_.lock())
         delegate->didEndDragging(*this, !rests);
+    dragEndObservers_.tell({}, 0);
     if (!rests && !isMoving())
         glide(velocity, true);
 }
@@ -348,6 +345,8 @@ void UIScrollView::scrollByWheel(QPointF distance, bool smooth) {
     }
     if (paging_) // a notch turns the page
         wheelGoal_ = pageNear(contentOffset(), {turn(distance.x()), turn(distance.y())});
+    if (distance.y() > 0 && wheelGoal_.y() >= range().high.y())
+        wheelPastBottom_();
     wheelGoal_ = range().nearest(wheelGoal_);
     const auto from = contentOffset();
     const auto place = [from, goal = wheelGoal_](double seconds) {

@@ -25,6 +25,9 @@ public:
     void init() override;
     void setDelegate(std::weak_ptr<UIScrollViewDelegate> delegate) { scrollDelegate_ = std::move(delegate); }
     [[nodiscard]] Observation observeOffset(std::function<void()> handler);
+    [[nodiscard]] Observation observeDragEnd(std::function<void()> handler); // before it springs back
+    // The notches of a wheel pull nothing past an end. This tells of one that would have, at the bottom.
+    void onWheelPastBottom(Deferred<> handler) { wheelPastBottom_ = std::move(handler); }
 
     QSizeF contentSize() const { return contentSize_; }
     void setContentSize(const QSizeF &size);
@@ -98,6 +101,8 @@ private:
 
     std::weak_ptr<UIScrollViewDelegate> scrollDelegate_;
     ObserverTable<int> observers_;
+    ObserverTable<int> dragEndObservers_;
+    Deferred<> wheelPastBottom_;
     std::shared_ptr<UIGestureRecognizer> drag_;
     std::shared_ptr<DragRules> rules_;
 

@@ -1,5 +1,6 @@
 #include "platform/ui/views/UIImageView.h"
 
+#include "platform/core/DispatchQueue.h"
 #include "platform/ui/drawing/ImageLoad.h"
 
 #include <QPainter>
@@ -122,4 +123,11 @@ void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder, std::
         if (done)
             done(!image.isNull());
     });
+}
+
+void UIImageView::setImageLater(std::function<UIImage()> makeImage) {
+    setImage({});
+    load_ = std::make_shared<char>();
+    DispatchQueue::global().async(std::move(makeImage),
+                                  {load_, [this](const UIImage &image) { setImage(image); }});
 }

@@ -2,7 +2,6 @@
 
 #include "platform/ui/views/UIView.h"
 
-class ImageLoad;
 class QUrl;
 
 // A picture; without a frame as large as that. Lets touches through. A new picture never changes the frame.
@@ -23,6 +22,8 @@ public:
     // empty address shows the placeholder and reports nothing.
     void setImageUrl(const QUrl &url, const UIImage &placeholder = {},
                      std::function<void(bool ok)> done = {});
+    // Shows nothing until the picture has been made, in the background. Dropped like a load from an address.
+    void setImageLater(std::function<UIImage()> makeImage);
     void cancelImageLoad() { load_.reset(); }
 
     void setFrames(const std::vector<UIImage> &frames, double seconds, int repeat = 0); // 0: endless
@@ -46,5 +47,5 @@ private:
     int repeat_ = 0;
     std::size_t framesShown_ = 0;
     Timer nextFrame_;
-    std::shared_ptr<ImageLoad> load_;
+    std::shared_ptr<void> load_; // a load ends with it
 };
