@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/ui/input/UIGestureRecognizer.h"
+
+// Makes of one finger that circles over a view the angle that the view is to take. It doesn't turn the view.
+class OneFingerRotationGestureRecognizer : public UIGestureRecognizer {
+public:
+    OneFingerRotationGestureRecognizer(Owner owner,
+                                       std::function<void(OneFingerRotationGestureRecognizer &)> action);
+
+    double rotation() const { return rotation_; } // radians, clockwise
+    double lastRotation() const { return lastRotation_; }
+    // A dead zone of this width, which the view never enters: just below zero, or just above it.
+    void setUnusedAngle(double radians) { unusedAngle_ = radians; }
+    void setRotatedOrientation(bool aboveZero) { aboveZero_ = aboveZero; }
+
+private:
+    void turn();
+
+    double rotation_ = 0;
+    double lastRotation_ = 0;
+    double unusedAngle_ = 0;
+    bool aboveZero_ = false;
+};
