@@ -136,7 +136,9 @@ protected:
     void paintContent(QPainter &painter) override {
         painter.setRenderHint(QPainter::Antialiasing);
         Shadow{QColor(0, 0, 0, 90), 8}.paint(painter, content->frame(), Corner, true);
-        painter.fillPath(shape_, Paper);
+        const auto ground = content->background(); // the arrow is of a piece with it
+        painter.fillPath(shape_,
+                         ground.style() == Qt::SolidPattern && ground.isOpaque() ? ground : QBrush(Paper));
     }
 
 private:

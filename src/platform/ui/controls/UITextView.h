@@ -26,6 +26,7 @@ public:
     bool becomeFirstResponder() override;
     bool resignFirstResponder() override;
 
+    QString readableText() const override { return text_; }
     void didMoveToWindow() override;
     void layoutSubviews() override;
     void touchesEnded(const UITouch &touch) override;

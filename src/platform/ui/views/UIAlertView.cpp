@@ -18,9 +18,6 @@ constexpr double LineWidth = 0.5;
 constexpr double ShowSeconds = 0.25;
 constexpr double HideSeconds = 0.2;
 constexpr QColor Shade(0, 0, 0, 100);
-constexpr QColor Paper(249, 249, 249);
-constexpr QColor LineColor(205, 205, 210);
-constexpr QColor ActionColor(0, 122, 255);
 
 } // namespace
 
@@ -38,7 +35,7 @@ void UIAlertView::init() {
     setAutoresizing(Flexible::Width | Flexible::Height);
     setBackground(Shade);
     panel_ = make<UIView>({0, 0, Width, 100});
-    panel_->setBackground(Paper);
+    panel_->setBackground(colors_.paper);
     panel_->setCornerRadius(12);
     panel_->setClipsToBounds(true);
     titleLabel_ = make<UILabel>({});
@@ -46,6 +43,7 @@ void UIAlertView::init() {
     messageLabel_ = make<UILabel>({});
     messageLabel_->setFont(systemFont(13));
     for (const auto &label : {titleLabel_, messageLabel_}) {
+        label->setTextColor(colors_.text);
         label->setNumberOfLines(0);
         label->setLineBreak(LineBreak::Word);
         label->setAlignment(Alignment::Center);
@@ -65,15 +63,15 @@ void UIAlertView::addButtons() {
         const auto button = make<UIButton>({});
         const bool cancel = cancelable_ && number == 0;
         button->setTitle(buttons_[number]);
-        button->setTitleColor(ActionColor);
+        button->setTitleColor(colors_.action);
         button->titleLabel().setFont(systemFont(17, cancel && buttons_.size() > 1));
         button->setBackgroundImage(
             UIImage::draw(
-                {1, 1}, [](QPainter &painter) { painter.fillRect(0, 0, 1, 1, QColor(225, 225, 230)); }),
+                {1, 1}, [this](QPainter &painter) { painter.fillRect(0, 0, 1, 1, colors_.pressed); }),
             ControlState::Highlighted);
         button->addTarget(weak(this), [this, number](UIControl &) { dismiss(number); });
         const auto line = make<UIView>({});
-        line->setBackground(LineColor);
+        line->setBackground(colors_.line);
         panel_->addSubview(button);
         panel_->addSubview(line);
         buttonViews_.push_back(button);
@@ -95,8 +93,9 @@ void UIAlertView::setMessageAlignment(Alignment alignment) {
 UITextField &UIAlertView::addTextField(bool secure) {
     const auto field = make<UITextField>({});
     field->setSecure(secure);
-    field->setBackground(QColor(Qt::white));
-    field->setBorder(LineWidth, LineColor);
+    field->setBackground(colors_.field);
+    field->setTextColor(colors_.text);
+    field->setBorder(LineWidth, colors_.line);
     field->setCornerRadius(4);
     panel_->addSubview(field);
     fields_.push_back(field);

@@ -14,6 +14,15 @@ public:
     UIAlertView(QString title, QString message, const QString &cancel, const QStringList &others = {});
     void init() override;
 
+    struct Colors {
+        QColor paper{249, 249, 249};
+        QColor text = Qt::black;
+        QColor action{0, 122, 255};
+        QColor pressed{225, 225, 230};
+        QColor line{205, 205, 210};
+        QColor field = Qt::white;
+    };
+
     QString message() const { return message_; }
     void setMessage(const QString &message);
     Alignment messageAlignment() const { return messageAlignment_; }
@@ -27,6 +36,9 @@ public:
 
     void layoutSubviews() override;
 
+protected:
+    void setColors(const Colors &colors) { colors_ = colors; } // before init
+
 private:
     void addButtons();
     double placeButtons(double top);
@@ -35,6 +47,7 @@ private:
     QString message_;
     QStringList buttons_;
     bool cancelable_;
+    Colors colors_;
     Alignment messageAlignment_ = Alignment::Center;
     Owner owner_;
     std::function<void(int)> action_;

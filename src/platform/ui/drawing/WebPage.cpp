@@ -1,0 +1,116 @@
+#include "platform/ui/drawing/WebPage.h"
+
+#include "platform/core/Bundle.h"
+#include "platform/core/TextEncoding.h"
+#include "platform/ui/drawing/ImageLoad.h"
+#include "platform/ui/drawing/Text.h"
+
+#include <QAbstractTextDocumentLayout>
+#include <QPainter>
+#include <QRegularExpression>
+#include <QTextBlock>
+
+namespace {
+
+constexpr double Margin = 14;
+constexpr int MostPictures = 200;
+constexpr qsizetype HeadLength = 2048; // in which a page names its character set
+
+QString textOf(const QByteArray &body, const QByteArray &contentType) {
+    const auto named =
+        QRegularExpression(R"(charset\s*=\s*["']?([\w-]+))", QRegularExpression::CaseInsensitiveOption)
+            .match(QString::fromLatin1(contentType + ' ' + body.left(HeadLength)));
+    const auto text = named.hasMatch() ? decodedText(body, named.captured(1).toLatin1()) : QString();
+    return text.isNull() ? QString::fromUtf8(body) : text;
+}
+
+// In place of a picture that isn't there. Given nothing, the document would look for it on the disk.
+QImage blank() {
+    QImage dot(1, 1, QImage::Format_ARGB32);
+    dot.fill(Qt::transparent);
+    return dot;
+}
+
+} // namespace
+
+WebPage::WebPage(const QUrl &url, const QByteArray &body, const QByteArray &contentType,
+                 std::function<void()> pictureArrived)
+    : url_(url), pictureArrived_(std::move(pictureArrived)) {
+    setUndoRedoEnabled(false);
+    setDefaultFont(systemFont(16));
+    setDefaultStyleSheet("a { color: #1a6fc4 }");
+    const auto source = textOf(body, contentType);
+    if (contentType.toLower().startsWith("text/plain")) {
+        setPlainText(source);
+    } else {
+        setHtml(source);
+        needsScripts_ = toPlainText().trimmed().isEmpty() && source.contains(u"<script", Qt::CaseInsensitive);
+    }
+    if (needsScripts_)
+        setHtml(QStringLiteral("<br><p align=center>%1</p><p align=center><a href='#'>%2</a></p>")
+                    .arg(Bundle::text("Page needs a browser"), Bundle::text("Open in browser")));
+    setDocumentMargin(Margin);
+}
+
+QVariant WebPage::loadResource(int type, const QUrl &name) {
+    if (type != ImageResource)
+        return QString("");
+    auto picture = pictureAt(url_.resolved(name));
+    if (picture.isNull())
+        return blank();
+    // One that is wider than the page keeps its pixels, which are then smaller.
+    picture.setDevicePixelRatio(std::max(1.0, picture.width() / std::max(1.0, textWidth() - 2 * Margin - 1)));
+    return picture;
+}
+
+QImage WebPage::pictureAt(const QUrl &url) {
+    if (const auto known = pictures_.constFind(url); known != pictures_.cend())
+        return known->pixels;
+    if (pictures_.size() >= MostPictures)
+        return {};
+    auto &picture = pictures_[url];
+    if (url.scheme() == u"data") {
+        picture.pixels = QImage::fromData(QByteArray::fromBase64(url.path().section(u',', 1).toLatin1()));
+    } else if (url.scheme() == u"http" || url.scheme() == u"https") {
+        picture.load = ImageLoad::start(
+            url,
+            [this, url](const UIImage &image) {
+                pictures_[url].pixels = image.pixels();
+                picturesChanged_ = true;
+                pictureArrived_();
+            });
+    }
+    return picture.pixels;
+}
+
+void WebPage::fitTo(double width) {
+    if (width != textWidth())
+        setTextWidth(width);
+    else if (picturesChanged_)
+        markContentsDirty(0, characterCount());
+    picturesChanged_ = false;
+}
+
+void WebPage::paint(QPainter &painter, const QRectF &area) {
+    QAbstractTextDocumentLayout::PaintContext context;
+    context.clip = area;
+    context.palette.setColor(QPalette::Text, Qt::black); // whatever the desktop's colours are
+    painter.save();
+    painter.setClipRect(area, Qt::IntersectClip);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    documentLayout()->draw(&painter, context);
+    painter.restore();
+}
+
+QUrl WebPage::linkAt(QPointF point) const {
+    const auto link = documentLayout()->anchorAt(point).trimmed();
+    return link.isEmpty() ? QUrl() : url_.resolved(QUrl(link));
+}
+
+double WebPage::topOfAnchor(const QString &name) const {
+    for (auto block = begin(); block.isValid(); block = block.next())
+        for (const auto &run : block.textFormats())
+            if (run.format.anchorNames().contains(name))
+                return documentLayout()->blockBoundingRect(block).top();
+    return 0;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QHash>
+#include <QImage>
+#include <QTextDocument>
+#include <QUrl>
+#include <functional>
+#include <memory>
+
+class ImageLoad;
+
+// One HTML page, laid out as rich text. Of all that it refers to it fetches only pictures, and those only
+// over HTTP: left to itself, a text document would read any file that the page names.
+class WebPage : public QTextDocument {
+public:
+    WebPage(const QUrl &url, const QByteArray &body, const QByteArray &contentType,
+            std::function<void()> pictureArrived);
+
+    // It had nothing to show without them; it now says so, with one link.
+    bool needsScripts() const { return needsScripts_; }
+
+    void fitTo(double width);
+    void paint(QPainter &painter, const QRectF &area);
+    QUrl linkAt(QPointF point) const; // empty where there is none
+    double topOfAnchor(const QString &name) const;
+
+protected:
+    QVariant loadResource(int type, const QUrl &name) override;
+
+private:
+    struct Picture {
+        std::shared_ptr<ImageLoad> load = {};
+        QImage pixels = {};
+    };
+    QImage pictureAt(const QUrl &url);
+
+    QUrl url_;
+    std::function<void()> pictureArrived_;
+    QHash<QUrl, Picture> pictures_;
+    bool picturesChanged_ = false;
+    bool needsScripts_ = false;
+};
