@@ -2,6 +2,7 @@
 
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/window/UIWindow.h"
+#include "themes/SkinColors.h"
 
 RaUIAlertViewController::RaUIAlertViewController(const QString &title, const QString &message, int tag,
                                                  Delegate delegate,
@@ -11,6 +12,13 @@ RaUIAlertViewController::RaUIAlertViewController(const QString &title, const QSt
       delegate_(std::move(delegate)),
       screen_(std::move(controller)) {
     setTag(tag);
+    if (const auto skin = SkinColors::current(); skin.isDark)
+        setColors({.paper = skin.raisedGround,
+                   .text = skin.text,
+                   .action = skin.accent,
+                   .pressed = skin.selectedGround,
+                   .line = skin.separator,
+                   .field = skin.controlGround});
 }
 
 void RaUIAlertViewController::init() {
