@@ -8,8 +8,12 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Keychain.h"
+#include "support/PrivateBus.h"
 #include "support/TemporaryHome.h"
 
+#include <QDBusConnection>
+#include <QDBusVirtualObject>
+#include <QElapsedTimer>
 #include <QRegularExpression>
 #include <gmock/gmock.h>
 
@@ -79,6 +83,48 @@ TEST_F(Device, KeepsItsIdentifier) {
     EXPECT_EQ(device.mainSystemVersion(), 8);
     EXPECT_GT(DeviceDescription::freeDiskSpaceInBytes(), 0);
     EXPECT_EQ(deviceModelName("iPad2,3"), "iPad2,3");
+}
+
+TEST_F(Device, MeasuresFreeSpaceWhereTheSongsLie) {
+    ASSERT_TRUE(Home::linkDocuments("/proc")); // a file system without any
+    EXPECT_EQ(DeviceDescription::freeDiskSpaceInBytes(), 0);
+}
+
+TEST_F(Device, LeavesAFailingKeychainAlone) {
+    const QString kept = DeviceDescription().UUID();
+    QFile file(home.path("keychain.plist"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && file.resize(20));
+    TemporaryHome::restart();
+    EXPECT_EQ(DeviceDescription().UUID(), kept);
+    EXPECT_EQ(QFileInfo(file.fileName()).size(), 20);
+}
+
+// A secret service that waits for its user's password.
+class LockedService : public QDBusVirtualObject {
+public:
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &, const QDBusConnection &) override { return true; }
+
+private:
+    static inline const PrivateBus Bus;
+};
+
+TEST_F(Device, DoesNotWaitForALockedKeychain) {
+    const QString query = GeneralParameter().generalParameter();
+    LockedService service;
+    auto desktop = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "secrets");
+    ASSERT_TRUE(desktop.registerVirtualObject("/", &service, QDBusConnection::SubPath));
+    ASSERT_TRUE(desktop.registerService("org.freedesktop.secrets"));
+    qputenv("XDG_CONFIG_HOME", home.path("config").toUtf8());
+    Keychain::useFile({});
+
+    QElapsedTimer waited;
+    waited.start();
+    EXPECT_EQ(GeneralParameter().generalParameter().section("&openudid", 1), query.section("&openudid", 1));
+    EXPECT_LT(waited.elapsed(), 10'000);
+    EXPECT_FALSE(QFile::exists(home.path("config/orvan/keychain.plist")));
+    QDBusConnection::disconnectFromBus("secrets");
+    qunsetenv("XDG_CONFIG_HOME");
 }
 
 TEST(DeviceModel, IsReadFromTheMachinesName) {

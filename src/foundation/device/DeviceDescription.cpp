@@ -43,5 +43,5 @@ QString DeviceDescription::UUID() {
 
 qint64 DeviceDescription::freeDiskSpaceInBytes() {
     std::error_code unknown;
-    return static_cast<qint64>(std::filesystem::space(Home::path().toStdString(), unknown).available);
+    return static_cast<qint64>(std::filesystem::space(Home::documents().toStdString(), unknown).available);
 }

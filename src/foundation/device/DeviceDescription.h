@@ -39,7 +39,7 @@ public:
     // The program's own name for this device; it outlives a new installation.
     QString UUID();
 
-    static qint64 freeDiskSpaceInBytes(); // where the application's data lies; -1 when it can't be told
+    static qint64 freeDiskSpaceInBytes(); // where the songs lie; -1 when it can't be told
 
     AppCacheUsage appCacheUsage; // main thread
 

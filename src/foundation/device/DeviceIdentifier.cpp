@@ -1,16 +1,20 @@
 #include "foundation/device/DeviceIdentifier.h"
 
 #include "platform/core/Keychain.h"
+#include "platform/core/UserDefaults.h"
 
 #include <QUuid>
 
 QString keptIdentifier(const QString &service, const QString &account, const std::function<QString()> &make) {
-    const auto kept = Keychain::read(service, account);
-    if (kept.status == Keychain::Status::Found && !kept.text.isEmpty())
-        return kept.text;
-    const auto made = make();
-    Keychain::write(service, account, made);
-    return made;
+    const auto kept = Keychain::read(service, account, Keychain::Wait::Briefly);
+    const QString copyKey = service + u'.' + account;
+    const QString copy = UserDefaults::value(copyKey).toString();
+    const QString identifier = !kept.text.isEmpty() ? kept.text : !copy.isEmpty() ? copy : make();
+    if (identifier != copy)
+        UserDefaults::setValue(copyKey, identifier);
+    if (kept.status != Keychain::Status::Failed && identifier != kept.text)
+        Keychain::write(service, account, identifier, Keychain::Wait::Briefly);
+    return identifier;
 }
 
 QString newUuidText() {

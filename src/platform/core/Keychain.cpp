@@ -37,8 +37,7 @@ bool usesService() {
         if (!chosenFile.isEmpty() || !QCoreApplication::instance())
             return false;
     }
-    static const bool found = hasService();
-    return found;
+    return hasService();
 }
 
 struct ServiceAnswer {
@@ -53,9 +52,10 @@ EventThread &serviceThread() {
     return *thread;
 }
 
-// The user may be asked to unlock the service first, hence the patience.
 template <typename Job>
-ServiceAnswer ask(const QString &service, const QString &account, const QString &text = {}) {
+ServiceAnswer ask(Keychain::Wait wait, const QString &service, const QString &account,
+                  const QString &text = {}) {
+    using namespace std::chrono_literals;
     const auto promise = std::make_shared<std::promise<ServiceAnswer>>();
     auto answer = promise->get_future();
     serviceThread().run([=] {
@@ -72,7 +72,7 @@ ServiceAnswer ask(const QString &service, const QString &account, const QString 
         job->start();
     });
     try {
-        if (answer.wait_for(std::chrono::seconds(60)) == std::future_status::ready)
+        if (answer.wait_for(wait == Keychain::Wait::Briefly ? 250ms : 60s) == std::future_status::ready)
             return answer.get();
     } catch (const std::future_error &) {
         // The application has ended, and the job with it.
@@ -121,10 +121,10 @@ private:
 
 } // namespace
 
-Keychain::Answer Keychain::read(const QString &service, const QString &account) {
+Keychain::Answer Keychain::read(const QString &service, const QString &account, Wait wait) {
     auto error = QKeychain::NoBackendAvailable;
     if (usesService()) {
-        const auto answer = ask<QKeychain::ReadPasswordJob>(service, account);
+        const auto answer = ask<QKeychain::ReadPasswordJob>(wait, service, account);
         error = answer.error;
         if (error == QKeychain::NoError)
             return {Status::Found, answer.text};
@@ -136,9 +136,9 @@ Keychain::Answer Keychain::read(const QString &service, const QString &account) 
     return answer.status == Status::NotFound && !asked ? Answer{Status::Failed} : answer;
 }
 
-bool Keychain::write(const QString &service, const QString &account, const QString &text) {
-    const bool kept =
-        usesService() && ask<QKeychain::WritePasswordJob>(service, account, text).error == QKeychain::NoError;
+bool Keychain::write(const QString &service, const QString &account, const QString &text, Wait wait) {
+    const bool kept = usesService() && ask<QKeychain::WritePasswordJob>(wait, service, account, text).error ==
+                                           QKeychain::NoError;
     const std::lock_guard guard(lock);
     return SecretFile().write(service, account, kept ? QVariant() : text) || kept;
 }
@@ -146,7 +146,7 @@ bool Keychain::write(const QString &service, const QString &account, const QStri
 bool Keychain::remove(const QString &service, const QString &account) {
     auto error = QKeychain::NoBackendAvailable;
     if (usesService())
-        error = ask<QKeychain::DeletePasswordJob>(service, account).error;
+        error = ask<QKeychain::DeletePasswordJob>(Wait::ForTheUser, service, account).error;
     const std::lock_guard guard(lock);
     return SecretFile().write(service, account, {}) &&
            (error == QKeychain::NoError || error == QKeychain::EntryNotFound ||
