@@ -31,6 +31,8 @@ QNetworkReply *post(QNetworkAccessManager &manager, const QNetworkRequest &quest
 
 // Whether the server answered, though with a status that Qt takes for an error.
 bool isStatus(QNetworkReply::NetworkError error) {
+    if (error == QNetworkReply::ProtocolInvalidOperationError) // statuses 400 and 418
+        return true;
     return error != QNetworkReply::ContentReSendError &&
            ((error > 200 && error < 300) || (error > 400 && error < 500));
 }

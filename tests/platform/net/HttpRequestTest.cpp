@@ -68,6 +68,17 @@ TEST_F(Http, AsksAndHearsTheAnswerOnTheMainThread) {
     EXPECT_EQ(sent.headers.at("x-key"), "7");
 }
 
+TEST_F(Http, BringsTheBodyOfEveryRefusal) {
+    for (const int status : {400, 401, 403, 418, 422, 500, 503}) {
+        const auto path = '/' + std::to_string(status);
+        server.answer(path, {.status = status, .body = R"({"code": 7})"});
+        const auto asked = request(server.url(path));
+        EXPECT_TRUE(asked->startSynchronous()) << status;
+        EXPECT_EQ(asked->answer().status, status);
+        EXPECT_EQ(asked->answer().body, R"({"code": 7})");
+    }
+}
+
 TEST_F(Http, SendsForms) {
     server.answer("/form", {.status = 200});
     auto plain = request(server.url("/form"));
