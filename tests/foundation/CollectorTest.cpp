@@ -34,8 +34,7 @@ protected:
     ~Collectors() override { usageAnalytics() = {}; }
 
     // What the manager has been given since the last call.
-    static QVariantList collected() {
-        static qsizetype known = 0;
+    QVariantList collected() {
         StatisticManager::sharedManager();
         Notices::DidEnterBackground.post();
         QVariantList values;
@@ -47,6 +46,7 @@ protected:
 
     void wait(int milliseconds) { clock.advance(Milliseconds(milliseconds)); }
 
+    qsizetype known = 0;
     TemporaryHome home;
     // Nothing here equals what an earlier test has left with the manager.
     static inline int song = 0;

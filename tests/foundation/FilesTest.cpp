@@ -1,6 +1,7 @@
 #include "foundation/files/AudioFileType.h"
 #include "foundation/files/Directories.h"
 #include "foundation/files/RaFileManager.h"
+#include "platform/core/Bundle.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -50,6 +51,12 @@ TEST_F(Files, SumsATreeWithoutFollowingLinks) {
     EXPECT_EQ(directorySizeInBytes(folder.path() + u'/'), 1004u);
     ASSERT_TRUE(QFile::link(folder.path(), path("circle")));
     EXPECT_EQ(directorySizeInBytes(folder.path()), 1004u + quint64(folder.path().size()));
+}
+
+TEST_F(Files, SumsAFolderOfTheBundle) {
+    const QFileInfo page(Bundle::pathForResource("www/index", "html"));
+    ASSERT_GT(page.size(), 0);
+    EXPECT_EQ(directorySizeInBytes(page.path()), quint64(page.size()));
 }
 
 TEST(Paths, AreRelativeToAParentOnlyBelowIt) {

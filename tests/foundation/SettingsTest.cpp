@@ -119,4 +119,14 @@ TEST(ObservableSettings, TellOfEachKey) {
     Setting::releasesharedInstance();
 }
 
+TEST_F(Preferences, TellOfEachChoiceOfTheRepeatMode) {
+    std::vector<int> told;
+    const auto watching = settings.observeKey(
+        "repeatMode", [&](const KeyChange &change) { told.push_back(change.newValue.toInt()); },
+        KeyObservable::FirstCall::AtOnce);
+    for (const int mode : {3, 3, 4})
+        settings.setRepeatMode(mode);
+    EXPECT_EQ(told, (std::vector{0, 3, 3, 0}));
+}
+
 } // namespace

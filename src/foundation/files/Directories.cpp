@@ -82,6 +82,14 @@ quint64 treeSize(int descriptor) {
     return total;
 }
 
+// The bundle's folders are compiled in: only Qt can open them.
+quint64 resourceTreeSize(const QString &directory) {
+    quint64 total = 0;
+    for (QDirIterator entry(directory, QDir::Files, QDirIterator::Subdirectories); entry.hasNext();)
+        total += static_cast<quint64>(entry.nextFileInfo().size());
+    return total;
+}
+
 QStringList subDirectories(const QString &directory, const QStringList &excluded,
                            QDirIterator::IteratorFlags flags) {
     const auto isExcluded = [&](const QString &path) {
@@ -134,6 +142,8 @@ bool isGone(const QString &path) {
 }
 
 quint64 directorySizeInBytes(const QString &directory) {
+    if (directory.startsWith(u':'))
+        return resourceTreeSize(directory);
     const int descriptor = open(QFile::encodeName(directory).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     return descriptor < 0 ? 0 : treeSize(descriptor);
 }

@@ -13,6 +13,7 @@ namespace {
 const QString On = QStringLiteral("On");
 const QString Off = QStringLiteral("Off");
 const QString RepeatModeKey = QStringLiteral("RepeatMode");
+const QString ObservedRepeatMode = QStringLiteral("repeatMode");
 const QString AuditionQualityKey = QStringLiteral("AuditionQuality");
 const QString DownloadSongKey = QStringLiteral("DownloadSong");
 const std::array DownloadModes = {Off, On, QStringLiteral("WiFi")};
@@ -62,7 +63,13 @@ int RaSetting::repeatMode() const {
 }
 
 void RaSetting::setRepeatMode(int mode) {
+    const int old = repeatMode();
     changeSetting(RepeatModeKey, QString::number(mode >= 0 && mode <= 3 ? mode : 0));
+    keyDidChange({ObservedRepeatMode, old, repeatMode()});
+}
+
+QVariant RaSetting::valueForKey(const QString &key) const {
+    return key == ObservedRepeatMode ? QVariant(repeatMode()) : QVariant();
 }
 
 void RaSetting::setAuditionQualityInCell(int quality) {

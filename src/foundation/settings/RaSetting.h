@@ -24,8 +24,9 @@ public:
     // Stores the default of every preference that is missing.
     void loadSettings();
 
-    int repeatMode() const; // of the play queue, 0 to 3
+    int repeatMode() const; // of the play queue, 0 to 3; can be watched as the key "repeatMode"
     void setRepeatMode(int mode);
+    QVariant valueForKey(const QString &key) const override;
 
     // The quality of online songs when listening, by its code at the service, 0 to 5. The settings screen
     // offers rows for some of them; the row is what is stored.
