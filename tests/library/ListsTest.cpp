@@ -110,6 +110,7 @@ TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
     EXPECT_EQ(allTitles().size(), 3);
     ASSERT_TRUE(manager.copyMediaItemsFromList(*mine, *permanent(PermanentList::Favorite)));
     EXPECT_FALSE(manager.copyMediaItemsFromList(*mine, *permanent(PermanentList::Favorite)));
+    EXPECT_TRUE(manager.copyGlobalFavoriteToList(*mine)); // though there is nothing to copy
     ASSERT_TRUE(manager.deleteMediaList(mine));
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 1);
 }

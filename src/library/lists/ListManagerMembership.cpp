@@ -23,6 +23,12 @@ int rowOf(ListDbOperator &database, const ListTypeNormal &list) {
     return static_cast<int>(database.lastInsertedId());
 }
 
+void copyMissingSongs(ListDbOperator &database, const ListTypeNormal &source, const ListTypeNormal &target) {
+    database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime)"
+                 " SELECT songid, ?, ? FROM songinlist WHERE listid = ? ORDER BY id",
+                 target.listid, databaseTime(RunLoop::date()), source.listid);
+}
+
 } // namespace
 
 bool ListManager::changeSongsOfList(const ListPtr &list, ListChange change,
@@ -142,14 +148,15 @@ bool ListManager::copyMediaItemsFromList(const ListTypeNormal &source, const Lis
     return database_->change([&](ListDbOperator &database) {
         if (!database.exists("SELECT 1 FROM songinlist WHERE listid = ?", source.listid))
             return true;
-        database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime)"
-                     " SELECT songid, ?, ? FROM songinlist WHERE listid = ? ORDER BY id",
-                     target.listid, databaseTime(RunLoop::date()), source.listid);
+        copyMissingSongs(database, source, target);
         return database.changedRows() > 0;
     });
 }
 
 bool ListManager::copyGlobalFavoriteToList(const ListTypeNormal &target) {
     const auto favorites = permanentListByPermanentListType(PermanentList::Favorite);
-    return favorites && copyMediaItemsFromList(*favorites, target);
+    return favorites && database_->change([&](ListDbOperator &database) {
+        copyMissingSongs(database, *favorites, target);
+        return true; // also when the target has them all
+    });
 }
