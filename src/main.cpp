@@ -1,3 +1,4 @@
+#include "foundation/FoundationServices.h"
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/NetworkRules.h"
@@ -6,7 +7,7 @@
 #include "foundation/storage/StorageRoots.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Home.h"
-#include "platform/desktop/ScreenLock.h"
+#include "platform/desktop/ScreenSaver.h"
 #include "platform/tls/SecureConnection.h"
 #include "playback/desktop/DesktopControls.h"
 #include "terminal/TerminalPlayer.h"
@@ -21,8 +22,10 @@ namespace {
 void joinFloors() {
     engine::secureConnections() = openSecureConnection;
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
-        return watchScreenLock([tell](bool isLocked) { tell(DeviceFacts::ScreenEvent::Locked, isLocked); });
+        return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),
+                                  std::bind_front(tell, DeviceFacts::ScreenEvent::Locked));
     };
+    foundationServices().keepScreenLit = ScreenSaver::keepScreenLit;
 }
 
 int play(const QStringList &songs) {
