@@ -1,0 +1,232 @@
+#include "screen-framework/NRaBaseViewController.h"
+
+#include "screen-framework/NBaseNavigationController.h"
+#include "screen-framework/Slide.h"
+#include "screen-framework/TabBarFrameController.h"
+
+namespace {
+
+constexpr SlideTime Time{0.08, 0.35};
+constexpr double CoveredScale = 0.917;
+constexpr double CoveredDarkness = 0.5;
+constexpr double FlickVelocity = 1000;
+
+} // namespace
+
+std::shared_ptr<NBaseNavigationController> NRaBaseViewController::sharedNavigationController() const {
+    const auto tabs = tabBarController();
+    return stack_.expired() && tabs ? tabs->sharedNavigationController() : stack_.lock();
+}
+
+std::shared_ptr<UIPopoverController> NRaBaseViewController::sharedPopoverController() const {
+    const auto tabs = tabBarController();
+    return popover_.expired() && tabs ? tabs->sharedPopoverController() : popover_.lock();
+}
+
+bool NRaBaseViewController::isFront() const {
+    if (const auto tabs = tabBarController(); tabs && !nonInbuilt)
+        return tabs->isFront() && tabs->currentViewController().get() == this;
+    const auto stack = stack_.lock();
+    return !stack || stack->topViewController().get() == this;
+}
+
+void NRaBaseViewController::push(const ScreenPtr &screen) {
+    const auto stack = sharedNavigationController();
+    if (!stack || !screen)
+        return;
+    // One above the screen that stands in the stack for this one, which a page or the player does not.
+    const auto host = stack_.expired() || !nonInbuilt ? stack->topViewController().get() : this;
+    screen->depth = host->depthAbove();
+    stack->pushViewController(screen, true);
+}
+
+void NRaBaseViewController::setScrollViewSynchronizer(
+    std::weak_ptr<TabBarScrollViewSynchronizer> synchronizer) {
+    synchronizer_ = std::move(synchronizer);
+}
+
+void NRaBaseViewController::viewDidLoad() {
+    view()->setClipsToBounds(true);
+    reloadGestureTargetView();
+}
+
+void NRaBaseViewController::viewDidAppear(bool) {
+    if (isFront())
+        comeForward();
+}
+
+void NRaBaseViewController::transitionIn(std::optional<double> halfWayVelocity) {
+    const auto below = priorController();
+    if (!halfWayVelocity) {
+        moveAlong(along(view()->bounds().bottomRight()));
+        if (below)
+            below->recede(1, 0);
+    }
+    const auto arrive = [this] {
+        if (const auto covered = priorController())
+            covered->viewDidDisappear(false);
+        viewDidAppear(false);
+    };
+    const auto changes = [&] {
+        moveAlong(0);
+        if (below)
+            below->recede(CoveredScale, CoveredDarkness);
+    };
+    slide(halfWayVelocity, changes, arrive);
+}
+
+void NRaBaseViewController::transitionOut(std::optional<double> halfWayVelocity) {
+    if (std::exchange(isLeaving_, true))
+        return;
+    const auto stack = stack_.lock();
+    const auto below = stack && isFront() ? priorController() : nullptr;
+    viewWillDisappear(false);
+    if (below)
+        below->viewWillAppear(false);
+    // A screen that was dragged leaves on the side that it was dragged to.
+    const bool backwards = halfWayVelocity && along(view()->frame().topLeft()) < 0;
+    const auto changes = [&] {
+        moveAlong(along(view()->bounds().bottomRight()) * (backwards ? -1 : 1));
+        if (below)
+            below->recede(1, 0);
+    };
+    const auto arrive = [this] {
+        isLeaving_ = false;
+        if (const auto from = stack_.lock())
+            from->removeSubViewController(*this);
+        else
+            viewDidDisappear(false);
+    };
+    slide(halfWayVelocity, changes, arrive);
+}
+
+void NRaBaseViewController::slide(std::optional<double> halfWayVelocity, const std::function<void()> &changes,
+                                  std::function<void()> arrive) {
+    arrive_ = std::move(arrive);
+    sliding_ = {};
+    UIView::animate(Time.seconds(along(view()->frame().topLeft()), halfWayVelocity), changes,
+                    {sliding_, [this](bool) { finishSlide(); }},
+                    halfWayVelocity ? Curve::EaseOut : Curve::EaseInOut);
+}
+
+void NRaBaseViewController::finishSlide() {
+    const auto self = shared_from_this();
+    sliding_ = {};
+    if (const auto arrive = std::exchange(arrive_, {}))
+        arrive();
+}
+
+double NRaBaseViewController::along(QPointF point) const {
+    return transitionDirection == TransitionDirection::Horizontal ? point.x() : point.y();
+}
+
+void NRaBaseViewController::moveAlong(double offset) {
+    const auto origin =
+        transitionDirection == TransitionDirection::Horizontal ? QPointF(offset, 0) : QPointF(0, offset);
+    setUntransformedFrame(*view(), {origin, view()->bounds().size()});
+}
+
+void NRaBaseViewController::recede(double scale, double darkness) {
+    if (!darkMaskView_) {
+        darkMaskView_ = view()->add<UIView>(paintedArea());
+        darkMaskView_->setAutoresizing(Flexible::Width | Flexible::Height);
+        darkMaskView_->setBackground(Qt::black);
+    }
+    darkMaskView_->setAlpha(darkness);
+    if (!disableScale)
+        view()->setTransform(QTransform::fromScale(scale, scale));
+}
+
+void NRaBaseViewController::comeForward() {
+    if (!darkMaskView_)
+        return;
+    std::exchange(darkMaskView_, nullptr)->removeFromSuperview();
+    view()->setTransform({});
+}
+
+void NRaBaseViewController::setEnableGesture(bool enabled) {
+    if (enabled && !swipe_) {
+        swipe_ = make<UIGestureRecognizer>(UIGestureRecognizer::Pan, weak(this),
+                                           [this](UIGestureRecognizer &swipe) { swiped(swipe); });
+        swipe_->setDelegate(weak(this));
+    }
+    if (swipe_)
+        swipe_->setEnabled(enabled);
+    reloadGestureTargetView();
+}
+
+void NRaBaseViewController::reloadGestureTargetView() {
+    if (!swipe_ || !isViewLoaded())
+        return;
+    if (const auto target = gestureTargetView(); target && swipe_->view() != target.get())
+        target->addGestureRecognizer(swipe_);
+}
+
+bool NRaBaseViewController::shouldBegin(UIGestureRecognizer &gesture) {
+    if (&gesture != swipe_.get())
+        return true;
+    const auto stack = stack_.lock();
+    const auto *holder = view()->superview();
+    if (!holder || arrive_ || !stack || !stack->canPopViewControllers() || !isFront())
+        return false;
+    const auto way = gesture.translationIn(*holder);
+    const auto velocity = gesture.velocityIn(*holder);
+    switch (transitionDirection) {
+    case TransitionDirection::Horizontal:
+        return std::abs(velocity.x()) >= 2 * std::abs(velocity.y()) &&
+               !(way.x() < 0 ? disableLeftTranslate : disableRightTranslate);
+    case TransitionDirection::Vertical:
+        return std::abs(way.y()) >= std::abs(way.x());
+    case TransitionDirection::None:
+        break;
+    }
+    return false;
+}
+
+void NRaBaseViewController::swiped(UIGestureRecognizer &swipe) {
+    if (swipe.state() == GestureState::Began) {
+        swipedIn_ = weak(view()->superview());
+        view()->superview()->setUserInteractionEnabled(false);
+        gestureBegan();
+    }
+    const auto holder = swipedIn_.lock();
+    if (!holder)
+        return;
+    // The program may close or cover the screen under the finger.
+    const bool isFree = view()->superview() && !arrive_ && isFront();
+    if (swipe.state() == GestureState::Began || swipe.state() == GestureState::Changed) {
+        if (isFree)
+            followSwipe(swipe.translationIn(*holder));
+        return;
+    }
+    holder->setUserInteractionEnabled(true);
+    gestureEnd();
+    const double velocity = along(swipe.velocityIn(*holder));
+    if (!isFree) {
+        if (!arrive_)
+            moveAlong(0);
+    } else if (swipe.state() == GestureState::Ended && swipeCloses(swipe.translationIn(*holder), velocity)) {
+        transitionOut(velocity);
+    } else {
+        transitionIn(velocity);
+    }
+}
+
+void NRaBaseViewController::followSwipe(QPointF translation) {
+    double offset = along(translation);
+    if (transitionDirection == TransitionDirection::Vertical)
+        return moveAlong(offset);
+    if (offset < 0 ? disableLeftTranslate : disableRightTranslate)
+        offset = 0;
+    moveAlong(offset);
+    const double part = std::abs(offset) / view()->bounds().width();
+    if (const auto below = priorController())
+        below->recede(CoveredScale + part / 12, CoveredDarkness * (1 - part / 2));
+}
+
+bool NRaBaseViewController::swipeCloses(QPointF translation, double velocity) {
+    const double length = along(view()->bounds().bottomRight());
+    if (transitionDirection == TransitionDirection::Horizontal && disableLeftTranslate)
+        return velocity > FlickVelocity || view()->frame().x() > length / 4;
+    return std::abs(velocity) > FlickVelocity || std::abs(along(translation)) > length / 2;
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "screen-framework/NRaBaseViewController.h"
+
+#include <QStringList>
+
+class NBaseFrameController;
+class NowPlayingScreen;
+class OnlineListInfoModel;
+class PlayerBar;
+
+// Which posts of the music circle a timeline shows.
+struct Timeline {
+    int exposedContentType = 0;
+    QString exposedTitle = {};
+    int category = 0;
+    int exposedContentId = 0;
+};
+
+// The register of what one subsystem's screens open of another's. Each subsystem fills in its own entries
+// when the program starts; an entry that is unset gives nothing.
+class SharedScreens {
+public:
+    template <class Signature>
+    class Entry;
+    template <class Result, class... Arguments>
+    class Entry<Result(Arguments...)> {
+    public:
+        Entry(SharedScreens *all, const char *name) : unset_(all->unset_), name_(QString::fromLatin1(name)) {
+            unset_.append(name_);
+        }
+        void operator=(std::function<Result(Arguments...)> make) {
+            make_ = std::move(make);
+            unset_.removeOne(name_);
+        }
+        Result operator()(Arguments... arguments) const {
+            return make_ ? make_(std::forward<Arguments>(arguments)...) : Result();
+        }
+
+    private:
+        QStringList &unset_;
+        QString name_;
+        std::function<Result(Arguments...)> make_;
+    };
+    using Plain = Entry<ScreenPtr()>;
+    using OfOnlineList = Entry<ScreenPtr(const std::shared_ptr<OnlineListInfoModel> &)>;
+
+    const QStringList &unset() const { return unset_; }
+
+private:
+    QStringList unset_;
+
+public:
+    // The framework
+    Entry<ScreenPtr(const QString &address, const QString &title, bool isGestureView)> webPage{this,
+                                                                                               "webPage"};
+
+    // The shell
+    Plain feedback{this, "feedback"};
+
+    // The player
+    Entry<std::shared_ptr<NowPlayingScreen>()> nowPlaying{this, "nowPlaying"};
+    Entry<std::shared_ptr<PlayerBar>(const QRectF &, std::weak_ptr<NBaseFrameController> responder)>
+        miniPlayerBar{this, "miniPlayerBar"};
+    Entry<void(const std::shared_ptr<NBaseNavigationController> &)> popUpPlayQueue{this, "popUpPlayQueue"};
+
+    // The library
+
+    // Sound effects
+
+    // Online music
+    OfOnlineList onlineSongs{this, "onlineSongs"};
+    OfOnlineList plaza{this, "plaza"};
+    OfOnlineList radio{this, "radio"};
+    OfOnlineList songListGrid{this, "songListGrid"};
+    OfOnlineList songListCategories{this, "songListCategories"};
+    OfOnlineList singers{this, "singers"};
+    OfOnlineList musicVideos{this, "musicVideos"};
+
+    // Downloads
+
+    // The account
+    Plain login{this, "login"};
+
+    // The music circle and sharing
+    Entry<ScreenPtr(const Timeline &)> timeline{this, "timeline"};
+    Entry<ScreenPtr(const QString &postId, bool replied, const QString &title)> post{this, "post"};
+    Entry<ScreenPtr(qint64 userId, const QString &title)> userHome{this, "userHome"};
+};
+
+[[nodiscard]] SharedScreens &sharedScreens();

@@ -1,0 +1,289 @@
+#include "screen-framework/TabBarFrameController.h"
+
+#include "platform/ui/window/StatusBar.h"
+#include "screen-framework/SidebarSlide.h"
+#include "themes/ThemeManage.h"
+#include "ui-kit/bars/BlurredBackgroundView.h"
+#include "ui-kit/bars/TVNavigationBar.h"
+
+namespace {
+
+constexpr double TabBarHeight = 32;
+
+} // namespace
+
+void TabBarFrameController::viewDidLoad() {
+    NBaseFrameController::viewDidLoad();
+    pager_ = make<UIScrollView>(contentView()->frame());
+    pager_->setAutoresizing(Flexible::Width | Flexible::Height);
+    pager_->setPaging(true);
+    pager_->setDirectionLock(true);
+    pager_->setBounces(false);
+    pager_->setShowsIndicators(false, false);
+    pager_->setDelegate(weak(this));
+    setContentView(pager_);
+}
+
+void TabBarFrameController::setTabBarAsDefault() {
+    const auto bar = make<NTabBar>({0, 0, canvasFrame().width(), TabBarHeight});
+    bar->setIndicatorWidth(indicatorWidth());
+    bar->setDataSource(weak(this));
+    setTabBar(bar);
+    configDefaultTabBar();
+}
+
+void TabBarFrameController::setTabBar(std::shared_ptr<NTabBar> bar) {
+    if (std::exchange(tabBar_, bar) == bar || !bar)
+        return;
+    bar->didSelectIndex = {weak(this), [this](int index) { tabTapped(index); }};
+    curTabIdx_ = bar->selectedIndex();
+    setHeaderView(bar);
+    loadNavigationBar();
+    layOutPages();
+    refreshGesture();
+}
+
+void TabBarFrameController::installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar) {
+    if (!tabBar_ || tabBar_->titleView())
+        return;
+    tabBar_->setTitleView(bar);
+    setNeedSetContentInset();
+}
+
+void TabBarFrameController::setIgnoreHeaderView(bool ignore) {
+    NBaseFrameController::setIgnoreHeaderView(ignore);
+    if (!ignore || !tabBar_)
+        return;
+    tabBar_->setTitleView(nullptr);
+    setNeedSetContentInset();
+}
+
+void TabBarFrameController::configDefaultTabBar() {
+    if (!tabBar_)
+        return;
+    if (themeInsensitive) {
+        tabBar_->setTabTitleColors(QColor(204, 231, 242), Qt::white);
+        tabBar_->setIndicator(QColor(177, 227, 255));
+        return tabBar_->setBarBackground(QColor(53, 108, 128));
+    }
+    const auto theme = currentTheme();
+    const auto &panel = theme->subBarPanel();
+    tabBar_->setTabTitleColors(panel.titleTextColor().normalColor, panel.titleTextColor().highlightColor);
+    tabBar_->setIndicator(panel.indicatorColor(), panel.indicatorImage());
+    tabBar_->setBarBackground(panel.backgroundColor().normalColor, panel.backgroundImage());
+    tabBar_->backgroundView().setImageContentMode(ContentMode::Stretch);
+}
+
+void TabBarFrameController::reloadViewWhenThemeChanged() {
+    NBaseFrameController::reloadViewWhenThemeChanged();
+    configDefaultTabBar();
+    // The new description has none of the current page's buttons yet.
+    if (const auto page = std::dynamic_pointer_cast<NBaseFrameController>(currentViewController()))
+        page->loadNavigationBar();
+}
+
+void TabBarFrameController::setViewControllers(std::vector<ScreenPtr> pages) {
+    view();
+    for (const auto &page : std::exchange(pages_, std::move(pages)))
+        page->view()->removeFromSuperview();
+    for (const auto &page : pages_) {
+        page->setTabBarController(weak(this));
+        page->themeInsensitive |= themeInsensitive;
+        page->setStatModule(statModule());
+    }
+    setNeedSetContentInset();
+    layOutPages();
+    for (const auto &page : pages_)
+        pager_->addSubview(page->view());
+    refreshGesture();
+}
+
+ScreenPtr TabBarFrameController::currentViewController() const {
+    return curTabIdx_ < pageCount() ? pages_[static_cast<std::size_t>(curTabIdx_)] : nullptr;
+}
+
+void TabBarFrameController::setNeedSetContentInset() {
+    NBaseFrameController::setNeedSetContentInset();
+    for (const auto &page : pages_)
+        if (auto *base = dynamic_cast<NBaseFrameController *>(page.get())) {
+            const auto own = base->contentInsets();
+            base->setContentInsets({own.left(), barInsets().top(), own.right(), barInsets().bottom()});
+        }
+}
+
+void TabBarFrameController::setNeedSetCanvasFrame() {
+    NBaseFrameController::setNeedSetCanvasFrame();
+    layOutPages();
+}
+
+void TabBarFrameController::layOutPages() {
+    const auto size = pager_->bounds().size();
+    double x = 0;
+    for (const auto &page : pages_) {
+        if (auto *base = dynamic_cast<NBaseFrameController *>(page.get()))
+            base->setCanvasFrame({{}, size});
+        page->view()->setFrame({{std::exchange(x, x + size.width()), 0}, size});
+    }
+    pager_->setContentSize({x, size.height()});
+    scrollToPage(curTabIdx_, false);
+}
+
+void TabBarFrameController::scrollToPage(int index, bool animated) {
+    pager_->setContentOffset({index * pager_->bounds().width(), 0}, animated);
+}
+
+void TabBarFrameController::tabTapped(int index) {
+    if (index == curTabIdx_)
+        return titleLabelClicked();
+    if (index >= pageCount())
+        return;
+    // A distant page slides in from its neighbour, not past all that lie between.
+    if (std::abs(index - curTabIdx_) > 1)
+        scrollToPage(index > curTabIdx_ ? index - 1 : index + 1, false);
+    scrollToPage(index, true);
+    changeTab(index);
+}
+
+void TabBarFrameController::scrollToTabId(int index) {
+    if (index < 0 || index >= pageCount() || index == curTabIdx_)
+        return;
+    scrollToPage(index, false);
+    changeTab(index);
+}
+
+void TabBarFrameController::changeTab(int index) {
+    const int from = std::exchange(curTabIdx_, index);
+    if (from == index)
+        return;
+    if (tabBar_)
+        tabBar_->setSelectedIndex(index);
+    scrollFromTab(from, index);
+    refreshGesture();
+}
+
+void TabBarFrameController::scrollFromTab(int from, int to) {
+    const auto leaving = pages_.at(static_cast<std::size_t>(from));
+    const auto coming = pages_.at(static_cast<std::size_t>(to));
+    if (!coming->viewInfoLoaded())
+        coming->initViewInfos();
+    leaving->viewWillDisappear(false);
+    coming->viewWillAppear(false);
+    leaving->viewDidDisappear(false);
+    coming->viewDidAppear(false);
+    leaving->setScrollViewSynchronizer({});
+    coming->setScrollViewSynchronizer(weak(this));
+}
+
+void TabBarFrameController::didScroll(UIScrollView &view) {
+    if (tabBar_ && &view == pager_.get() && view.bounds().width() > 0)
+        tabBar_->offsetIndicator(view.contentOffset().x() / view.bounds().width());
+}
+
+void TabBarFrameController::didEndDragging(UIScrollView &view, bool) {
+    didEndDecelerating(view);
+}
+
+void TabBarFrameController::didEndDecelerating(UIScrollView &view) {
+    if (&view == pager_.get() && !pages_.empty())
+        changeTab(std::clamp(qRound(view.contentOffset().x() / view.bounds().width()), 0, pageCount() - 1));
+}
+
+void TabBarFrameController::refreshGesture() {
+    // Elsewhere than on the first tab a swipe to the right turns the page.
+    if (nonInbuilt)
+        setEnableGesture(pagingIsEnabled_ && curTabIdx_ == 0);
+    resetSidebarGestureEnabled();
+}
+
+void TabBarFrameController::resetSidebarGestureEnabled() {
+    if (const auto &slide = sidebarSlide())
+        slide->drag()->setEnabled(slide->isOpen() || curTabIdx_ == pageCount() - 1);
+}
+
+void TabBarFrameController::enableScrollOnScrollView(bool enabled) {
+    pagingIsEnabled_ = enabled;
+    pager_->setScrollEnabled(enabled);
+    refreshGesture();
+}
+
+void TabBarFrameController::gestureBegan() {
+    pager_->setScrollEnabled(false);
+    if (const auto page = currentViewController())
+        page->gestureBegan();
+}
+
+void TabBarFrameController::gestureEnd() {
+    pager_->setScrollEnabled(pagingIsEnabled_);
+    if (const auto page = currentViewController())
+        page->gestureEnd();
+}
+
+void TabBarFrameController::titleLabelClicked() {
+    if (const auto page = currentViewController())
+        page->titleLabelClicked();
+}
+
+void TabBarFrameController::scrollScrolledViewTo(QPointF offset) {
+    for (const auto &page : pages_)
+        if (page != currentViewController())
+            page->scrollScrolledViewTo(offset);
+}
+
+void TabBarFrameController::synchronizedScrollViewDidScroll(UIScrollView &list) {
+    // Without a title view nothing gives way, and each list keeps its own place.
+    if (!synchronizeTabBarScrollView || !tabBar_ || !tabBar_->titleView())
+        return;
+    const double rest = -list.contentInset().top();
+    // The tabs stay below the status bar, behind which only the navigation bar's ground remains.
+    const double clock = defaultHeaderStyle == HeaderStyle::UnderStatusBar
+                             ? std::max(0.0, StatusBar::Height - contentInsets().top())
+                             : 0;
+    const double way = std::max(1.0, tabBar_->titleView()->frame().height() - clock);
+    const double gone = std::clamp(list.contentOffset().y() - rest, 0.0, way);
+    auto frame = tabBar_->frame();
+    frame.moveTop(contentInsets().top() - gone);
+    if (frame == tabBar_->frame())
+        return;
+    tabBar_->setFrame(frame);
+    for (const auto &part : tabBar_->titleView()->subviews())
+        if (!dynamic_cast<BlurredBackgroundView *>(part.get()))
+            part->setAlpha(1 - gone / way);
+    scrollScrolledViewTo({0, rest + gone});
+    currentViewController()->offsetFloatingViewTo(frame.bottom());
+}
+
+void TabBarFrameController::viewWillAppear(bool animated) {
+    NBaseFrameController::viewWillAppear(animated);
+    const auto page = currentViewController();
+    if (page && !page->viewInfoLoaded())
+        page->initViewInfos();
+    if (page)
+        page->viewWillAppear(false);
+}
+
+void TabBarFrameController::viewDidAppear(bool animated) {
+    NBaseFrameController::viewDidAppear(animated);
+    if (const auto page = currentViewController()) {
+        page->viewDidAppear(false);
+        page->setScrollViewSynchronizer(weak(this));
+    }
+    refreshGesture();
+}
+
+void TabBarFrameController::viewWillDisappear(bool animated) {
+    NBaseFrameController::viewWillDisappear(animated);
+    if (const auto page = currentViewController())
+        page->viewWillDisappear(false);
+}
+
+void TabBarFrameController::viewDidDisappear(bool animated) {
+    NBaseFrameController::viewDidDisappear(animated);
+    if (const auto page = currentViewController())
+        page->viewDidDisappear(false);
+}
+
+void TabBarFrameController::viewDidRotateTo(Orientation orientation) {
+    NBaseFrameController::viewDidRotateTo(orientation);
+    for (const auto &page : pages_)
+        page->viewDidRotateTo(orientation);
+}

@@ -1,0 +1,398 @@
+#include "online/models/OnlineListInfoModel.h"
+#include "platform/ui/controls/UIButton.h"
+#include "screen-framework/NBaseListController.h"
+#include "screen-framework/PlayerViews.h"
+#include "screen-framework/SharedScreens.h"
+#include "screen-framework/SidebarSlide.h"
+#include "screen-framework/TabBarFrameController.h"
+#include "support/Stage.h"
+#include "themes/ThemeManage.h"
+
+#include <gmock/gmock.h>
+#include <random>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// Notes its life in a diary: "A+" will appear, "A*" did, "A-" will disappear, "A." did.
+template <class Base>
+class Noted : public Base {
+public:
+    Noted(QString name, QStringList &diary) : name_(std::move(name)), diary_(diary) {}
+    void viewWillAppear(bool animated) override {
+        diary_.append(name_ + '+');
+        Base::viewWillAppear(animated);
+    }
+    void viewDidAppear(bool animated) override {
+        diary_.append(name_ + '*');
+        Base::viewDidAppear(animated);
+    }
+    void viewWillDisappear(bool animated) override {
+        diary_.append(name_ + '-');
+        Base::viewWillDisappear(animated);
+    }
+    void viewDidDisappear(bool animated) override {
+        diary_.append(name_ + '.');
+        Base::viewDidDisappear(animated);
+    }
+
+protected:
+    QString name_;
+    QStringList &diary_;
+};
+
+class List : public Noted<NBaseListController> {
+public:
+    using Noted::Noted;
+    void viewDidLoad() override {
+        Noted::viewDidLoad();
+        setFooterViewAsDefault();
+    }
+    NavigationItemPtr navigationBarDescription() override { return defaultNavigationDescription(name_); }
+    int numberOfRows(UITableView &, int) override { return viewInfoLoaded() || nonInbuilt ? 40 : 0; }
+    CellPtr cellForRow(UITableView &table, IndexPath path) override {
+        const auto cell = table.dequeue<UITableViewCell>();
+        cell->textLabel().setText(name_ + QString::number(path.row));
+        cell->textLabel().setTextColor(colors().text);
+        return cell;
+    }
+    void initViewInfos() override {
+        Noted::initViewInfos();
+        tableView()->reloadData();
+    }
+};
+
+class Tabs : public TabBarFrameController {
+public:
+    explicit Tabs(std::vector<ScreenPtr> pages) : given_(std::move(pages)) {}
+    void viewDidLoad() override {
+        TabBarFrameController::viewDidLoad();
+        setTabBarAsDefault();
+        setFooterViewAsDefault();
+        setViewControllers(given_);
+    }
+    NavigationItemPtr navigationBarDescription() override { return defaultNavigationDescription("Tabs"); }
+    int numberOfTabs() const override { return static_cast<int>(given_.size()); }
+    TabBarButtonDescription cellForIndex(int index) const override { return {QString("Tab %1").arg(index)}; }
+
+private:
+    std::vector<ScreenPtr> given_;
+};
+
+class Bar : public PlayerBar {
+public:
+    void startPlayerBarProgressTimer() override { runs = true; }
+    void stopPlayerBarProgressTimer() override { runs = false; }
+    void loadThemElements() override {}
+    bool opensPlayerAt(QPointF point) const override { return point.x() < 200; }
+    bool runs = false;
+};
+
+class Phone : public testing::Test, public Stage {
+protected:
+    explicit Phone(Idiom idiom = Idiom::Phone) : Stage(idiom) {
+        sharedScreens().miniPlayerBar = [](const QRectF &frame, auto) { return make<Bar>(frame); };
+        sharedScreens().nowPlaying = [this] { return make<Noted<NowPlayingScreen>>("P", diary); };
+        sharedScreens().popUpPlayQueue = [this](const auto &) { diary.append("queue"); };
+    }
+    void TearDown() override {
+        window->setRootViewController(nullptr);
+        TemporaryHome::restart();
+    }
+    std::shared_ptr<List> list(const QString &name) { return make<List>(name, diary); }
+    QString happened() {
+        settle();
+        return std::exchange(diary, {}).join(' ');
+    }
+    void showThree() {
+        show(a);
+        push(b);
+        push(c);
+        diary.clear();
+    }
+    std::shared_ptr<Tabs> showTabs() {
+        const auto tabs = make<Tabs>(std::vector<ScreenPtr>{a, b, c});
+        show(tabs);
+        return tabs;
+    }
+
+    QStringList diary;
+    std::shared_ptr<List> a = list("A"), b = list("B"), c = list("C");
+};
+
+class Pad : public Phone {
+protected:
+    Pad() : Phone(Idiom::Pad) {}
+    QString title() { return ControllerUtility::splitViewController()->topBar()->navigationItem()->title(); }
+};
+
+TEST_F(Phone, ScreensAreToldWhenTheyComeAndGo) {
+    show(a);
+    EXPECT_EQ(happened(), "A+ A*");
+    a->push(b);
+    a->push(c); // as deep as the top
+    EXPECT_EQ(happened(), "A- B+ A. B*");
+    EXPECT_FALSE(static_cast<Bar &>(*a->footerView()).runs);
+    hand.save("phone-pushed");
+    hand.tap(*b->navigationBar()->leftButtons().at(0));
+    stack()->popViewControllerAnimated(true); // a second pop during the slide
+    EXPECT_EQ(happened(), "B- A+ B. A*");
+    EXPECT_TRUE(static_cast<Bar &>(*a->footerView()).runs);
+    stack()->popViewControllerAnimated(true);
+    EXPECT_EQ(happened(), "");
+    EXPECT_EQ(a->view()->frame(), window->bounds());
+}
+
+TEST_F(Phone, AScreenMayLeaveFromTheMiddle) {
+    showThree();
+    stack()->popViewController(*b, false);
+    EXPECT_EQ(happened(), "");
+    c->closeMyself();
+    EXPECT_EQ(happened(), "C- A+ C. A*");
+}
+
+TEST_F(Phone, TheWayBackToTheRootIsOneSlide) {
+    showThree();
+    stack()->popToRootViewController();
+    EXPECT_EQ(happened(), "C- A+ C. A*");
+    EXPECT_THAT(stack()->viewControllers(), ElementsAre(a));
+}
+
+TEST_F(Phone, TheDeepestScreensRefuseEachOtherAndOpenMore) {
+    show(a);
+    b->depth = c->depth = NRaBaseViewController::Deepest;
+    stack()->pushViewController(b, true);
+    stack()->pushViewController(c, true);
+    EXPECT_THAT(stack()->viewControllers(), ElementsAre(a, b));
+    b->push(c);
+    EXPECT_THAT(stack()->viewControllers(), ElementsAre(a, b, c));
+}
+
+TEST_F(Phone, ASwipeClosesAScreenOrPutsItBack) {
+    showThree();
+    const auto isInPlace = [&] {
+        settle();
+        return c->isFront() && c->view()->frame() == window->bounds() && c->tableView()->scrollEnabled();
+    };
+    hand.drag({100, 300}, {170, 300});
+    EXPECT_TRUE(isInPlace());
+    hand.drag({300, 300}, {20, 300});
+    EXPECT_TRUE(isInPlace());
+    hand.press({20, 300});
+    hand.moveTo({250, 300});
+    hand.save("phone-swiped");
+    window->touches().cancelled();
+    EXPECT_TRUE(isInPlace());
+    hand.drag({100, 300}, {200, 300});
+    settle();
+    EXPECT_TRUE(b->isFront());
+    hand.fling({100, 300}, {170, 300}, 40);
+    settle();
+    hand.drag({20, 300}, {300, 300});
+    settle();
+    EXPECT_THAT(stack()->viewControllers(), ElementsAre(a));
+    EXPECT_EQ(a->view()->frame(), window->bounds());
+}
+
+TEST_F(Phone, AListKeepsClearOfItsBarsAndScrollsOnlyAsFarAsNeeded) {
+    show(a);
+    const auto &table = *a->tableView();
+    EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("A0")).y(), 64 + 22);
+    EXPECT_TRUE(a->selectRow({0, 3}, true));
+    settle();
+    EXPECT_EQ(table.contentOffset().y(), -64);
+    a->selectRow({0, 39}, true);
+    settle();
+    EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("A39")).y(), 568 - 51 - 22);
+}
+
+TEST_F(Phone, OnlyTheCurrentPageAppearsAndIsFilled) {
+    const auto tabs = showTabs();
+    EXPECT_EQ(happened(), "A+ A*");
+    hand.save("phone-tabs");
+    hand.tap("Tab 2");
+    EXPECT_EQ(happened(), "A- C+ A. C*");
+    EXPECT_TRUE(hand.sees("C0") && c->isFront() && !a->isFront() && !b->viewInfoLoaded());
+    hand.drag({20, 300}, {100, 300});
+    EXPECT_EQ(happened(), "");
+    hand.drag({20, 300}, {300, 300});
+    EXPECT_EQ(happened(), "C- B+ C. B*");
+    EXPECT_EQ(hand.middleOf(tabs->tabBar()->indicatorView()).x(), 160);
+    EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("B0")), QPointF(160, 96 + 22));
+}
+
+TEST_F(Phone, TheTitleOfTabsScrollsAwayWithTheList) {
+    const auto tabs = showTabs();
+    tabs->synchronizeTabBarScrollView = true;
+    hand.drag({100, 400}, {100, 100});
+    settle();
+    EXPECT_EQ(tabs->tabBar()->frame().bottom(), 20 + 32);
+    hand.tap("Tab 1");
+    settle();
+    EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("B0")).y(), 20 + 32 + 22);
+    hand.tap("Tab 1");
+    settle();
+    EXPECT_EQ(tabs->tabBar()->frame().top(), 0);
+}
+
+TEST_F(Phone, TheSideBarOpensFromTheLastTab) {
+    const auto tabs = showTabs();
+    const auto &slide = tabs->enableSidebarGesture(make<Noted<NRaBaseViewController>>("S", diary));
+    tabs->resetSidebarGestureEnabled();
+    hand.drag({300, 300}, {20, 300});
+    settle();
+    EXPECT_TRUE(b->isFront() && !slide.isOpen());
+    tabs->scrollToTabId(2);
+    diary.clear();
+    hand.press({300, 300});
+    hand.moveTo({100, 300});
+    window->touches().cancelled();
+    settle();
+    EXPECT_TRUE(!slide.isOpen() && tabs->canvasView()->transform().isIdentity() &&
+                c->tableView()->scrollEnabled());
+    diary.clear();
+    hand.drag({300, 300}, {150, 300});
+    EXPECT_EQ(happened(), "S+ S*");
+    EXPECT_EQ(tabs->canvasView()->frame().right(), 42);
+    hand.tap({20, 300});
+    EXPECT_EQ(happened(), "S- S.");
+    hand.drag({300, 300}, {150, 300});
+    settle();
+    hand.drag({100, 300}, {300, 300});
+    settle();
+    EXPECT_TRUE(!slide.isOpen() && c->isFront());
+}
+
+TEST_F(Phone, ThePlayerComesFromItsBar) {
+    show(a);
+    diary.clear();
+    hand.tap({250, 540});
+    EXPECT_EQ(happened(), "");
+    hand.press({100, 540});
+    hand.wait(400);
+    hand.lift();
+    EXPECT_EQ(happened(), "queue");
+    hand.tap({100, 540});
+    EXPECT_EQ(happened(), "A- P+ A. P*");
+    const auto player = a->shownMusicPlayer();
+    ASSERT_TRUE(player && a->canRotate());
+    hand.drag({100, 100}, {100, 300});
+    settle();
+    EXPECT_EQ(player->view()->frame(), window->bounds());
+    diary.clear();
+    player->push(b);
+    EXPECT_EQ(happened(), "A- P- B+ A. P. B*");
+    b->closeMyself();
+    EXPECT_EQ(happened(), "B- A+ P+ B. A* P*");
+    hand.drag({100, 100}, {100, 450});
+    EXPECT_EQ(happened(), "A+ P- P. A*");
+    hand.fling({100, 540}, {100, 400});
+    settle();
+    EXPECT_TRUE(player->isFront());
+    player->slideOut();
+    settle();
+    EXPECT_FALSE(player->isFront() || player->view()->window());
+}
+
+TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
+    std::mt19937 random(7);
+    const auto point = [&] { return QPointF(random() % 320, random() % 4 ? random() % 568 : 540); };
+    showTabs();
+    for (int step = 0; step < 600; ++step) {
+        const auto screens = stack()->viewControllers();
+        switch (random() % 9) {
+        case 0:
+        case 1:
+            screens.back()->push(list("X"));
+            break;
+        case 2:
+            stack()->popViewController(*screens[random() % screens.size()], random() % 2);
+            break;
+        case 3:
+            random() % 4 ? stack()->popViewControllerAnimated(true) : stack()->popToRootViewController();
+            break;
+        case 4:
+            hand.press(point());
+            hand.moveTo(point(), 40);
+            break;
+        case 5:
+            random() % 2 ? hand.lift() : window->touches().cancelled();
+            break;
+        case 6:
+            hand.tap(point());
+            break;
+        default:
+            hand.wait(static_cast<int>(random() % 400));
+        }
+        if (step % 20 != 0)
+            continue;
+        hand.lift();
+        settle();
+        const auto top = stack()->topViewController();
+        ASSERT_EQ(top->view()->frame(), window->bounds()) << step;
+        ASSERT_TRUE(stack()->view()->userInteractionEnabled() && top->view()->subviews().back()->alpha() == 1)
+            << step;
+    }
+}
+
+TEST_F(Pad, TheTopBarIsThatOfTheScreenInFront) {
+    showTabs();
+    const auto first = list("D");
+    a->push(first);
+    push(list("E"));
+    hand.save("pad-pushed");
+    EXPECT_EQ(title(), "E");
+    stack()->popViewControllerAnimated(true);
+    settle();
+    first->setHeaderTitle("Renamed");
+    Notices::kNotificationSkinChanged.post();
+    EXPECT_EQ(title(), "Renamed");
+    EXPECT_FALSE(first->headerView() || first->footerView());
+    EXPECT_EQ(first->canvasView()->convertRect(first->freeArea(), nullptr), QRectF(208, 64, 816, 628));
+    window->turnTo(Orientation::Portrait);
+    settle();
+    EXPECT_EQ(first->canvasView()->convertRect(first->freeArea(), nullptr), QRectF(120, 64, 648, 884));
+    first->closeMyself();
+    settle();
+    hand.save("pad-tabs");
+    EXPECT_EQ(title(), "Tabs");
+    EXPECT_THAT(ControllerUtility::splitViewController()->topBar()->leftButtons(), IsEmpty());
+    EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("A0")), QPointF(88 + 340, 64 + 32 + 8 + 22));
+}
+
+TEST_F(Pad, AnOnlineListOpensTheScreenOfItsKind) {
+    auto &screens = sharedScreens();
+    const auto named = [this](const char *name) { return [this, name](const auto &) { return list(name); }; };
+    screens.onlineSongs = named("songs");
+    screens.plaza = named("plaza");
+    screens.radio = named("radio");
+    screens.songListGrid = named("grid");
+    screens.songListCategories = named("categories");
+    screens.singers = named("singers");
+    screens.musicVideos = named("videos");
+    screens.timeline = [this](const Timeline &timeline) {
+        return list(QString("timeline %1").arg(timeline.exposedContentType));
+    };
+    show(a);
+    const struct {
+        int type, style;
+        const char *title;
+    } cases[] = {{0, 2, "songs"},      {5, 7, "plaza"},   {4, 5, "radio"},  {7, 5, "grid"},
+                 {7, 4, "categories"}, {7, 7, "singers"}, {0, 6, "videos"}, {8, 11, "timeline 3"},
+                 {9, 5, "timeline 2"}, {8, 5, "A"}};
+    for (const auto &one : cases) {
+        const auto online = std::make_shared<OnlineListInfoModel>();
+        online->type = one.type;
+        online->style = one.style;
+        ControllerUtility::pushOnlineMusicController(a.get(), online, "poster");
+        settle();
+        EXPECT_EQ(title(), one.title);
+        stack()->popViewControllerAnimated(false);
+    }
+    ControllerUtility::pushTimeLineFrom(a.get());
+    EXPECT_THAT(askedOfThePad, ElementsAre("log-in"));
+}
+
+} // namespace
