@@ -21,6 +21,11 @@ void UIPageControl::setCurrentPage(int page) {
     contentChanged();
 }
 
+void UIPageControl::setDotColor(const QColor &color) {
+    color_ = color;
+    contentChanged();
+}
+
 void UIPageControl::touchesEnded(const UITouch &touch) {
     const int before = page_;
     if (highlighted())
@@ -35,7 +40,7 @@ void UIPageControl::paintContent(QPainter &painter) {
     painter.setPen(Qt::NoPen);
     const double left = bounds().center().x() - Step * (count_ - 1) / 2.0;
     for (int page = 0; page < count_; ++page) {
-        painter.setBrush(QColor(255, 255, 255, page == page_ ? 255 : 100));
+        painter.setBrush(QColor(color_.red(), color_.green(), color_.blue(), page == page_ ? 255 : 100));
         painter.drawEllipse(QPointF(left + Step * page, bounds().center().y()), Dot / 2, Dot / 2);
     }
 }

@@ -9,6 +9,7 @@ public:
     void setPageCount(int count);
     int currentPage() const { return page_; }
     void setCurrentPage(int page);
+    void setDotColor(const QColor &color);
 
     void touchesEnded(const UITouch &touch) override;
 
@@ -18,4 +19,5 @@ protected:
 private:
     int count_ = 0;
     int page_ = 0;
+    QColor color_ = Qt::white;
 };

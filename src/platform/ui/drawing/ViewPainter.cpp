@@ -84,7 +84,7 @@ void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
         }
     }
     // Transparency over children, round clipping and masks work on the finished picture.
-    const bool rounds = view.clips_ && view.cornerRadius_ > 0 && (holds || view.drawsItself_);
+    const bool rounds = view.clips_ && view.cornerRadius_ > 0;
     const bool fades = shown.alpha < 1 && holds;
     painter_.setOpacity(painter_.opacity() * shown.alpha);
     if (view.mask_.isNull() && !rounds && !fades)

@@ -135,7 +135,7 @@ QTransform UIView::toSuperview() const {
 }
 
 QPointF UIView::convertPoint(QPointF point, const UIView *to) const {
-    return convertRect({point, QSizeF()}, to).topLeft();
+    return convertRect({point, QSizeF(0, 0)}, to).topLeft();
 }
 
 QRectF UIView::convertRect(const QRectF &rect, const UIView *to) const {
