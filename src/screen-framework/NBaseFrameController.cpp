@@ -1,6 +1,7 @@
 #include "screen-framework/NBaseFrameController.h"
 
 #include "platform/ui/controllers/UIPopoverController.h"
+#include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/views/UIImageView.h"
 #include "playback/player/PlayerNotices.h"
 #include "screen-framework/MusicPlayerSlide.h"
@@ -11,6 +12,7 @@
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/cells/OverlappingImageView.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
+#include "ui-kit/scrolling/RaPullState.h"
 
 namespace {
 
@@ -226,4 +228,10 @@ void NBaseFrameController::closeMyself() {
         popover->dismiss(true);
     else if (!presentedViewController())
         dismiss(true);
+}
+
+void NBaseFrameController::keepClear(UIScrollView &view, const QMarginsF &insets) {
+    const auto own = view.contentInset();
+    RaPullState::of(view).setBaseContentInsets({own.left(), insets.top(), own.right(), insets.bottom()});
+    view.setIndicatorInset({0, insets.top(), 0, insets.bottom()});
 }

@@ -103,6 +103,8 @@ protected:
     // The places to lay views out: the canvas has another size; that, or the insets or bars changed.
     virtual void setNeedSetCanvasFrame();
     virtual void setNeedSetContentInset();
+    // The content and the indicators of a scroll view stay out of the top and the bottom of these insets.
+    static void keepClear(UIScrollView &view, const QMarginsF &insets);
     virtual void installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar);
     virtual bool veilsBackgroundPicture() const { return true; }
     QRectF paintedArea() override { return canvasFrame_; }

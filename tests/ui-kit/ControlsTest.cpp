@@ -88,6 +88,7 @@ TEST_F(Controls, TheVolumeViewFollowsAndSetsTheMachinesVolume) {
     session.setVolumeControl([](float) {});
     page->add<VolumeView>({0, 100, 228, 28});
     session.reportVolume(0.5f);
+    hand.wait(50);
     hand.drag({114, 114}, {64, 114});
     hand.wait(0);
     EXPECT_NEAR(session.outputVolume(), 0.25, 1e-6);

@@ -69,6 +69,12 @@ TEST_F(ViewHelpers, ACrossFadeEndsOnTheNewestPicture) {
     EXPECT_EQ(colorAt({10, 110}), Qt::red);
 }
 
+TEST_F(ViewHelpers, AnAvatarIsRound) {
+    makeViewAsCircle(*page->add<UIImageView>({100, 100, 40, 40}, plain(Qt::red)));
+    EXPECT_EQ(colorAt({120, 104}), Qt::red);
+    EXPECT_EQ(colorAt({103, 103}), Qt::white);
+}
+
 TEST_F(ViewHelpers, TheSmoothCurveGoesThroughEveryPoint) {
     QPainterPath path({0, 0});
     path.lineTo(10, 10);

@@ -84,7 +84,6 @@ void RaContentLoadView::setColors(const SkinColors &colors) {
     colors_ = colors;
     loadingBack_->setBackground(colors.controlGround);
     button_->setTitleColor(colors.accent);
-    button_->setTitleColor(colors.onAccent, ControlState::Highlighted);
     button_->setBackgroundImage(UIImage::named("contentloadstate-button_normal.png").tinted(colors.accent));
     button_->setBackgroundImage(UIImage::named("contentloadstate-button_pressed.png").tinted(colors.accent),
                                 ControlState::Highlighted);
@@ -248,12 +247,13 @@ void RaContentLoadView::layoutSubviews() {
     const auto [pictureSize, room, rise] = placeOfPicture(state_);
     place(*picture_, fitted(pictureSize, size - QSizeF(0, room)), middle.y() - rise);
     const bool warning = state_ == LoadState::NoWiFi;
-    double bottom = tipsOnly
-                        ? placeText(*tip_, middle.y() - (extraTip_->text().isEmpty() ? 0 : 10))
-                        : placeText(*tip_, picture_->frame().bottom() + (warning && hasButton ? 15 : 20));
+    const double underPicture = picture_->frame().bottom() + (warning && hasButton ? 15 : 20);
+    double bottom = placeText(*tip_, tipsOnly ? middle.y() - (extraTip_->text().isEmpty() ? 0 : 10)
+                                              : std::max(underPicture, TipHeight));
     if (!extraTip_->text().isEmpty())
         bottom = placeText(*extraTip_, bottom + 15);
-    place(*button_, fitted(ButtonSize, size), bottom + (warning ? 32 : 40));
+    place(*button_, fitted(ButtonSize, size),
+          std::min(bottom + (warning ? 32 : 40), size.height() - ButtonSize.height() / 2));
 
     const auto tip = textSize(tip_->text(), tip_->font(), tip_->bounds().size());
     const double more = std::max(0.0, tip.height() - lineHeight(tip_->font()));

@@ -63,8 +63,10 @@ void RaPullStateView::setColor(const QColor &color) {
 }
 
 void RaPullStateView::showPicture() {
-    if (enabled())
-        picture_->setImage(UIImage::named(Looks[static_cast<int>(state_)].picture).tinted(tip_->textColor()));
+    if (!enabled())
+        return;
+    const auto picture = UIImage::named(Looks[static_cast<int>(state_)].picture);
+    picture_->setImage(state_ == PullState::Failed ? picture : picture.tinted(tip_->textColor()));
 }
 
 void RaPullStateView::configPullState() {
