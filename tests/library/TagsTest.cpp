@@ -31,6 +31,7 @@ TEST(SongTags, TellTheSoundOfEachFormat) {
         {"mp3-56-mpeg2.mp3", 4, 56, 22050, 2}, {"m4a-lc-160.m4a", 6, 161, 44100, 2},
         {"alac-mono.m4a", 6, 348, 44100, 1},   {"flac-24bit.flac", 3, 862, 44100, 2},
         {"ape-c2.ape", 6, 481, 44100, 2},      {"music-48000-stereo.wav", 4, 1536, 48000, 2},
+        {"alac-16bit.caf", 6, 676, 44100, 2},
     };
     for (const auto &[file, length, bitrate, sampleRate, channels] : cases) {
         const library::SoundProperties sound =
@@ -135,6 +136,28 @@ struct CueSong {
     int seconds;
     int duration;
 };
+
+TEST_F(Tagged, CueSheetsAreReadInTheirCharacterSetAndNeverWritten) {
+    const std::pair<QByteArray, const char *> cases[] = {
+        {"\xb0\xae", "爱"},
+        {"七里香\xff", "七里香\uFFFD"},
+        {"D\xe9j\xe0 vu", "Déjà vu"},
+        {"\xcf\xe5\xf1\xed\xff \xef\xf0\xee \xe4\xee\xeb\xe3\xf3\xfe \xe4\xee\xf0\xee\xe3\xf3 "
+         "\xe4\xee\xec\xee\xe9",
+         "Песня про долгую дорогу домой"},
+    };
+    for (const auto &[title, expected] : cases) {
+        const QByteArray sheet =
+            "FILE \"CDImage.wav\" WAVE\nTRACK 01 AUDIO\nTITLE \"" + title + "\"\nINDEX 01 00:00:00\n";
+        writeFile(path, sheet);
+        CueSheetParser parser;
+        ASSERT_TRUE(parser.parse(path));
+        EXPECT_EQ(parser.songs().value(0).title, textOf(expected));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(file.readAll(), sheet);
+    }
+}
 
 TEST_F(Tagged, CueSheetsListTheSongsOfAFile) {
     const std::pair<const char *, std::vector<CueSong>> cases[] = {

@@ -16,7 +16,7 @@ struct CueSheetSong {
 // Reads the songs out of a cue sheet. Lines that make no sense are passed over.
 class CueSheetParser {
 public:
-    // False when the file can't be read. A sheet in another character set is converted to UTF-8 in its place.
+    // False when the file can't be read. The sheet is never written: its character set is only guessed.
     bool parse(const QString &path);
     [[nodiscard]] const QList<CueSheetSong> &songs() const noexcept { return songs_; }
 

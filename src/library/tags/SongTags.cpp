@@ -1,5 +1,8 @@
 #include "library/tags/SongTags.h"
 
+#include "engine/parsers/Bytes.h"
+#include "engine/parsers/CRaALACParser.h"
+#include "engine/readers/CRaFileReader.h"
 #include "foundation/files/AudioFileType.h"
 #include "library/tags/BareFile.h"
 #include "library/tags/EmbeddedPicture.h"
@@ -7,6 +10,7 @@
 #include "library/tags/MpegSound.h"
 
 #include <QFile>
+#include <taglib/aifffile.h>
 #include <taglib/apefile.h>
 #include <taglib/apetag.h>
 #include <taglib/asffile.h>
@@ -48,6 +52,23 @@ std::vector<const TagLib::Tag *> tagsOf(TagLib::File &file) {
                                        : std::vector{atBeginning, ape, atEnd};
 }
 
+// The tag library doesn't know CAF files: the player's own parser measures them. All 0 for any other file.
+SoundProperties cafSound(const QString &path) {
+    const auto reader = makeRef<CRaFileReader>();
+    std::array<std::uint8_t, 4> start{};
+    if (reader->Open(QFile::encodeName(path).toStdString()) != RaKErrNone || reader->Read(start, 0) < 0 ||
+        !engine::beginsWith(start, "caff"))
+        return {};
+    CRaALACParser parser(*reader);
+    RaMediaInfo info;
+    if (parser.Parse(info) != RaKErrNone)
+        return {};
+    const std::int64_t milliseconds =
+        std::max<std::int64_t>(engine::toMilliseconds(parser.MediaDuration()), 1);
+    return {static_cast<int>(milliseconds / 1000), static_cast<int>(reader->Size() * 8 / milliseconds),
+            info.streams[0].iSampleRate, info.streams[0].iChannels};
+}
+
 template <class Tag>
 std::unique_ptr<TagLib::File> open(const QString &path, bool measureSound) {
     return std::make_unique<Tag>(QFile::encodeName(path).constData(), measureSound);
@@ -72,6 +93,8 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
         return open<TagLib::ASF::File>(path, measureSound);
     if (is("WAV"))
         return open<TagLib::RIFF::WAV::File>(path, measureSound);
+    if (is("AIF", "AIFF"))
+        return open<TagLib::RIFF::AIFF::File>(path, measureSound);
     if (is("APE"))
         return open<TagLib::APE::File>(path, measureSound);
     if (is("OGG", "OGA"))
@@ -83,8 +106,10 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
 SongTags SongTags::read(const QString &path) {
     SongTags tags;
     const auto file = openTaggedFile(path, true);
-    if (!file)
+    if (!file) {
+        tags.sound = cafSound(path);
         return tags;
+    }
     for (const TagLib::Tag *tag : tagsOf(*file)) {
         if (!tag)
             continue;
