@@ -169,6 +169,70 @@ TEST_F(Synchronization, FollowsAFolderThatTookThePlaceOfAnother) {
     EXPECT_TRUE(becomes({"x/b.mp3", "x/c.mp3"}));
 }
 
+TEST_F(Synchronization, FollowsAFolderThatTookThePlaceOfAMovedOne) {
+    song("Album/a.mp3", "Old");
+    start();
+    ASSERT_TRUE(QDir().rename(at("Album"), at("Old")));
+    song("Album/b.mp3", "New");
+    EXPECT_TRUE(becomes({"Album/b.mp3", "Old/a.mp3"}));
+    song("Album/c.mp3", "Newer");
+    song("Old/d.mp3", "Older");
+    EXPECT_TRUE(becomes({"Album/b.mp3", "Album/c.mp3", "Old/a.mp3", "Old/d.mp3"}));
+}
+
+TEST_F(Synchronization, GivesEachFileARowOfItsOwn) {
+    const QStringList files = {"Download/01_Gamma.mp3",    "Download/471100_Song.mp3",
+                               "Download/471100_Twin.mp3", "Downloads/A/01_Alpha.mp3",
+                               "Downloads/B/01_Beta.mp3",  "Downloads/B/20150202_Live.mp3"};
+    for (const auto &file : files)
+        writeFile(at(file), testSound());
+    for (int round = 0; round < 2; ++round) {
+        restart();
+        EXPECT_EQ(paths(), files);
+        for (const auto &item :
+             manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
+            EXPECT_EQ(item->persistentID().value_or(0), item->contentOfURL().contains("471100") ? 471100 : 0);
+    }
+}
+
+TEST_F(Synchronization, LosesNothingWhenAnotherFolderIsNamed) {
+    const QTemporaryDir disk;
+    for (const QString name : {"Music/X/a", "Music/Y/b", "Music/c", "Musical/c"})
+        writeSong(disk.filePath(name + ".mp3"), {name});
+    const auto name = [&](const char *folder) {
+        end();
+        EXPECT_TRUE(Home::linkDocuments(disk.filePath(folder)));
+        start();
+    };
+    const auto favorites = [&] {
+        QMap<QString, int> ids;
+        for (const auto &item :
+             manager.listDataOfMediaList(*permanent(PermanentList::Favorite))->mediaCollection())
+            ids.insert(item->title(), item->songId());
+        return ids;
+    };
+    name("Music");
+    const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
+    ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
+    const auto before = favorites();
+    ASSERT_EQ(before.size(), 3);
+
+    name("Music/Y");
+    EXPECT_EQ(paths(), QStringList("b.mp3"));
+    EXPECT_EQ(favorites().keys(), QStringList("Music/Y/b"));
+    name("Musical"); // it has a file of the same name
+    EXPECT_EQ(allTitles(), QStringList("Musical/c"));
+    EXPECT_TRUE(favorites().isEmpty());
+    name("Music");
+    EXPECT_EQ(paths(), QStringList({"X/a.mp3", "Y/b.mp3", "c.mp3"}));
+    EXPECT_EQ(favorites(), before);
+
+    end();
+    ASSERT_TRUE(QDir().rename(disk.filePath("Music"), disk.filePath("Moved")));
+    name("Moved");
+    EXPECT_EQ(favorites(), before);
+}
+
 TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
     QTemporaryDir disk;
     writeSong(disk.filePath("music/a.mp3"), {"There"});
@@ -219,9 +283,6 @@ TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
     start();
     EXPECT_THAT(songs(),
                 UnorderedElementsAre("七里香|周杰伦|0|1", "晴天|周杰伦|1|3", "七里香||0|4", "other||0|4"));
-    QFile converted(at("old.CUE"));
-    ASSERT_TRUE(converted.open(QIODevice::ReadOnly));
-    EXPECT_TRUE(converted.readAll().contains("七里香"));
 
     QFile edited(at("专辑.cue"));
     ASSERT_TRUE(edited.open(QIODevice::ReadWrite) && edited.resize(sheet.toUtf8().indexOf("TRACK 02")));
@@ -230,6 +291,22 @@ TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
     QFile::remove(at("old.CUE"));
     restart();
     EXPECT_THAT(songs(), UnorderedElementsAre("七里香|周杰伦|0|4", "old||0|4", "other||0|4"));
+}
+
+TEST_F(Synchronization, TakesAFileOfAnyKindThatASheetNames) {
+    for (const auto &[kind, sound] :
+         {std::pair("mp4", "m4a-he-64.m4a"), std::pair("caf", "alac-16bit.caf")}) {
+        const QString name = at(kind);
+        writeFile(name + u'.' + kind, testSound(sound));
+        writeFile(name + ".log", "how it was ripped");
+        writeFile(name + ".cue",
+                  QByteArray("FILE x.") + kind + " WAVE\nTITLE " + kind + "\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
+    }
+    start();
+    EXPECT_THAT(songs(), UnorderedElementsAre("mp4||0|2", "mp4||2|4", "caf||0|2", "caf||2|4"));
+    QFile::remove(at("caf.cue"));
+    restart();
+    EXPECT_THAT(songs(), UnorderedElementsAre("mp4||0|2", "mp4||2|4", "caf||0|6"));
 }
 
 TEST_F(Synchronization, TakesFinishedDownloads) {

@@ -1,5 +1,7 @@
 #include "library/database/Rescue.h"
 
+#include "library/database/Shelf.h"
+
 #include <set>
 
 namespace library {
@@ -35,7 +37,12 @@ int rescueRows(Database &database, const QString &damagedPath) {
         return 0;
     int rescued = 0;
     Transaction rescue(database);
-    for (const QByteArray table : Tables) {
+    QList<QByteArray> tables(std::begin(Tables), std::end(Tables));
+    if (damaged.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(shelf::Tables[0]))) {
+        shelf::createTables(database);
+        std::copy(std::begin(shelf::Tables), std::end(shelf::Tables), std::back_inserter(tables));
+    }
+    for (const QByteArray &table : tables) {
         Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
         const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
         Statement copy(database, "INSERT OR IGNORE INTO " + table + " VALUES(" + places + ")");

@@ -2,6 +2,9 @@
 
 #include "foundation/text/SortKey.h"
 #include "library/records/ConcreteMediaItem.h"
+#include "platform/core/Home.h"
+
+#include <QFileInfo>
 
 namespace library {
 
@@ -40,7 +43,7 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
       deviceSong_(database, songWhere("persistent_id = ? AND type = 0")),
       // The ids of the device's media library are other ones.
       onlineSong_(database, songWhere("persistent_id = ? AND type <> 0"
-                                      " ORDER BY folderid = ? AND url = ? AND track = ? DESC LIMIT 1")),
+                                      " ORDER BY folderid = ? AND url = ? AND track = ? DESC")),
       streamedSong_(database, songWhere("url = ? AND type = 2")),
       songOfFile_(database, songWhere("folderid = ? AND url = ? AND type = ? AND track = ?")),
       onlySongOfFile_(database, songWhere("folderid = ?1 AND url = ?2 AND type = ?3 AND beginpos = 0 AND"
@@ -88,8 +91,10 @@ SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
 std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Place &place) {
     const int type = static_cast<int>(song.locationType());
     const auto rowOf = [&](Statement &statement) -> std::optional<Row> {
-        if (!statement.step())
-            return std::nullopt;
+        do {
+            if (!statement.step())
+                return std::nullopt;
+        } while (song.isLocalFile() && isOfAnotherFile(statement, place));
         const int id = statement.integer(0);
         const auto storedType = static_cast<LocationType>(statement.integer(1));
         const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
@@ -115,6 +120,17 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
         return row;
     // The track number was edited.
     return song.beginPos() == 0 ? rowOf(onlySongOfFile_.bind(place.folder, place.url, type)) : std::nullopt;
+}
+
+// Two files of the user never share a row, though both may carry the same online song.
+bool SongWriter::isOfAnotherFile(const Statement &row, const Place &place) const {
+    const auto type = static_cast<LocationType>(row.integer(1));
+    if ((type != LocationType::HomeRelative && type != LocationType::AbsolutePath) ||
+        (row.integer(3) == place.folder && row.text(4) == place.url))
+        return false;
+    const auto folder = database_.text("SELECT folder FROM folder WHERE id = ?", row.integer(3));
+    const QString root = type == LocationType::HomeRelative ? Home::path() : QString();
+    return folder && QFileInfo::exists(root + *folder + u'/' + row.text(4));
 }
 
 int SongWriter::add(const MediaItem &song) {

@@ -31,6 +31,7 @@ private:
 
     Place placeOf(const MediaItem &song);
     std::optional<Row> find(const MediaItem &song, const Place &place);
+    [[nodiscard]] bool isOfAnotherFile(const Statement &row, const Place &place) const;
     int add(const MediaItem &song);
     void update(int row, const MediaItem &song, const Place &place);
 

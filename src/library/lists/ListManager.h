@@ -194,6 +194,10 @@ public:
     // Keeping up with the disk: files below the application's home, by their path there. Nothing here
     // touches a file.
 
+    // When Documents leads to another folder than before, the songs outside it leave the library, to come
+    // back with their ids and lists when their folder does. Whether anything changed; nothing on a failure.
+    std::optional<bool> followDocumentsLink();
+
     struct StoredFile {
         qint64 size;
         qint64 modified; // as written with its songs, in seconds since 2001

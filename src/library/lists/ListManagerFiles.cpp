@@ -1,5 +1,6 @@
 #include "foundation/files/Directories.h"
 #include "library/database/Connections.h"
+#include "library/database/Shelf.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
@@ -36,6 +37,19 @@ private:
 };
 
 } // namespace
+
+std::optional<bool> ListManager::followDocumentsLink() {
+    const QFileInfo documents(Home::documents());
+    const QString target = documents.isSymLink() ? documents.symLinkTarget() : QString();
+    const auto hasChanged = database_->use(
+        [&](ListDbOperator &database) { return std::optional(library::shelf::target(database) != target); });
+    if (hasChanged != true)
+        return hasChanged;
+    return database_->change([&](ListDbOperator &database) {
+        library::shelf::changeTarget(database, target);
+        return std::optional(true);
+    });
+}
 
 std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles() const {
     return database_->use([](ListDbOperator &database) {

@@ -25,6 +25,8 @@ void DirectoryMoniter::start() {
 
 void DirectoryMoniter::addDirectoryToMoniter(const QString &directory) {
     monitorDirectory_.addMonitorDirectorys(directory, [this](const QString &added) {
+        if (contentOfDirectorys_.contains(added))
+            watcher_->remove(added); // the folder that stood here before
         watch(added);
         const auto contents = visibleContentsOfDirectory(added);
         contentOfDirectorys_[added].clear();

@@ -3,6 +3,7 @@
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
+#include <QFileInfo>
 #include <algorithm>
 
 namespace library {
@@ -19,6 +20,7 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     const auto stored = lists_.storedFiles();
     if (!stored)
         return false;
+    addFilesThatLostTheirSheet(*stored);
     compare(*stored);
     if (!gone_.isEmpty())
         findMovedFiles(*stored);
@@ -36,6 +38,22 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     for (qsizetype start = 0; start < gone.size() && !stopped; start += Step)
         hasChanged |= lists_.removeSongsOfMissingFiles(gone.mid(start, Step));
     return hasChanged;
+}
+
+// Files of other kinds are found only through their cue sheet. Without it such a file is one song, as any
+// other.
+void FilePass::addFilesThatLostTheirSheet(const QHash<QString, ListManager::StoredFile> &stored) {
+    std::optional<SongFiles> present;
+    for (const auto &path : stored.keys()) {
+        if (files_.contains(path) || isSupportedMusicFile(path))
+            continue;
+        const QFileInfo file(Home::path() + path);
+        if (!file.isFile())
+            continue;
+        if (!present)
+            present = lookAgain_();
+        files_.insert(path, present->value(path, {file.size(), file.lastModified().toMSecsSinceEpoch()}));
+    }
 }
 
 void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {

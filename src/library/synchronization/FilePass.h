@@ -26,6 +26,7 @@ public:
 private:
     using State = std::pair<qint64, qint64>; // size and time, which survive a move
 
+    void addFilesThatLostTheirSheet(const QHash<QString, ListManager::StoredFile> &stored);
     void compare(const QHash<QString, ListManager::StoredFile> &stored);
     void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
     QString formerPath(const QString &path, const MediaItem &song) const;

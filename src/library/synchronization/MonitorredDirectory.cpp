@@ -14,9 +14,9 @@ void MonitorredDirectory::addMonitorDirectorys(const QString &directory, const L
 
 QStringList MonitorredDirectory::addWithoutLinks(const QString &directory, const Look &look) {
     const bool isExcluded = excludedDirectory_.contains(directory);
-    if (!isExcluded && !add(directory))
-        return {};
     QStringList links;
+    if (!isExcluded && !add(directory, links))
+        return links;
     for (const auto &entry : isExcluded ? visibleContentsOfDirectory(directory) : look(directory)) {
         const auto path = directory + u'/' + entry.name;
         if (entry.isDirectory && entry.isLink)
@@ -27,14 +27,15 @@ QStringList MonitorredDirectory::addWithoutLinks(const QString &directory, const
     return links;
 }
 
-bool MonitorredDirectory::add(const QString &directory) {
+bool MonitorredDirectory::add(const QString &directory, QStringList &later) {
     const auto identity = identityOf(directory);
     if (!identity || monitorDirectorys_.contains(directory))
         return false;
     if (const auto known = paths_.constFind(*identity); known != paths_.cend()) {
         if (identityOf(*known) == identity)
             return false;
-        removeMonitorDirectorys(QString(*known)); // it has moved
+        later.append(*known); // it has moved, and another folder may have taken its place
+        removeMonitorDirectorys(later.last());
     }
     // A link out of the tree and to above it would bring in everything that stands there.
     const auto above = QFileInfo(directory).canonicalFilePath() + u'/';

@@ -25,9 +25,10 @@ public:
 private:
     using Identity = std::pair<quint64, quint64>; // of the folder itself, on its disk
 
-    // Answers the links among the folders below, which come after all others.
+    // Answers what is added after all others: the links among the folders below, and the places that moved
+    // folders have left.
     QStringList addWithoutLinks(const QString &directory, const Look &look);
-    bool add(const QString &directory);
+    bool add(const QString &directory, QStringList &later);
     static std::optional<Identity> identityOf(const QString &directory);
 
     const QString directory_;

@@ -8,6 +8,7 @@
 #include "platform/core/Home.h"
 
 #include <QFileInfo>
+#include <algorithm>
 
 const QStringList &audioMediaFileExtension() {
     static const QStringList extensions = {
@@ -31,6 +32,24 @@ bool leadsOutOfDocuments(const auto &link) {
     return !target.isEmpty() && !target.startsWith(documents + u'/');
 }
 
+// Downloads lie directly in their folder and begin with their online id. The user's own files may lie there
+// too: a track number or a year is no id.
+bool isNamedLikeADownload(const QString &file) {
+    constexpr qint64 SmallestId = 10'000;
+    return QFileInfo(file).path() == downloadDirectory() &&
+           ConcreteMediaItem::titleAndPersistentIdFromFilePath(file).persistentId >= SmallestId;
+}
+
+bool isInFile(const CueSheetSong &song, const QString &path) {
+    return pathExtension(song.filePath).compare(pathExtension(path), Qt::CaseInsensitive) == 0;
+}
+
+bool hasSongsInFile(const QString &sheet, const QString &path) {
+    CueSheetParser parser;
+    return parser.parse(sheet) && std::any_of(parser.songs().begin(), parser.songs().end(),
+                                              [&](const auto &song) { return isInFile(song, path); });
+}
+
 QString withoutExtension(const QString &path) {
     return path.left(path.size() - pathExtension(path).size());
 }
@@ -47,24 +66,24 @@ ListManager::StoredFile SongFile::asStored() const {
     return {size, databaseTime(lastChange())};
 }
 
-QList<MediaItemPtr> SongFile::readSongs(const QString &path) {
+QList<MediaItemPtr> SongFile::readSongs(const QString &path) const {
     static const QString bundle =
         Bundle::information().value(QStringLiteral("CFBundleIdentifier")).toString();
     const auto file = Home::path() + path;
-    const auto whole = ConcreteMediaItem::concreteMediaItemWithFilePath(file, bundle, 0,
-                                                                        file.startsWith(downloadDirectory()));
+    const auto whole =
+        ConcreteMediaItem::concreteMediaItemWithFilePath(file, bundle, 0, isNamedLikeADownload(file));
     if (!whole)
         return {};
 
     CueSheetParser parser;
-    if (!sheet.isEmpty() && parser.parse(sheet))
-        sheetModified = QFileInfo(sheet).lastModified().toMSecsSinceEpoch(); // it may have been converted
+    if (!sheet.isEmpty())
+        parser.parse(sheet);
     whole->setSize(size);
     whole->setTimeModified(lastChange());
     QList<MediaItemPtr> songs;
     for (int track = 0; const CueSheetSong &song : parser.songs()) {
         ++track;
-        if (pathExtension(song.filePath).compare(pathExtension(path), Qt::CaseInsensitive) == 0)
+        if (isInFile(song, path))
             if (const auto part = whole->concreteMediaItemWithCueSheetSong(song, track))
                 songs.append(part);
     }
@@ -79,8 +98,7 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
 
     const auto folder = filePathRelateToApplicationHome(directory) + u'/';
     for (const auto &entry : contents) {
-        if (entry.isDirectory || !isSupportedMusicFile(entry.name) ||
-            (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
+        if (entry.isDirectory || (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
             continue;
         SongFile file = {.size = entry.size, .modified = entry.modified};
         if (!sheets.isEmpty())
@@ -88,7 +106,10 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
                 file.sheet = directory + u'/' + sheet->name;
                 file.sheetModified = sheet->modified;
             }
-        files.insert(folder + entry.name, file);
+        // A sheet may name a file of any kind.
+        if (isSupportedMusicFile(entry.name) ||
+            (!file.sheet.isEmpty() && hasSongsInFile(file.sheet, entry.name)))
+            files.insert(folder + entry.name, file);
     }
 }
 

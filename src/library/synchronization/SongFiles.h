@@ -24,7 +24,7 @@ struct SongFile {
     [[nodiscard]] ListManager::StoredFile asStored() const;
 
     // The songs in it: the sheet's, else the whole file. None when there is no such file any more.
-    [[nodiscard]] QList<MediaItemPtr> readSongs(const QString &path);
+    [[nodiscard]] QList<MediaItemPtr> readSongs(const QString &path) const;
 };
 
 // By their paths below the application's home.

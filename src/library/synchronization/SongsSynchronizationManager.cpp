@@ -126,6 +126,10 @@ void SongsSynchronizationManager::synchronizeWhenAppLaunched() {
 
 void SongsSynchronizationManager::synchronizeFiles() {
     isPassDue_ = false;
+    const auto hasOtherFolder = lists_.followDocumentsLink();
+    if (!hasOtherFolder)
+        return; // the songs of the former folder would be taken for deleted
+    hasDatabaseChanged_ |= *hasOtherFolder;
     library::SongFiles files;
     QSet<QString> folders;
     for (const auto &[directory, contents] : autoDirectoryWatcher_->contentOfDirectorys().asKeyValueRange()) {
