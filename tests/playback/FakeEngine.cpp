@@ -27,6 +27,10 @@ void FakeEngine::fails(RaResult error, std::int64_t at) {
     tell(Event::PlayException, std::int64_t(error));
 }
 
+void FakeEngine::downloadFails() {
+    tell(Event::PlayException, std::int64_t(RaKErrConnectionClosed));
+}
+
 std::vector<std::string> FakeEngine::takeCommands() {
     const std::lock_guard guard(lock_);
     return std::exchange(commands_, {});
@@ -39,6 +43,7 @@ void FakeEngine::note(std::string command) {
 
 void FakeEngine::SetDataSource(const std::string &address) {
     note("open " + address.substr(address.rfind('/') + 1));
+    position = 0;
     ++source_;
     startPaused_ = false;
     status_ = Opening;

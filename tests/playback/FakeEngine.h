@@ -17,10 +17,11 @@ public:
     void isPrepared(std::int64_t duration = 200'000);
     void ends();
     void fails(RaResult error, std::int64_t position = 0);
+    void downloadFails(); // what has arrived plays on
 
     std::vector<std::string> takeCommands(); // since the last time
 
-    std::int64_t position = 0;
+    std::atomic<std::int64_t> position = 0; // of the song that is open
     int buffered = 100;
 
     void SetDataSource(const std::string &address) override;
@@ -31,12 +32,17 @@ public:
     void Pause() override;
     void Resume() override;
     void Stop() override;
-    void SetPosition(std::int64_t time) override { note("seek " + std::to_string(time)); }
+    void SetPosition(std::int64_t time) override {
+        note("seek " + std::to_string(time));
+        position = time;
+    }
     void SetPlayRange(std::int64_t start, std::int64_t end) override {
         note("range " + std::to_string(start) + "-" + std::to_string(end));
     }
     RaPlayStatus GetPlayStatus() const override { return status_; }
-    std::int64_t GetPosition() const override { return position; }
+    std::int64_t GetPosition() const override {
+        return status_ == RaPlayStatus::Closed ? 0 : position.load();
+    }
     std::int64_t Duration() const override { return duration_; }
     std::int64_t Size() const override { return 0; }
     std::int64_t BufferedSize() const override { return 0; }

@@ -132,6 +132,103 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
     }
 }
 
+TEST_F(OnlinePlayer, PlaysOnWhatHasArrivedAndGoesOnFromThere) {
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    prepare();
+    engine->position = 60'000; // and nobody has asked for it
+    engine->downloadFails();
+    settle();
+    EXPECT_EQ(player.currentTime(), 60);
+    engine->position = 62'000;
+    serviceAnswers(71, "http://music.example/new.mp3");
+    EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", "seek 62000"}));
+
+    // Also when it is the Wi-Fi that broke, and the user is asked first.
+    prepare();
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    engine->position = 90'000;
+    engine->downloadFails();
+    settle();
+    serviceAnswers(71, "http://music.example/newer.mp3");
+    answer(true);
+    EXPECT_THAT(commands(), IsSupersetOf({"open newer.mp3", "seek 90000"}));
+}
+
+TEST_F(OnlinePlayer, TheSongAfterABrokenOneBeginsAtItsBeginning) {
+    player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(song);
+    prepare();
+    engine->fails(RaKErrConnectionClosed, 60'000);
+    settle();
+    serviceAnswers(71, {});
+    engine->takeCommands();
+    serviceAnswers(72, "http://music.example/72.mp3");
+    EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
+}
+
+TEST_F(OnlinePlayer, ASongThatIsChosenAfterAPausePlays) {
+    playAll();
+    player.pause();
+    player.playMediaItemWithoutPlayingList(song, false);
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
+TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
+    a->setPersistentID(70);
+    playbackServices().offlinePath = [](int) { return QString("/offline/71.mp3"); };
+    const auto isDamaged = [&](const MediaItemPtr &item) {
+        player.setPlayerList(nullptr, {item, b});
+        player.playMediaItem(item);
+        settle();
+        engine->takeCommands();
+        engine->fails(RaKErrNoFirstFrame);
+        settle();
+    };
+    for (const MediaItemPtr &item : {a, song}) { // a download, and an offline copy
+        isDamaged(item);
+        serviceAnswers(item->onlineSongId(), "http://music.example/new.mp3");
+        EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3"}));
+        prepare();
+        isDamaged(item);
+        serviceAnswers(item->onlineSongId(), {});
+        EXPECT_THAT(commands(), ElementsAre("open b"));
+        prepare();
+    }
+    EXPECT_TRUE(a->isLocalFile());
+    playbackServices() = {}; // without a service the answer comes at once
+    isDamaged(a);
+    EXPECT_THAT(commands(), ElementsAre("open b"));
+}
+
+TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
+    playAll();
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    player.playMediaItem(song);
+    answer(false);
+    settle();
+    EXPECT_THAT(told, ElementsAre("status 0"));
+    player.play();
+    ASSERT_EQ(questions.size(), 2);
+    answer(true);
+    prepare();
+    EXPECT_EQ(player.playingMediaItem(), song);
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
+TEST_F(OnlinePlayer, TheLastWordOnBufferingIsTheNewest) {
+    player.playMediaItemWithoutPlayingList(song, false);
+    prepare();
+    bool isBuffering = false;
+    const auto begins = Notices::AuditionIsBuffering.observe([&] { isBuffering = true; });
+    const auto ends = Notices::AuditionBufferCompleted.observe([&] { isBuffering = false; });
+    for (const auto event : {Event::BufferingDone, Event::BufferingStarted, Event::BufferingDone})
+        engine->tell(event);
+    settle();
+    EXPECT_FALSE(isBuffering);
+}
+
 TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);

@@ -134,6 +134,31 @@ TEST_F(Player, WaitsWithASongThatWasOnlyPrepared) {
     }
 }
 
+TEST_F(Player, TurnsTheLyricOutsideOffWhenItStops) {
+    bool isOnLockedScreen = false;
+    bool isInControlCenter = false;
+    playbackServices().showLockedScreenLyric = [&](bool isShown) { isOnLockedScreen = isShown; };
+    playbackServices().showControlCenterLyric = [&](bool isShown) { isInControlCenter = isShown; };
+    for (const bool endsByItself : {false, true}) {
+        playAll(RepeatMode::Once);
+        player.playMediaItem(c);
+        prepare();
+        EXPECT_TRUE(isOnLockedScreen && isInControlCenter);
+        endsByItself ? engine->ends() : player.stop();
+        settle();
+        EXPECT_FALSE(isOnLockedScreen || isInControlCenter);
+    }
+    playbackServices() = {};
+}
+
+TEST_F(Player, PlaysOnWhenItIsGivenNoSong) {
+    playAll();
+    player.playMediaItem(nullptr);
+    player.playMediaItemWithoutPlayingList(nullptr, true);
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_EQ(player.currentMediaItem(), a);
+}
+
 TEST_F(Player, SeeksWithinWhatIsThere) {
     playAll();
     EXPECT_TRUE(player.seek(199.9));

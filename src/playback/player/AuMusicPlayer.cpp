@@ -45,6 +45,10 @@ void AuMusicPlayer::play() {
     shallPause_ = false;
     switch (status_) {
     case Idle:
+        if (hasDeclinedCellular_ && currentMediaItem()) {
+            playMediaItem(MediaItemPtr(currentMediaItem()), true);
+            break;
+        }
         playCollection_.setCurMediaItemByDir(Direction::Next, true);
         if (const MediaItemPtr item = currentMediaItem())
             playMediaItem(item, false);
@@ -65,12 +69,10 @@ void AuMusicPlayer::play() {
         break;
     case Failed:
         if (const MediaItemPtr item = currentMediaItem(); item && !currentPlayedMediaPath_.isEmpty()) {
-            const Milliseconds progress = playerProgress_;
+            const Milliseconds position = progress();
             open(item, currentPlayedMediaPath_);
-            playerProgress_ = progress;
+            goOnAt(position);
             status_ = Failed; // until the engine has taken the command
-            if (progress.count() > 0)
-                player_.setPosition(progress);
         }
         break;
     case Completed:
@@ -121,10 +123,14 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
 }
 
 double AuMusicPlayer::currentTime() {
-    // A song that failed goes on from where it was.
-    if (status_ != Failed && status_ != Idle)
-        playerProgress_ = player_.getPosition();
-    return std::chrono::duration<double>(playerProgress_).count();
+    return std::chrono::duration<double>(progress()).count();
+}
+
+// After a download has failed the engine still plays what it has; once it has closed, the last position
+// holds.
+Milliseconds AuMusicPlayer::progress() {
+    playerProgress_ = player_.positionOf(currentSource_).value_or(playerProgress_);
+    return playerProgress_;
 }
 
 int AuMusicPlayer::duration() const {

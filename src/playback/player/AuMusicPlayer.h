@@ -73,12 +73,15 @@ private:
     void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
     void open(const MediaItemPtr &item, const QString &address);
     void close();
+    void goOnAt(Milliseconds position);
+    Milliseconds progress();
 
     // Songs that come from the network
     [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
     void showHintAlertView(const MediaItemPtr &item);
     void skipItem();
     void requestUrlAgain(const MediaItem &item);
+    void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
     void collectedSongListChanged(const SongsCollectionChange &change);
 
@@ -96,6 +99,7 @@ private:
     void processWhenPrepare(const MediaItemPtr &item);
     void processWhenPlay(const MediaItemPtr &item);
     void processWhenPause();
+    static void showLyricOutside(bool isShown);
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
     void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode);
@@ -124,6 +128,7 @@ private:
     qsizetype skipsInARow_ = 0;
     bool isPlayingLocalMusic_ = false;
     bool hasAllowedCellular_ = false;
+    bool hasDeclinedCellular_ = false; // for the current song: the play button asks again
     bool shouldAutoPlay_ = false;
     bool forcePlay_ = false;  // the present song is the user's choice
     bool shallPause_ = false; // the user said so, perhaps just when a song ended or failed

@@ -45,6 +45,8 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenClose(item, event);
     if (event.iMsg == Event::CacheCompleted && item)
         processWhenCacheDone(item, event.source);
+    if (event.iMsg == Event::PlayStopped)
+        showLyricOutside(false);
     if (event.source != currentSource_ || !item)
         return;
 
@@ -109,14 +111,17 @@ void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
     setStatusSoon(Playing);
     if (item->isMusicFromNetwork())
         notifyBufferCompleted();
-    playbackServices().showControlCenterLyric(true);
-    playbackServices().showLockedScreenLyric(true);
+    showLyricOutside(true);
 }
 
 void AuMusicPlayer::processWhenPause() {
     setStatusSoon(Paused);
-    playbackServices().showControlCenterLyric(false);
-    playbackServices().showLockedScreenLyric(false);
+    showLyricOutside(false);
+}
+
+void AuMusicPlayer::showLyricOutside(bool isShown) {
+    playbackServices().showControlCenterLyric(isShown);
+    playbackServices().showLockedScreenLyric(isShown);
 }
 
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
@@ -165,15 +170,12 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
         return;
     }
     const QUrl elsewhere = item->auditionURL();
-    if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0) {
+    if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0)
         requestUrlAgain(*item);
-    } else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere)) {
-        const QString file = currentPlayedMediaPath_;
-        openFromNetwork(item, elsewhere);
-        currentPlayedMediaPath_ = file; // where the play button looks first
-    } else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error)) {
+    else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere))
+        streamInPlaceOfFile(item, elsewhere);
+    else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error))
         playNextByForce(false);
-    }
     ++continuousPlayErrorCnt_;
     setStatusSoon(Failed);
 }

@@ -19,7 +19,10 @@ bool isSettingNeedHint() {
 } // namespace
 
 void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bool shouldInsertToPlayList) {
+    if (!item)
+        return;
     shouldAutoPlay_ = true;
+    shallPause_ = false;
     steps_.clear();
     if (!playList_) {
         const auto list =
@@ -48,11 +51,13 @@ void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item, bool force) {
 
     isPlayingLocalMusic_ = false;
     if (!isWebAddress(item->url())) {
+        status_ = Opening;
         playbackServices().requestDownloadUrl(id); // auditionUrlObtained goes on with it
     } else if (!needHintWhenPlayOnlineMediaItem()) {
         notifyItemChanged(item);
         openFromNetwork(item, item->url());
     } else if (force) {
+        status_ = Opening;
         showHintAlertView(item);
     } else {
         skipItem();
@@ -63,6 +68,12 @@ void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
     isPlayingLocalMusic_ = false;
     player_.SetCacheFilePath(StreamMediaCacheManager::filePath(item->onlineSongId()));
     open(item, url.toString(QUrl::FullyEncoded));
+}
+
+void AuMusicPlayer::streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url) {
+    const QString file = currentPlayedMediaPath_;
+    openFromNetwork(item, url);
+    currentPlayedMediaPath_ = file; // where the play button looks first
 }
 
 void AuMusicPlayer::skipItem() {
@@ -92,23 +103,41 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                            [this, item](bool yes) {
                                hasAllowedCellular_ |= yes;
                                // The user may have chosen another song meanwhile.
-                               if (!yes || item != currentMediaItem() || currentSource_ != 0)
+                               if (item != currentMediaItem() || currentSource_ != 0)
                                    return;
+                               hasDeclinedCellular_ = !yes;
+                               if (!yes) {
+                                   notifyBufferCompleted();
+                                   setStatusSoon(Idle);
+                                   return;
+                               }
+                               const Milliseconds position = playerProgress_; // of a song that broke off
                                notifyItemChanged(item);
                                openFromNetwork(item, item->url());
+                               goOnAt(position);
                            });
 }
 
 void AuMusicPlayer::requestUrlAgain(const MediaItem &item) {
     shallPause_ |= status_ == Paused; // what stood still stays so
+    if (isPlayingLocalMusic_)
+        status_ = Failed; // an answer that comes at once counts too: the list goes on without a network
     playbackServices().requestDownloadUrl(item.onlineSongId());
 }
 
 void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || !item->isMusicFromNetwork() || answer.onlineSongId != item->onlineSongId())
+    if (!item || answer.onlineSongId != item->onlineSongId())
         return;
-    if (isWebAddress(item->url()) && status_ != Idle && status_ != Failed)
+    if (isPlayingLocalMusic_ && status_ == Failed) { // its downloaded file is damaged
+        const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
+        if (isWebAddress(url) && !needHintWhenPlayOnlineMediaItem())
+            streamInPlaceOfFile(item, url);
+        else
+            skipItem();
+        return;
+    }
+    if (!item->isMusicFromNetwork() || (isWebAddress(item->url()) && status_ != Idle && status_ != Failed))
         return; // it is being played already
     if (!answer.song) {
         skipItem();
@@ -120,12 +149,9 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
         return;
     }
     // After a failure it goes on where it stopped.
-    const Milliseconds progress = status_ == Failed ? playerProgress_ : Milliseconds();
+    const Milliseconds position = status_ == Failed ? progress() : Milliseconds();
     playMediaItem(item, true);
-    if (progress.count() > 0 && currentSource_ != 0) {
-        playerProgress_ = progress;
-        player_.setPosition(progress);
-    }
+    goOnAt(position);
     if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
         playbackServices().updateFavoriteOnlineSong(*answer.song);
 }

@@ -14,6 +14,8 @@ constexpr int StartUpSound = -1;
 } // namespace
 
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
+    if (!item)
+        return;
     shouldAutoPlay_ = true;
     shallPause_ = false;
     steps_.clear(); // the song that has just ended takes the queue no further than this
@@ -68,6 +70,14 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
 void AuMusicPlayer::close() {
     player_.stop();
     currentSource_ = 0;
+    playerProgress_ = {};
+    hasDeclinedCellular_ = false;
+}
+
+void AuMusicPlayer::goOnAt(Milliseconds position) {
+    playerProgress_ = position;
+    if (position.count() > 0 && currentSource_ != 0)
+        player_.setPosition(position);
 }
 
 void AuMusicPlayer::step(Direction direction, bool force) {
@@ -92,6 +102,7 @@ void AuMusicPlayer::take(const Step &step) {
     if (!item || item->songId() == StartUpSound) {
         status_ = Idle;
         close();
+        showLyricOutside(false); // an engine that has closed by itself reports no stop
         if (item)
             notifyStatusChanged();
         return;

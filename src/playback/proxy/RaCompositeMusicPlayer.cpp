@@ -54,6 +54,13 @@ void RaCompositeMusicPlayer::SetProxyServerConfig(const std::optional<HttpProxy>
     queue_.addAsynOperationBlock([proxy] { ::SetProxyServerConfig(proxy); });
 }
 
+std::optional<Milliseconds> RaCompositeMusicPlayer::positionOf(quint32 source) const {
+    if (engine().SourceNumber() != source)
+        return std::nullopt;
+    const Milliseconds position = getPosition(); // before the status: closing sets it to 0
+    return getPlayStatus() == RaPlayStatus::Closed ? std::nullopt : std::optional(position);
+}
+
 int RaCompositeMusicPlayer::BufferedPercent() const {
     int percent = 0;
     engine().BufferedPercent(percent);

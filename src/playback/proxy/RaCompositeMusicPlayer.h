@@ -23,6 +23,8 @@ public:
     void SetActiveNetWorkType(int type);
     void SetProxyServerConfig(const std::optional<HttpProxy> &proxy); // nothing: directly
 
+    // Nothing unless the engine has this start open, or is opening it.
+    [[nodiscard]] std::optional<Milliseconds> positionOf(quint32 source) const;
     [[nodiscard]] Milliseconds getPosition() const { return Milliseconds(engine().GetPosition()); }
     // 0 while unknown.
     [[nodiscard]] Milliseconds duration() const { return Milliseconds(engine().Duration()); }
