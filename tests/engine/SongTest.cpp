@@ -1,9 +1,11 @@
 #include "SongReader.h"
 #include "TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
+#include "support/LosslessFiles.h"
 #include "support/SoundComparison.h"
 #include "support/TestAudio.h"
 
+#include <bit>
 #include <gtest/gtest.h>
 
 using namespace engine;
@@ -191,6 +193,39 @@ TEST(Song, aLongOneWithoutAnIndexIsNotReadThroughFirst) {
     const auto after = song.decodeFrom(time, 44100);
     EXPECT_EQ(before.start, after.start);
     EXPECT_TRUE(before.samples == after.samples);
+}
+
+TEST(Song, cafFilesMayHoldMoreThan16Bits) {
+    const auto m4a = readFile(testAudioPath("alac-24bit.m4a"));
+    const AlacFile packed(m4a);
+    const auto source = readWav(testAudioPath("music-44100-24bit.wav"));
+    const auto number = [](std::uint64_t value, int bytes) {
+        std::string text;
+        while (bytes-- > 0)
+            text += static_cast<char>(value >> 8 * bytes);
+        return text;
+    };
+    const auto chunk = [&](const char *type, const std::string &content) {
+        return type + number(content.size(), 8) + content;
+    };
+    std::string sizes = number(packed.packets.size(), 8) + number(source.frames(), 8) + number(0, 8);
+    std::string sound = number(0, 4);
+    for (const auto packet : packed.packets) {
+        sizes += number(0x80 | packet.size() >> 14, 1) + number(0x80 | packet.size() >> 7, 1) +
+                 number(packet.size() & 0x7f, 1);
+        sound.append(packet.begin(), packet.end());
+    }
+    constexpr int From24Bits = 3;
+    const std::string caf =
+        "caff" + number(0x10000, 4) +
+        chunk("desc", number(std::bit_cast<std::uint64_t>(44100.0), 8) + "alac" + number(From24Bits, 4) +
+                          number(0, 4) + number(4096, 4) + number(2, 4) + number(0, 4)) +
+        chunk("kuki", {packed.cookie.begin(), packed.cookie.end()}) + chunk("pakt", sizes) +
+        chunk("data", sound);
+    const TemporaryFile file("24bit.caf", std::vector<std::uint8_t>(caf.begin(), caf.end()));
+    SongReader song;
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    EXPECT_TRUE(song.decodeFrom(MediaTime::zero()).samples == upper16Bits(source));
 }
 
 TEST(Song, damageCostsNoMoreThanItself) {

@@ -53,10 +53,12 @@ RaResult CRaALACParser::Parse(RaMediaInfo &info) {
 }
 
 bool CRaALACParser::parseDescription(std::span<const std::uint8_t> description) {
+    // The format flags name the width of the samples, which the cookie tells the decoder too.
     constexpr std::uint32_t From16Bits = 1;
+    constexpr std::uint32_t From32Bits = 4;
     constexpr double MostRate = 1'000'000;
     if (description.size() < 32 || !beginsWith(description.subspan(8), "alac") ||
-        bigEndian32(&description[12]) != From16Bits)
+        bigEndian32(&description[12]) < From16Bits || bigEndian32(&description[12]) > From32Bits)
         return false;
     const auto rate = std::bit_cast<double>(bigEndian64(description.data()));
     sampleRate_ = rate >= 1 && rate <= MostRate ? static_cast<int>(rate) : 0;
