@@ -30,7 +30,7 @@ void tellInterruption(std::string_view event) {
 PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
     : server_(std::move(server)), block_(LargestBlock * 2), latency_(BufferedAhead) {
     const std::lock_guard guard(*server_);
-    server_->whenReconnected(this, [this] { connectStream(); });
+    server_->whenReconnected(this, [this] { ensureStream(); });
     connectStream(); // most songs will fit it
 }
 
@@ -55,6 +55,7 @@ RaResult PulseOutput::open(AudioFormat format, RenderCallback render) {
 
 RaResult PulseOutput::start() {
     const std::lock_guard guard(*server_);
+    ensureStream();
     if (stream_ == nullptr)
         return RaKErrAccessFailed;
     running_ = true;
@@ -70,6 +71,11 @@ void PulseOutput::stop() {
         return;
     PulseServer::order(pa_stream_cork(stream_, 1, nullptr, nullptr));
     PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr));
+}
+
+void PulseOutput::ensureStream() {
+    if (stream_ == nullptr || pa_stream_get_context(stream_) != server_->context())
+        connectStream();
 }
 
 void PulseOutput::connectStream() {
@@ -117,10 +123,14 @@ void PulseOutput::closeStream() {
 
 void PulseOutput::streamChanged() {
     const auto state = pa_stream_get_state(stream_);
-    if (state == PA_STREAM_FAILED || state == PA_STREAM_TERMINATED)
+    if (state == PA_STREAM_FAILED || state == PA_STREAM_TERMINATED) {
         closeStream();
-    else if (state == PA_STREAM_READY && running_)
+        // The server may end a stream and keep the connection: its device has gone, or somebody killed it.
+        if (running_)
+            server_->beginAgainSoon(this);
+    } else if (state == PA_STREAM_READY && running_) {
         PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    }
     server_->signal();
 }
 

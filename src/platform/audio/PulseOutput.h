@@ -21,6 +21,7 @@ public:
 
 private:
     // With the server locked:
+    void ensureStream();
     void connectStream();
     void closeStream();
     void streamChanged();

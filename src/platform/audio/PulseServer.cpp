@@ -75,16 +75,31 @@ void PulseServer::contextChanged() {
     signal();
 }
 
-void PulseServer::tryAgainLater() {
-    constexpr pa_usec_t Pause = 1'000'000;
+void PulseServer::callAfter(pa_usec_t pause, pa_time_event_cb_t callback) {
     timeval when{};
-    pa_timeval_add(pa_gettimeofday(&when), Pause);
+    pa_timeval_add(pa_gettimeofday(&when), pause);
     auto *const loop = pa_threaded_mainloop_get_api(loop_);
-    loop->time_new(
-        loop, &when,
+    loop->time_new(loop, &when, callback, this);
+}
+
+void PulseServer::tryAgainLater() {
+    callAfter(
+        PA_USEC_PER_SEC,
         [](pa_mainloop_api *api, pa_time_event *event, const timeval *, void *self) {
             api->time_free(event);
             static_cast<PulseServer *>(self)->connect();
-        },
-        this);
+        });
+}
+
+void PulseServer::beginAgainSoon(const void *owner) {
+    if (!toBeginAgain_.insert(owner).second)
+        return;
+    callAfter(250 * PA_USEC_PER_MSEC,
+              [](pa_mainloop_api *api, pa_time_event *event, const timeval *, void *self) {
+                  api->time_free(event);
+                  auto &server = *static_cast<PulseServer *>(self);
+                  for (const void *waiting : std::exchange(server.toBeginAgain_, {}))
+                      if (server.isConnected())
+                          server.begin_.at(waiting)();
+              });
 }

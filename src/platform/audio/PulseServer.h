@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <pulse/pulseaudio.h>
+#include <set>
 
 // The connection to the machine's sound server. When the server is restarted, it connects again, so that the
 // music goes on.
@@ -33,7 +34,13 @@ public:
     }
     // Called after each new connection.
     void whenReconnected(const void *owner, std::function<void()> begin) { begin_[owner] = std::move(begin); }
-    void forget(const void *owner) { begin_.erase(owner); }
+    void forget(const void *owner) {
+        begin_.erase(owner);
+        toBeginAgain_.erase(owner);
+    }
+
+    // Calls the owner's function once more after a pause, if the connection stands then.
+    void beginAgainSoon(const void *owner);
 
     // Nobody waits for its outcome; it is null when the connection has just broken.
     static void order(pa_operation *operation) {
@@ -45,10 +52,12 @@ private:
     void connect();
     void disconnect();
     void contextChanged();
+    void callAfter(pa_usec_t pause, pa_time_event_cb_t callback);
     void tryAgainLater();
 
     pa_threaded_mainloop *const loop_ = pa_threaded_mainloop_new();
     pa_context *context_ = nullptr;
     std::map<const void *, std::function<void()>> begin_;
+    std::set<const void *> toBeginAgain_;
     bool hasAnswered_ = false; // since it was last gone
 };

@@ -18,7 +18,8 @@ void RenderThread::start(std::function<std::chrono::nanoseconds()> step) {
             const auto pause = step();
             next = std::max(next + pause, std::chrono::steady_clock::now() - MostMadeUp);
             guard.lock();
-            stopAsked_.wait_until(guard, next, [this] { return stopped_; });
+            if (pause.count() > 0) // even a wait that is over at once is a system call
+                stopAsked_.wait_until(guard, next, [this] { return stopped_; });
         }
     });
 }

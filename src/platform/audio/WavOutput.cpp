@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <filesystem>
+#include <utility>
 
 using namespace std::chrono_literals;
 
@@ -11,6 +12,8 @@ static_assert(std::endian::native == std::endian::little, "the samples are writt
 namespace {
 
 constexpr std::uint32_t HeaderBytes = 44;
+constexpr std::size_t BlockFrames = 1024;
+constexpr std::size_t BufferSamples = 128 * 1024; // few large writes, from memory that stays in the cache
 
 std::string numbered(const std::string &path, int number) {
     if (number == 1)
@@ -29,7 +32,7 @@ RaResult WavOutput::open(AudioFormat format, RenderCallback render) {
         return RaKErrNone;
     format_ = format;
     bytes_ = 0;
-    block_.resize(1024 * static_cast<std::size_t>(format.channels));
+    buffer_.resize(BufferSamples);
     file_ = std::ofstream(numbered(path_, ++files_), std::ios::binary);
     writeHeader();
     return file_.good() ? RaKErrNone : RaKErrAccessFailed;
@@ -37,10 +40,11 @@ RaResult WavOutput::open(AudioFormat format, RenderCallback render) {
 
 RaResult WavOutput::start() {
     thread_.start([this]() -> std::chrono::nanoseconds {
-        const std::size_t samples = render_(block_);
-        const std::size_t bytes = samples * sizeof(std::int16_t);
-        file_.write(reinterpret_cast<const char *>(block_.data()), static_cast<std::streamsize>(bytes));
-        bytes_ += bytes;
+        const std::size_t block = BlockFrames * static_cast<std::size_t>(format_.channels);
+        if (buffered_ + block > buffer_.size())
+            writeBuffer();
+        const std::size_t samples = render_(std::span(buffer_).subspan(buffered_, block));
+        buffered_ += samples;
         return samples == 0 ? 1ms : 0ms;
     });
     return RaKErrNone;
@@ -48,8 +52,16 @@ RaResult WavOutput::start() {
 
 void WavOutput::stop() {
     thread_.stop();
-    if (file_.is_open())
+    if (file_.is_open()) {
+        writeBuffer();
         writeHeader();
+    }
+}
+
+void WavOutput::writeBuffer() {
+    const std::size_t bytes = std::exchange(buffered_, 0) * sizeof(std::int16_t);
+    file_.write(reinterpret_cast<const char *>(buffer_.data()), static_cast<std::streamsize>(bytes));
+    bytes_ += bytes;
 }
 
 void WavOutput::writeHeader() {

@@ -22,6 +22,7 @@ public:
     std::chrono::milliseconds latency() const override { return {}; }
 
 private:
+    void writeBuffer();
     void writeHeader();
 
     const std::string path_;
@@ -29,7 +30,8 @@ private:
     std::ofstream file_;
     AudioFormat format_;
     RenderCallback render_;
-    std::vector<std::int16_t> block_;
-    std::uint64_t bytes_ = 0; // of sound in the file
+    std::vector<std::int16_t> buffer_;
+    std::size_t buffered_ = 0; // samples that are not in the file yet
+    std::uint64_t bytes_ = 0;  // of sound in the file
     RenderThread thread_;
 };

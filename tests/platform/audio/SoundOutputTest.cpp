@@ -5,10 +5,25 @@
 
 #include <QTemporaryDir>
 #include <algorithm>
+#include <fstream>
 #include <future>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+
+namespace {
+
+// The system calls with which this process has written so far.
+long writeCalls() {
+    std::ifstream counts("/proc/self/io");
+    std::string name;
+    long count = 0;
+    while (counts >> name >> count && name != "syscw:") {
+    }
+    return count;
+}
+
+} // namespace
 
 TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
     struct Listener final : IRaMediaPlayerObserver {
@@ -21,6 +36,7 @@ TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
     const QTemporaryDir folder;
     const std::string path = folder.filePath("played.wav").toStdString();
     qputenv("ORVAN_AUDIO", QByteArray::fromStdString("wav:" + path));
+    const auto writesBefore = writeCalls();
     auto player = CreateMediaPlayer(listener, CreateSoundOutput);
     for (const char *song : {"music-44100-stereo.wav", "music-44100-mono.wav"}) {
         std::promise<void> completed;
@@ -30,6 +46,7 @@ TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
         completed.get_future().wait();
     }
     player.reset();
+    EXPECT_LT(writeCalls() - writesBefore, 100); // 1.5 MB, in few large writes
     EXPECT_TRUE(readFile(path) == readFile(testAudioPath("music-44100-stereo.wav")));
     EXPECT_TRUE(readFile(folder.filePath("played-2.wav").toStdString()) ==
                 readFile(testAudioPath("music-44100-mono.wav")));

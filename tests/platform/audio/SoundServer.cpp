@@ -128,6 +128,23 @@ void SoundServer::unplug(std::uint32_t number) {
     PulseServer::order(pa_context_unload_module(connection->context(), number, nullptr, nullptr));
 }
 
+int SoundServer::killStreams() {
+    const std::lock_guard guard(*connection);
+    Answer<int> killed{*connection};
+    PulseServer::order(pa_context_get_sink_input_info_list(
+        connection->context(),
+        [](pa_context *context, const pa_sink_input_info *stream, int, void *self) {
+            auto &count = static_cast<Answer<int> *>(self)->value;
+            if (stream == nullptr)
+                return Answer<int>::take(context, count, self);
+            PulseServer::order(pa_context_kill_sink_input(context, stream->index, nullptr, nullptr));
+            ++count;
+        },
+        &killed));
+    killed.wait();
+    return killed.value;
+}
+
 void SoundServer::record() {
     std::unique_lock guard(*connection);
     const pa_sample_spec format{PA_SAMPLE_S16NE, 44100, 2};

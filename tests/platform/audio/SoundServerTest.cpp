@@ -52,6 +52,17 @@ TEST_F(Sound, PlaysSongsUnchanged) {
     EXPECT_GE(found, 6); // of 13
 }
 
+TEST_F(Sound, GoesOnWhenTheServerEndsItsStream) {
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
+    player->Play();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 200; }));
+    ASSERT_EQ(server->killStreams(), 1);
+    player->SetPosition(4500);
+    EXPECT_TRUE(RunLoop::runUntil([&] { return listener.last == RaPlayerEventCode::PlayCompleted; }));
+}
+
 TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
     AudioSession &session = AudioSession::sharedInstance();
     std::vector<float> volumes;
