@@ -4,7 +4,8 @@
 #include "platform/core/Bundle.h"
 
 bool RaPlayRing::playWithName(const QString &name, const QString &type) {
-    return playWithPath(Bundle::pathForResource(name, type));
+    const auto path = Bundle::pathForResource(name, type);
+    return playWithPath(path.isNull() ? Bundle::pathForResource(name, QStringLiteral("wav")) : path);
 }
 
 bool RaPlayRing::playWithPath(const QString &path) {
