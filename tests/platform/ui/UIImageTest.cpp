@@ -1,0 +1,45 @@
+#include "platform/ui/drawing/UIImage.h"
+
+#include <QPainter>
+#include <gtest/gtest.h>
+
+namespace {
+
+QImage painted(const UIImage &image, const QRectF &place, double scale) {
+    return UIImage::draw(
+               {20, 20}, [&](QPainter &painter) { image.paint(painter, place); }, scale)
+        .pixels();
+}
+
+TEST(UIImageTest, AScalablePictureIsSharpAtAnyScaleAndDrawnOnceForEach) {
+    int drawings = 0;
+    const auto image = UIImage::scalable({8, 8}, [&](QPainter &painter, QSizeF) {
+        ++drawings;
+        painter.fillRect(QRectF(0, 0, 4, 8), Qt::red);
+    });
+    for (const double scale : {1.0, 1.5, 3.0, 1.5})
+        for (const double left : {0.0, 2.3}) {
+            const auto pixels = painted(image, {left, 0, 8, 8}, scale);
+            int red = 0;
+            for (int x = 0; x < pixels.width(); ++x) {
+                red += pixels.pixel(x, 2) == qRgb(255, 0, 0);
+                EXPECT_TRUE(pixels.pixel(x, 2) == qRgb(255, 0, 0) || pixels.pixel(x, 2) == 0) << scale;
+            }
+            EXPECT_EQ(red, 4 * scale);
+        }
+    EXPECT_EQ(drawings, 3);
+}
+
+TEST(UIImageTest, TintingKeepsTheShapeAndLeavesWhatLiesUnderIt) {
+    const auto half =
+        UIImage::draw({20, 20}, [](QPainter &painter) { painter.fillRect(0, 0, 10, 20, Qt::red); });
+    const auto pixels = UIImage::draw({20, 20}, [&](QPainter &painter) {
+                            painter.fillRect(0, 0, 20, 20, Qt::green);
+                            half.tinted(Qt::blue).paint(painter, {0, 0, 20, 20});
+                        }).pixels();
+    EXPECT_EQ(pixels.pixelColor(5, 5), Qt::blue);
+    EXPECT_EQ(pixels.pixelColor(15, 5), Qt::green);
+    EXPECT_TRUE(UIImage().tinted(Qt::blue).isNull());
+}
+
+} // namespace
