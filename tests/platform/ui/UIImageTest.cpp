@@ -30,6 +30,14 @@ TEST(UIImageTest, AScalablePictureIsSharpAtAnyScaleAndDrawnOnceForEach) {
     EXPECT_EQ(drawings, 3);
 }
 
+TEST(UIImageTest, ALargeBitmapShownSmallIsAveraged) {
+    const auto stripes = UIImage::draw({160, 160}, [](QPainter &painter) {
+        for (int x = 0; x < 160; x += 8)
+            painter.fillRect(x + 2, 0, 4, 160, Qt::black);
+    });
+    EXPECT_NEAR(painted(stripes, {0, 0, 20, 20}, 1).pixelColor(9, 9).alpha(), 128, 4);
+}
+
 TEST(UIImageTest, TintingKeepsTheShapeAndLeavesWhatLiesUnderIt) {
     const auto half =
         UIImage::draw({20, 20}, [](QPainter &painter) { painter.fillRect(0, 0, 10, 20, Qt::red); });

@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -64,12 +65,36 @@ private:
     std::size_t made_ = 0;
 };
 
+// Painting samples only neighbouring pixels, so a bitmap shown at less than half its size would be jagged.
+class Mipmaps {
+public:
+    QImage toCover(const QImage &whole, QSizeF extent) {
+        const double excess = std::min(whole.width() / std::max(extent.width(), 1.0),
+                                       whole.height() / std::max(extent.height(), 1.0));
+        if (!(excess > 2))
+            return whole;
+        const auto divisor = std::bit_floor(static_cast<unsigned>(excess));
+        const QMutexLocker lock(&mutex_);
+        auto &level = levels_[divisor];
+        if (level.isNull())
+            level = whole.scaled(whole.size() / divisor, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return level;
+    }
+
+private:
+    QMutex mutex_; // guards levels_
+    QHash<unsigned, QImage> levels_;
+};
+
+// Pixels a point. A view that shrinks away keeps the bitmap that it has.
+double scaleOf(const QPainter &painter) {
+    return std::max(painter.device()->devicePixelRatioF(),
+                    std::sqrt(std::abs(painter.deviceTransform().determinant())));
+}
+
 void paintScalable(QPainter &painter, const QRectF &rect, Renderings &renderings) {
     const auto toDevice = painter.deviceTransform();
-    // A view that shrinks away keeps the bitmap that it has.
-    const double scale =
-        std::max(painter.device()->devicePixelRatioF(), std::sqrt(std::abs(toDevice.determinant())));
-    const auto pixels = renderings.at(rect.size(), scale);
+    const auto pixels = renderings.at(rect.size(), scaleOf(painter));
     const auto place = toDevice.mapRect(rect);
     const bool fitsPixels = toDevice.type() <= QTransform::TxScale && toDevice.m11() > 0 &&
                             toDevice.m22() > 0 && place.size().toSize() == pixels.size();
@@ -87,6 +112,7 @@ struct UIImage::Picture {
     QImage pixels;                          // or
     std::shared_ptr<Renderings> renderings; // of a scalable one
     QMarginsF caps;
+    std::shared_ptr<Mipmaps> mipmaps = std::make_shared<Mipmaps>();
 };
 
 UIImage::UIImage(const QImage &pixels, double scale) {
@@ -203,7 +229,7 @@ void UIImage::paint(QPainter &painter, const QRectF &rect) const {
     }
     const auto &caps = picture_->caps;
     if (caps.isNull()) {
-        painter.drawImage(rect, picture_->pixels);
+        painter.drawImage(rect, picture_->mipmaps->toCover(picture_->pixels, rect.size() * scaleOf(painter)));
         return;
     }
     // Nine-slice scaling: the corners keep their size unless the place is smaller than they are together.
