@@ -1,0 +1,123 @@
+#include "lyrics/LyricData.h"
+
+#include "lyrics/LyricParser.h"
+#include "platform/core/AtomicFile.h"
+#include "platform/core/KeyedArchive.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+namespace {
+
+const bool archived = KeyedArchive::addRecord<LyricData>("LyricData");
+
+std::optional<QString> readText(const QString &path) {
+    QFile file(path);
+    if (!QFileInfo(path).isFile() || file.size() > LyricParser::LargestFile ||
+        !file.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    return LyricParser::decode(file.readAll());
+}
+
+} // namespace
+
+bool LyricData::parse(const QString &path, int songDuration) {
+    const auto text = readText(path);
+    parseText(text.value_or(QString()), path.endsWith(u".trc"), songDuration);
+    filePath_ = path;
+    return text.has_value();
+}
+
+void LyricData::parseText(const QString &text, bool trc, int songDuration) {
+    const auto contents = LyricParser::parse(text, trc);
+    items_ = contents.items;
+    trc_ = trc;
+    songDuration_ = std::clamp(songDuration, 0, LyricParser::LongestTime);
+    storedTimeOffset_ = timeOffset_ = contents.offset;
+    ti = contents.info["ti"];
+    ar = contents.info["ar"];
+    al = contents.info["al"];
+    by = contents.info["by"];
+    doFillItemDuration();
+}
+
+void LyricData::doFillItemDuration() {
+    for (int row = 0; row < count(); ++row) {
+        auto &item = items_[row];
+        if (trc_ && !item.text.isEmpty())
+            continue;
+        if (row + 1 < count())
+            item.duration = items_[row + 1].timestamp - item.timestamp;
+        else
+            item.duration = item.timestamp < songDuration_ ? songDuration_ - item.timestamp : 1000;
+    }
+}
+
+int LyricData::getRowByTimestamp(int time) const {
+    const auto current = std::ranges::find_if(
+        items_, [&](const auto &item) { return time < item.timestamp + item.duration - timeOffset_; });
+    return std::min(static_cast<int>(current - items_.begin()), count() - 1);
+}
+
+const LyricItem *LyricData::getItemByRow(int row) const {
+    return row >= 0 && row < count() ? &items_[row] : nullptr;
+}
+
+std::optional<LyricRowInfo> LyricData::getInfoByRow(int row) const {
+    const auto *item = getItemByRow(row);
+    if (!item)
+        return std::nullopt;
+    return LyricRowInfo{item->text, item->timestamp, item->timestamp + item->duration};
+}
+
+void LyricData::setTimeOffset(int offset) {
+    timeOffset_ = std::clamp(offset, -LyricParser::LongestTime, LyricParser::LongestTime);
+}
+
+void LyricData::changeTimeOffset(int delta) {
+    setTimeOffset(delta == 0 ? storedTimeOffset_ : timeOffset_ + delta);
+}
+
+bool LyricData::finishChangeTimeOffset() {
+    if (timeOffset_ == storedTimeOffset_ || items_.isEmpty())
+        return true;
+    // Read again: a download or the user's editor may have replaced the file.
+    const auto text = readText(filePath_);
+    LyricData stored;
+    stored.parseText(text.value_or(QString()), trc_, songDuration_);
+    const auto sameLine = [](const LyricItem &one, const LyricItem &other) {
+        return one.timestamp == other.timestamp && one.text == other.text;
+    };
+    if (!std::ranges::equal(stored.items_, items_, sameLine) ||
+        !writeAtomically(filePath_, LyricParser::withOffset(*text, timeOffset_).toUtf8()))
+        return false;
+    storedTimeOffset_ = timeOffset_;
+    return true;
+}
+
+QString LyricData::description() const {
+    auto all = QStringLiteral("LyricData : Count = %1\n").arg(count());
+    for (int row = 0; row < count(); ++row)
+        all += QString::number(row) + u' ' + items_[row].description() + u'\n';
+    return all;
+}
+
+QVariantMap LyricData::archiveFields() const {
+    QVariantList items;
+    for (const auto &item : items_)
+        items += item.archiveFields();
+    return {{"KeyLyricDataDuration", songDuration_},
+            {"KeyLyricDataTimeOffset", timeOffset_},
+            {"KeyLyricDataDataArrar", items},
+            {"KeyLyricDataIsTrc", trc_}};
+}
+
+LyricDataPtr LyricData::fromArchive(const QVariantMap &fields) {
+    const auto lyric = std::make_shared<LyricData>();
+    lyric->songDuration_ = fields["KeyLyricDataDuration"].toInt();
+    lyric->setTimeOffset(fields["KeyLyricDataTimeOffset"].toInt());
+    lyric->trc_ = fields["KeyLyricDataIsTrc"].toBool();
+    for (const auto &item : fields["KeyLyricDataDataArrar"].toList())
+        lyric->items_ += LyricItem::fromArchive(item.toMap());
+    return lyric;
+}

@@ -1,0 +1,111 @@
+#include "lyrics/LyricFetcher.h"
+
+#include "foundation/statistics/collectors/LyricPicStatCollector.h"
+#include "lyrics/LyricParser.h"
+#include "lyrics/LyricUtils.h"
+#include "online/ServiceAddress.h"
+#include "platform/core/AtomicFile.h"
+#include "platform/net/HttpFetch.h"
+
+namespace {
+
+constexpr std::chrono::seconds TimeOut{30};
+
+using Body = std::optional<QByteArray>;
+
+QUrl searchUrl(const QString &title, const QString &artist, const QString &fileName, int seconds) {
+    return ServiceAddress::url(Service::Lyrics, "/search",
+                               Query()
+                                   .add("title", title)
+                                   .add("artist", artist)
+                                   .add("filename", fileName)
+                                   .add("multi", 1)
+                                   .add("mediatype", QString())
+                                   .add("duration", seconds)
+                                   .add("bitrate", QString())
+                                   .add("srate", QString())
+                                   .add("trc", 1)
+                                   .add("raw", 2)
+                                   .addCommonParameters());
+}
+
+QUrl downloadUrl(const LyricCloudItem &item) {
+    if (!item.lyricID)
+        return {};
+    return ServiceAddress::url(Service::Lyrics, "/down",
+                               Query()
+                                   .add("lrcid", *item.lyricID)
+                                   .add("code", item.teaCode())
+                                   .add("trc", item.trc)
+                                   .addCommonParameters());
+}
+
+bool isLyric(const QByteArray &bytes, bool trc) {
+    const auto lines = LyricParser::parse(LyricParser::decode(bytes).value_or(QString()), trc).items;
+    return std::ranges::any_of(lines, [](const auto &line) { return !line.text.isEmpty(); });
+}
+
+// What would be found before the new file has to go. Files of the user's own are only renamed.
+void makeWayFor(const QString &path, const MediaItem &song) {
+    for (const auto &old : LyricUtils::localLyricFiles(song)) {
+        if (old == path)
+            return;
+        if (old.startsWith(LyricUtils::lyricDirectory())) {
+            QFile::remove(old);
+            continue;
+        }
+        QString aside = old + ".bak";
+        for (int number = 2; QFile::exists(aside); ++number)
+            aside = old + ".bak" + QString::number(number);
+        QFile::rename(old, aside);
+    }
+}
+
+} // namespace
+
+void LyricFetcher::searchLyric(const QString &title, const QString &artist, const QString &fileName,
+                               const MediaItemPtr &song) {
+    cancelRequest();
+    const bool automatic = title.isEmpty() && artist.isEmpty();
+    const auto &wantedTitle = automatic ? song->title() : title;
+    if (wantedTitle.isEmpty())
+        return;
+    const auto url = searchUrl(wantedTitle, automatic ? song->artist() : artist, fileName, song->duration());
+    fetch(url, [=, this](const Body &reply) {
+        const auto results = reply ? std::optional(LyricCloudItem::parse(*reply)) : std::nullopt;
+        const bool found = results && !results->isEmpty();
+        if (found || !reply)
+            LyricPicStatCollector::searchLyricSucceed(found, song->artist(), song->title());
+        if (found && automatic)
+            downloadLyric(0, *results, song);
+        else
+            delegate_.lyricSearchFinished(song, results);
+    });
+}
+
+void LyricFetcher::downloadLyric(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song) {
+    const auto item = results.value(row);
+    fetch(downloadUrl(item), [=, this](const Body &lyric) {
+        const auto path = LyricUtils::downloadedLyricFilePath(*song, item.trc);
+        LyricUtils::ensureLyricPath();
+        const bool stored = lyric && isLyric(*lyric, item.trc) && writeAtomically(path, *lyric);
+        if (stored) {
+            makeWayFor(path, *song);
+            LyricUtils::cacheCloudItems({results, row}, song->identifier());
+        }
+        LyricPicStatCollector::downloadLyricSucceed(stored, song->artist(), song->title(),
+                                                    static_cast<int>(item.lyricID.value_or(0)));
+        delegate_.lyricDownloadFinished(song, stored ? path : QString());
+    });
+}
+
+void LyricFetcher::fetch(const QUrl &url, std::function<void(const Body &)> answered) {
+    cancelRequest();
+    request_ = fetchSmallBody(url, TimeOut, LyricParser::LargestFile, {waiting_, std::move(answered)});
+}
+
+void LyricFetcher::cancelRequest() {
+    waiting_ = {};
+    if (const auto request = std::exchange(request_, {}))
+        request->cancel();
+}

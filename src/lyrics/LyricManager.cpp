@@ -1,0 +1,78 @@
+#include "lyrics/LyricManager.h"
+
+#include "lyrics/LyricParser.h"
+#include "lyrics/LyricServices.h"
+#include "lyrics/LyricUtils.h"
+#include "online/ServiceAddress.h"
+#include "platform/core/DispatchQueue.h"
+
+namespace {
+
+void post(LyricNotify notice) {
+    Notices::NotificationLyricNotify.post(std::move(notice));
+}
+
+} // namespace
+
+LyricManager::LyricManager() {
+    LyricUtils::ensureLyricPath();
+}
+
+void LyricManager::loadLyric(const MediaItemPtr &song) {
+    if (!song || !LyricUtils::showLyricForIdentifier(song->identifier()))
+        return post({song, LyricAction::Clear});
+    if (const auto path = LyricUtils::localLyricFilePath(*song); !path.isEmpty())
+        return parseLyricFile(path, song, LyricAction::Clear);
+    post({song, LyricAction::Clear});
+    if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
+        searchLyric({}, {}, song);
+}
+
+void LyricManager::hideLyric(const MediaItemPtr &song) {
+    fetcher_.cancelRequest(); // a download's end would undo this
+    LyricUtils::setLyricShow(false, song->identifier());
+    post({song, LyricAction::Clear});
+}
+
+void LyricManager::searchLyric(const QString &title, const QString &artist, const MediaItemPtr &song) {
+    fetcher_.searchLyric(title, artist, {}, song);
+}
+
+void LyricManager::searchLyricWithFileName(const QString &fileName, const MediaItemPtr &song) {
+    fetcher_.searchLyric(song->title(), song->artist(), fileName, song);
+}
+
+void LyricManager::downloadLyric(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song) {
+    fetcher_.downloadLyric(row, results, song);
+}
+
+void LyricManager::parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable) {
+    const int duration = std::min(song->duration(), LyricParser::LongestTime / 1000) * 1000;
+    const auto parse = [path, duration] {
+        const auto lyric = std::make_shared<LyricData>();
+        return lyric->parse(path, duration) ? lyric : nullptr;
+    };
+    const auto announce = [song, whenUnreadable](const LyricDataPtr &lyric) {
+        post({song, lyric ? LyricAction::Ready : whenUnreadable, lyric});
+    };
+    DispatchQueue::global().async(parse, {lifetime_, announce});
+}
+
+void LyricManager::lyricSearchFinished(const MediaItemPtr &song,
+                                       const std::optional<QList<LyricCloudItem>> &results) {
+    RunLoop::onMain({lifetime_, lyricServices().checkClientUpdate});
+    if (!results)
+        post({song, LyricAction::SearchFailed});
+    else
+        post({song,
+              results->isEmpty() ? LyricAction::NothingFound : LyricAction::SearchResults,
+              {},
+              *results});
+}
+
+void LyricManager::lyricDownloadFinished(const MediaItemPtr &song, const QString &path) {
+    if (path.isEmpty())
+        post({song, LyricAction::DownloadFailed});
+    else
+        parseLyricFile(path, song, LyricAction::DownloadFailed);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "foundation/base/RaBaseSingleton.h"
+#include "lyrics/LyricFetcher.h"
+#include "lyrics/LyricNotices.h"
+
+// Finds the lyric of a song, on the disk or at the service. Every outcome leaves as NotificationLyricNotify.
+// Main thread.
+class LyricManager : public RaBaseSingleton<LyricManager>, private LyricFetcherDelegate {
+public:
+    static LyricManager &sharedLyricManager() { return shared(); }
+
+    // Ends in Ready or Clear. Without a file a search may follow, if there is a service and the settings
+    // allow.
+    void loadLyric(const MediaItemPtr &song);
+    // The user wants none for this song, now and later.
+    void hideLyric(const MediaItemPtr &song);
+
+    // Without title and artist: for the song's own, and the first result is downloaded.
+    void searchLyric(const QString &title, const QString &artist, const MediaItemPtr &song);
+    void searchLyricWithFileName(const QString &fileName, const MediaItemPtr &song); // what the user typed
+    void downloadLyric(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song);
+
+private:
+    friend RaBaseSingleton;
+    LyricManager();
+
+    void parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable);
+    void lyricSearchFinished(const MediaItemPtr &song,
+                             const std::optional<QList<LyricCloudItem>> &results) override;
+    void lyricDownloadFinished(const MediaItemPtr &song, const QString &path) override;
+
+    LyricFetcher fetcher_{*this};
+    Lifetime lifetime_;
+};

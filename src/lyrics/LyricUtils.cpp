@@ -1,0 +1,131 @@
+#include "lyrics/LyricUtils.h"
+
+#include "foundation/files/Directories.h"
+#include "foundation/files/RaFileManager.h"
+#include "foundation/settings/AutoDownload.h"
+#include "foundation/storage/StorageRoots.h"
+#include "foundation/text/Text.h"
+#include "library/records/MediaItem.h"
+#include "platform/core/FileNames.h"
+#include "platform/core/KeyedArchive.h"
+
+#include <QFileInfo>
+
+namespace LyricUtils {
+
+namespace {
+
+constexpr const char *Extensions[] = {".trc", ".lrc"};
+
+QString cleaned(const QString &text, qsizetype length) {
+    return truncateByMaxLength(stringWithLegalFilePathFormat(text), length).replace(QChar::Null, u'_');
+}
+
+QString titleOf(const MediaItem &song) {
+    return cleaned(song.title(), 96);
+}
+
+QString artistOf(const MediaItem &song) {
+    return cleaned(song.artist(), 66);
+}
+
+} // namespace
+
+QString lyricDirectory() {
+    return dataFolderPath() + "/lyric/";
+}
+
+QString lyricCacheDirectory() {
+    return dataFolderPath() + "/Cache/lyric/";
+}
+
+void ensureLyricPath() {
+    ensureDirectoryExists(lyricDirectory());
+    ensureDirectoryExists(lyricCacheDirectory());
+}
+
+QStringList localLyricFiles(const MediaItem &song) {
+    QStringList files;
+    const auto look = [&](const QString &folder, const QStringList &names) {
+        for (const auto *extension : Extensions)
+            for (const auto &name : names)
+                if (const QString path = folder + fileNameThatFits(name, extension);
+                    QFileInfo(path).isFile() && !files.contains(path))
+                    files += path;
+    };
+    if (song.isLocalFile()) {
+        const QFileInfo file(song.absoluteUrl().toLocalFile());
+        look(file.path() + u'/', {file.completeBaseName()});
+    }
+    const auto title = titleOf(song);
+    const auto artist = artistOf(song);
+    const QStringList names{connectString(artist, title), connectString(title, artist)};
+    if (!title.isEmpty() && !artist.isEmpty())
+        look(documentsDirectoryPath() + u'/', names);
+    if (!names.first().isEmpty())
+        look(lyricDirectory(), names);
+    return files;
+}
+
+QString localLyricFilePath(const MediaItem &song) {
+    return localLyricFiles(song).value(0);
+}
+
+QString downloadedLyricFilePath(const MediaItem &song, bool trc) {
+    return lyricDirectory() +
+           fileNameThatFits(connectString(artistOf(song), titleOf(song)), Extensions[!trc]);
+}
+
+QString lyricCacheFilePath(const QString &identifier) {
+    return lyricCacheDirectory() + identifier + ".lch";
+}
+
+void cacheCloudItems(const CloudCache &cache, const QString &identifier) {
+    QVariantList items;
+    for (const auto &item : cache.items)
+        items += item.archiveFields();
+    ensureLyricPath();
+    KeyedArchive::write(
+        lyricCacheFilePath(identifier),
+        QVariantMap{{"Index", cache.index}, {"Content", items.isEmpty() ? QVariant() : items}});
+}
+
+std::optional<CloudCache> itemsfromCloudCache(const QString &identifier) {
+    const auto root = KeyedArchive::read(lyricCacheFilePath(identifier));
+    const bool bareList = root.typeId() == QMetaType::QVariantList;
+    if (!bareList && root.typeId() != QMetaType::QVariantMap)
+        return std::nullopt;
+    CloudCache cache{{}, root.toMap().value("Index").toInt()};
+    for (const auto &item : (bareList ? root : root.toMap().value("Content")).toList())
+        cache.items += LyricCloudItem::fromArchive(item.toMap());
+    cache.index = std::min(cache.index, static_cast<int>(cache.items.size()));
+    return cache;
+}
+
+bool showLyricForIdentifier(const QString &identifier) {
+    const auto cache = itemsfromCloudCache(identifier);
+    return !cache || cache->index != CloudCache::NoLyric;
+}
+
+void setLyricShow(bool show, const QString &identifier) {
+    if (show)
+        QFile::remove(lyricCacheFilePath(identifier));
+    else
+        cacheCloudItems({itemsfromCloudCache(identifier).value_or(CloudCache()).items, CloudCache::NoLyric},
+                        identifier);
+}
+
+quint64 totalCacheSize() {
+    return directorySizeInBytes(lyricDirectory()) + directorySizeInBytes(lyricCacheDirectory());
+}
+
+void clearCaches() {
+    for (const auto &folder : {lyricDirectory(), lyricCacheDirectory()})
+        RaFileManager::removeFold(folder.chopped(1));
+}
+
+bool autoDownloadLyric() {
+    return allowsAutoDownload("AutoDownloadLyric");
+}
+
+} // namespace LyricUtils

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "lyrics/LyricCloudItem.h"
+
+class MediaItem;
+
+// Where lyric files are looked for and kept, and what is remembered of a song's search. Folders end in "/".
+namespace LyricUtils {
+
+[[nodiscard]] QString lyricDirectory(); // of the downloaded ones
+[[nodiscard]] QString lyricCacheDirectory();
+void ensureLyricPath();
+
+// The lyric files that the song has, the one that counts first: beside it, then "artist - title" either way
+// round in Documents and in the lyric folder; TRC before LRC in each place.
+[[nodiscard]] QStringList localLyricFiles(const MediaItem &song);
+[[nodiscard]] QString localLyricFilePath(const MediaItem &song); // empty without one
+[[nodiscard]] QString downloadedLyricFilePath(const MediaItem &song, bool trc);
+
+// The results of a song's last search, and the one that was chosen.
+struct CloudCache {
+    static constexpr int NoLyric = -1; // the user wants none for this song
+
+    QList<LyricCloudItem> items;
+    int index = 0;
+};
+[[nodiscard]] QString lyricCacheFilePath(const QString &identifier);
+void cacheCloudItems(const CloudCache &cache, const QString &identifier);
+[[nodiscard]] std::optional<CloudCache> itemsfromCloudCache(const QString &identifier); // damaged: nothing
+
+[[nodiscard]] bool showLyricForIdentifier(const QString &identifier);
+void setLyricShow(bool show, const QString &identifier); // true forgets the search too
+
+[[nodiscard]] quint64 totalCacheSize();
+void clearCaches();
+
+[[nodiscard]] bool autoDownloadLyric(); // as far as the setting and the network go
+
+} // namespace LyricUtils

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "pictures/PictureInfoCacheItem.h"
+
+#include <functional>
+
+class MediaItem;
+
+// A song's picture record: the pictures known for it and the one that it shows. It lives in a file named by
+// the song's identifier, which any thread may read and write.
+struct PictureInfoOfSong {
+    QList<PictureInfoCacheItem> pictureInfoCacheItems;
+    QString lastUsedArtist;
+    QString lastUsedPictureName; // empty: no choice yet
+
+    // An empty record when the file is missing or damaged.
+    [[nodiscard]] static PictureInfoOfSong pictureInfoOfSongFromCacheFile(const QString &identifier);
+    void saveAsFileWithName(const QString &identifier) const;
+    // Reads, changes and writes the record while nobody else saves one.
+    static void changeCacheFile(const QString &identifier,
+                                const std::function<void(PictureInfoOfSong &)> &change);
+
+    // All that the user can choose from: no picture, the song's own, those on the disk, those on a server.
+    [[nodiscard]] static PictureInfoOfSong fullPictureInfoOfSong(const MediaItem &song);
+    [[nodiscard]] static QUrl usedPictureUrlOfMediaItem(const MediaItem &song);
+
+    [[nodiscard]] const PictureInfoCacheItem *itemOfPicture(const QString &name) const;
+    [[nodiscard]] int selectedIndex() const; // -1: none
+    [[nodiscard]] bool containMultipleArtistInCacheItems() const;
+
+    void use(const PictureInfoCacheItem &item);
+    void addNoPictureItem();
+    void addEmbededPictureItem(bool exists);
+    void markLocalPicture();
+    void sortByLocation();
+    void reomveItemsUnDownloadable();
+    void removeCacheItemWithPictureName(const QString &name);
+    void keepOnlyCacheItemsWithArtist(const QString &artist);
+
+    bool operator==(const PictureInfoOfSong &) const = default;
+};

@@ -1,0 +1,197 @@
+#include "pictures/PictureManager.h"
+
+#include "foundation/storage/SettingsDictionary.h"
+#include "foundation/text/Text.h"
+#include "library/lists/ListManager.h"
+#include "online/ServiceAddress.h"
+#include "pictures/ImageProcessing.h"
+#include "pictures/PictureUtil.h"
+#include "pictures/SongPicture.h"
+
+#include <QDir>
+#include <QRandomGenerator>
+
+namespace {
+
+// "Off" once the user has switched all songs' own pictures off.
+constexpr auto DisplayEmbeddedKey = "DisplayEmbededPicture";
+
+bool mayFetchUnasked() {
+    return ServiceAddress::isSet(Service::PictureSearch) && PictureUtil::autoDownloadPicture();
+}
+
+// A song without a record inherits the entries of another song of its artist.
+PictureInfoOfSong recordOf(const MediaItem &song) {
+    const auto hasRecord = [](const QString &identifier) {
+        return QFile::exists(PictureUtil::pictureCacheFilePath(identifier));
+    };
+    if (hasRecord(song.identifier()))
+        return PictureInfoOfSong::pictureInfoOfSongFromCacheFile(song.identifier());
+    for (const auto &other : ListManager::sharedListManager().identifierByArtist(song.artist())) {
+        if (!hasRecord(other))
+            continue;
+        auto record = PictureInfoOfSong::pictureInfoOfSongFromCacheFile(other);
+        record.lastUsedPictureName.clear();
+        record.saveAsFileWithName(song.identifier());
+        return record;
+    }
+    return {};
+}
+
+// A marker or a file; empty without a choice, or when its file has gone.
+QString chosenPath(const PictureInfoOfSong &record) {
+    const PictureInfoCacheItem chosen{record.lastUsedPictureName, record.lastUsedArtist};
+    const bool there = chosen.isMarker() || (!chosen.pictureName.isEmpty() && QFile::exists(chosen.path()));
+    return there ? chosen.path() : QString();
+}
+
+void showEmbeddedPictures() {
+    for (const auto &song : ListUtily::allSongCollection())
+        if (song->embededPicExist())
+            PictureInfoOfSong::changeCacheFile(
+                song->identifier(), [](auto &record) { record.use({PictureMarker::Embedded}); });
+}
+
+void hideEmbeddedPictures() {
+    for (const auto &file : QDir(PictureUtil::pictureCacheFileDirectory()).entryList({"*.pchache"}))
+        PictureInfoOfSong::changeCacheFile(
+            fileNameWithNoExtension(file),
+            [](auto &record) {
+                if (record.lastUsedPictureName == PictureMarker::Embedded)
+                    record.use({});
+            });
+}
+
+} // namespace
+
+void PictureManager::loadPictureWithMediaItem(const MediaItemPtr &song) {
+    if (song && !loadLocalPicture(song) && mayFetchUnasked())
+        searchPictureWithArtist({}, {}, song, PictureInfoOfSong(), true);
+}
+
+bool PictureManager::loadLocalPicture(const MediaItemPtr &song) {
+    if (!song)
+        return false;
+    const auto record = recordOf(*song);
+    if (const auto path = chosenPath(record); !path.isEmpty()) {
+        if (path == PictureMarker::Embedded &&
+            !QFile::exists(PictureUtil::songThumbnailFile(song->identifier())))
+            thumbnails_.updateThumbnail(path, song); // it was switched on for all songs at once
+        Notices::PictureLoadingFinished.post({song, path});
+        return true;
+    }
+    if (song->embededPicExist() && sharedSettingsDictionary()->value(DisplayEmbeddedKey) != "Off") {
+        choose({PictureMarker::Embedded}, song, record);
+        return true;
+    }
+    if (loadLocalPictureRandomlyWithArtist(record.lastUsedArtist, song, record) ||
+        loadLocalPictureRandomlyWithArtist(song->artist(), song, record))
+        return true;
+
+    Notices::PictureLoadingFinished.post({song});
+    if (record.containMultipleArtistInCacheItems())
+        return true; // only the user knows which is meant
+    if (record.pictureInfoCacheItems.isEmpty() || !mayFetchUnasked())
+        return false;
+    downloadPictureWithCacheItem(record.pictureInfoCacheItems[std::max(record.selectedIndex(), 0)], song,
+                                 record);
+    return true;
+}
+
+bool PictureManager::loadLocalPictureRandomlyWithArtist(const QString &artist, const MediaItemPtr &song,
+                                                        const PictureInfoOfSong &record) {
+    const auto files = PictureUtil::enumeratePictureArtistDirectory(artist);
+    if (files.isEmpty())
+        return false;
+    const auto &file = files[QRandomGenerator::global()->bounded(files.size())];
+    choose({fileNameWithNoExtension(file), artist}, song, record);
+    return true;
+}
+
+void PictureManager::choose(const PictureInfoCacheItem &item, const MediaItemPtr &song,
+                            PictureInfoOfSong record, std::optional<bool> downloadSucceeded) {
+    record.use(item);
+    record.saveAsFileWithName(song->identifier());
+    thumbnails_.updateThumbnail(item.path(), song);
+    Notices::PictureLoadingFinished.post({song, item.path(), downloadSucceeded});
+}
+
+void PictureManager::loadImage(const QString &path, const MediaItemPtr &song, QSize pixelsToCover,
+                               Deferred<UIImage> done) {
+    const auto copy = song ? std::make_shared<const MediaItem>(*song) : std::make_shared<const MediaItem>();
+    const QFileInfo file(path == PictureMarker::Embedded ? copy->absoluteUrl().toLocalFile() : path);
+    const auto name = QStringLiteral("%1 %2 %3 ")
+                          .arg(pixelsToCover.width())
+                          .arg(pixelsToCover.height())
+                          .arg(file.lastModified().toMSecsSinceEpoch()) +
+                      file.filePath();
+    const auto known = imageCaches_.covers.find(name);
+    const auto deliver = [this, name, keep = file.exists(), done = std::move(done)](const UIImage &image) {
+        if (keep)
+            imageCaches_.covers.insert(name, image);
+        done(image);
+    };
+    decoding_.async([=] { return known.isNull() ? decodeSongPicture(path, *copy, pixelsToCover) : known; },
+                    {lifetime_, deliver});
+}
+
+UIImage PictureManager::loadLocalImage(const MediaItemPtr &song) {
+    const auto record = song ? recordOf(*song) : PictureInfoOfSong();
+    return record.lastUsedArtist.isEmpty() ? UIImage() : decodeImageFile(chosenPath(record), {1024, 1024});
+}
+
+void PictureManager::changePictureWithCacheItem(const PictureInfoCacheItem &item, const MediaItemPtr &song,
+                                                const std::optional<PictureInfoOfSong> &given) {
+    if (!song)
+        return;
+    auto record = given ? *given : PictureInfoOfSong::pictureInfoOfSongFromCacheFile(song->identifier());
+    record.reomveItemsUnDownloadable();
+    if (record.containMultipleArtistInCacheItems())
+        record.keepOnlyCacheItemsWithArtist(item.artist);
+    if (item.locationType == PictureLocation::Remote)
+        return downloadPictureWithCacheItem(item, song, record);
+    if (fetchingFor_ == song->identifier())
+        fetcher_.cancelRequest(); // its end would undo this choice
+    choose(item, song, record);
+}
+
+void PictureManager::searchPictureWithArtist(const QString &artist, const QString &title,
+                                             const MediaItemPtr &song,
+                                             const std::optional<PictureInfoOfSong> &record,
+                                             bool autoSearch) {
+    fetchingFor_ = song->identifier();
+    fetcher_.searchPictureWithArtist(artist, title, song, record, autoSearch);
+}
+
+void PictureManager::downloadPictureWithCacheItem(const PictureInfoCacheItem &item, const MediaItemPtr &song,
+                                                  const PictureInfoOfSong &record) {
+    fetchingFor_ = song->identifier();
+    fetcher_.downloadPictureWithCacheItem(item, song, record);
+}
+
+void PictureManager::pictureSearchFinished(const PictureSearching &result) {
+    Notices::PictureSearchingFinished.post(result);
+}
+
+void PictureManager::pictureDownloadFinished(const PictureDownload &result) {
+    if (result.downloadSucceeded.value_or(false))
+        return choose(result.selectedItem, result.mediaItem, result.pictureInfoOfSong, true);
+    // The entries are kept for the picture panel; the choice stays what it is by now.
+    PictureInfoOfSong::changeCacheFile(result.mediaItem->identifier(), [&](auto &record) {
+        record.pictureInfoCacheItems = result.pictureInfoOfSong.pictureInfoCacheItems;
+    });
+    if (result.downloadSucceeded)
+        Notices::PictureLoadingFinished.post({result.mediaItem, {}, false});
+}
+
+void PictureManager::applyEmbededPictureToAllMediaItems(bool show) {
+    changeSetting(DisplayEmbeddedKey, show ? "On" : "Off");
+    switching_.async([show] {
+        show ? showEmbeddedPictures() : hideEmbeddedPictures();
+        Notices::ApplyAllEmbededPictures.postOnMain();
+    });
+}
+
+QUrl PictureManager::getArtistPictureUrl(int singerId) {
+    return ServiceAddress::singerPicture(singerId);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "platform/ui/drawing/UIImage.h"
+
+class MediaItem;
+
+// The picture that a path or a marker stands for, no larger than it takes to cover so many pixels. It reads
+// and decodes, so it is for background queues; screens ask PictureManager::loadImage.
+[[nodiscard]] UIImage decodeSongPicture(const QString &path, const MediaItem &song, QSize pixelsToCover);
