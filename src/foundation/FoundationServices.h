@@ -7,6 +7,8 @@
 struct FoundationServices {
     // The id of the user who is logged in; 0 when nobody is.
     std::function<qint64()> loggedInUser = [] { return 0; };
+    // Another number after each log-in and log-out: it tells the replies to an earlier session.
+    std::function<int()> session = [] { return 0; };
     // Shows a short text for a moment.
     std::function<void(const QString &)> showToast = [](const QString &) {};
     // Keeps the screen lit although nobody touches it.

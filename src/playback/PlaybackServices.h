@@ -11,10 +11,10 @@ struct UrlListAnswer {
     std::optional<OnlineMusicInfoModel> song = {}; // none: the request failed
 };
 
-enum class CollectOperation { Removed = -1, None = 0, Added = 1 };
+enum class CollectOperation { Added = 0, Removed = 1, Reloaded = 2 };
 
 struct SongsCollectionChange {
-    CollectOperation collectOperation = CollectOperation::None;
+    CollectOperation collectOperation = CollectOperation::Reloaded;
     qint64 onlineListId = 0;
     int onlineSongId = 0;
     std::optional<OnlineMusicInfoModel> song = {};

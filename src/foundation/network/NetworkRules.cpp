@@ -4,6 +4,10 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/net/HttpRules.h"
 
+namespace {
+constexpr char SecretKey[] = "secretOfAddress";
+}
+
 void applyNetworkRules() {
     httpRules().refusal = [](const HttpRequest &request) {
         if (request.shouldIgnoreWIFIWarning || !RaNetworkSwitcher::shared().warnning())
@@ -12,7 +16,18 @@ void applyNetworkRules() {
         return QStringLiteral("Only wifi wihout wifi");
     };
     httpRules().finished = [](const HttpRequest &request, double seconds, qint64 bytes) {
-        RaNetWorkBenchmark::shared().onRequestFinished(request.url.toString(), seconds,
+        RaNetWorkBenchmark::shared().onRequestFinished(addressForLogs(request), seconds,
                                                        static_cast<double>(bytes));
     };
+}
+
+void hideInLogs(HttpRequest &request, const QString &secret) {
+    request.userInfo.insert(SecretKey, secret);
+}
+
+QString addressForLogs(const HttpRequest &request) {
+    QUrl address = request.url.adjusted(QUrl::RemoveQuery | QUrl::RemoveFragment | QUrl::RemoveUserInfo);
+    if (const auto secret = request.userInfo.value(SecretKey).toString(); !secret.isEmpty())
+        address.setPath(address.path().replace(secret, QStringLiteral("***")));
+    return address.toString();
 }

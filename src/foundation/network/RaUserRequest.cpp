@@ -1,44 +1,108 @@
 #include "foundation/network/RaUserRequest.h"
 
+#include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/network/NetworkRules.h"
 #include "foundation/network/RaNetworkSwitcher.h"
+#include "foundation/text/Text.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
 #include "platform/core/Values.h"
-#include "platform/net/HttpRequest.h"
+#include "platform/net/HttpForm.h"
 
+#include <QFile>
+#include <QFileInfo>
 #include <QJsonDocument>
-#include <QJsonObject>
 
 namespace {
 
-constexpr int HttpFailed = 5;
-constexpr int AccountIsRefused = 30305;
-
-QVariantMap failure(int code, const QString &message) {
-    return {{QStringLiteral("code"), code}, {QStringLiteral("msg"), message}};
+QByteArray jsonOf(const QVariantMap &dictionary) {
+    return QJsonDocument::fromVariant(dictionary).toJson(QJsonDocument::Compact);
 }
 
-const QVariantMap NoNetwork = failure(6, QStringLiteral("目测你没开网啊"));
-const QVariantMap OnlyWifi = failure(5, QStringLiteral("WIFI 受限"));
-const QVariantMap NoJson = failure(4, QStringLiteral("接收到的数据无法解析为Dictionary"));
-
-QVariantMap resultOf(const HttpRequest &request) {
+QVariantMap resultOf(const HttpRequest &request, int session) {
     const auto json = QJsonDocument::fromJson(request.answer().body);
-    const auto result = json.isObject() ? json.toVariant().toMap() : NoJson;
-    if (Values::integer(result.value(QStringLiteral("code"))) == AccountIsRefused)
+    if (!json.isObject())
+        return RaUserRequest::failure(ResultCode::UnreadableReply,
+                                      QStringLiteral("接收到的数据无法解析为Dictionary"));
+    const auto result = json.toVariant().toMap();
+    if (RaUserRequest::codeOf(result) == ResultCode::AccountRefused &&
+        session == foundationServices().session())
         Notices::NotificationRaUserAccountError.post(result);
     return result;
 }
 
 } // namespace
 
-std::shared_ptr<RaUserRequest> RaUserRequest::create(const QUrl &url, const QVariantMap &body) {
-    auto request = HttpRequest::create(url);
-    request->method = "POST";
-    request->timeOut = std::chrono::seconds(30);
-    request->headers["Content-Type"] = "application/json; charset=utf-8";
-    request->body = QJsonDocument::fromVariant(body).toJson(QJsonDocument::Compact);
-    return std::shared_ptr<RaUserRequest>(new RaUserRequest(std::move(request)));
+RaUserRequest::RaUserRequest(const QUrl &url) : request_(HttpRequest::create(url)) {
+    request_->method = "POST";
+    request_->timeOut = std::chrono::seconds(30);
+}
+
+RaUserRequest::Pointer RaUserRequest::create(const QUrl &url) {
+    return Pointer(new RaUserRequest(url));
+}
+
+RaUserRequest::Pointer RaUserRequest::create(const QUrl &url, const QVariantMap &body) {
+    const auto made = create(url);
+    made->req().headers["Content-Type"] = "application/json; charset=utf-8";
+    made->req().body = jsonOf(body);
+    return made;
+}
+
+RaUserRequest::Pointer RaUserRequest::withJsonBodyDataAndFile(const QUrl &url,
+                                                              const std::optional<QVariantMap> &body,
+                                                              const QString &path) {
+    const auto made = create(url);
+    HttpFields fields;
+    if (body)
+        fields.append({QStringLiteral("json_data"), QString::fromUtf8(jsonOf(*body))});
+    QList<HttpFile> files;
+    if (QFile file(path); !path.isNull() && file.open(QFile::ReadOnly))
+        files.append({QStringLiteral("image"), QFileInfo(path).fileName(), file.readAll()});
+    else if (!path.isNull())
+        made->unreadableFile_ = file.errorString();
+    setMultipartForm(made->req(), fields, files);
+    return made;
+}
+
+RaUserRequest::Pointer RaUserRequest::withBodyValues(const QUrl &url, const QVariantMap &values) {
+    HttpFields fields;
+    for (const auto &[key, value] : values.asKeyValueRange())
+        fields.append({key, Values::text(value)});
+    const auto made = create(url);
+    setMultipartForm(made->req(), fields);
+    return made;
+}
+
+RaUserRequest::Pointer RaUserRequest::withURLParamDic(const QUrl &url, const QVariantMap &values) {
+    if (values.isEmpty() || url.isEmpty())
+        return create(url);
+    QStringList parts = url.query(QUrl::FullyEncoded).split(u'&', Qt::SkipEmptyParts);
+    for (const auto &[key, value] : values.asKeyValueRange())
+        parts.append(stringWithUrlFormat(key) + u'=' + stringWithUrlFormat(Values::text(value)));
+    QUrl address = url;
+    address.setQuery(parts.join(u'&'));
+    return create(address);
+}
+
+RaUserRequest::Pointer RaUserRequest::withRestfulURLFormat(const QString &pattern,
+                                                           const QVariantMap &values) {
+    QStringList parts = pattern.split(u'/');
+    for (QString &part : parts)
+        if (part.startsWith(u':') && values.contains(part.mid(1)))
+            part = stringWithUrlFormat(Values::text(values.value(part.mid(1))));
+    const auto made = create(QUrl(parts.join(u'/')));
+    made->setHttpMethod("GET");
+    return made;
+}
+
+void RaUserRequest::setHttpMethod(const QByteArray &method) {
+    request_->method = method;
+}
+
+void RaUserRequest::setSecret(const QString &secret) {
+    hideInLogs(*request_, secret);
 }
 
 void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
@@ -50,24 +114,51 @@ void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
                                  block(result);
                          }});
     };
+    if (request_->url.isEmpty())
+        return refuse(noService());
     if (!GeneralParameter::sharedParameter().hasActiveNetwork())
-        return refuse(NoNetwork);
+        return refuse(noNetwork());
     if (RaNetworkSwitcher::shared().warnning()) {
         Notices::NotificationWillTriggerNoWIFIWarning.postOnMain();
-        return refuse(OnlyWifi);
+        return refuse(failure(ResultCode::RequestFailed, QStringLiteral("WIFI 受限")));
     }
-    request_->finished = {Unowned, [block](HttpRequest &request) { block(resultOf(request)); }};
+    if (!unreadableFile_.isNull())
+        return refuse(failure(ResultCode::RequestFailed, unreadableFile_));
+    request_->finished = {Unowned, [block, session = foundationServices().session()](HttpRequest &request) {
+                              block(resultOf(request, session));
+                          }};
     request_->failed = {
         Unowned, [block](HttpRequest &request) {
             const auto &answer = request.answer();
             const bool refused = answer.error == HttpError::Refused;
-            block(failure(refused ? static_cast<int>(answer.error) : HttpFailed, answer.errorText));
+            block(failure(refused ? ResultCode::OnlyWifi : ResultCode::RequestFailed, answer.errorText));
         }};
     if (!request_->start())
-        refuse(NoNetwork);
+        refuse(noNetwork());
 }
 
 void RaUserRequest::cancel() {
     cancelled_ = true;
     request_->cancel();
+}
+
+QString RaUserRequest::brief() const {
+    return addressForLogs(*request_);
+}
+
+int RaUserRequest::codeOf(const QVariantMap &result) {
+    const auto code = Values::integer(result.value(QStringLiteral("code")));
+    return std::in_range<int>(code) ? static_cast<int>(code) : 0;
+}
+
+QVariantMap RaUserRequest::failure(int code, const QString &message) {
+    return {{QStringLiteral("code"), code}, {QStringLiteral("msg"), message}};
+}
+
+QVariantMap RaUserRequest::noNetwork() {
+    return failure(ResultCode::NoNetwork, QStringLiteral("目测你没开网啊"));
+}
+
+QVariantMap RaUserRequest::noService() {
+    return failure(ResultCode::RequestFailed, Bundle::text(QStringLiteral("no service set up")));
 }
