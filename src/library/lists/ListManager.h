@@ -144,7 +144,7 @@ public:
 
     ListPtr addOnlineList(const QString &title, int onlineId, int type);
     bool addOnlineMediaItems(const QList<int> &onlineSongIds, const ListTypeNormal &list);
-    // The cached files; songs in lists stay, online.
+    // The cached files that no other offline list has; songs in lists stay, online.
     bool removeOnlineMediaItemsInList(const ListTypeNormal &list);
     bool clearUserCache();
 

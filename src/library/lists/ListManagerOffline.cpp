@@ -41,12 +41,14 @@ bool ListManager::addOnlineMediaItems(const QList<int> &onlineSongIds, const Lis
 bool ListManager::removeOnlineMediaItemsInList(const ListTypeNormal &list) {
     const auto files = database_->change([&](ListDbOperator &database) {
         const QByteArray cachedSongs =
-            "type IN (4, 5) AND persistent_id IN (SELECT ol_song_id FROM song_in_ollist WHERE listid = ?)";
+            "type IN (4, 5) AND persistent_id IN (SELECT ol_song_id FROM song_in_ollist"
+            " GROUP BY ol_song_id HAVING count(DISTINCT listid) = 1 AND min(listid) = ?)";
         Statement rows(database, "SELECT url FROM songinfo WHERE " + cachedSongs);
         QStringList names;
         for (rows.bind(list.listid); rows.step();)
             names.append(rows.text(0));
         database.removeSongs(cachedSongs, {list.listid});
+        database.run("DELETE FROM song_in_ollist WHERE listid = ?", list.listid);
         return std::optional(names);
     });
     if (!files)
