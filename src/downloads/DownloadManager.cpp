@@ -1,0 +1,278 @@
+#include "downloads/DownloadManager.h"
+
+#include "foundation/files/Directories.h"
+#include "foundation/storage/RaSerialization.h"
+#include "foundation/text/Text.h"
+#include "library/synchronization/SongFiles.h"
+#include "platform/core/Home.h"
+
+#include <QFile>
+#include <algorithm>
+
+using enum DownloadState;
+
+namespace {
+
+constexpr QStringView TemporaryEnding = u"tmp";
+constexpr auto QuietBeforeArchiving = std::chrono::seconds(10);
+
+} // namespace
+
+DownloadManager::DownloadManager(int priority, const QString &folder) : priority_(priority), folder_(folder) {
+    if (priority == NoPriority)
+        return;
+    for (const QVariant &stored : RaSerialization::objectForKey(requestKeyWithDownloadPriority()).toList()) {
+        const auto task = stored.value<RequestInfoPtr>();
+        if (!task || requestInfoWithID(task->requestInfoID()))
+            continue;
+        task->priority = priority;
+        if (task->isUnderWay())
+            task->state = Waiting;
+        tasks_.append(task);
+        tasksByIdentity_.insert(task->requestInfoID(), task);
+    }
+}
+
+void DownloadManager::resetProgressDelegate(const DownloadManagerDelegate *delegate) {
+    delegates_.removeIf(
+        [&](const DownloadDelegate &held) { return held.expired() || held.lock().get() == delegate; });
+}
+
+RequestInfoPtr DownloadManager::requestInfoWithID(const QString &identity) const {
+    return tasksByIdentity_.value(identity);
+}
+
+bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
+    return std::ranges::any_of(
+        tasks_, [&](const RequestInfoPtr &task) { return task->fileName() == name; });
+}
+
+bool DownloadManager::isPausedByUserInThisQueue() const {
+    return std::ranges::none_of(
+        tasks_, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
+}
+
+bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow) {
+    if (requestInfoWithID(task->requestInfoID()))
+        return false;
+    task->priority = priority_;
+    tasks_.append(task);
+    tasksByIdentity_.insert(task->requestInfoID(), task);
+    if (startToDownloadRightNow)
+        newRequest(task);
+    archiveSoon();
+    return true;
+}
+
+void DownloadManager::pauseRequest(const RequestInfo &task, DownloadState reason) {
+    const auto self = shared_from_this();
+    const auto stored = requestInfoWithID(task.requestInfoID());
+    if (!stored || !cancelRequest(*stored))
+        return;
+    setDownloadState(stored, reason);
+    tellWhenIdle();
+}
+
+bool DownloadManager::resumeRequest(const RequestInfo &task) {
+    const auto stored = requestInfoWithID(task.requestInfoID());
+    if (!stored || stored->state == Started || stored->state == Receiving)
+        return false;
+    if (!requests_.contains(stored->requestInfoID())) {
+        newRequest(stored);
+        setDownloadState(stored, Waiting);
+    }
+    return true;
+}
+
+void DownloadManager::stopRequest(const QString &identity) {
+    const auto self = shared_from_this();
+    const auto stored = requestInfoWithID(identity);
+    if (!stored)
+        return;
+    const bool wasUnderWay = cancelRequest(*stored);
+    QFile::remove(tempDownloadingFold(stored->fileName()));
+    removeFromList(stored, Removed);
+    if (wasUnderWay || tasks_.isEmpty())
+        tellWhenIdle();
+}
+
+void DownloadManager::requestOpration(const RequestInfoPtr &task) {
+    const auto self = shared_from_this();
+    if (!requestInfoWithID(task->requestInfoID()))
+        setDownloadState(task, Failed);
+    else if (requests_.contains(task->requestInfoID()))
+        pauseRequest(*task);
+    else if (resumeRequest(*task))
+        start();
+}
+
+bool DownloadManager::start() {
+    if (requests_.isEmpty()) {
+        tellWhenIdle();
+        return false;
+    }
+    downloadQueue_.setSuspended(false);
+    return true;
+}
+
+void DownloadManager::pause() {
+    pauseAll(Paused);
+}
+
+void DownloadManager::pauseAllRequestForNetChanged() {
+    pauseAll(PausedForNetwork);
+}
+
+void DownloadManager::pauseAll(DownloadState reason) {
+    const auto self = shared_from_this();
+    const bool wasUnderWay = !requests_.isEmpty();
+    downloadQueue_.setSuspended(true);
+    for (const auto all = tasks_; const auto &task : all) {
+        if (task->isUnderWay()) {
+            cancelRequest(*task);
+            setDownloadState(task, reason);
+        }
+    }
+    if (wasUnderWay)
+        tellWhenIdle();
+}
+
+bool DownloadManager::resume() {
+    const auto self = shared_from_this();
+    resumeWhere([](const RequestInfo &) { return true; });
+    return start();
+}
+
+// Connections of the old network may hang for long: what runs begins anew too.
+bool DownloadManager::resumeAllRequestForNetChanged() {
+    const auto self = shared_from_this();
+    downloadQueue_.setSuspended(true);
+    for (const auto &task : std::as_const(tasks_))
+        if (cancelRequest(*task))
+            task->state = Waiting;
+    resumeWhere([](const RequestInfo &task) { return task.isUnderWay() || task.state == PausedForNetwork; });
+    return start();
+}
+
+bool DownloadManager::addRequestFirstBecomeActive() {
+    resumeWhere(
+        [](const RequestInfo &task) { return task.state != Paused && task.state != PausedForNetwork; });
+    return !tasks_.isEmpty();
+}
+
+void DownloadManager::resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted) {
+    for (const auto all = tasks_; const auto &task : all)
+        if (isWanted(*task))
+            resumeRequest(*task);
+}
+
+// From the last, or the end of each would begin the next.
+void DownloadManager::stop() {
+    const auto self = shared_from_this();
+    const auto all = tasks_;
+    for (auto task = all.rbegin(); task != all.rend(); ++task)
+        stopRequest((*task)->requestInfoID());
+}
+
+bool DownloadManager::cancelRequest(const RequestInfo &task) {
+    const auto request = requests_.take(task.requestInfoID());
+    if (request)
+        request->cancel();
+    return request != nullptr;
+}
+
+void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState state) {
+    task->state = state;
+    tasksByIdentity_.remove(task->requestInfoID());
+    tasks_.removeOne(task);
+    archiveSoon();
+    updateDownloadProgress(task->copy());
+}
+
+void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState state) {
+    task->state = state;
+    archiveLater();
+    updateDownloadProgress(task);
+}
+
+void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
+    const auto self = shared_from_this();
+    const DownloadState state = task->state;
+    for (const auto all = delegates_; const auto &held : all) {
+        const auto delegate = held.lock();
+        if (!delegate)
+            continue;
+        delegate->updateProgress(task);
+        if (state == Finished)
+            delegate->downloadFinished(task, destDownloadingFold(task->fileName()));
+        else if (state == Failed)
+            delegate->downloadFailed(task, destDownloadingFold(task->fileName()));
+    }
+}
+
+void DownloadManager::tellWhenIdle() {
+    if (!requests_.isEmpty() || !isPausedByUserInThisQueue() || !requestQueueDidFinished)
+        return;
+    downloadQueue_.setSuspended(true);
+    requestQueueDidFinished();
+}
+
+// The folder may be the user's own: only what is named like our partial songs is ours to delete.
+void DownloadManager::removeInvalidDownloadingTask() {
+    const QString folder = currentDownloadingDirectory();
+    for (const QString &name : directoryEntries(folder, EntryKind::Files)) {
+        if (!name.endsWith(TemporaryEnding))
+            continue;
+        const QString song = name.chopped(TemporaryEnding.size());
+        if (onlineSongIdBeginOfFileName(song) > 0 && !song.startsWith(u'0') && isSupportedMusicFile(song) &&
+            !isFileNameInDownloadRequest(song))
+            QFile::remove(tempDownloadingFold(song));
+    }
+}
+
+QString DownloadManager::requestKeyWithDownloadPriority() const {
+    return QStringLiteral("RequestInfo_%1").arg(priority_);
+}
+
+DispatchQueue::Work DownloadManager::archiving() {
+    archiveTimer_.cancel();
+    isArchiveDue_ = false;
+    if (priority_ == NoPriority)
+        return [] {};
+    QVariantList copies;
+    for (const auto &task : std::as_const(tasks_))
+        copies.append(QVariant::fromValue(task->copy()));
+    return [copies, key = requestKeyWithDownloadPriority()] { RaSerialization::addObject(copies, key); };
+}
+
+void DownloadManager::archiveToFile() {
+    archiveQueue_.sync(archiving());
+    RaSerialization::synchronize();
+}
+
+void DownloadManager::asynToArchiveToFile() {
+    archiveQueue_.async(archiving());
+}
+
+// A batch of changes is stored once.
+void DownloadManager::archiveSoon() {
+    if (!std::exchange(isArchiveDue_, true))
+        RunLoop::onMain({weak(this), [this] { asynToArchiveToFile(); }});
+}
+
+void DownloadManager::archiveLater() {
+    archiveTimer_ = RunLoop::after(
+        QuietBeforeArchiving, [this] { asynToArchiveToFile(); });
+}
+
+QString DownloadManager::currentDownloadingDirectory() const {
+    return folder_.isEmpty() ? Home::library() : folder_;
+}
+
+QString DownloadManager::destDownloadingFold(const QString &fileName) const {
+    return currentDownloadingDirectory() + u'/' + fileName;
+}
+
+QString DownloadManager::tempDownloadingFold(const QString &fileName) const {
+    return destDownloadingFold(fileName).append(TemporaryEnding);
+}

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "downloads/RequestInfo.h"
+#include "platform/core/DispatchQueue.h"
+#include "platform/net/HttpQueue.h"
+
+#include <QHash>
+
+// Follows downloads, on the main thread. It may change the list, or end the manager, while it is told. A task
+// that has left its list comes as a copy.
+class DownloadManagerDelegate {
+public:
+    virtual ~DownloadManagerDelegate() = default;
+    virtual void updateProgress(const RequestInfoPtr &) {} // each change, and before the two below
+    virtual void downloadFinished(const RequestInfoPtr &, const QString & /*path*/) {}
+    virtual void downloadFailed(const RequestInfoPtr &, const QString & /*path*/) {}
+};
+using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
+
+// Runs one list of downloads, in order. A file grows beside its final place, goes on from there after an
+// interruption, and takes that place only when it is whole. Tasks are found by their identity, so a copy
+// stands for the task itself. Main thread; held by a shared pointer.
+class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
+public:
+    static constexpr int NoPriority = -1; // such a list ends with the program; the others are stored
+
+    DownloadManager(int priority, const QString &folder);
+
+    // Nothing is under way any more, and no task waits for the network.
+    Deferred<> requestQueueDidFinished;
+
+    void setDownloadDirectory(const QString &folder) { folder_ = folder; }
+    void setMaxConcurrentDownloadTask(int count) { downloadQueue_.setMaxConcurrentOperationCount(count); }
+    void setProgressDelegate(const DownloadDelegate &delegate) { delegates_.append(delegate); }
+    void resetProgressDelegate(const DownloadManagerDelegate *delegate);
+
+    [[nodiscard]] const QList<RequestInfoPtr> &requestInfoArray() const { return tasks_; }
+    [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const;
+    [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
+    [[nodiscard]] bool isPausedByUserInThisQueue() const; // no task waits for the network
+
+    // One task. False when the list has it already.
+    bool addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow = true);
+    void pauseRequest(const RequestInfo &task, DownloadState reason = DownloadState::Paused);
+    bool resumeRequest(const RequestInfo &task);      // false while it runs, and when it isn't listed
+    void stopRequest(const QString &identity);        // with its partial file
+    void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
+
+    // All tasks. Requests wait until the manager is started; false when there is nothing to run.
+    bool start();
+    void pause();
+    bool resume();
+    void stop(); // empties the list
+    void pauseAllRequestForNetChanged();
+    bool resumeAllRequestForNetChanged();
+
+    // After a launch: on with all that was not paused. False when the list is empty.
+    bool addRequestFirstBecomeActive();
+    void removeInvalidDownloadingTask(); // partial songs in its folder whose task is gone
+
+    // What comes and goes is stored by itself, at once; the state of a task after a quiet while.
+    void archiveToFile(); // on the disk when this returns
+    void asynToArchiveToFile();
+
+    [[nodiscard]] QString currentDownloadingDirectory() const;
+    [[nodiscard]] QString destDownloadingFold(const QString &fileName) const;
+    [[nodiscard]] QString tempDownloadingFold(const QString &fileName) const;
+
+private:
+    // By value: a delegate may take the task out of the list.
+    void updateDownloadProgress(RequestInfoPtr task);
+    void setDownloadState(const RequestInfoPtr &task, DownloadState state);
+    void pauseAll(DownloadState reason);
+    void resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted);
+    bool cancelRequest(const RequestInfo &task);
+    void removeFromList(const RequestInfoPtr &task, DownloadState state);
+    void tellWhenIdle();
+
+    // From a task's request to its file: DownloadManagerTransfer.cpp.
+    void newRequest(const RequestInfoPtr &task);
+    void requestStarted(const RequestInfoPtr &task, HttpRequest &request);
+    void didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request);
+    void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);
+    void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
+    void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
+    void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
+    void discardPartialFile(RequestInfo &task) const;
+
+    [[nodiscard]] QString requestKeyWithDownloadPriority() const;
+    [[nodiscard]] DispatchQueue::Work archiving();
+    void archiveSoon();
+    void archiveLater();
+
+    const int priority_;
+    QString folder_;
+    QList<RequestInfoPtr> tasks_;
+    QHash<QString, RequestInfoPtr> tasksByIdentity_;
+    QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
+    HttpQueue downloadQueue_{1};
+    QList<DownloadDelegate> delegates_;
+
+    const DispatchQueue archiveQueue_ = DispatchQueue::serial(QStringLiteral("downloads"));
+    Timer archiveTimer_;
+    bool isArchiveDue_ = false;
+};

@@ -1,0 +1,167 @@
+#include "downloads/DownloadManager.h"
+#include "foundation/storage/StorageRoots.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QUrl>
+#include <cstdio>
+
+using enum DownloadState;
+
+namespace {
+
+constexpr int RetriesOnTimeOut = 2;
+constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
+constexpr qint64 BytesToRecognize = 256;
+
+enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
+
+// If-Range takes no weak ETag.
+QByteArray validatorOf(const HttpRequest &request) {
+    const QByteArray tag = request.header("ETag");
+    return tag.isEmpty() || tag.startsWith("W/") ? request.header("Last-Modified") : tag;
+}
+
+// Of the whole file; 0 when the answer doesn't tell.
+qint64 sizeOf(const HttpRequest &request) {
+    const auto &answer = request.answer();
+    if (answer.status == Whole)
+        return answer.contentLength;
+    const qint64 stated = request.header("Content-Range").split('/').last().toLongLong();
+    if (stated > 0)
+        return stated;
+    return answer.contentLength > 0 ? answer.partialSize + answer.contentLength : 0;
+}
+
+// Not every server heeds If-Range.
+bool continuesSameVersion(const RequestInfo &task, const HttpRequest &request) {
+    const QByteArray validator = validatorOf(request);
+    const qint64 size = sizeOf(request);
+    const bool hasValidators = !validator.isEmpty() && !task.validator.isEmpty();
+    const bool hasSizes = size > 0 && task.fileSize > 0;
+    return (hasValidators || hasSizes) && (!hasValidators || validator == task.validator) &&
+           (!hasSizes || size == task.fileSize);
+}
+
+void setProgress(RequestInfo &task, qint64 bytes) {
+    constexpr double Megabyte = 1 << 20;
+    task.downloadedFileSize = bytes;
+    task.downProgress = QString::asprintf("%.2fM/%.2fM", static_cast<double>(bytes) / Megabyte,
+                                          static_cast<double>(task.fileSize) / Megabyte);
+}
+
+QByteArray beginningOf(const QString &path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.read(BytesToRecognize) : QByteArray();
+}
+
+} // namespace
+
+void DownloadManager::newRequest(const RequestInfoPtr &task) {
+    // The request only fills the partial file: an older copy must not give way before the new one is checked.
+    const auto request = HttpRequest::create(QUrl(task->urlString));
+    request->destination = request->temporaryFile = tempDownloadingFold(task->fileName());
+    request->retriesOnTimeOut = RetriesOnTimeOut;
+    if (!task->validator.isEmpty())
+        request->headers["If-Range"] = task->validator;
+
+    const auto callback = [&](void (DownloadManager::*step)(const RequestInfoPtr &, HttpRequest &)) {
+        return HttpRequest::Callback(weak(this), std::bind_front(step, this, task));
+    };
+    request->started = callback(&DownloadManager::requestStarted);
+    request->headersReceived = callback(&DownloadManager::didReceiveResponseHeaders);
+    request->bytesReceived = callback(&DownloadManager::didReceiveBytes);
+    request->finished = callback(&DownloadManager::requestFinished);
+    request->failed = callback(&DownloadManager::requestFailed);
+
+    if (requests_.isEmpty())
+        ensureDirectoryExists(currentDownloadingDirectory());
+    task->state = Waiting;
+    task->setFailure(DownloadFailure::Other);
+    requests_.insert(task->requestInfoID(), request);
+    downloadQueue_.add(request);
+}
+
+void DownloadManager::requestStarted(const RequestInfoPtr &task, HttpRequest &) {
+    if (task->state == Waiting)
+        setDownloadState(task, Started);
+}
+
+void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request) {
+    const auto &answer = request.answer();
+    if (answer.status != Whole && answer.status != Part && answer.status != NothingLeft)
+        return;
+    if (answer.partialSize == 0) {
+        task->validator = validatorOf(request);
+        task->fileSize = sizeOf(request);
+        archiveSoon();
+    } else if (!continuesSameVersion(*task, request)) {
+        // Once more from the first byte, and before the others.
+        downloadQueue_.setSuspended(true);
+        QList<RequestInfoPtr> again;
+        for (const auto &other : std::as_const(tasks_))
+            if ((other == task || other->state == Waiting) && cancelRequest(*other))
+                again.insert(other == task ? 0 : again.size(), other);
+        discardPartialFile(*task);
+        for (const auto &other : again)
+            newRequest(other);
+        downloadQueue_.setSuspended(false);
+        return;
+    }
+    setProgress(*task, answer.partialSize);
+    setDownloadState(task, Receiving);
+}
+
+void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request) {
+    const auto &answer = request.answer();
+    if (answer.status != Whole && answer.status != Part)
+        return;
+    setProgress(*task, answer.partialSize + answer.bytesRead);
+    updateDownloadProgress(task);
+}
+
+void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
+    const QString partial = request.temporaryFile;
+    const qint64 size = QFileInfo(partial).size();
+    setProgress(*task, size);
+    if (size < task->fileSize)
+        return fail(task);
+    if (size <= LargestNonFile || (task->fileSize > 0 && size > task->fileSize) ||
+        task->isErrorPage(beginningOf(partial))) {
+        discardPartialFile(*task);
+        return fail(task);
+    }
+    // Unlike QFile::rename, this takes the place of an older file in one step.
+    const QByteArray place = QFile::encodeName(destDownloadingFold(task->fileName()));
+    if (std::rename(QFile::encodeName(partial).constData(), place.constData()) != 0)
+        return fail(task, DownloadFailure::NotWritten);
+    requests_.remove(task->requestInfoID());
+    removeFromList(task, Finished);
+    tellWhenIdle();
+}
+
+void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
+    const HttpError error = request.answer().error;
+    const auto failure = error == HttpError::AuthenticationNeeded ? DownloadFailure::AuthenticationNeeded
+                         : error == HttpError::File               ? DownloadFailure::NotWritten
+                                                                  : DownloadFailure::Other;
+    // On a full disk the library and the settings need the room more.
+    if (failure != DownloadFailure::Other || task->isErrorPage(beginningOf(request.temporaryFile)))
+        discardPartialFile(*task);
+    setProgress(*task, QFileInfo(request.temporaryFile).size());
+    fail(task, failure);
+}
+
+void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {
+    requests_.remove(task->requestInfoID());
+    task->setFailure(failure);
+    setDownloadState(task, Failed);
+    tellWhenIdle();
+}
+
+void DownloadManager::discardPartialFile(RequestInfo &task) const {
+    QFile::remove(tempDownloadingFold(task.fileName()));
+    task.validator.clear();
+    task.fileSize = 0;
+    setProgress(task, 0);
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "downloads/DownloadManager.h"
+#include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Notice.h"
+
+#include <array>
+
+// A higher one holds the lower ones up.
+enum class DownloadPriority {
+    Automatic = 0, // offline copies: on Wi-Fi only, into the data folder, like the next two
+    Low = 1,
+    High = 2,
+    User = 3, // what the user asks for: as the setting allows, into the Download folder
+};
+
+namespace Notices {
+// The user's downloads took on so many tasks.
+inline constexpr Notice<int> NewDownloadSongCount{u"NewDownloadSongCount"};
+// They had the task already.
+inline constexpr Notice<> NewTaskInDownloadQueue{u"NewTaskInDownloadQueue"};
+} // namespace Notices
+
+// The downloads of songs. It follows the network and the settings by itself, and stores its tasks. Main
+// thread.
+//     queue.addRequest(DownloadingMusicRequestInfo::create(url, song, title), DownloadPriority::User);
+//     queue.startQueue(DownloadPriority::User);
+class DownloadQueue : public RaBaseSingleton<DownloadQueue> {
+public:
+    using Priority = DownloadPriority;
+    using Tasks = QList<RequestInfoPtr>;
+
+    static DownloadQueue &sharedDownloadQueue() { return shared(); }
+
+    // Once, at the launch, after joinDownloads: the stored tasks go on. True when some run.
+    bool resumeWhenAppBecameActive();
+
+    // A task moves up from a lower priority, and is refused when a higher one has it.
+    void addRequest(const RequestInfoPtr &task, Priority priority = Priority::Low);
+    void addArrayRequest(const Tasks &tasks, Priority priority = Priority::Low);
+
+    // These answer whether the priority runs now. A start that the settings refuse pauses it.
+    bool startQueue(Priority priority);
+    bool resumeQueue(Priority priority); // with its paused and failed tasks
+    void pauseQueue(Priority priority);
+    void stopQueue(Priority priority); // its tasks are removed
+
+    // Single tasks; without a priority, those of the active one.
+    using Which = std::optional<Priority>;
+    void pauseRequest(const RequestInfo &task, Which priority = {});
+    void pauseArrayRequest(const Tasks &tasks, Which priority = {});
+    bool resumeRequest(const RequestInfo &task, Which priority = {});
+    bool resumeArrayRequest(const Tasks &tasks, Which priority = {}); // up to the first that can't
+    void stopRequest(const RequestInfo &task, Which priority = {});
+    void stopArrayRequest(const Tasks &tasks, Which priority = {});
+    void stopRequestWithSongID(const QString &identity, Which priority = {});
+    void stopArrayRequestWithSongID(const QStringList &identities, Which priority = {});
+    bool requestOpration(const RequestInfoPtr &task, Which priority = {}); // what a tap on its row does
+
+    // The lists as they are now; the tasks in them go on changing.
+    [[nodiscard]] Tasks getDownloadRequestInfo(Which priority = {}) const;
+    [[nodiscard]] Tasks getAllDownloadRequestInfo() const;
+    [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const; // of any priority
+
+    [[nodiscard]] static bool canDownloadSong(Priority priority);
+    [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }
+    [[nodiscard]] bool isInDownloadQueue() const { return currentActiveQueue_ == Priority::User; }
+
+    void setProgressDelegate(const DownloadDelegate &delegate, Priority priority);
+    void resetProgressDelegate(const DownloadManagerDelegate *delegate, Priority priority);
+    void setDownloadDirectory(const QString &folder, Priority priority);
+
+    // It does these itself: the first when the application ends, the second when it goes into the background.
+    void archiveToFile();
+    void asynToArchiveToFile();
+
+private:
+    friend RaBaseSingleton;
+    DownloadQueue();
+
+    DownloadManager &manager(Which priority) const;
+    bool insertRequest(const RequestInfoPtr &task, Priority priority);
+    void makeActive(Priority priority);
+    bool takeTurn(Priority priority); // false when it isn't this one's turn, or it may not run
+    void requestQueueDidFinished(Priority priority);
+    bool followNetwork();
+    void serialization() const;
+
+    std::array<std::shared_ptr<DownloadManager>, 4> managers_;
+    QList<Priority> activeDownloadQueue_; // those that were ever used, in that order
+    Priority currentActiveQueue_ = Priority::Automatic;
+    bool isRearranging_ = false;
+    std::vector<Observation> observations_;
+    Lifetime lifetime_;
+};
+
+[[nodiscard]] QString offlineCopiesDirectory();

@@ -1,0 +1,281 @@
+#include "downloads/OfflineStorage.h"
+
+#include "downloads/DownloadQuality.h"
+#include "downloads/DownloadStatistics.h"
+#include "foundation/FoundationServices.h"
+#include "library/lists/ListManager.h"
+#include "library/synchronization/SongFiles.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/Bundle.h"
+#include "playback/PlaybackServices.h"
+
+#include <QFileInfo>
+
+namespace {
+
+// In a task's description: the list whose offline copy it is for. Titles don't tell lists apart.
+constexpr char ListKey[] = "OnlineList";
+constexpr auto BetweenDiskWarnings = std::chrono::seconds(30);
+
+int songIdOf(const RequestInfo &task) {
+    return task.requestInfoID().toInt();
+}
+
+// A task that was never queued is an offline copy that lacks its address.
+DownloadPriority priorityOf(const RequestInfo &task) {
+    return DownloadPriority{std::max(task.priority, 0)};
+}
+
+bool isUsersOwn(const RequestInfo &task) {
+    return priorityOf(task) == DownloadPriority::User;
+}
+
+bool hasQuality(const RequestInfo &task, const OnlineMusicUrlInfoModel &choice) {
+    const QVariant wanted = task.requestInfoDescription.value(DownloadingMusicRequestInfo::QualityKey);
+    return wanted.isValid() && wanted.toInt() == choice.type;
+}
+
+// The quality that was asked for, else the last one that the setting allows.
+const OnlineMusicUrlInfoModel *pickDownloadUrl(const QList<OnlineMusicUrlInfoModel> &choices,
+                                               const RequestInfo &task) {
+    const int bitrate = DownloadQuality::getDownloadBitrate();
+    const OnlineMusicUrlInfoModel *same = nullptr;
+    const OnlineMusicUrlInfoModel *fitting = nullptr;
+    for (const auto &choice : choices) {
+        if (!choice.url.isEmpty() && hasQuality(task, choice))
+            same = &choice;
+        if (!choice.url.isEmpty() && choice.bitrate <= bitrate)
+            fitting = &choice;
+    }
+    return same ? same : fitting;
+}
+
+// Where the user has put a copy himself, it stays.
+bool isInDownloadFolders(const QString &path) {
+    const QString folder = QFileInfo(path).path();
+    return folder == library::downloadDirectory() || folder == offlineCopiesDirectory();
+}
+
+} // namespace
+
+void joinDownloads() {
+    playbackServices().offlinePath = OfflineStorage::localPathWithOnlineSongId;
+    OfflineStorage::sharedStorage();
+}
+
+OfflineStorage::OfflineStorage()
+    : queue_(DownloadQueue::sharedDownloadQueue()), statistics_(std::make_unique<DownloadStatistics>()) {
+    setOfflinedSongIdsViaDb();
+    observations_.push_back(Notices::KNotificationListNotify.observe(
+        [this](const LibraryChange &change) { listChangedNotify(change); }));
+    observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
+        [this](const UrlListAnswer &answer) { downloadUrlReceived(answer); }));
+    queue_.setProgressDelegate(self_, DownloadPriority::Automatic);
+    queue_.setProgressDelegate(self_, DownloadPriority::User);
+}
+
+OfflineStorage::~OfflineStorage() = default;
+
+OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
+    if (offlinedSongIds_.contains(songId))
+        return OfflineState::Stored;
+    if (songId == offliningSongId_)
+        return OfflineState::Downloading;
+    if (failedSongIds_.contains(songId))
+        return OfflineState::Failed;
+    return queue_.requestInfoWithID(QString::number(songId)) ? OfflineState::Queued : OfflineState::None;
+}
+
+QString OfflineStorage::localPathWithOnlineSongId(int songId) {
+    if (songId <= 0)
+        return {};
+    for (const auto &song : ListManager::sharedListManager().mediaItemsWithPersistentId(songId))
+        if (const QString path = song->absoluteUrl().toLocalFile();
+            song->isLocalFile() && QFileInfo(path).isFile())
+            return path;
+    return {};
+}
+
+bool OfflineStorage::isOfflinedWithOnlineSongId(int songId) {
+    return !localPathWithOnlineSongId(songId).isNull();
+}
+
+void OfflineStorage::startAutoDownload(const QList<OnlineMusicInfoModel> &songs,
+                                       const OnlineListInfoModel &list) {
+    QList<MediaItemPtr> items;
+    for (const auto &song : songs)
+        items.append(std::make_shared<MediaItem>(song, false));
+    startAutoDownload(items, list);
+}
+
+void OfflineStorage::startAutoDownload(const QList<MediaItemPtr> &songs, const OnlineListInfoModel &list) {
+    const int quality = DownloadQuality::getAutoDownType();
+    QList<int> songIds;
+    QList<RequestInfoPtr> ready;
+    QList<RequestInfoPtr> withoutUrl;
+    for (const auto &song : songs) {
+        // Songs that have their copy count too: clearing another list must leave them.
+        const int id = song->onlineSongId();
+        if (id <= 0)
+            continue;
+        songIds.append(id);
+        if (!song->isMusicFromNetwork() || stateOfOnlineSongId(id) != OfflineState::None ||
+            requestInfoForRequestUrl_.contains(id))
+            continue;
+        OnlineMusicUrlInfoModel unknown;
+        unknown.type = quality;
+        const auto task = DownloadingMusicRequestInfo::create(
+            song->getDownloadUrlInfoByQualityType(quality).value_or(unknown), song->title(), song->artist(),
+            id, list.title);
+        task->requestInfoDescription.insert(ListKey, list.identifier());
+        (task->urlString.isEmpty() ? withoutUrl : ready).append(task);
+    }
+    if (!ready.isEmpty()) {
+        queue_.addArrayRequest(ready, DownloadPriority::Automatic);
+        queue_.startQueue(DownloadPriority::Automatic);
+    }
+    processWhenDownloadError(withoutUrl);
+    storeOnlineSongIds(songIds, list.type, list.list_id, list.title);
+}
+
+void OfflineStorage::stopAutoDownload(const OnlineListInfoModel &list) {
+    stopAutoDownloadsWhere([identifier = list.identifier()](const RequestInfo &task) {
+        return task.requestInfoDescription.value(ListKey) == identifier;
+    });
+}
+
+void OfflineStorage::stopAllAutoDownloads() {
+    stopAutoDownloadsWhere([](const RequestInfo &) { return true; });
+}
+
+void OfflineStorage::stopAutoDownloadsWhere(const std::function<bool(const RequestInfo &)> &isMeant) {
+    auto tasks =
+        queue_.getDownloadRequestInfo(DownloadPriority::Automatic) + requestInfoForRequestUrl_.values();
+    tasks.removeIf([&](const RequestInfoPtr &task) { return isUsersOwn(*task) || !isMeant(*task); });
+    for (const auto &task : std::as_const(tasks)) {
+        requestInfoForRequestUrl_.remove(songIdOf(*task));
+        songIdsForHasRequestUrls_.remove(songIdOf(*task));
+        failedSongIds_.remove(songIdOf(*task));
+    }
+    queue_.stopArrayRequest(tasks, DownloadPriority::Automatic);
+}
+
+void OfflineStorage::storeOnlineSongIds(const QList<int> &songIds, int listType, int listId,
+                                        const QString &title) {
+    auto &library = ListManager::sharedListManager();
+    if (const ListPtr list = library.addOnlineList(title, listId, listType))
+        library.addOnlineMediaItems(songIds, *list);
+}
+
+void OfflineStorage::clearStorageForList(int listType, int listId) {
+    auto &library = ListManager::sharedListManager();
+    if (const ListPtr list = library.onlineListWithType(listType, listId))
+        library.removeOnlineMediaItemsInList(*list);
+}
+
+void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
+    const int id = songIdOf(*task);
+    if (isUsersOwn(*task))
+        statistics_->follow(*task);
+    if (task->state == DownloadState::Started || task->state == DownloadState::Receiving)
+        offliningSongId_ = id;
+    else if (task->state != DownloadState::Failed && id == offliningSongId_)
+        offliningSongId_ = -1;
+    // Resumed, or deleted, while its address was on the way.
+    if (task->state != DownloadState::Failed)
+        requestInfoForRequestUrl_.remove(id);
+    if (task->state == DownloadState::Started) {
+        failedSongIds_.remove(id);
+        if (!isUsersOwn(*task))
+            Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
+    }
+}
+
+void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
+    const int id = lastOfflinedSongId_ = songIdOf(*task);
+    if (const QString old = localPathWithOnlineSongId(id); !old.isNull() && old != path) {
+        if (!isUsersOwn(*task)) {
+            QFile::remove(path);
+            return;
+        }
+        if (isInDownloadFolders(old))
+            QFile::remove(old);
+    }
+    SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
+        path, task->startDate.isValid() ? task->startDate : RunLoop::date(), id);
+    // The library says nothing while its first synchronisation runs.
+    if (setOfflinedSongIdsViaDb())
+        Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(id), id});
+}
+
+void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &) {
+    if (task->errorCodeForFail() != DownloadFailure::NotWritten)
+        return processWhenDownloadError({task});
+    giveUp(*task);
+    if (!diskWarning_.isActive()) {
+        diskWarning_ = RunLoop::after(BetweenDiskWarnings, [] {});
+        foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
+    }
+}
+
+void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks) {
+    for (const auto &task : tasks) {
+        const int id = songIdOf(*task);
+        if (songIdsForHasRequestUrls_.contains(id)) {
+            giveUp(*task);
+            continue;
+        }
+        songIdsForHasRequestUrls_.insert(id);
+        requestInfoForRequestUrl_.insert(id, task);
+        // Later: the answer may come inside the call, and others have yet to hear of the failure.
+        RunLoop::onMain({self_, [id] { playbackServices().requestDownloadUrl(id); }});
+    }
+}
+
+void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
+    const auto failed = requestInfoForRequestUrl_.take(answer.onlineSongId);
+    if (!failed)
+        return;
+    const auto *choice = answer.song ? pickDownloadUrl(answer.song->url_info, *failed) : nullptr;
+    if (!choice)
+        return giveUp(*failed);
+
+    const DownloadPriority priority = priorityOf(*failed);
+    const auto fresh = DownloadingMusicRequestInfo::create(*choice, failed->title, failed->artist,
+                                                           answer.onlineSongId, failed->downloadTaskFrom);
+    if (queue_.requestInfoWithID(failed->requestInfoID()) == failed && hasQuality(*failed, *choice) &&
+        fresh->fileName() == failed->fileName()) {
+        // The same file at another address: what has arrived of it is still good.
+        failed->urlString = fresh->urlString;
+        if (!queue_.resumeRequest(*failed, priority) && answer.onlineSongId == offliningSongId_)
+            offliningSongId_ = -1;
+        return;
+    }
+    if (const QVariant list = failed->requestInfoDescription.value(ListKey); list.isValid())
+        fresh->requestInfoDescription.insert(ListKey, list);
+    queue_.stopRequest(*failed, priority);
+    queue_.addRequest(fresh, priority);
+    queue_.startQueue(priority);
+}
+
+void OfflineStorage::giveUp(const RequestInfo &task) {
+    const int id = songIdOf(task);
+    failedSongIds_.insert(id);
+    if (id == offliningSongId_)
+        offliningSongId_ = -1;
+    if (!isUsersOwn(task))
+        Notices::OfflinedCollectionChanged.post({OfflineState::Failed, id});
+}
+
+void OfflineStorage::listChangedNotify(const LibraryChange &change) {
+    if (change.mayBeChange & KListMayBeChangeSongs && setOfflinedSongIdsViaDb())
+        Notices::OfflinedCollectionChanged.post(
+            {stateOfOnlineSongId(lastOfflinedSongId_), lastOfflinedSongId_});
+}
+
+bool OfflineStorage::setOfflinedSongIdsViaDb() {
+    QSet<int> stored;
+    for (const qint64 id : ListManager::sharedListManager().songPersistentIdsWithLocalFile())
+        stored.insert(static_cast<int>(id));
+    return std::exchange(offlinedSongIds_, stored) != stored;
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "downloads/DownloadQueue.h"
+#include "library/records/MediaItem.h"
+#include "online/models/OnlineListInfoModel.h"
+
+#include <QSet>
+
+class DownloadStatistics;
+struct LibraryChange;
+struct UrlListAnswer;
+
+enum class OfflineState { Downloading = 0, Queued = 1, Stored = 2, Failed = 3, None = 4 };
+
+struct OfflineChange {
+    OfflineState state = OfflineState::None;
+    int onlineSongId = 0;
+};
+
+namespace Notices {
+// An offline copy began or failed, or the library has other downloaded songs now.
+inline constexpr Notice<OfflineChange> OfflinedCollectionChanged{u"OfflinedCollectionChanged"};
+} // namespace Notices
+
+// Local copies of online songs and lists. It hands each finished download to the library, where it takes the
+// place of an older copy, and tries a failed one again, once, with a fresh address. Main thread.
+class OfflineStorage : public RaBaseSingleton<OfflineStorage>, private DownloadManagerDelegate {
+public:
+    static OfflineStorage &sharedStorage() { return shared(); }
+    ~OfflineStorage() override;
+
+    // These two ask no database: they are quick enough for each row of a list.
+    [[nodiscard]] OfflineState stateOfOnlineSongId(int songId) const;
+    [[nodiscard]] bool hasStorageWithOnlineSongId(int songId) const {
+        return offlinedSongIds_.contains(songId);
+    }
+    // The file, when it is really there; null otherwise. Any thread.
+    [[nodiscard]] static QString localPathWithOnlineSongId(int songId);
+    [[nodiscard]] static bool isOfflinedWithOnlineSongId(int songId);
+
+    // Queues the songs that have no copy yet, in the quality of the settings, and records them all as the
+    // list's.
+    void startAutoDownload(const QList<MediaItemPtr> &songs, const OnlineListInfoModel &list);
+    void startAutoDownload(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &list);
+    void stopAutoDownload(const OnlineListInfoModel &list);
+    void stopAllAutoDownloads(); // at a log-out
+
+    static void storeOnlineSongIds(const QList<int> &songIds, int listType, int listId, const QString &title);
+    // Deletes the list's offline copies, but for those that another list has too.
+    static void clearStorageForList(int listType, int listId);
+
+    // As if these had failed: each gets a fresh address.
+    void processWhenDownloadError(const QList<RequestInfoPtr> &tasks);
+
+private:
+    friend RaBaseSingleton;
+    OfflineStorage();
+
+    void updateProgress(const RequestInfoPtr &task) override;
+    void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
+    void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
+    void downloadUrlReceived(const UrlListAnswer &answer);
+    void giveUp(const RequestInfo &task);
+    void stopAutoDownloadsWhere(const std::function<bool(const RequestInfo &)> &isMeant);
+    void listChangedNotify(const LibraryChange &change);
+    bool setOfflinedSongIdsViaDb(); // true when they are other ones now
+
+    DownloadQueue &queue_;
+    QSet<int> offlinedSongIds_;
+    int offliningSongId_ = -1;
+    int lastOfflinedSongId_ = 0;
+    QHash<int, RequestInfoPtr> requestInfoForRequestUrl_; // these wait for an address
+    QSet<int> songIdsForHasRequestUrls_;                  // these have had their second chance
+    QSet<int> failedSongIds_;
+    Timer diskWarning_; // runs while the user has just been told
+    const std::unique_ptr<DownloadStatistics> statistics_;
+    std::vector<Observation> observations_;
+    const std::shared_ptr<DownloadManagerDelegate> self_{static_cast<DownloadManagerDelegate *>(this),
+                                                         [](auto *) {}};
+};
+
+// At the start, on the main thread: the player finds offline copies, and finished downloads join the library.
+void joinDownloads();
