@@ -1,0 +1,41 @@
+#pragma once
+
+#include "library/lists/ListTypeNormal.h"
+#include "library/records/OnlineMusicInfoModel.h"
+#include "platform/core/Deferred.h"
+
+#include <QDateTime>
+#include <QSet>
+
+class RaUserFavourites;
+
+// Brings a user's favourites in the library in line with the service's, once. Only online songs take part,
+// and it never tells the service anything. The library is changed in the background; the merge ends with its
+// handle. Main thread.
+class FavouritesMerge {
+public:
+    FavouritesMerge(const ListTypeNormal &list, RaUserFavourites &service);
+    ~FavouritesMerge();
+
+    Deferred<const QList<int> &> foundNewIds; // their songs are being fetched now
+    Deferred<> ended;
+
+    // What the service hasn't heard of yet holds over what it says.
+    void start(const QList<int> &pendingAdds, const QList<int> &pendingRemoves);
+    // So does what the user changes meanwhile. To be called before the change.
+    void leaveAlone(int songId);
+
+private:
+    struct Library;
+
+    void fetch(const QList<int> &newIds);
+    void requestSongInfos();
+    void insert(const QList<int> &asked, const QList<OnlineMusicInfoModel> &songs);
+
+    const std::shared_ptr<Library> library_;
+    RaUserFavourites &service_; // of the same session
+    QList<int> newIds_;         // the oldest first
+    qsizetype fetched_ = 0;
+    QDateTime begun_;
+    Lifetime lifetime_;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QList>
+#include <QSet>
+#include <utility>
+
+enum class Change { Add, Remove };
+
+// What the service is known to hold for a user: its last answer to a pull, and what it has confirmed since.
+template <class Id>
+class IdsAtService {
+public:
+    [[nodiscard]] const QList<Id> &ids() const { return ids_; }
+    void restore(const QList<Id> &ids) { ids_ = ids; }
+
+    void confirm(Change change, const QList<Id> &ids) {
+        apply(change, ids, ids_);
+        sincePull_.append({change, ids});
+    }
+
+    // The answer to a pull may be older than what was confirmed while it was on its way. True when the ids
+    // are other ones now.
+    void pullBegins() { sincePull_.clear(); }
+    bool pulled(QList<Id> ids) {
+        for (const auto &[change, changed] : std::exchange(sincePull_, {}))
+            apply(change, changed, ids);
+        return std::exchange(ids_, ids) != ids;
+    }
+
+private:
+    static void apply(Change change, const QList<Id> &changed, QList<Id> &ids) {
+        const QSet<Id> set(changed.begin(), changed.end());
+        ids.removeIf([&](const Id &id) { return set.contains(id); });
+        if (change == Change::Add)
+            ids += changed;
+    }
+
+    QList<Id> ids_;
+    QList<std::pair<Change, QList<Id>>> sincePull_;
+};

@@ -1,0 +1,242 @@
+#include "account/favourites/ListCollector.h"
+
+#include "account/RaUser.h"
+#include "account/Session.h"
+#include "account/favourites/RaUserSongLists.h"
+#include "foundation/network/GeneralParameter.h"
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/DamagedFile.h"
+#include "platform/core/KeyedArchive.h"
+#include "playback/PlaybackServices.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr char IdsFile[] = "bakListIds";
+constexpr char AddsKey[] = "bakColIds";
+constexpr char RemovesKey[] = "bakUncolIds";
+constexpr char CollectedKey[] = "collectedIds";
+constexpr char PreferencesKey[] = "colListPrefs";
+constexpr char AutoDownKey[] = "AutoDown";
+constexpr char CacheFile[] = "cacheListInfos";
+
+ListId idOf(const OnlineListInfoModel &list) {
+    return {list.type, list.list_id};
+}
+
+RaUserSongLists &service() {
+    return RaUser::currentActiveUser().songLists();
+}
+
+// With nothing to keep, what the file held must not come back.
+void writeOrRemove(const QString &path, const QVariantMap &archive) {
+    if (archive.isEmpty())
+        QFile::remove(path);
+    else
+        KeyedArchive::write(path, archive);
+}
+
+} // namespace
+
+ListCollector::ListCollector()
+    : pending_(
+          [](Change change, const QList<ListId> &ids, const PendingChanges<ListId>::Answer &answer) {
+              if (change == Change::Add)
+                  service().addSongLists(ids, answer);
+              else
+                  service().removeSongLists(ids, answer);
+          },
+          [this] {
+              RaUser::currentActiveUser().saveUserInfo();
+              saveListIds();
+          }) {
+    RaUser::currentActiveUser();
+    loadData();
+    observations_.push_back(Notices::LoginSucceed.observe([this] {
+        loadData();
+        Notices::ListCollectionChanged.post();
+    }));
+    observations_.push_back(Notices::RaUserLogout.observe([this] {
+        loadData();
+        Notices::ListCollectionChanged.post();
+        Notices::SongsCollectionChanged.post();
+    }));
+    observations_.push_back(Notices::RaUserSonglistsUpdated.observe([this](PullResult pull) {
+        if (pull.isFresh)
+            mergeNewIds();
+    }));
+    observations_.push_back(Notices::NetChanged.observe([this] { pending_.startTimerToSubmit(); }));
+    observations_.push_back(Notices::DidEnterBackground.observe([this] { saveCache(); }));
+    observations_.push_back(Notices::WillTerminate.observe([this] { saveCache(); }));
+}
+
+bool ListCollector::canBeCollected(int listType) {
+    return listType == OnlineListType::SongList || listType == OnlineListType::Singer ||
+           listType == OnlineListType::RadioChannel;
+}
+
+void ListCollector::loadData() {
+    cancelListInfoRequests();
+    const bool isCacheHeld = cacheListInfos_.has_value();
+    unloadCacheListInfos();
+
+    userId_ = Session::userId();
+    const QVariant stored = KeyedArchive::read(pathOf(IdsFile));
+    if (!stored.isValid())
+        setDamagedFileAside(pathOf(IdsFile));
+    const QVariantMap archive = stored.toMap();
+    pending_.restore(ListId::fromList(archive.value(AddsKey)), ListId::fromList(archive.value(RemovesKey)));
+    collectedListIds_ = archive.contains(CollectedKey) ? ListId::fromList(archive.value(CollectedKey))
+                                                       : withPendingChanges(service().songLists());
+    collectedListPreferences_ = archive.value(PreferencesKey).toMap();
+    if (isCacheHeld)
+        loadCacheListInfos();
+}
+
+void ListCollector::collectSongsCollection(const OnlineListInfoModel &list) {
+    if (userId_ == 0)
+        return;
+    if (!hasCollectSongsCollection(list))
+        collectedListIds_.prepend(idOf(list));
+    addListInfoToCache(std::make_shared<OnlineListInfoModel>(list));
+    record(Change::Add, idOf(list));
+}
+
+void ListCollector::uncollectSongsCollection(const OnlineListInfoModel &list) {
+    if (userId_ == 0)
+        return;
+    collectedListIds_.removeAll(idOf(list));
+    if (cacheListInfos_)
+        cacheListInfos_->remove(list.identifier());
+    record(Change::Remove, idOf(list));
+}
+
+void ListCollector::record(Change change, ListId id) {
+    pending_.record(change, id, service().songLists().contains(id));
+    saveListIds();
+    Notices::ListCollectionChanged.post();
+}
+
+bool ListCollector::hasCollectSongsCollection(const OnlineListInfoModel &list) const {
+    return collectedListIds_.contains(idOf(list));
+}
+
+bool ListCollector::hasCollectSongsCollection(int listType, int listId) const {
+    return collectedListIds_.contains(ListId{listType, listId});
+}
+
+void ListCollector::mergeNewIds() {
+    const QList<ListId> atService = service().songLists();
+    for (const ListId id : atService)
+        pending_.forget(Change::Add, id);
+    for (const auto removes = pending_.removes(); const ListId id : removes)
+        if (!atService.contains(id))
+            pending_.forget(Change::Remove, id);
+    pending_.startTimerToSubmit(); // the service answers again
+
+    const QList<ListId> merged = withPendingChanges(atService);
+    const bool isOther = std::exchange(collectedListIds_, merged) != merged;
+    RaUser::currentActiveUser().saveUserInfo();
+    saveListIds();
+    if (isOther)
+        Notices::ListCollectionChanged.post();
+}
+
+QList<ListId> ListCollector::withPendingChanges(QList<ListId> ids) const {
+    for (const ListId id : pending_.adds())
+        if (!ids.contains(id))
+            ids.prepend(id);
+    ids.removeIf([&](ListId id) { return pending_.removes().contains(id); });
+    return ids;
+}
+
+bool ListCollector::hasTurnedOnAutoDownload(const OnlineListInfoModel &list) const {
+    return collectedListPreferences_.value(list.identifier()).toMap().value(AutoDownKey).toInt() == 1;
+}
+
+void ListCollector::turnOnAutoDownload(const OnlineListInfoModel &list) {
+    collectedListPreferences_.insert(list.identifier(), QVariantMap{{AutoDownKey, 1}});
+    saveListIds();
+}
+
+void ListCollector::turnOffAutodownload(const OnlineListInfoModel &list) {
+    if (collectedListPreferences_.remove(list.identifier()))
+        saveListIds();
+}
+
+void ListCollector::listsCollectionToIndex(int count, const Descriptions &handler) {
+    const QList<ListId> wanted = collectedListIds_.mid(0, std::max(count, 0));
+    const auto cached = cacheListInfos_.value_or(QHash<QString, OnlineListPtr>());
+    const auto inOrder = [wanted](const QHash<QString, OnlineListPtr> &known) {
+        QList<OnlineListPtr> lists;
+        for (const ListId id : wanted)
+            if (const auto list = known.value(id.text()))
+                lists.append(list);
+        return lists;
+    };
+    QList<ListId> missing = wanted;
+    missing.removeIf([&](ListId id) { return cached.contains(id.text()); });
+    if (missing.isEmpty())
+        return handler(true, inOrder(cached));
+
+    const auto answered = [this, cached, inOrder, handler](bool success, const QList<ReplyEntry> &details) {
+        auto known = cached;
+        for (const ReplyEntry &detail : details) {
+            const auto list = std::make_shared<OnlineListInfoModel>();
+            list->parseFromData(detail, OnlineListType::SongList);
+            known.insert(list->identifier(), list);
+            addListInfoToCache(list);
+        }
+        handler(success, inOrder(known));
+    };
+    service().fetchlistsDetail(missing, {listInfoRequests_, answered});
+}
+
+void ListCollector::loadCacheListInfos() {
+    if (cacheListInfos_)
+        return;
+    cacheListInfos_.emplace();
+    for (const QVariant &stored : KeyedArchive::read(pathOf(CacheFile)).toMap())
+        addListInfoToCache(stored.value<OnlineListPtr>());
+}
+
+void ListCollector::unloadCacheListInfos() {
+    saveCache();
+    cacheListInfos_.reset();
+}
+
+void ListCollector::addListInfoToCache(const OnlineListPtr &list) {
+    if (list && cacheListInfos_ && !cacheListInfos_->contains(list->identifier()))
+        cacheListInfos_->insert(list->identifier(), list);
+}
+
+void ListCollector::save() const {
+    saveListIds();
+    saveCache();
+}
+
+void ListCollector::saveListIds() const {
+    QVariantMap archive;
+    for (const auto &[key, ids] :
+         {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes()),
+          std::pair(+CollectedKey, collectedListIds_)})
+        if (!ids.isEmpty())
+            archive.insert(key, ListId::toList(ids));
+    if (!collectedListPreferences_.isEmpty())
+        archive.insert(PreferencesKey, collectedListPreferences_);
+    writeOrRemove(pathOf(IdsFile), archive);
+}
+
+void ListCollector::saveCache() const {
+    if (!cacheListInfos_)
+        return;
+    QVariantMap archive;
+    for (const auto &[identifier, list] : cacheListInfos_->asKeyValueRange())
+        archive.insert(identifier, QVariant::fromValue(list));
+    writeOrRemove(pathOf(CacheFile), archive);
+}
+
+QString ListCollector::pathOf(const char *file) const {
+    return Session::folderOfUser(userId_) + file;
+}

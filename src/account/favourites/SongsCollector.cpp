@@ -1,0 +1,232 @@
+#include "account/favourites/SongsCollector.h"
+
+#include "account/AccountServices.h"
+#include "account/RaUser.h"
+#include "account/Session.h"
+#include "account/favourites/FavouritesMerge.h"
+#include "account/favourites/RaUserFavourites.h"
+#include "foundation/network/GeneralParameter.h"
+#include "library/lists/ListManager.h"
+#include "library/records/ConcreteMediaItem.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/DamagedFile.h"
+#include "platform/core/KeyedArchive.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr char AddsKey[] = "periodicCollectedIds";
+constexpr char RemovesKey[] = "periodicUncollectedIds";
+
+ListManager &lists() {
+    return ListManager::sharedListManager();
+}
+
+RaUserFavourites &service() {
+    return RaUser::currentActiveUser().favourites();
+}
+
+// The device's media library has ids of its own, which may be the same numbers.
+QList<MediaItemPtr> songsWithOnlineId(int onlineSongId) {
+    auto songs = lists().mediaItemsWithPersistentId(onlineSongId);
+    songs.removeIf([&](const MediaItemPtr &song) { return song->onlineSongId() != onlineSongId; });
+    return songs;
+}
+
+} // namespace
+
+SongsCollector::SongsCollector()
+    : pending_(
+          [](Change change, const QList<int> &ids, const PendingChanges<int>::Answer &answer) {
+              if (change == Change::Add)
+                  service().addFavourite(ids, answer);
+              else
+                  service().removeFavourite(ids, answer);
+          },
+          [this] {
+              RaUser::currentActiveUser().saveUserInfo();
+              save();
+          }) {
+    RaUser::currentActiveUser();
+    loadUser();
+    observations_.push_back(Notices::LoginSucceed.observe([this] { userLogin(); }));
+    observations_.push_back(Notices::RaUserLogout.observe([this] { loadUser(); }));
+    observations_.push_back(Notices::FavouritesPulled.observe([this](PullResult pull) {
+        if (pull.isFresh)
+            reloadIds();
+    }));
+    observations_.push_back(Notices::DidEnterBackground.observe([this] { submit(); }));
+    observations_.push_back(Notices::NetChanged.observe([this] { pending_.startTimerToSubmit(); }));
+    const Deferred<> mergeIfWaiting(
+        lifetime_,
+        [this] {
+            if (isMergeWaiting_)
+                mergeNewIds();
+        });
+    observations_.push_back(
+        Notices::SynchronizedStatusChanged.observe([mergeIfWaiting] { RunLoop::onMain(mergeIfWaiting); }));
+}
+
+SongsCollector::~SongsCollector() = default;
+
+void SongsCollector::loadUser() {
+    user_ = {};
+    endMerge();
+    needMergeNewIdsWhenEnterMyFavorite_ = isMergeWaiting_ = false;
+    userId_ = Session::userId();
+    // The list's owner only has to be somebody: its name tells who.
+    if (userId_ != 0 && !favList())
+        lists().addMediaList(myUserFavoriteListName(), 0,
+                             std::in_range<int>(userId_) ? static_cast<int>(userId_) : -1);
+    list_ = currentFavList();
+
+    const QVariant archive = userId_ != 0 ? KeyedArchive::read(archivePath()) : QVariant();
+    if (userId_ != 0 && !archive.isValid())
+        setDamagedFileAside(archivePath());
+    pending_.restore(RaUserFavourites::songIdsOf(archive.toMap().value(AddsKey)),
+                     RaUserFavourites::songIdsOf(archive.toMap().value(RemovesKey)));
+}
+
+void SongsCollector::userLogin() {
+    loadUser();
+    if (const ListPtr device = globalFavList(); !device || device->itemCount == 0)
+        return;
+    playbackServices().ask({.title = QStringLiteral("嘿，注意了！"),
+                            .message = QStringLiteral("“我的最爱”中已有的歌曲将同步到当前账户。"),
+                            .no = QStringLiteral("不同步"),
+                            .yes = QStringLiteral("立即同步")},
+                           Deferred<bool>(user_, [this](bool yes) {
+                               if (!yes)
+                                   return;
+                               accountServices().showActivity(QStringLiteral("同步中..."));
+                               globalFavoriteSyncToUserFavorite();
+                               accountServices().hideActivity();
+                           }));
+}
+
+void SongsCollector::globalFavoriteSyncToUserFavorite() {
+    const ListPtr device = globalFavList();
+    if (userId_ == 0 || !list_ || !device)
+        return;
+    const QSet<qint64> fresh = lists().persistentIDInList(*device) - lists().persistentIDInList(*list_);
+    QList<int> ids(fresh.begin(), fresh.end());
+    std::ranges::sort(ids);
+    record(Change::Add, ids);
+    if (lists().copyGlobalFavoriteToList(*list_))
+        postNotificationUpdated();
+}
+
+// Before the library is changed: if the program ends in between, the next merge makes up for it.
+void SongsCollector::record(Change change, const QList<int> &onlineSongIds) {
+    if (userId_ == 0)
+        return;
+    for (const int id : onlineSongIds) {
+        if (merge_)
+            merge_->leaveAlone(id);
+        pending_.record(change, id, service().favSongs().contains(id));
+    }
+    save();
+}
+
+void SongsCollector::collectSongWithMediaItem(const MediaItemPtr &song) {
+    if (!song)
+        return;
+    if (song->onlineSongId() > 0)
+        record(Change::Add, {song->onlineSongId()});
+    lists().addMediaItem({ConcreteMediaItem::concreteMediaItemWithMediaItem(*song)}, list_);
+}
+
+void SongsCollector::uncollectSongWithMediaItem(const MediaItemPtr &song) {
+    if (!song)
+        return;
+    if (song->onlineSongId() > 0)
+        record(Change::Remove, {song->onlineSongId()});
+    lists().removeMediaItem(song, list_);
+}
+
+void SongsCollector::collectSongWithSongId(int onlineSongId) {
+    if (onlineSongId <= 0)
+        return;
+    record(Change::Add, {onlineSongId});
+    lists().addMediaItem(songsWithOnlineId(onlineSongId), list_);
+    Notices::SongsCollectionChanged.post({CollectOperation::Added, listId(), onlineSongId});
+}
+
+void SongsCollector::uncollectSongWithID(int onlineSongId) {
+    if (onlineSongId <= 0)
+        return;
+    record(Change::Remove, {onlineSongId});
+    lists().removeMediaItems(songsWithOnlineId(onlineSongId), list_);
+    Notices::SongsCollectionChanged.post({CollectOperation::Removed, listId(), onlineSongId});
+}
+
+void SongsCollector::postNotificationUpdated() {
+    Notices::SongsCollectionChanged.post({CollectOperation::Reloaded, listId()});
+}
+
+bool SongsCollector::isIncludeMediaItem(const MediaItem &song) const {
+    return song.onlineSongId() != 0 ? isIncludeOnlineSongID(song.onlineSongId())
+                                    : isIncludeSongID(song.songId());
+}
+
+bool SongsCollector::isIncludeOnlineSongID(int onlineSongId) const {
+    return onlineSongId > 0 && list_ && lists().isMediaItemWithPersistentId(onlineSongId, *list_);
+}
+
+bool SongsCollector::isIncludeSongID(int songId) const {
+    return list_ && lists().isMediaItemWithId(songId, *list_);
+}
+
+int SongsCollector::itemCount() const {
+    const ListPtr list = currentFavList();
+    const auto atService =
+        std::ranges::count_if(service().favSongs(), [&](int id) { return !pending_.removes().contains(id); });
+    return std::max(list ? list->itemCount : 0, static_cast<int>(atService));
+}
+
+ListPtr SongsCollector::favList() {
+    const ListPtr list =
+        Session::userId() != 0 ? lists().userdefinedListByListName(myUserFavoriteListName()) : nullptr;
+    if (list) {
+        list->kind = ListKind::UserCollected;
+        list->userID = static_cast<int>(Session::userId());
+    }
+    return list;
+}
+
+ListPtr SongsCollector::globalFavList() {
+    return lists().permanentListByPermanentListType(PermanentList::Favorite);
+}
+
+ListPtr SongsCollector::currentFavList() {
+    return Session::userId() != 0 ? favList() : globalFavList();
+}
+
+ListPtr SongsCollector::favListWithOnlineSong(int onlineSongId) {
+    const ListPtr list = onlineSongId > 0 ? currentFavList() : nullptr;
+    return list && lists().isMediaItemWithPersistentId(onlineSongId, *list) ? list : nullptr;
+}
+
+QString SongsCollector::myUserFavoriteListName() {
+    return QStringLiteral("Orvan%1").arg(Session::userId());
+}
+
+QString SongsCollector::archivePath() const {
+    return Session::folderOfUser(userId_) + QStringLiteral("bakFavSongs0");
+}
+
+void SongsCollector::save() const {
+    if (userId_ == 0)
+        return;
+    QVariantMap archive;
+    for (const auto &[key, ids] :
+         {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes())})
+        if (!ids.isEmpty())
+            archive.insert(key, QVariantList(ids.begin(), ids.end()));
+    if (archive.isEmpty())
+        QFile::remove(archivePath());
+    else
+        KeyedArchive::write(archivePath(), archive);
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "account/favourites/PendingChanges.h"
+#include "foundation/base/RaBaseSingleton.h"
+#include "library/lists/ListTypeNormal.h"
+#include "library/records/MediaItem.h"
+#include "playback/PlaybackServices.h" // Notices::SongsCollectionChanged
+
+class FavouritesMerge;
+
+// Where a song becomes a favourite, or stops being one: every heart goes through here. The library changes at
+// once: the device's own favourites while nobody is logged in, else the user's list, whose online songs are
+// kept in step with the service. Main thread.
+class SongsCollector : public RaBaseSingleton<SongsCollector> {
+public:
+    static SongsCollector &sharedSongsCollector() { return shared(); }
+    ~SongsCollector() override;
+
+    // The library tells of these two, with KNotificationListNotify...
+    void collectSongWithMediaItem(const MediaItemPtr &song);
+    void uncollectSongWithMediaItem(const MediaItemPtr &song);
+    // ... and of these, by online id, SongsCollectionChanged tells too.
+    void collectSongWithSongId(int onlineSongId);
+    void uncollectSongWithID(int onlineSongId);
+    void uncollectSong(const OnlineMusicInfoModel &song) { uncollectSongWithID(song.song_id); }
+
+    [[nodiscard]] bool isIncludeMediaItem(const MediaItem &song) const;
+    [[nodiscard]] bool isIncludeOnlineSongID(int onlineSongId) const;
+    [[nodiscard]] bool isIncludeSongID(int songId) const; // by its row in the library
+    [[nodiscard]] int itemCount() const;                  // with those that are only at the service so far
+
+    // The lists as they are now. Any thread.
+    [[nodiscard]] static ListPtr favList(); // the user's; null while nobody is logged in
+    [[nodiscard]] static ListPtr globalFavList();
+    [[nodiscard]] static ListPtr currentFavList(); // whichever of the two the hearts show
+    [[nodiscard]] static ListPtr favListWithOnlineSong(int onlineSongId); // that one, if it has the song
+    [[nodiscard]] static QString myUserFavoriteListName();
+    [[nodiscard]] static constexpr int listId() { return 0; }
+
+    void globalFavoriteSyncToUserFavorite(); // a log-in offers it
+
+    // Each change is on the disk at once, and is sent after some seconds or when the application goes into
+    // the background: nobody needs to call these.
+    void save() const;
+    void submit() { pending_.submit(); }
+    [[nodiscard]] const QList<int> &periodicCollectedSongIds() const { return pending_.adds(); }
+    [[nodiscard]] const QList<int> &periodicUncollectedSongIds() const { return pending_.removes(); }
+
+    // When the favourites are shown: takes over what the last pull brought, if that is still to do.
+    void updateNewIds();
+    [[nodiscard]] bool isMerging() const { return merge_ != nullptr; }
+
+    // Addresses grow old: these store fresh ones in the library.
+    void updateURLsWithOnlineSongIds(const QList<int> &onlineSongIds, bool onlyUpdateDownload = false);
+    void updateDownloadURL();
+    static void updateOnlineMusicInfo(const OnlineMusicInfoModel &song);
+
+private:
+    friend RaBaseSingleton;
+    SongsCollector();
+
+    void loadUser();
+    void userLogin();
+    void record(Change change, const QList<int> &onlineSongIds);
+    [[nodiscard]] QString archivePath() const;
+    static void postNotificationUpdated();
+
+    // With the service's list: SongsCollectorMerge.cpp.
+    void reloadIds();
+    void mergeNewIds();
+    void endMerge();
+
+    qint64 userId_ = 0;
+    ListPtr list_; // the hearts' list, to look songs up in: its count goes stale
+    PendingChanges<int> pending_;
+    std::unique_ptr<FavouritesMerge> merge_;
+    bool needMergeNewIdsWhenEnterMyFavorite_ = false;
+    bool isMergeWaiting_ = false; // for the library's synchronisation, or for an earlier merge
+    bool showsSyncStatus_ = false;
+    std::vector<Observation> observations_;
+    Lifetime user_;
+    Lifetime lifetime_;
+};

@@ -1,0 +1,90 @@
+#include "account/AccountServices.h"
+#include "account/RaUser.h"
+#include "account/favourites/FavouritesMerge.h"
+#include "account/favourites/RaUserFavourites.h"
+#include "account/favourites/SongsCollector.h"
+#include "library/lists/ListManager.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+
+namespace {
+
+constexpr qsizetype MostIdsInRequest = 100;
+
+void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads) {
+    for (const auto &song : songs)
+        if (onlyDownloads)
+            ListManager::sharedListManager().updateDownloadURLs(song.url_info, song.song_id);
+        else
+            SongsCollector::updateOnlineMusicInfo(song);
+}
+
+} // namespace
+
+void SongsCollector::reloadIds() {
+    needMergeNewIdsWhenEnterMyFavorite_ = true;
+    pending_.startTimerToSubmit(); // the service answers again
+    postNotificationUpdated();
+}
+
+void SongsCollector::updateNewIds() {
+    if (std::exchange(needMergeNewIdsWhenEnterMyFavorite_, false))
+        mergeNewIds();
+}
+
+void SongsCollector::mergeNewIds() {
+    if (userId_ == 0 || !list_)
+        return;
+    isMergeWaiting_ =
+        merge_ || SongsSynchronizationManager::sharedSynchronizedManager().synchronizedStatus() ==
+                      SynchronizedStatus::Running;
+    if (isMergeWaiting_)
+        return;
+    merge_ = std::make_unique<FavouritesMerge>(*list_, RaUser::currentActiveUser().favourites());
+    merge_->foundNewIds = {user_, [this](const QList<int> &ids) {
+                               for (const int id : ids)
+                                   pending_.forget(Change::Add, id);
+                               save();
+                               showsSyncStatus_ = true;
+                               accountServices().showActivity(QStringLiteral("同步中..."));
+                           }};
+    merge_->ended = {user_, [this] {
+                         endMerge();
+                         postNotificationUpdated();
+                         if (isMergeWaiting_)
+                             mergeNewIds();
+                     }};
+    merge_->start(pending_.adds(), pending_.removes());
+}
+
+void SongsCollector::endMerge() {
+    merge_.reset();
+    if (std::exchange(showsSyncStatus_, false))
+        accountServices().hideActivity();
+}
+
+void SongsCollector::updateURLsWithOnlineSongIds(const QList<int> &onlineSongIds, bool onlyUpdateDownload) {
+    const RaUserFavourites::SongInfos store(
+        lifetime_, [onlyUpdateDownload](bool, const QList<OnlineMusicInfoModel> &songs) {
+            DispatchQueue::global().async(
+                [songs, onlyUpdateDownload] { storeAddresses(songs, onlyUpdateDownload); });
+        });
+    for (qsizetype first = 0; first < onlineSongIds.size(); first += MostIdsInRequest)
+        RaUser::currentActiveUser().favourites().fetchSongInfos(onlineSongIds.mid(first, MostIdsInRequest),
+                                                                store);
+}
+
+void SongsCollector::updateDownloadURL() {
+    if (userId_ == 0 || !list_)
+        return;
+    const QSet<qint64> ids = ListManager::sharedListManager().persistentIDInList(*list_);
+    updateURLsWithOnlineSongIds(QList<int>(ids.begin(), ids.end()).mid(0, MostIdsInRequest), true);
+}
+
+void SongsCollector::updateOnlineMusicInfo(const OnlineMusicInfoModel &song) {
+    // A song that comes without any address would only lose its old ones.
+    if (song.audition_list.isEmpty() && song.url_info.isEmpty())
+        return;
+    ListManager::sharedListManager().updateAuditionURL(
+        MediaItem(song, false).getDefaultAuditionUrl().toString(), song.audition_list, song.url_info,
+        song.mv_list, song.getMaxBitrate(), song.pick_count, song.song_id);
+}
