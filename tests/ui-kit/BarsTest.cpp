@@ -79,6 +79,15 @@ TEST_F(Bars, APictureComesBeforeTheColourAndCoversAnyWidth) {
     EXPECT_EQ(ground->edgeLine()->frame(), QRectF(0, 0, 320, 1));
 }
 
+TEST_F(Bars, AShortBarKeepsItsPictureToItself) {
+    item->setBackgroundImage(plain(Qt::red, {1024, 64}));
+    bar->setNavigationItem(item);
+    bar->setFrame({0, 100, 320, 44});
+    EXPECT_EQ(colorAt({2, 142}), QColor(Qt::red));
+    EXPECT_EQ(colorAt({2, 146}), QColor(Qt::white));
+    EXPECT_EQ(colorAt({2, 98}), QColor(Qt::white));
+}
+
 TEST_F(Bars, ATabReportsAsItIsTouchedAndIsSelectedOnlyByCode) {
     struct Listener : TabBarDelegate {
         void didSelectTabAtIndex(TabBar &, int index) override { touched.push_back(index); }

@@ -99,6 +99,10 @@ void TVNavigationBar::layoutSubviews() {
     UIView::layoutSubviews();
     const double width = bounds().width();
     const double top = bounds().height() - ButtonSize;
+    if (backgroundView_) { // a short bar leaves out the part of the picture that is meant for the status bar
+        backgroundView_->setClipsToBounds(top <= 0);
+        backgroundView_->setImageContentMode(top <= 0 ? ContentMode::Bottom : ContentMode::Top);
+    }
     double margin = 0; // the same on both sides, so that the title stays in the middle
     for (const auto *side : {&left_, &right_}) {
         double used = 0;

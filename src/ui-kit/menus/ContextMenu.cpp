@@ -8,6 +8,7 @@
 namespace {
 constexpr double MoveSeconds = 0.3;
 constexpr double StripeHeight = 4;
+constexpr double PlateCorner = 6;
 } // namespace
 
 class ContextMenu::Rows : public UITableViewDelegate {
@@ -145,7 +146,12 @@ void ContextMenu::setMenuTitle(const QString &title, double height) {
 }
 
 void ContextMenu::setBackgroundImage(const UIImage &image) {
+    if (image.isNull())
+        return;
     backgroundView_->setBackground({});
+    contentView_->setBackground({}); // the plate keeps its shape
+    contentView_->setCornerRadius(PlateCorner);
+    contentView_->setClipsToBounds(true);
     backgroundView_->setImage(colors_.isDark ? image.tinted(colors_.ground) : image);
 }
 
@@ -159,7 +165,8 @@ void ContextMenu::show() {
                                     : Flexible::LeftMargin | Flexible::BottomMargin);
     backgroundView_->setAutoresizing(Flexible::Width);
     contentView_->setAutoresizing(Flexible::Width);
-    contentView_->setShadow(QColor::fromRgbF(0, 0, 0, 0.6f), 3);
+    if (backgroundView_->image().isNull()) // it would lie on the plate as a smudge
+        contentView_->setShadow(QColor::fromRgbF(0, 0, 0, 0.6f), 3);
     frameView_->addAnimation("move", movement(true));
 }
 

@@ -10,18 +10,12 @@ constexpr double IconSize = 24;
 constexpr double ButtonSize = 48;
 constexpr double RightMargin = 8;
 
-ViewPtr plainView(const QColor &color) {
-    auto view = make<UIView>({});
-    view->setBackground(color);
-    return view;
-}
-
 } // namespace
 
 void ContextMenuCell::init() {
     UITableViewCell::init();
-    setBackgroundView(plainView(colors_.ground));
-    setSelectedBackgroundView(plainView(colors_.pressed));
+    setSelectedBackgroundView(make<UIView>({}));
+    selectedBackgroundView()->setBackground(colors_.pressed);
     label_ = contentView()->add<TVAutoScrollLabel>({}, systemFont(FontSize));
 }
 
