@@ -1,16 +1,11 @@
 #pragma once
 
-#include "platform/core/Notice.h"
 #include "screen-framework/NRaBaseViewController.h"
+#include "ui-kit/UiKitServices.h"
 
 class NowPlayingScreen;
 class OnlineListInfoModel;
 class TVNavigationBar;
-
-namespace Notices {
-// The pad's root has laid itself out for another orientation.
-inline constexpr Notice<> NotificationOrientationStateChanged{u"NotificationOrientationStateChanged"};
-} // namespace Notices
 
 // What screens need of the pad's root.
 class SplitRoot {

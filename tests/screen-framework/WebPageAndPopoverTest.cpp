@@ -1,0 +1,132 @@
+#include "downloads/DownloadQueue.h"
+#include "platform/ui/views/UIActivityIndicatorView.h"
+#include "screen-framework/JoinScreenFramework.h"
+#include "screen-framework/NavigationPopoverController.h"
+#include "screen-framework/RaWebViewController.h"
+#include "screen-framework/SongLink.h"
+#include "support/LocalServer.h"
+#include "support/Stage.h"
+#include "ui-kit/menus/PopoverControllerQueue.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class Titled : public NBaseFrameController {
+public:
+    explicit Titled(QString title) : title_(std::move(title)) {}
+    NavigationItemPtr navigationBarDescription() override { return defaultNavigationDescription(title_); }
+
+private:
+    QString title_;
+};
+
+class WebPageScreen : public testing::Test {
+protected:
+    WebPageScreen() { stage.show(make<Titled>("root")); }
+
+    // With one link, which is its first word.
+    void open(const std::string &link, const std::string &more = {}) {
+        server.answer("/", {.body = "<a href='" + link + "'>链接</a>" + more});
+        page->requestURLString = server.url("/").c_str();
+        stage.push(page);
+        waitForLoad();
+    }
+    void tapLink() {
+        stage.hand.tap(page->webView().convertPoint({20, 26}, nullptr));
+        waitForLoad();
+    }
+    void waitForLoad() {
+        EXPECT_TRUE(RunLoop::runUntil([&] { return !stage.hand.find<UIActivityIndicatorView>(); }));
+    }
+    static DownloadQueue::Tasks downloads() {
+        return DownloadQueue::shared().getDownloadRequestInfo(DownloadPriority::User);
+    }
+
+    LocalServer server;
+    Stage stage{Stage::Idiom::Phone};
+    std::shared_ptr<RaWebViewController> page = make<RaWebViewController>();
+};
+
+} // namespace
+
+TEST(SongLinks, TellTitleArtistAndFormat) {
+    const std::pair<const char *, const char *> cases[] = {
+        {"http://h/a.mp3?name=Singer-Song.flac", "Song|Singer|flac"},
+        {"http://h/a-b/Singer-Song.MP3", "Song|Singer|mp3"},
+        {"https://h/%E6%AD%8C%E6%89%8B-%E6%AD%8C.m4a?t#top", "歌|歌手|m4a"},
+        {"http://h/a.mp3?name=Song.mp3", "||mp3"},
+        {"http://h/A-B-C.ape", "||ape"},
+        {"http://h/play.mp3?id=12", "play||mp3"},
+        {"http://h/page?name=Singer-Song.mp3", ""},
+        {"http://h/a.mp3/page", ""},
+        {"http://music.wav", ""},
+        {"file:///music/Singer-Song.mp3", ""}};
+    for (const auto &[address, expected] : cases) {
+        const auto song = SongLink::from(QUrl(address));
+        EXPECT_EQ(song ? QStringList({song->title, song->artist, song->format}).join(u'|').toStdString() : "",
+                  expected)
+            << address;
+    }
+}
+
+TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
+    server.answerOthers([](const auto &) { return LocalServer::Answer{.silent = true}; });
+    page->isThirdSearch = true;
+    open("Singer-Song.mp3", "<meta http-equiv=refresh content='0;url=a.mp3'><iframe src=b.mp3></iframe>");
+    stage.hand.save("web-screen");
+    EXPECT_TRUE(stage.hand.sees("来源：" + page->requestURLString));
+    EXPECT_EQ(page->webView().convertPoint({}, nullptr).y(), 64 + 44);
+    EXPECT_TRUE(downloads().isEmpty());
+    tapLink();
+    ASSERT_EQ(downloads().size(), 1);
+    EXPECT_EQ(downloads()[0]->title + downloads()[0]->artist + downloads()[0]->downloadTaskFrom,
+              "SongSingerthirdso");
+    EXPECT_EQ(page->webView().url().path(), "/");
+    EXPECT_TRUE(RunLoop::runUntil([&] { return server.requests().back().path == "/Singer-Song.mp3"; }));
+}
+
+TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
+    server.answer("/itms-appss", {.body = "next"});
+    page->disableInnerLink = true;
+    open("itms-appss");
+    tapLink();
+    EXPECT_TRUE(stage.hand.sees("链接"));
+    page->disableInnerLink = false;
+    tapLink();
+    EXPECT_TRUE(stage.hand.sees("next"));
+}
+
+TEST_F(WebPageScreen, DoesNotSpinForAnAddressThatLeadsNowhere) {
+    joinScreenFramework();
+    for (const auto &address : {LocalServer::refusingUrl(), std::string()}) {
+        ControllerUtility::popWebviewController(nullptr, address.c_str(), {});
+        stage.settle();
+        waitForLoad();
+    }
+    EXPECT_EQ(stage.stack()->viewControllers().size(), 3u);
+}
+
+TEST(NavigationPopover, ItsScreensFitItAndCanCloseIt) {
+    Stage stage;
+    stage.show(make<Titled>("root"));
+    const auto first = make<Titled>("设置");
+    const auto second = make<Titled>("定时关闭");
+    std::weak_ptr<UIPopoverController> popover;
+    {
+        const auto made = NavigationPopoverController::popoverControllerWithRootController(first);
+        made->present({100, 30, 30, 30}, *stage.window, Arrow::Up, true);
+        popover = made;
+    }
+    stage.settle();
+    first->push(second);
+    stage.settle();
+    stage.hand.save("navigation-popover");
+    EXPECT_TRUE(second->navigationBar()->isDescendantOf(*popover.lock()->content()->view()));
+    EXPECT_EQ(second->navigationBar()->frame(), QRectF(0, 0, 320, 44));
+    EXPECT_EQ(second->canvasFrame(), QRectF(0, 0, 320, 480));
+    EXPECT_EQ(PopoverControllerQueue::shared().controllers().size(), 1u);
+    second->sharedPopoverController()->dismiss(true);
+    stage.settle();
+    EXPECT_TRUE(popover.expired());
+}
