@@ -65,6 +65,7 @@ void RaAlertImageView::show() {
     setFrame(window->bounds());
     setAutoresizing(Flexible::Width | Flexible::Height);
     window->addSubview(weak(this).lock());
+    layoutIfNeeded();
 }
 
 void RaAlertImageView::layoutSubviews() {
