@@ -66,7 +66,8 @@ void StatisticManager::commit() {
     pending_.erase(complete, pending_.end());
     queue_.async([this, events = posting_] {
         archiveEvents(); // first: after a crash nobody knows whether they have arrived
-        StatisticUploader::postStatistEvents(events, [this](bool success) { uploadEnded(success); });
+        StatisticUploader::postStatistEvents(
+            events, Deferred<bool>(lifetime_, [this](bool success) { uploadEnded(success); }));
     });
 }
 

@@ -41,4 +41,5 @@ private:
     bool needArchive_ = false;
 
     std::vector<Observation> notices_;
+    const Lifetime lifetime_;
 };
