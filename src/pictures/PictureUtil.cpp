@@ -76,7 +76,7 @@ QString artistThumbnailFile(const QString &artist) {
 }
 
 void ensurePictureDirectory() {
-    for (const auto &folder : cacheDirectories() << artistThumbnailDirectory())
+    for (const auto &folder : {pictureFileDirectory(), pictureCacheFileDirectory(), artistThumbnailDirectory()})
         ensureDirectoryExists(folder);
 }
 
