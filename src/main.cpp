@@ -6,6 +6,7 @@
 #include "foundation/statistics/collectors/SingleStatCollector.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/lists/ListManager.h"
+#include "online/OnlineServices.h"
 #include "platform/core/Home.h"
 #include "platform/desktop/ScreenSaver.h"
 #include "platform/tls/SecureConnection.h"
@@ -20,6 +21,7 @@ namespace {
 
 // What the lower floors ask for and only the upper ones know.
 void joinFloors() {
+    joinOnline();
     engine::secureConnections() = openSecureConnection;
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
         return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),

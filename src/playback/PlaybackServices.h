@@ -2,13 +2,17 @@
 
 #include "library/records/OnlineMusicInfoModel.h"
 #include "platform/core/Notice.h"
+#include "playback/queue/SongsOfList.h"
 
 #include <QString>
 #include <functional>
 
 struct UrlListAnswer {
     int onlineSongId = 0;
-    std::optional<OnlineMusicInfoModel> song = {}; // none: the request failed
+    std::optional<OnlineMusicInfoModel> song =
+        {}; // none: the request failed, or the cache has the files alone
+    QList<OnlineMusicUrlInfoModel> url_list = {}; // to download
+    bool isFromCache = false;
 };
 
 enum class CollectOperation { Added = 0, Removed = 1, Reloaded = 2 };
@@ -53,6 +57,8 @@ struct PlaybackServices {
     // Asks the online service where the song can be heard. The answer is the notification
     // OMMessage_GetUrlListBySongId; without the service it knows nothing.
     std::function<void(int onlineSongId)> requestDownloadUrl = answerNothing;
+    // The online list that was played last, with its songs.
+    std::function<ListWithSongs()> lastOnlineList = [] { return ListWithSongs(); };
     // The file of a song that was downloaded to be heard offline; null without one.
     std::function<QString(int onlineSongId)> offlinePath = [](int) { return QString(); };
     // Whether the signed-in user's favourites have the song.

@@ -80,6 +80,7 @@ private:
     [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
     void showHintAlertView(const MediaItemPtr &item);
     void skipItem();
+    void requestUrl(const MediaItem &item);
     void requestUrlAgain(const MediaItem &item);
     void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
@@ -126,6 +127,7 @@ private:
     PlaybackStatus status_ = PlaybackStatus::Idle;
     unsigned continuousPlayErrorCnt_ = 0;
     qsizetype skipsInARow_ = 0;
+    std::optional<int> awaitedSongId_; // whose address was asked for
     bool isPlayingLocalMusic_ = false;
     bool hasAllowedCellular_ = false;
     bool hasDeclinedCellular_ = false; // for the current song: the play button asks again

@@ -52,7 +52,7 @@ void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item, bool force) {
     isPlayingLocalMusic_ = false;
     if (!isWebAddress(item->url())) {
         status_ = Opening;
-        playbackServices().requestDownloadUrl(id); // auditionUrlObtained goes on with it
+        requestUrl(*item); // auditionUrlObtained goes on with it
     } else if (!needHintWhenPlayOnlineMediaItem()) {
         notifyItemChanged(item);
         openFromNetwork(item, item->url());
@@ -118,14 +118,23 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                            });
 }
 
+void AuMusicPlayer::requestUrl(const MediaItem &item) {
+    awaitedSongId_ = item.onlineSongId();
+    playbackServices().requestDownloadUrl(item.onlineSongId());
+}
+
 void AuMusicPlayer::requestUrlAgain(const MediaItem &item) {
     shallPause_ |= status_ == Paused; // what stood still stays so
     if (isPlayingLocalMusic_)
         status_ = Failed; // an answer that comes at once counts too: the list goes on without a network
-    playbackServices().requestDownloadUrl(item.onlineSongId());
+    requestUrl(item);
 }
 
 void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
+    // Downloads ask for addresses too, and everybody hears the answers.
+    if (answer.isFromCache || answer.onlineSongId != awaitedSongId_)
+        return;
+    awaitedSongId_.reset();
     const MediaItemPtr item = currentMediaItem();
     if (!item || answer.onlineSongId != item->onlineSongId())
         return;

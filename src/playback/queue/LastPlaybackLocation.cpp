@@ -10,6 +10,8 @@ const QString CategoryKey = QStringLiteral("ListCategoryForLastPlayback");
 const QString TitleKey = QStringLiteral("ListTitleForLastPlayback");
 const QString SongKey = QStringLiteral("SongIdForLastPlayback");
 const QString ProgressKey = QStringLiteral("ProgressForLastPlayback");
+const QString OnlineSongsKey = QStringLiteral("OnlineMusicLastPlayingListData");
+const QString OnlineInfoKey = QStringLiteral("OnlineMusicLastPlayingListInfo");
 } // namespace
 
 void LastPlaybackLocation::setListCategory(const QString &category, const QString &title) {
@@ -46,16 +48,22 @@ QString LastPlaybackLocation::onlinePlayListPath() {
     return dataFolderPath() + QStringLiteral("/Online/OnlinePlayingList");
 }
 
-void LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
+bool LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
                                                      const ListTypeNormal &list,
                                                      const ListTypeNormal *playing) {
     const bool isPlaying = playing && playing->kind == ListKind::OnlineMusic &&
                            playing->onlinemusicType == list.onlinemusicType && playing->listid == list.listid;
     if (isPlaying || songs.isEmpty() || !listInfo.isValid())
-        return;
+        return isPlaying;
     ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online"));
-    KeyedArchive::write(onlinePlayListPath(),
-                        QVariantMap{{QStringLiteral("OnlineMusicLastPlayingListData"), songs},
-                                    {QStringLiteral("OnlineMusicLastPlayingListInfo"), listInfo}});
+    if (!KeyedArchive::write(onlinePlayListPath(),
+                             QVariantMap{{OnlineSongsKey, songs}, {OnlineInfoKey, listInfo}}))
+        return false;
     setListCategory(listKindName(ListKind::OnlineMusic), list.listName);
+    return true;
+}
+
+std::pair<QVariantList, QVariant> LastPlaybackLocation::readOnlinePlayList() {
+    const QVariantMap kept = KeyedArchive::read(onlinePlayListPath()).toMap();
+    return {kept.value(OnlineSongsKey).toList(), kept.value(OnlineInfoKey)};
 }

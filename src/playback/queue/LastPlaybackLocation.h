@@ -22,8 +22,9 @@ public:
 
     // Keeps an online list that is about to be played, since the library doesn't have it. Its songs and what
     // the service says of it stand in the archive as they are given here. The list that is being played is
-    // kept already.
-    void saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
+    // kept already. False when it can't be written: the last list is then still the earlier one.
+    bool saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
                                    const ListTypeNormal &list, const ListTypeNormal *playing);
+    static std::pair<QVariantList, QVariant> readOnlinePlayList(); // its songs and its description
     static QString onlinePlayListPath();
 };

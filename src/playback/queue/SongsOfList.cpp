@@ -25,6 +25,13 @@ QList<ListPtr> listsOfKind(ListKind kind) {
     }
 }
 
+ListWithSongs listNamed(ListKind kind, const QString &title) {
+    if (kind == ListKind::OnlineMusic)
+        return playbackServices().lastOnlineList();
+    const ListPtr list = ListManager::mediaList(kind, title, listsOfKind(kind));
+    return {list, list ? songsOfList(*list) : QList<MediaItemPtr>()};
+}
+
 } // namespace
 
 QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
@@ -47,11 +54,9 @@ QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
 std::optional<LastPlayed> lastPlayed() {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     const auto kind = location.readFromSettingFile() ? listKindByName(location.listCategory) : std::nullopt;
-    const ListPtr list =
-        kind ? ListManager::mediaList(*kind, location.listTitle, listsOfKind(*kind)) : nullptr;
-    if (!list)
+    if (!kind)
         return {};
-    LastPlayed last{list, songsOfList(*list), nullptr};
+    LastPlayed last{listNamed(*kind, location.listTitle), nullptr};
     const auto song = std::find_if(last.songs.cbegin(), last.songs.cend(), [&](const MediaItemPtr &item) {
         return location.songId == (item->isMusicFromNetwork() ? item->onlineSongId() : item->songId());
     });
