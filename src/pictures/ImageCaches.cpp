@@ -43,11 +43,12 @@ constexpr Icon OnlineIcons[] = {
     {&ImageCaches::cellDownloadFailedImage, "song_cell_failed.png", Mark},
 };
 
+// The application's own pictures are drawn once for each scale of the window, at the size that they have.
 void loadOnce(ImageCaches &caches, bool &loaded, std::span<const Icon> icons) {
     if (std::exchange(loaded, true))
         return;
     for (const auto &icon : icons)
-        caches.*icon.image = preRenderedImageWithSize(UIImage::named(QLatin1String(icon.name)), icon.size);
+        caches.*icon.image = UIImage::named(QLatin1String(icon.name)).resized(icon.size);
 }
 
 } // namespace

@@ -76,7 +76,8 @@ QString artistThumbnailFile(const QString &artist) {
 }
 
 void ensurePictureDirectory() {
-    for (const auto &folder : {pictureFileDirectory(), pictureCacheFileDirectory(), artistThumbnailDirectory()})
+    for (const auto &folder :
+         {pictureFileDirectory(), pictureCacheFileDirectory(), artistThumbnailDirectory()})
         ensureDirectoryExists(folder);
 }
 
@@ -88,9 +89,10 @@ quint64 totalCacheSize() {
 }
 
 void clearCaches() {
-    for (const auto &folder : cacheDirectories())
+    for (const auto &folder : cacheDirectories()) {
         RaFileManager::removeFold(folder.chopped(1));
-    ensurePictureDirectory();
+        ensureDirectoryExists(folder);
+    }
 }
 
 QString generatePictureCode(const QString &uid0, const QString &uid1, const QString &uid2,

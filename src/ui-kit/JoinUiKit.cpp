@@ -1,9 +1,11 @@
 #include "ui-kit/JoinUiKit.h"
 
 #include "foundation/FoundationServices.h"
+#include "pictures/PictureServices.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Singleton.h"
 #include "playback/PlaybackServices.h"
+#include "themes/ThemeManage.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
@@ -31,5 +33,7 @@ void joinUiKit() {
         showAlert(question.title, question.message, question.no, {question.yes},
                   {Unowned, [answered = std::move(answered)](int button) { answered(button == 1); }});
     };
+    pictureServices().inLoveImage = [] { return currentTheme()->songListItemPanel().inLoveImage(); };
+    pictureServices().unLoveImage = [] { return currentTheme()->songListItemPanel().unLoveImage(); };
     translateEditors();
 }

@@ -1,0 +1,55 @@
+#include "lyrics/screens/BottomPanel.h"
+
+#include "platform/core/RunLoop.h"
+#include "platform/ui/input/UITouch.h"
+#include "platform/ui/views/UIImageView.h"
+#include "playback/player/PlayerNotices.h"
+
+namespace {
+
+constexpr double SlideTime = 0.3;
+
+} // namespace
+
+void BottomPanel::init() {
+    UIView::init();
+    setAutoresizing(Flexible::Width | Flexible::Height);
+    setClipsToBounds(true);
+    sheet_ = add<UIImageView>({}, background_);
+    sheet_->setUserInteractionEnabled(true);
+    placeSheet();
+    // By then it has been added to its view.
+    RunLoop::onMain({weak(this), [this] {
+                         layoutIfNeeded();
+                         up_ = !closing_;
+                         animate(SlideTime, [this] { placeSheet(); });
+                     }});
+}
+
+void BottomPanel::close() {
+    if (std::exchange(closing_, true))
+        return;
+    up_ = false;
+    sheet_->setUserInteractionEnabled(false);
+    animate(SlideTime, [this] { placeSheet(); }, {weak(this), [this](bool) { removeFromSuperview(); }});
+    willClose();
+}
+
+void BottomPanel::closeWithTheSong() {
+    songChange_ = Notices::PlayItemChanged.observe([this] { close(); });
+}
+
+void BottomPanel::layoutSubviews() {
+    placeSheet();
+    layOutSheet(sheet_->bounds().size());
+}
+
+void BottomPanel::placeSheet() {
+    sheet_->setFrame({0, bounds().height() - (up_ ? height_ : 0), bounds().width(), height_});
+}
+
+void BottomPanel::touchesEnded(const UITouch &touch) {
+    // The second half of a double tap on the button that opened it comes while it is still sliding.
+    if (!sheet_->isTravelling() && !sheet_->frame().contains(touch.locationIn(*this)))
+        close();
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "lyrics/LyricCloudItem.h"
+#include "lyrics/screens/SearchPanel.h"
+
+// Offers no lyric at all in row 0; below it the results of a search or, without any, the song's own file.
+class LyricSearchPanel : public SearchPanel {
+public:
+    LyricSearchPanel(const QList<LyricCloudItem> &results, const QString &localFile, int selected,
+                     const QString &defaultText);
+};

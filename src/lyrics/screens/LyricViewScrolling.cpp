@@ -1,0 +1,138 @@
+#include "lyrics/screens/LyricLineView.h"
+#include "lyrics/screens/LyricView.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double RowSpacing = 6;
+constexpr int ChangeTime = 1000; // in which a row fades in and, without slow scrolling, moves up
+
+QColor mixed(const QColor &from, const QColor &to, float share) {
+    const auto between = [&](float (QColor::*part)() const) {
+        return std::clamp(std::lerp((from.*part)(), (to.*part)(), share), 0.0F, 1.0F);
+    };
+    return QColor::fromRgbF(between(&QColor::redF), between(&QColor::greenF), between(&QColor::blueF),
+                            between(&QColor::alphaF));
+}
+
+QColor withAlpha(QColor color, double alpha) {
+    color.setAlphaF(color.alphaF() * static_cast<float>(alpha));
+    return color;
+}
+
+double shareOfChange(int elapsed, int duration) {
+    return std::clamp(static_cast<double>(elapsed) / std::min(duration, ChangeTime), 0.0, 1.0);
+}
+
+} // namespace
+
+double LyricView::rowHeight() const {
+    return LyricLineView::makeValueRegular(std::max(lineHeight(normal_.font), lineHeight(highlight_.font)) +
+                                           RowSpacing);
+}
+
+LyricView::Position LyricView::position() const {
+    const int row = rows_.getRowByTimestamp(curPlayingTime_);
+    return positionIn(row, rows_.getInfoByRow(row));
+}
+
+double LyricView::yOfCurrentRow(const Position &at) const {
+    const double height = bounds().height();
+    const double step = rowHeight();
+    const double middle = std::floor((height < step ? height : height + RowSpacing) / 2);
+    const double start = std::floor(middle + (step - lineHeight(highlight_.font)) / 2);
+    const double rowsUp = slowScroll_ || drag_ ? at.share() : shareOfChange(at.elapsed, at.duration) - 0.5;
+    // At rest the row stands in the middle, and it passes there halfway through a slow scroll.
+    return LyricLineView::makeValueRegular(start - rowsUp * step);
+}
+
+LyricView::Fade LyricView::fade(const Position &at) const {
+    const bool single = displayMode_ == LyricDisplayMode::Single;
+    if (!fading_ || at.elapsed < 0 || at.elapsed >= ChangeTime)
+        return {highlight_.color, single && fading_ ? QColor(Qt::transparent) : normal_.color};
+    if (at.elapsed == 0)
+        return {normal_.color, highlight_.color};
+    const auto share = static_cast<float>(shareOfChange(at.elapsed, at.duration));
+    if (single)
+        return {withAlpha(highlight_.color, share), withAlpha(highlight_.color, 1 - share)};
+    return {mixed(normal_.color, highlight_.color, share), mixed(highlight_.color, normal_.color, share)};
+}
+
+void LyricView::showScrollingRows() {
+    const auto at = position();
+    const auto colors = fade(at);
+    const double step = rowHeight();
+    const double y = yOfCurrentRow(at);
+    const bool single = displayMode_ == LyricDisplayMode::Single;
+    const int above = single ? 1 : static_cast<int>(std::ceil(y / step));
+    const int below = single ? 0 : static_cast<int>((bounds().height() - y) / step);
+    const int first = std::max(at.row - above, 0);
+    const int last = std::min(at.row + below, rows_.count() - 1);
+    keepLines(first, last);
+    for (int row = first; row <= last; ++row) {
+        if (rows_.getItemByRow(row)->text.isEmpty())
+            continue;
+        auto &line = lineOfRow(row);
+        styleRow(line, row, at, colors);
+        const double spare = bounds().width() - line.textSize().width();
+        const double x = alignment_ == Alignment::Left     ? 0
+                         : alignment_ == Alignment::Center ? spare / 2
+                                                           : spare;
+        line.setTextOrigin({x, y + (row - at.row) * step});
+    }
+}
+
+void LyricView::styleRow(LyricLineView &line, int row, const Position &at, const Fade &colors) const {
+    const auto &text = rows_.getItemByRow(row)->text;
+    const bool single = displayMode_ == LyricDisplayMode::Single;
+    const int currentLine = rows_.getUnformattedRowByFormattedRow(at.row);
+    const int ownLine = rows_.getUnformattedRowByFormattedRow(row);
+    // Colours fade from line to line, not between the rows of one.
+    const bool lineBegins = rows_.getUnformattedRowByFormattedRow(at.row - 1) != currentLine;
+
+    if (single && row != at.row) {
+        auto smaller = highlight_.font;
+        smaller.setPixelSize(std::max(1, smaller.pixelSize() - 2));
+        line.setLook({text, smaller});
+        line.setColors(colors.out);
+    } else if (ownLine != currentLine) {
+        line.setLook({text, normal_.font, normal_.shadow, normal_.glow});
+        line.setColors(ownLine == currentLine - 1 && lineBegins ? colors.out : normal_.color);
+    } else if (kalaOK_) {
+        line.setLook({text, highlight_.font, highlight_.shadow, row == at.row ? QColor() : highlight_.glow});
+        const double sung = row == at.row ? sungWidth(rows_, at) : row < at.row ? line.textSize().width() : 0;
+        line.setColors(normal_.color, highlight_.color, sung);
+    } else {
+        line.setLook({text, highlight_.font, highlight_.shadow, highlight_.glow});
+        line.setColors(single || lineBegins ? colors.in : highlight_.color);
+    }
+}
+
+void LyricView::onTouchEventDragBegin(QPointF point) {
+    if (rows_.count() == 0)
+        return;
+    const auto at = position();
+    drag_ = Drag{point.y(), at.row + at.share()};
+}
+
+void LyricView::onTouchEventDraging(QPointF point) {
+    if (!drag_)
+        return;
+    const double rows = drag_->rows - (point.y() - drag_->fingerY) / rowHeight();
+    const auto info =
+        rows >= 0 && rows < rows_.count() ? rows_.getInfoByRow(static_cast<int>(rows)) : std::nullopt;
+    if (!info)
+        return;
+    const int time = info->startTime + static_cast<int>((rows - std::floor(rows)) * info->duration());
+    const int end = lyricData_->songDuration(); // 0 while a stream's is unknown
+    curPlayingTime_ = std::max(0, end > 0 ? std::min(time, end) : time);
+    refresh();
+}
+
+void LyricView::onTouchEventDragEnd() {
+    if (!std::exchange(drag_, {}))
+        return;
+    refresh();
+    guageValueChangedByDragLyric(curPlayingTime_);
+}
