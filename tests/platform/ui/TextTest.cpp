@@ -1,22 +1,14 @@
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/views/UILabel.h"
+#include "support/EvenLetters.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-// Every character ten points wide, every line twenty high.
-struct FixedMeasurer : TextMeasurer {
-    double width(const QString &text, const QFont &) override {
-        return 10.0 * static_cast<double>(text.size());
-    }
-    double lineHeight(const QFont &) override { return 20; }
-};
-
 class Text : public testing::Test {
 protected:
-    Text() { setTextMeasurer(std::make_shared<FixedMeasurer>()); }
-    ~Text() override { setTextMeasurer(nullptr); }
+    const EvenLetters letters;
     QFont font = systemFont(17);
 };
 

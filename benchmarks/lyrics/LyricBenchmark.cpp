@@ -1,0 +1,89 @@
+#include "lyrics/screens/LyricView.h"
+#include "pictures/PictureManager.h"
+#include "platform/core/ManualClock.h"
+#include "platform/ui/views/UIImageView.h"
+#include "platform/ui/window/UIWindow.h"
+#include "support/SongWithCover.h"
+#include "support/TemporaryHome.h"
+
+#include <QApplication>
+#include <QBuffer>
+#include <benchmark/benchmark.h>
+
+// On an upright pad at two pixels a point. The CPU column is the main thread's.
+
+namespace {
+
+void startApplication() {
+    static int count = 1;
+    static char name[] = "benchmark";
+    static char *arguments[] = {name, nullptr};
+    if (qApp)
+        return;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_SCALE_FACTOR", "2");
+    new QApplication(count, arguments);
+}
+
+QImage photograph(QSize size) {
+    QImage pixels(size, QImage::Format_RGB32);
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x)
+            pixels.setPixel(x, y, qRgb(x / 12, y / 12, (x ^ y) % 64));
+    return pixels;
+}
+
+LyricDataPtr longLyric() {
+    QString text;
+    for (int line = 0; line < 120; ++line) {
+        text += QString::asprintf("\n[00:%d]", 4 * line);
+        for (const QChar word : QString("如果明天的雨下得比今天更长一些"))
+            text += QString("<260>") + word;
+    }
+    const auto lyric = std::make_shared<LyricData>();
+    lyric->parseText(text, true, 480'000);
+    return lyric;
+}
+
+// A frame from the new play position to the window's pixels: scrolling, karaoke, shadow and glow over a
+// picture.
+void lyricFrame(benchmark::State &state, LyricDisplayMode mode, double height) {
+    startApplication();
+    const TemporaryHome home;
+    ManualClock clock;
+    const auto window = make<UIWindow>(QRectF(0, 0, 768, 1024));
+    window->add<UIImageView>(window->bounds(), UIImage(photograph({1536, 2048}), 2));
+    const auto view = window->add<LyricView>({34, 120, 700, height});
+    view->setStyles({systemFont(22), Qt::white, Qt::black}, {systemFont(26), Qt::yellow, Qt::black, Qt::red});
+    view->setKalaOK(true);
+    view->setMtvStroke(true);
+    view->setLyricDisplayMode(mode);
+    view->setLyricData(longLyric());
+    window->makeKeyAndVisible();
+    int time = 0;
+    for (auto _ : state) {
+        view->setCurPlayingTime(60'000 + (time += 17) % 360'000);
+        clock.advance(Milliseconds(17));
+        QCoreApplication::processEvents();
+    }
+}
+BENCHMARK_CAPTURE(lyricFrame, normal, LyricDisplayMode::Normal, 720)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(lyricFrame, mtv, LyricDisplayMode::Mtv, 100)->Unit(benchmark::kMillisecond);
+
+// From the song to its cover of 3000 × 3000 pixels at the size of the page.
+void largeCover(benchmark::State &state) {
+    startApplication();
+    const TemporaryHome home;
+    QBuffer jpeg;
+    photograph({3000, 3000}).save(&jpeg, "JPEG");
+    const auto song = songWithCover({"Thaw"}, jpeg.data());
+    auto &manager = PictureManager::sharedPictureManager();
+    for (auto _ : state) {
+        manager.imageCaches().covers.clear();
+        manager.loadImage(PictureMarker::Embedded, song, {1000, 1000}, [](UIImage) {});
+        RunLoop::settle();
+    }
+}
+BENCHMARK(largeCover)->Unit(benchmark::kMillisecond)->Iterations(10);
+
+} // namespace

@@ -1,0 +1,199 @@
+#include "lyrics/LyricManager.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "lyrics/LyricServices.h"
+#include "lyrics/LyricUtils.h"
+#include "platform/core/KeyedArchive.h"
+#include "platform/net/Reachability.h"
+#include "stand-in/StandInService.h"
+#include "support/SongWithCover.h"
+#include "support/TemporaryHome.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using enum LyricAction;
+using testing::ElementsAre;
+
+class LocalLyrics : public testing::Test {
+protected:
+    LocalLyrics() { Reachability::pretend(NetworkStatus::ReachableViaWiFi); }
+    ~LocalLyrics() override { Reachability::pretend(NetworkStatus::ReachableViaWiFi); }
+
+    static LyricManager &manager() { return LyricManager::sharedLyricManager(); }
+
+    // What has been posted since the last call, once there is so much.
+    std::vector<LyricAction> posted(std::size_t count) {
+        EXPECT_TRUE(RunLoop::runUntil([&] { return actions.size() >= count; }));
+        RunLoop::settle();
+        return std::exchange(actions, {});
+    }
+    QString firstLine() const { return last.unformattedData->items().value(0).text; }
+
+    const TemporaryHome home;
+    const MediaItemPtr song = songWithCover({"Half a Map", "The Tidewater Foxes"});
+    const QString beside = Home::documents() + "/Half a Map.lrc";
+    std::vector<LyricAction> actions;
+    LyricNotify last{};
+    const Observation observation =
+        Notices::NotificationLyricNotify.observe([this](const LyricNotify &notice) {
+            actions.push_back(notice.action);
+            last = notice;
+        });
+};
+
+TEST_F(LocalLyrics, AreLookedForInOrder) {
+    song->setTitle("Rain: 1/2");
+    song->setArtist("Blue");
+    const QStringList files{Home::documents() + "/Half a Map.trc",
+                            beside,
+                            Home::documents() + "/Rain_ 1_2 - Blue.trc",
+                            Home::documents() + "/Blue - Rain_ 1_2.lrc",
+                            LyricUtils::lyricDirectory() + "Blue - Rain_ 1_2.trc",
+                            LyricUtils::lyricDirectory() + "Rain_ 1_2 - Blue.lrc"};
+    for (const auto &file : files)
+        writeFile(file, "");
+    EXPECT_EQ(LyricUtils::localLyricFiles(*song), files);
+
+    MediaItem streamed;
+    streamed.setTitle("Rain");
+    writeFile(Home::documents() + "/Rain.lrc", "");
+    EXPECT_EQ(LyricUtils::localLyricFilePath(streamed), "");
+    for (const auto &title : {QString("Rain"), QString(".."), QString("../../x"), QString(120, u'雨')})
+        for (const auto &artist : {QString(), QString(80, u'蓝')}) {
+            streamed.setTitle(title);
+            streamed.setArtist(artist);
+            const auto path = LyricUtils::downloadedLyricFilePath(streamed, false);
+            writeFile(path, "");
+            EXPECT_EQ(QFileInfo(path).path() + u'/', LyricUtils::lyricDirectory());
+            EXPECT_EQ(LyricUtils::localLyricFilePath(streamed), path);
+        }
+}
+
+TEST_F(LocalLyrics, EachLoadEndsInOneNoticeAndAsksNobodyWithoutAService) {
+    manager().loadLyric(nullptr);
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(2), ElementsAre(Clear, Clear));
+
+    writeFile(beside, "[00:01]mine");
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Ready));
+    EXPECT_EQ(last.mediaItem, song);
+    EXPECT_EQ(last.unformattedData->songDuration(), song->duration() * 1000);
+
+    writeFile(beside, "\xFF\xFF\xFF");
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Clear));
+}
+
+TEST_F(LocalLyrics, TheWishForNoneOutlivesARestart) {
+    writeFile(beside, "[00:01]mine");
+    manager().hideLyric(song);
+    TemporaryHome::restart();
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(2), ElementsAre(Clear, Clear));
+
+    const auto cache = LyricUtils::lyricCacheFilePath(song->identifier());
+    writeFile(cache, "damaged");
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Ready));
+
+    const LyricCloudItem item{"a", "b", 7, true};
+    KeyedArchive::write(cache, QVariantList{item.archiveFields()});
+    EXPECT_THAT(LyricUtils::itemsfromCloudCache(song->identifier())->items, ElementsAre(item));
+    EXPECT_GT(LyricUtils::totalCacheSize(), 0U);
+    LyricUtils::clearCaches();
+    EXPECT_EQ(LyricUtils::totalCacheSize(), 0U);
+    EXPECT_TRUE(QFile::exists(beside));
+}
+
+class OnlineLyrics : public LocalLyrics {
+protected:
+    QList<LyricCloudItem> search() {
+        manager().searchLyricWithFileName("half a map & more?", song);
+        EXPECT_THAT(posted(1), ElementsAre(SearchResults));
+        return last.xmlLyric;
+    }
+
+    StandInService service;
+};
+
+TEST_F(OnlineLyrics, AMissingOneIsFetchedOnceIfTheSettingsAllow) {
+    changeSetting("AutoDownloadLyric", "Off");
+    EXPECT_FALSE(LyricUtils::autoDownloadLyric());
+    changeSetting("AutoDownloadLyric", "WiFi");
+    Reachability::pretend(NetworkStatus::ReachableViaWWAN);
+    RunLoop::settle();
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Clear));
+
+    changeSetting("AutoDownloadLyric", {});
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(2), ElementsAre(Clear, Ready));
+    EXPECT_TRUE(last.unformattedData->trc());
+    EXPECT_EQ(firstLine(), "The kettle hums a quarter tone flat");
+    const auto cache = LyricUtils::itemsfromCloudCache(song->identifier());
+    EXPECT_EQ(cache->items.size(), 2);
+    EXPECT_EQ(cache->index, 0);
+
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Ready));
+    EXPECT_EQ(service.calls("/search").size(), 1);
+}
+
+TEST_F(OnlineLyrics, TheChosenOneTakesOverAndTheUsersFileIsKept) {
+    int updateChecks = 0;
+    lyricServices().checkClientUpdate = [&] { ++updateChecks; };
+    writeFile(beside, "[00:01]mine");
+    const auto results = search();
+    EXPECT_EQ(service.calls("/search")[0].query["filename"], "half a map & more?");
+    EXPECT_EQ(updateChecks, 1);
+    for (const int row : {0, 1}) {
+        manager().downloadLyric(row, results, song);
+        EXPECT_THAT(posted(1), ElementsAre(Ready));
+        manager().loadLyric(song);
+        EXPECT_THAT(posted(1), ElementsAre(Ready));
+        EXPECT_EQ(last.unformattedData->trc(), row == 0);
+        EXPECT_NE(firstLine(), "mine");
+    }
+    EXPECT_EQ(contentsOf(beside + ".bak"), "[00:01]mine");
+}
+
+TEST_F(OnlineLyrics, AFailedDownloadChangesNothing) {
+    writeFile(beside, "[00:01]mine");
+    const auto results = search();
+    const auto fails = [&] {
+        manager().downloadLyric(0, results, song);
+        EXPECT_THAT(posted(1), ElementsAre(DownloadFailed));
+        EXPECT_THAT(LyricUtils::localLyricFiles(*song), ElementsAre(beside));
+        EXPECT_EQ(LyricUtils::totalCacheSize(), 0U);
+    };
+    for (const auto trouble : {Trouble::Failing, Trouble::Cut, Trouble::ErrorPage, Trouble::HangingUp}) {
+        service.setTrouble(trouble);
+        fails();
+    }
+    service.setTrouble(Trouble::None);
+    service.serve("/down", stand_in::bytes(QByteArray("[00:01]<1>a\n").repeated(300'000)));
+    fails();
+    Reachability::pretend(NetworkStatus::NotReachable);
+    fails();
+}
+
+TEST_F(OnlineLyrics, ASearchTellsNothingFromFailure) {
+    manager().searchLyricWithFileName("unheard of", song);
+    EXPECT_THAT(posted(1), ElementsAre(NothingFound));
+    service.serve("/search", stand_in::bytes("<result><lrc lrcID='1' title='cut short'/>"));
+    manager().searchLyric({}, {}, song);
+    EXPECT_THAT(posted(1), ElementsAre(NothingFound));
+    service.setTrouble(Trouble::Failing);
+    manager().searchLyric({}, {}, song);
+    EXPECT_THAT(posted(1), ElementsAre(SearchFailed));
+}
+
+TEST_F(OnlineLyrics, OnlyTheNewestRequestReports) {
+    manager().downloadLyric(0, search(), song);
+    search();
+    EXPECT_EQ(LyricUtils::localLyricFilePath(*song), "");
+}
+
+} // namespace
