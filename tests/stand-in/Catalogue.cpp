@@ -11,8 +11,8 @@
 namespace stand_in {
 namespace {
 
-constexpr int firstSongId = 1001;
-constexpr int chineseMen = 61, chineseWomen = 62, chineseBands = 63, western = 64;
+constexpr int FirstSongId = 1001;
+constexpr int ChineseMen = 61, ChineseWomen = 62, ChineseBands = 63, Western = 64;
 
 struct Release {
     int singer;
@@ -21,7 +21,7 @@ struct Release {
     const char *songs;
 };
 
-constexpr Release releases[] = {
+constexpr Release Releases[] = {
     {0, "南风渡口", "2014-10-18", "南风渡口|晚班渡轮|把雨留在窗外|旧站台的猫|写给十一月"},
     {1, "纸上星河", "2014-12-05", "纸上星河|橘色黄昏|不眠的灯塔|小满以后|风经过的邮局"},
     {8, "Paper Lanterns at Noon", "2014-06-20",
@@ -53,18 +53,18 @@ struct Music {
 const Music &music() {
     static const Music made = [] {
         Music all;
-        for (const Release &release : releases) {
+        for (const Release &release : Releases) {
             const Singer &singer = singers()[release.singer];
             Album album{501 + int(all.albums.size()),
                         release.title,
                         singer,
                         release.published,
-                        singer.category == western ? "英语" : "国语",
+                        singer.category == Western ? "英语" : "国语",
                         {}};
             for (const QString &title : QString(release.songs).split('|')) {
                 const int place = int(all.songs.size());
-                album.songIds.append(firstSongId + place);
-                all.songs.append({firstSongId + place, title, singer, album.id, album.title,
+                album.songIds.append(FirstSongId + place);
+                all.songs.append({FirstSongId + place, title, singer, album.id, album.title,
                                   120 + 960'000 / (place * 37 % 70 + 3), place % 3 == 0, place % 5 == 0});
             }
             all.albums.append(album);
@@ -122,12 +122,12 @@ const Thing *withId(const QList<Thing> &things, int id) {
 
 const QList<Singer> &singers() {
     static const QList<Singer> all = {
-        {101, "陆闻舟", chineseMen},       {102, "苏晚汀", chineseWomen},
-        {103, "沈砚秋", chineseMen},       {104, "夏知柠", chineseWomen},
-        {105, "程一禾", chineseMen},       {106, "夜航电车", chineseBands},
-        {107, "野麦合唱团", chineseBands}, {108, "唐小鹿", chineseWomen},
-        {109, "Mara Quillon", western},    {110, "The Tidewater Foxes", western},
-        {111, "Neon Almanac", western},    {112, "Jonas Wrenfield", western}};
+        {101, "陆闻舟", ChineseMen},       {102, "苏晚汀", ChineseWomen},
+        {103, "沈砚秋", ChineseMen},       {104, "夏知柠", ChineseWomen},
+        {105, "程一禾", ChineseMen},       {106, "夜航电车", ChineseBands},
+        {107, "野麦合唱团", ChineseBands}, {108, "唐小鹿", ChineseWomen},
+        {109, "Mara Quillon", Western},    {110, "The Tidewater Foxes", Western},
+        {111, "Neon Almanac", Western},    {112, "Jonas Wrenfield", Western}};
     return all;
 }
 
@@ -191,43 +191,43 @@ QVariantList songEntries(const QList<Song> &list, const Call &call) {
 }
 
 const QList<List> &lists() {
-    constexpr int ofSongs = 2, ofRows = 4, ofTiles = 5, ofVideos = 6, ofSingers = 7; // styles
-    constexpr int songList = 0, radio = 4, plaza = 5, subList = 7, category = 103;   // types
+    constexpr int OfSongs = 2, OfRows = 4, OfTiles = 5, OfVideos = 6, OfSingers = 7; // styles
+    constexpr int SongList = 0, Radio = 4, Plaza = 5, SubList = 7, Category = 103;   // types
     static const QList<List> all = {
-        {chartsId, "排行", category, ofTiles, {}, {291, 292, 293, 294, 295, 296}},
-        {songListsId, "精选歌单", category, ofTiles, {}, {301, 302, 303, 304, 305, 306, 307, 308}},
-        {210, "心情", category, ofRows, {}, {302, 304, 305, 307}},
-        {singerListsId, "歌手", category, ofRows, {}, {chineseMen, chineseWomen, chineseBands, western}},
-        {70, "电台", radio, ofTiles},
-        {80, "音乐广场", plaza, ofSongs},
-        {videosId, "MV", category, ofVideos},
-        {chineseMen, "华语男歌手", subList, ofSingers},
-        {chineseWomen, "华语女歌手", subList, ofSingers},
-        {chineseBands, "华语组合", subList, ofSingers},
-        {western, "欧美歌手", subList, ofSingers},
-        {allSongsId, "热歌榜", songList, ofSongs, "本周大家听得最多的歌", {}, songs()},
-        {292, "新歌榜", songList, ofSongs, "刚刚发行的好声音", {}, selection(292, 20)},
-        {293, "飙升榜", songList, ofSongs, "一天之内上升最快的歌", {}, selection(293, 20)},
-        {294, "原创榜", songList, ofSongs, "独立音乐人的新作品", {}, selection(294, 15)},
-        {295, "民谣榜", songList, ofSongs, "一把吉他，一段故事", {}, selection(295, 12)},
-        {296, "电台点播榜", songList, ofSongs, "听众点播最多的歌", {}, selection(296, 10)},
-        {301, "清晨的第一杯咖啡", songList, ofSongs, "用轻快的旋律叫醒新的一天。", {}, selection(301, 12)},
-        {302, "雨天适合慢慢听", songList, ofSongs, "窗外下着雨，哪里也不用去。", {}, selection(302, 14)},
+        {ChartsId, "排行", Category, OfTiles, {}, {291, 292, 293, 294, 295, 296}},
+        {SongListsId, "精选歌单", Category, OfTiles, {}, {301, 302, 303, 304, 305, 306, 307, 308}},
+        {210, "心情", Category, OfRows, {}, {302, 304, 305, 307}},
+        {SingerListsId, "歌手", Category, OfRows, {}, {ChineseMen, ChineseWomen, ChineseBands, Western}},
+        {70, "电台", Radio, OfTiles},
+        {80, "音乐广场", Plaza, OfSongs},
+        {VideosId, "MV", Category, OfVideos},
+        {ChineseMen, "华语男歌手", SubList, OfSingers},
+        {ChineseWomen, "华语女歌手", SubList, OfSingers},
+        {ChineseBands, "华语组合", SubList, OfSingers},
+        {Western, "欧美歌手", SubList, OfSingers},
+        {AllSongsId, "热歌榜", SongList, OfSongs, "本周大家听得最多的歌", {}, songs()},
+        {292, "新歌榜", SongList, OfSongs, "刚刚发行的好声音", {}, selection(292, 20)},
+        {293, "飙升榜", SongList, OfSongs, "一天之内上升最快的歌", {}, selection(293, 20)},
+        {294, "原创榜", SongList, OfSongs, "独立音乐人的新作品", {}, selection(294, 15)},
+        {295, "民谣榜", SongList, OfSongs, "一把吉他，一段故事", {}, selection(295, 12)},
+        {296, "电台点播榜", SongList, OfSongs, "听众点播最多的歌", {}, selection(296, 10)},
+        {301, "清晨的第一杯咖啡", SongList, OfSongs, "用轻快的旋律叫醒新的一天。", {}, selection(301, 12)},
+        {302, "雨天适合慢慢听", SongList, OfSongs, "窗外下着雨，哪里也不用去。", {}, selection(302, 14)},
         {303,
          "Songs for the Long Road",
-         songList,
-         ofSongs,
+         SongList,
+         OfSongs,
          "Windows down, no hurry.",
          {},
          selection(303, 16)},
-        {304, "深夜书桌", songList, ofSongs, "台灯亮着，陪你写完最后一页。", {}, selection(304, 9)},
-        {305, "周末去海边", songList, ofSongs, "带上汽水和好心情。", {}, selection(305, 11)},
-        {306, "跑步五公里", songList, ofSongs, "跟着节拍，再坚持一首。", {}, selection(306, 10)},
-        {307, "想家的时候", songList, ofSongs, "总有一首歌通向故乡。", {}, selection(307, 8)},
+        {304, "深夜书桌", SongList, OfSongs, "台灯亮着，陪你写完最后一页。", {}, selection(304, 9)},
+        {305, "周末去海边", SongList, OfSongs, "带上汽水和好心情。", {}, selection(305, 11)},
+        {306, "跑步五公里", SongList, OfSongs, "跟着节拍，再坚持一首。", {}, selection(306, 10)},
+        {307, "想家的时候", SongList, OfSongs, "总有一首歌通向故乡。", {}, selection(307, 8)},
         {308,
          "Sunday Kitchen",
-         songList,
-         ofSongs,
+         SongList,
+         OfSongs,
          "Something to hum while the bread rises.",
          {},
          selection(308, 13)},

@@ -67,11 +67,11 @@ struct List {
     QList<int> lists = {};
     QList<Song> songs = {};
 };
-constexpr int chartsId = 281;     // its lists begin at 291
-constexpr int allSongsId = 291;   // the chart that has them all
-constexpr int songListsId = 200;  // its lists begin at 301
-constexpr int singerListsId = 46; // its lists begin at 61
-constexpr int videosId = 90;
+constexpr int ChartsId = 281;     // its lists begin at 291
+constexpr int AllSongsId = 291;   // the chart that has them all
+constexpr int SongListsId = 200;  // its lists begin at 301
+constexpr int SingerListsId = 46; // its lists begin at 61
+constexpr int VideosId = 90;
 [[nodiscard]] const QList<List> &lists();
 [[nodiscard]] const List *listWithId(int id);
 [[nodiscard]] QVariantMap listEntry(const List &list, const Call &call);

@@ -7,21 +7,21 @@
 namespace stand_in {
 namespace {
 
-constexpr int pageSize = 50;
-constexpr int plazaVersion = 7;
-constexpr int splashVersion = 3;
-constexpr QSize radioPicture(240, 200);
-const QByteArray configurationKey = "stand-in";
+constexpr int PageSize = 50;
+constexpr int PlazaVersion = 7;
+constexpr int SplashVersion = 3;
+constexpr QSize RadioPicture(240, 200);
+const QByteArray ConfigurationKey = "stand-in";
 
 Answer paged(const QVariantList &entries, int page, QVariantMap extra = {}, QVariantMap more = {}) {
-    const auto pages = (entries.size() + pageSize - 1) / pageSize;
+    const auto pages = (entries.size() + PageSize - 1) / PageSize;
     extra.insert({{"all_page", pages}, {"curr_page", page}, {"all_count", entries.size()}});
     more.insert({{"extra", extra}, {"count", entries.size()}, {"all_page", pages}});
-    return success(page > 0 ? entries.mid((page - 1) * qsizetype(pageSize), pageSize) : QVariantList(), more);
+    return success(page > 0 ? entries.mid((page - 1) * qsizetype(PageSize), PageSize) : QVariantList(), more);
 }
 
 int pageOf(Call &call) {
-    call.expect("size", QString::number(pageSize));
+    call.expect("size", QString::number(PageSize));
     return call.integer("page");
 }
 
@@ -54,10 +54,10 @@ Answer plaza(Call &call) {
     const bool newest = parts == QStringList{"newest", "50"};
     if (!newest && (parts.size() != 3 || parts[2] != "50"))
         call.complain("neither the newest nor a version's page");
-    if (!newest && parts.value(0).toInt() != plazaVersion)
+    if (!newest && parts.value(0).toInt() != PlazaVersion)
         return refusal(0, "no such version");
-    return paged(songEntries(selection(plazaVersion, 60), call), newest ? 1 : parts.value(1).toInt(),
-                 {{"version", plazaVersion}}, {{"ttl", 600}});
+    return paged(songEntries(selection(PlazaVersion, 60), call), newest ? 1 : parts.value(1).toInt(),
+                 {{"version", PlazaVersion}}, {{"ttl", 600}});
 }
 
 Answer index(Call &call) {
@@ -79,7 +79,7 @@ Answer listContents(Call &call) {
     if (!entries.isEmpty())
         return success(entries);
 
-    if (list->id == videosId)
+    if (list->id == VideosId)
         for (const Song &song : songsWhere([](const Song &one) { return one.hasVideo; }))
             entries.append(QVariantMap{{"id", song.id},
                                        {"mv_name", song.title},
@@ -98,13 +98,13 @@ Answer splash(Call &call) {
                            {"ios_large_pic_url", call.url(coverPath(2, {640, 1136}))},
                            {"audio", call.url(songPath(songs().first(), 3))},
                            {"label", "好音乐，陪你每一天"}};
-    return success(call.integer("version") < splashVersion ? QVariantList{item} : QVariantList(),
-                   {{"extra", QVariantMap{{"version", splashVersion}}}});
+    return success(call.integer("version") < SplashVersion ? QVariantList{item} : QVariantList(),
+                   {{"extra", QVariantMap{{"version", SplashVersion}}}});
 }
 
 Answer radioList(Call &call) {
     call.expect("image_type", "240_200");
-    int id = firstRadioTagId;
+    int id = FirstRadioTagId;
     QVariantList groups;
     for (const QString names :
          {"心情|安静|快乐|想念|治愈", "场景|清晨|通勤|咖啡馆|睡前", "风格|民谣|摇滚|电子|爵士"}) {
@@ -112,8 +112,8 @@ Answer radioList(Call &call) {
         for (const QString &name : names.split('|').mid(1)) {
             tags.append(QVariantMap{{"tag_id", id},
                                     {"tag_name", name},
-                                    {"pic_url_240_200", call.url(coverPath(id, radioPicture))},
-                                    {"quantity", pageSize}});
+                                    {"pic_url_240_200", call.url(coverPath(id, RadioPicture))},
+                                    {"quantity", PageSize}});
             ++id;
         }
         groups.append(QVariantMap{{"tag_type_name", names.section('|', 0, 0)}, {"data", tags}});
@@ -123,13 +123,13 @@ Answer radioList(Call &call) {
 
 Answer channelList(Call &call) {
     call.expect("image_type", "240_200");
-    int id = firstChannelId;
+    int id = FirstChannelId;
     QVariantList channels;
     for (const QString name : {"华语流行", "欧美精选", "校园民谣", "轻音乐", "怀旧金曲", "独立之声"}) {
         channels.append(QVariantMap{{"songlist_id", id},
                                     {"songlist_name", name},
                                     {"details", QString(name + "，全天不停播")},
-                                    {"pic_url_240_200", call.url(coverPath(id, radioPicture))},
+                                    {"pic_url_240_200", call.url(coverPath(id, RadioPicture))},
                                     {"quantity", 30}});
         ++id;
     }
@@ -260,7 +260,7 @@ const bool added = StandInService::addPaths([](StandInService &service) {
             call.complain("no statistics");
         return success({});
     });
-    service.configure("online.key", configurationKey.toHex());
+    service.configure("online.key", ConfigurationKey.toHex());
 });
 
 } // namespace
@@ -270,7 +270,7 @@ Answer enciphered(const Answer &plain) {
     std::array<unsigned char, 256> box;
     std::iota(box.begin(), box.end(), 0);
     for (int i = 0, j = 0; i < 256; ++i)
-        std::swap(box[i], box[j = (j + box[i] + configurationKey[i % configurationKey.size()]) % 256]);
+        std::swap(box[i], box[j = (j + box[i] + ConfigurationKey[i % ConfigurationKey.size()]) % 256]);
     QByteArray text = QByteArray::fromStdString(plain.body);
     int i = 0, j = 0;
     for (char &byte : text) {

@@ -4,8 +4,8 @@
 
 namespace stand_in {
 
-constexpr int firstRadioTagId = 701;
-constexpr int firstChannelId = 801;
+constexpr int FirstRadioTagId = 701;
+constexpr int FirstChannelId = 801;
 
 // As the configuration reply travels.
 [[nodiscard]] Answer enciphered(const Answer &plain);

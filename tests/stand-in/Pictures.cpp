@@ -15,7 +15,7 @@ struct Palette {
     QRgb sky, horizon, light, land;
 };
 
-constexpr Palette palettes[] = {
+constexpr Palette Palettes[] = {
     {0x35306b, 0xf58f6c, 0xffe3a3, 0x231c45}, {0x0f4c75, 0x8fd6d2, 0xfff6dc, 0x0a2c47},
     {0xe9687a, 0xffd29d, 0xfffaf0, 0x6b2d52}, {0x0b1736, 0x3f5fa8, 0xf4f0d9, 0x070d22},
     {0x5fa8a0, 0xf2ebc4, 0xf2805a, 0x1f4a48}, {0x7a5cc4, 0xf7b2cf, 0xfff3e6, 0x34245e},
@@ -35,7 +35,7 @@ public:
     Canvas(int seed, QSize size)
         : picture_(size, QImage::Format_RGB32),
           painter_(&picture_),
-          colours_(palettes[unsigned(seed) % std::size(palettes)]),
+          colours_(Palettes[unsigned(seed) % std::size(Palettes)]),
           width_(100.0 * size.width() / size.height()),
           chance_(unsigned(seed)) {
         painter_.setRenderHint(QPainter::Antialiasing);
@@ -187,10 +187,10 @@ const bool added = StandInService::addPaths([](StandInService &service) {
 } // namespace
 
 QImage cover(int seed, QSize size) {
-    constexpr std::array motifs = {&Canvas::hills, &Canvas::sea, &Canvas::mountains, &Canvas::rings,
+    constexpr std::array Motifs = {&Canvas::hills, &Canvas::sea, &Canvas::mountains, &Canvas::rings,
                                    &Canvas::city};
     Canvas canvas(seed, size);
-    (canvas.*motifs[unsigned(seed) % motifs.size()])();
+    (canvas.*Motifs[unsigned(seed) % Motifs.size()])();
     return canvas.finished();
 }
 

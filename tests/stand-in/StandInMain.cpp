@@ -8,7 +8,7 @@
 
 namespace {
 
-const QMap<QString, Trouble> troubles = {{"slow", Trouble::Slow},         {"stalling", Trouble::Stalling},
+const QMap<QString, Trouble> Troubles = {{"slow", Trouble::Slow},         {"stalling", Trouble::Stalling},
                                          {"failing", Trouble::Failing},   {"hanging-up", Trouble::HangingUp},
                                          {"cut", Trouble::Cut},           {"error-page", Trouble::ErrorPage},
                                          {"refusing", Trouble::Refusing}, {"hostile", Trouble::Hostile}};
@@ -33,16 +33,16 @@ bool writeConfiguration(const StandInService &service, const QString &home) {
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
     const QStringList words = application.arguments().mid(1);
-    if (words.isEmpty() || words[0].startsWith('-') || (words.size() > 1 && !troubles.contains(words[1]))) {
+    if (words.isEmpty() || words[0].startsWith('-') || (words.size() > 1 && !Troubles.contains(words[1]))) {
         std::printf(
             "Usage: stand-in HOME [TROUBLE [PATH]]\n"
             "Serves until it is stopped, and points the player's home HOME at itself.\nTroubles: %s\n",
-            qUtf8Printable(troubles.keys().join(", ")));
+            qUtf8Printable(Troubles.keys().join(", ")));
         return 2;
     }
     // Always the same port: the player keeps the addresses of songs.
     StandInService service(qEnvironmentVariable("ORVAN_STAND_IN_PORT", "8642").toInt());
-    service.setTrouble(troubles.value(words.value(1), Trouble::None), words.value(2));
+    service.setTrouble(Troubles.value(words.value(1), Trouble::None), words.value(2));
     if (!writeConfiguration(service, words[0])) {
         std::fprintf(stderr, "%s has a services.conf of its own, or can't be written.\n",
                      qUtf8Printable(words[0]));
