@@ -9,6 +9,7 @@ namespace decoders {
 namespace {
 constexpr int MostRootBits = 9;
 constexpr int MostBits = 24;
+constexpr std::size_t MostEntries = 1 << 20;
 } // namespace
 
 PrefixCode::PrefixCode(std::span<const std::uint8_t> lengths, std::span<const std::uint32_t> codes) {
@@ -34,14 +35,14 @@ PrefixCode::PrefixCode(std::span<const std::uint8_t> lengths, std::span<const st
     for (std::size_t root = 0; root < rootSize; ++root) {
         if (moreBits[root] == 0)
             continue;
-        if (entries_.size() > std::numeric_limits<std::uint16_t>::max())
+        if (entries_.size() >= MostEntries)
             throw std::invalid_argument("the prefix code is too large");
-        entries_[root] = {static_cast<std::uint16_t>(entries_.size()), 0, moreBits[root]};
+        entries_[root] = {.moreBits = moreBits[root], .value = static_cast<std::uint32_t>(entries_.size())};
         entries_.resize(entries_.size() + (std::size_t{1} << moreBits[root]));
     }
 
     for (std::size_t i = 0; i < lengths.size(); ++i) {
-        const Entry entry{static_cast<std::uint16_t>(i), lengths[i], 0};
+        const Entry entry{.length = lengths[i], .value = static_cast<std::uint32_t>(i)};
         if (lengths[i] > rootBits_) {
             const Entry &root = entries_[rootOf(i)];
             const int rest = lengths[i] - rootBits_;

@@ -13,6 +13,7 @@ namespace decoders {
 // is a mistake in the table, and the constructor throws std::invalid_argument.
 class PrefixCode {
 public:
+    PrefixCode() = default; // to be assigned to before it is used
     PrefixCode(std::span<const std::uint8_t> lengths, std::span<const std::uint32_t> codes);
 
     struct Match {
@@ -24,7 +25,7 @@ public:
         const Entry *entry = &entries_[window >> (64 - rootBits_)];
         if (entry->moreBits != 0)
             entry = &entries_[entry->value + (window << rootBits_ >> (64 - entry->moreBits))];
-        return {entry->value, entry->length};
+        return {static_cast<int>(entry->value), static_cast<int>(entry->length)};
     }
 
     int read(BitReader &bits) const noexcept {
@@ -37,9 +38,9 @@ private:
     // Short codes are found in the first 2^rootBits_ entries. An entry with moreBits leads to a table for
     // the rest of the longer ones, at `value`.
     struct Entry {
-        std::uint16_t value = 0;
-        std::uint8_t length = 0;
-        std::uint8_t moreBits = 0;
+        std::uint32_t length : 8 = 0;
+        std::uint32_t moreBits : 4 = 0;
+        std::uint32_t value : 20 = 0;
     };
     void place(std::size_t table, int tableBits, std::uint32_t code, int codeBits, Entry entry);
 

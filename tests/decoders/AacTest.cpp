@@ -169,6 +169,17 @@ TEST(Aac, answersForItsParameters) {
     }
 }
 
+TEST(Aac, refusesBsacFrames) {
+    AacSession session;
+    ASSERT_EQ(session.set(AacObjectTypeParam, 22), AacResult::Success);
+    std::array<std::uint8_t, 200> frame{};
+    std::array<std::int16_t, 4096> samples;
+    CodecBuffer input{frame.data(), frame.size()}, output{samples.data(), sizeof samples};
+    CodecOutputInfo info{};
+    session.api.SetInputData(session.handle, &input);
+    EXPECT_EQ(AacResult(session.api.GetOutputData(session.handle, &output, &info)), AacResult::Unsupported);
+}
+
 TEST(Aac, keepsTheFrameWhenTheOutputIsTooSmall) {
     const auto stream = readFile(testAudioPath("aac-lc-128.aac"));
     AacSession session;

@@ -10,30 +10,6 @@ namespace {
 
 using Complex = std::complex<double>;
 
-// In place; the length is a power of two.
-void transform(std::vector<Complex> &values) {
-    const auto size = values.size();
-    for (std::size_t i = 1, j = 0; i < size; ++i) {
-        auto bit = size >> 1;
-        for (; j & bit; bit >>= 1)
-            j ^= bit;
-        j ^= bit;
-        if (i < j)
-            std::swap(values[i], values[j]);
-    }
-    for (std::size_t length = 2; length <= size; length *= 2) {
-        const auto step = std::polar(1.0, -2 * std::numbers::pi / static_cast<double>(length));
-        Complex turn = 1;
-        for (std::size_t k = 0; k < length / 2; ++k, turn *= step) {
-            for (std::size_t i = k; i < size; i += length) {
-                const auto odd = values[i + length / 2] * turn;
-                values[i + length / 2] = values[i] - odd;
-                values[i] += odd;
-            }
-        }
-    }
-}
-
 struct Energies {
     double source = 0;
     double decoded = 0;
@@ -63,6 +39,29 @@ struct Overlap {
 };
 
 } // namespace
+
+void fourierTransform(std::vector<Complex> &values) {
+    const auto size = values.size();
+    for (std::size_t i = 1, j = 0; i < size; ++i) {
+        auto bit = size >> 1;
+        for (; j & bit; bit >>= 1)
+            j ^= bit;
+        j ^= bit;
+        if (i < j)
+            std::swap(values[i], values[j]);
+    }
+    for (std::size_t length = 2; length <= size; length *= 2) {
+        const auto step = std::polar(1.0, -2 * std::numbers::pi / static_cast<double>(length));
+        Complex turn = 1;
+        for (std::size_t k = 0; k < length / 2; ++k, turn *= step) {
+            for (std::size_t i = k; i < size; i += length) {
+                const auto odd = values[i + length / 2] * turn;
+                values[i + length / 2] = values[i] - odd;
+                values[i] += odd;
+            }
+        }
+    }
+}
 
 std::vector<double> channelOf(const WavSound &sound, int channel) {
     std::vector<double> result;
@@ -96,11 +95,11 @@ int findDelay(std::span<const double> source, std::span<const double> decoded) {
         if (at >= Reach && at - Reach < decoded.size())
             around[i] = decoded[at - Reach];
     }
-    transform(excerpt);
-    transform(around);
+    fourierTransform(excerpt);
+    fourierTransform(around);
     for (std::size_t i = 0; i < Size; ++i)
         around[i] = std::conj(around[i]) * excerpt[i]; // conjugated, a forward transform is the way back
-    transform(around);
+    fourierTransform(around);
     const auto best = std::max_element(around.begin(), around.begin() + 2 * Reach + 1,
                                        [](Complex a, Complex b) { return a.real() < b.real(); });
     return static_cast<int>(best - around.begin()) - Reach;
@@ -131,7 +130,7 @@ std::vector<SoundComparison> compareBands(std::span<const double> source, std::s
             block[i] = (0.5 - 0.5 * std::cos(phase)) *
                        Complex(overlap.source[start + i], overlap.decoded[start + i]);
         }
-        transform(block);
+        fourierTransform(block);
         for (std::size_t line = 1; line < Size / 2; ++line) {
             const auto here = block[line], mirror = std::conj(block[Size - line]);
             const auto from = (here + mirror) / 2.0, to = (here - mirror) / Complex(0, 2);

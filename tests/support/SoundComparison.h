@@ -2,10 +2,14 @@
 
 #include "support/TestAudio.h"
 
+#include <complex>
 #include <span>
 #include <vector>
 
 // Compares what a lossy decoder gives with the sound that was encoded.
+
+// In place; the length is a power of two.
+void fourierTransform(std::vector<std::complex<double>> &values);
 
 // One channel, full scale being 1.
 std::vector<double> channelOf(const WavSound &sound, int channel);

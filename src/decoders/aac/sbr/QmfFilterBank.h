@@ -1,6 +1,6 @@
 #pragma once
 
-#include "decoders/aac/Dct4.h"
+#include "decoders/Dct4.h"
 #include "decoders/aac/StreamFormat.h"
 
 #include <array>

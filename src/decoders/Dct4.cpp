@@ -1,4 +1,4 @@
-#include "decoders/aac/Dct4.h"
+#include "decoders/Dct4.h"
 
 #include "decoders/Float4.h"
 
@@ -6,7 +6,7 @@
 #include <numbers>
 #include <utility>
 
-namespace decoders::aac {
+namespace decoders {
 
 namespace {
 
@@ -167,4 +167,4 @@ void Dct4::fourier() noexcept {
     }
 }
 
-} // namespace decoders::aac
+} // namespace decoders

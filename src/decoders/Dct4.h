@@ -2,7 +2,7 @@
 
 #include <vector>
 
-namespace decoders::aac {
+namespace decoders {
 
 // The DCT-IV behind the MDCT and QMF filter banks, computed by an FFT:
 // X[k] = scale * sum of x[n] cos(pi / size (n + 1/2)(k + 1/2)).
@@ -27,4 +27,4 @@ private:
     Complex data_, work_;
 };
 
-} // namespace decoders::aac
+} // namespace decoders
