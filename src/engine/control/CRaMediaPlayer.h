@@ -38,7 +38,7 @@ public:
     RaResult GetCurFreqAndWave(std::span<std::int16_t> spectrum, std::span<std::int16_t> wave,
                                int sampleCount) const override;
 
-    void SetCacheFilePath(const std::string &path) override { CacheFilePath::set(path); }
+    void SetCacheFilePath(const std::string &path) override { CacheFilePath.set(path); }
     void SetActiveNetWorkType(int type) override {
         ActiveNetworkType = type == 2 || type == 4 ? 7 : type == 3 ? 6 : 5;
     }

@@ -354,6 +354,18 @@ void CRaPlayControl::ElementNotify(Notice notice) {
     }
 }
 
+// The song waits where it is heard: whether and how it goes on is the application's decision.
+void CRaPlayControl::ElementException(RaResult error) {
+    if (status_ == Playing) {
+        sink_.Sink().Pause();
+        setStatus(Paused);
+    } else if (status_ != Paused) {
+        return; // it hasn't begun, and will end with this error
+    }
+    const auto warning = static_cast<std::int64_t>(error == RaKErrSourceInterrupted ? error : RaKErrNone);
+    tell({.code = Event::SourceWarning, .first = warning, .second = warning});
+}
+
 void CRaPlayControl::pauseForBuffering() {
     // While there is sound left, more may come in time.
     if (status_ == Playing && !buffering_ && !sink_.Sink().HasSound()) {

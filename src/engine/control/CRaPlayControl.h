@@ -60,6 +60,7 @@ private:
 
     void EndOfStream(RaResult reason) override;
     void ElementNotify(Notice notice) override;
+    void ElementException(RaResult error) override;
     void pauseForBuffering();
 
     void setStatus(RaPlayStatus newStatus);

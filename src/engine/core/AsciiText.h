@@ -21,6 +21,15 @@ constexpr bool equalsIgnoringCase(std::string_view one, std::string_view other) 
     return std::ranges::equal(one, other, {}, lowerCase, lowerCase);
 }
 
+// Of a path or an address, up to the first comma.
+constexpr std::string_view extensionOf(std::string_view source) {
+    const auto at = source.find_last_of("./\\");
+    if (at == source.npos || source[at] != '.')
+        return {};
+    const auto extension = source.substr(at + 1);
+    return extension.substr(0, extension.find(','));
+}
+
 // Nothing unless the text is digits alone, and the number doesn't overflow.
 inline std::optional<std::int64_t> wholeNumber(std::string_view text) {
     std::int64_t number = 0;

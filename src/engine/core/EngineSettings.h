@@ -15,19 +15,23 @@ inline std::atomic<bool> OutputRouteLost{false};
 // 5: Wi-Fi or unknown; 6 and 7: slower, so that a network source is read further ahead.
 inline std::atomic<int> ActiveNetworkType{5};
 
-// Where the next network source is kept.
-class CacheFilePath {
+// One that is too large to be atomic.
+template <class Value>
+class GuardedSetting {
 public:
-    static void set(std::string path) {
-        const std::lock_guard guard(lock);
-        current = std::move(path);
+    void set(Value value) {
+        const std::lock_guard guard(lock_);
+        value_ = std::move(value);
     }
-    [[nodiscard]] static std::string get() {
-        const std::lock_guard guard(lock);
-        return current;
+    [[nodiscard]] Value get() const {
+        const std::lock_guard guard(lock_);
+        return value_;
     }
 
 private:
-    static inline std::mutex lock; // guards the path
-    static inline std::string current;
+    mutable std::mutex lock_; // guards the value
+    Value value_;
 };
+
+inline GuardedSetting<std::string> CacheFilePath; // where the next network source is kept
+inline GuardedSetting<std::string> WmaTablesPath; // see decoders/wma/tables.md

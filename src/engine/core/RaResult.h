@@ -41,5 +41,6 @@ enum class RaResult : std::int32_t {
     RaKErrNoFrameAtEnd = -62,
     RaKErrBuffering = -63, // the network data isn't there yet
     RaKErrConnectionTimedOut = -64,
+    RaKErrNoCodeTables = -70, // the file with those of WMA is missing, or has a mistake
 };
 using enum RaResult;

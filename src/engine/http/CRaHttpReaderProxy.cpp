@@ -129,7 +129,7 @@ void CRaHttpReaderProxy::download() {
         news_.notify_all();
     });
     if (result == RaKErrNone)
-        result = cacheFile_.Open(CacheFilePath::get());
+        result = cacheFile_.Open(CacheFilePath.get());
     if (result == RaKErrNone) {
         size_ = client_.ContentLength();
         events_.PostMsg({RaMsgCode::DownloadStarted});

@@ -14,6 +14,9 @@ constexpr std::uint16_t littleEndian16(const std::uint8_t *bytes) {
 constexpr std::uint32_t littleEndian32(const std::uint8_t *bytes) {
     return littleEndian16(bytes) | static_cast<std::uint32_t>(littleEndian16(bytes + 2)) << 16;
 }
+constexpr std::uint64_t littleEndian64(const std::uint8_t *bytes) {
+    return littleEndian32(bytes) | static_cast<std::uint64_t>(littleEndian32(bytes + 4)) << 32;
+}
 constexpr std::uint16_t bigEndian16(const std::uint8_t *bytes) {
     return static_cast<std::uint16_t>(bytes[0] << 8 | bytes[1]);
 }

@@ -4,10 +4,12 @@
 #include "engine/parsers/CRaAACParser.h"
 #include "engine/parsers/CRaALACParser.h"
 #include "engine/parsers/CRaAPEParser.h"
+#include "engine/parsers/CRaExtAudioFileParser.h"
 #include "engine/parsers/CRaFLACParser.h"
 #include "engine/parsers/CRaMP3Parser.h"
 #include "engine/parsers/CRaMP4Parser.h"
 #include "engine/parsers/CRaWAVParser.h"
+#include "engine/parsers/CRaWMAParser.h"
 #include "engine/parsers/SourceFormat.h"
 
 using namespace engine;
@@ -31,6 +33,8 @@ std::unique_ptr<IRaMediaParser> parserFor(SourceFormat format, IRaDataReader &re
         return std::make_unique<CRaMP3Parser>(reader, observer);
     case SourceFormat::Wav:
         return std::make_unique<CRaWAVParser>(reader);
+    case SourceFormat::Wma:
+        return std::make_unique<CRaWMAParser>(reader, observer);
     default:
         return nullptr;
     }
@@ -47,25 +51,39 @@ CRaMediaInfoProxy::~CRaMediaInfoProxy() {
 
 RaResult CRaMediaInfoProxy::Open(const std::string &source, IRaHttpConnectionObserver *connection) {
     Close();
-    const auto wanted = ReaderFor(source);
-    if (ReaderId() != wanted) {
-        auto fitting = CreateDataReader(wanted, events_);
+    auto result = openReader(ReaderFor(source, connection != nullptr), source, connection);
+    if (result != RaKErrNone && ReaderId() == RaReaderId::SystemAudioFile)
+        result = openReader(ReaderFor(source), source, connection);
+    if (result == RaKErrNone)
+        result = createParser(source);
+    trace("CRaMediaInfoProxy::Open return: %d", static_cast<int>(result));
+    return result;
+}
+
+RaResult CRaMediaInfoProxy::openReader(RaReaderId kind, const std::string &source,
+                                       IRaHttpConnectionObserver *connection) {
+    if (ReaderId() != kind) {
+        auto fitting = CreateDataReader(kind, events_);
         const std::lock_guard guard(readerLock_);
         reader_ = std::move(fitting);
     }
-    auto result = aborted_ ? RaKErrCancelled : RaKErrAccessFailed;
-    if (reader_ && !aborted_) {
-        reader_->SetHttpConnectionObserver(connection);
-        result = reader_->Open(source);
+    if (aborted_ || !reader_)
+        return aborted_ ? RaKErrCancelled : RaKErrAccessFailed;
+    reader_->SetHttpConnectionObserver(connection);
+    return reader_->Open(source);
+}
+
+RaResult CRaMediaInfoProxy::createParser(const std::string &source) {
+    if (const auto *const pcm = dynamic_cast<const CRaPcmReader *>(reader_.get())) {
+        parser_ = ReaderId() == RaReaderId::MediaLibrary ? std::make_unique<CRaIPodLibraryParser>(*pcm)
+                                                         : std::make_unique<CRaExtAudioFileParser>(*pcm);
+        return RaKErrNone;
     }
-    if (result == RaKErrNone) {
-        const auto format = FormatOf(*reader_, source);
-        const bool playable = wanted != RaReaderId::Http || canBeStreamed(format);
-        parser_ = playable ? parserFor(format, *reader_, *this) : nullptr;
-        result = parser_ ? RaKErrNone : playable ? RaKErrNotSupported : RaKErrNetworkFormat;
-    }
-    trace("CRaMediaInfoProxy::Open return: %d", static_cast<int>(result));
-    return result;
+    const auto format = FormatOf(*reader_, source);
+    if (ReaderId() == RaReaderId::Http && !canBeStreamed(format))
+        return RaKErrNetworkFormat;
+    parser_ = parserFor(format, *reader_, *this);
+    return parser_ ? RaKErrNone : RaKErrNotSupported;
 }
 
 RaResult CRaMediaInfoProxy::Parse() {

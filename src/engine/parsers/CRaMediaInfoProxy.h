@@ -25,6 +25,7 @@ public:
     CRaMediaInfoProxy(IRaFrameIndexBuildingObserver &indexObserver, RRaMsgQueue &playerEvents);
     ~CRaMediaInfoProxy();
 
+    // Without an observer of the connection, files are left to the own parsers alone.
     [[nodiscard]] RaResult Open(const std::string &source, IRaHttpConnectionObserver *connection);
     [[nodiscard]] RaResult Parse();
     void Close();
@@ -41,6 +42,9 @@ public:
     [[nodiscard]] bool IsFrameIndexDone() const;
 
 private:
+    [[nodiscard]] RaResult openReader(RaReaderId kind, const std::string &source,
+                                      IRaHttpConnectionObserver *connection);
+    [[nodiscard]] RaResult createParser(const std::string &source);
     void FrameIndexDone() override;
 
     IRaFrameIndexBuildingObserver &observer_;

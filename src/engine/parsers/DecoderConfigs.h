@@ -2,6 +2,7 @@
 
 #include "decoders/ape/ApeDecoder.h"
 #include "decoders/flac/FlacFrameDecoder.h"
+#include "decoders/wma/AsfAudioStreamRecord.h"
 #include "engine/parsers/RaMediaInfo.h"
 
 #include <cstdint>
@@ -23,6 +24,10 @@ struct RaCookieConfig final : RaDecoderConfig {
 
 struct RaFlacConfig final : RaDecoderConfig {
     FlacStreamInfo stream;
+};
+
+struct RaAsfConfig final : RaDecoderConfig {
+    AsfAudioStreamRecord stream;
 };
 
 struct RaApeConfig final : RaDecoderConfig {

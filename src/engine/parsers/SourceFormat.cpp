@@ -21,6 +21,7 @@ constexpr struct {
 } Signatures[] = {
     {0, "caff", SourceFormat::Alac},
     {0, "#!AMR\n", SourceFormat::Amr},
+    {0, "FORM", SourceFormat::Aiff},
     {0, "MAC ", SourceFormat::Ape},
     {0, "fLaC", SourceFormat::Flac},
     {4, "ftyp", SourceFormat::Mp4},
@@ -50,14 +51,6 @@ SourceFormat sniff(IRaDataReader &reader) {
     return MpegHeader::decode(start)   ? SourceFormat::Mp3
            : AdtsHeader::decode(start) ? SourceFormat::Aac
                                        : SourceFormat::Unknown;
-}
-
-std::string_view extensionOf(std::string_view source) {
-    const auto at = source.find_last_of("./\\");
-    if (at == std::string::npos || source[at] != '.')
-        return {};
-    const auto extension = source.substr(at + 1);
-    return extension.substr(0, extension.find(','));
 }
 
 } // namespace

@@ -117,14 +117,11 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
     if (!buffer)
         return;
     const std::int64_t read = reader_->ReadFrameData(buffer->Data(), frame.position);
-    if (read != frame.size) {
-        if (IsNetworkSource()) {
-            SetActiveAfter(NetworkRetry);
-        } else {
-            // A file that is shorter than its headers say just ends; one that can't be read any more failed.
-            const bool shorter = read >= 0 || read == static_cast<std::int64_t>(RaKErrOverflow);
-            end(shorter ? RaKErrNone : RaKErrAccessFailed);
-        }
+    if (read > 0 && read < frame.size && reader_->ReaderId() == RaReaderId::MediaLibrary) {
+        buffer->Truncate(static_cast<std::size_t>(read));
+        last = true;
+    } else if (read != frame.size) {
+        readFailed(read >= 0 ? RaKErrEof : static_cast<RaResult>(read));
         return;
     }
     unusableFrames_ = 0;
@@ -137,6 +134,20 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
         end(RaKErrNone);
     else
         SetActive();
+}
+
+void CRaDemuxElement::readFailed(RaResult error) {
+    if (IsNetworkSource()) {
+        SetActiveAfter(NetworkRetry);
+    } else if (error == RaKErrEof || error == RaKErrOverflow) {
+        end(RaKErrNone); // a source that is shorter than its headers say just ends
+    } else if (reader_->ReaderId() != RaReaderId::MediaLibrary) {
+        end(RaKErrAccessFailed);
+    } else {
+        end(error);
+        if (error == RaKErrSourceInterrupted || error == RaKErrAccessFailed)
+            observer_.ElementException(error);
+    }
 }
 
 void CRaDemuxElement::skipFrame() {

@@ -34,6 +34,7 @@ public:
 private:
     void Run() override;
     void deliverFrame(const RaFrameInfo &frame, bool last);
+    void readFailed(RaResult error);
     void skipFrame();
     void end(RaResult reason);
 

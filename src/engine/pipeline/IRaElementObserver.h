@@ -11,6 +11,8 @@ public:
 
     enum class Notice { DurationFinal, DnsResolved, ServerConnected, HeaderReceived, BufferingStarted };
     virtual void ElementNotify(Notice notice) = 0;
+    // The media library gives no more of the song: RaKErrSourceInterrupted or RaKErrAccessFailed.
+    virtual void ElementException(RaResult error) = 0;
 
 protected:
     ~IRaElementObserver() = default;

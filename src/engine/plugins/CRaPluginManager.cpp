@@ -6,6 +6,8 @@
 #include "engine/plugins/CRaFLACPlugin.h"
 #include "engine/plugins/CRaMP3Plugin.h"
 #include "engine/plugins/CRaWAVPlugin.h"
+#include "engine/plugins/CRaWMAPlugin.h"
+#include "engine/plugins/CRaWMAProPlugin.h"
 
 #include <algorithm>
 #include <iterator>
@@ -21,9 +23,11 @@ constexpr struct {
     RaFormatId format;
     std::unique_ptr<IRaPlugin> (*make)();
 } Plugins[] = {
-    {RaFormatId::Aac, make<CRaAACPlugin>},   {RaFormatId::Mp3, make<CRaMP3Plugin>},
-    {RaFormatId::Alac, make<CRaALACPlugin>}, {RaFormatId::Ape, make<CRaAPEPlugin>},
-    {RaFormatId::Flac, make<CRaFLACPlugin>}, {RaFormatId::Wav, make<CRaWAVPlugin>},
+    {RaFormatId::Aac, make<CRaAACPlugin>},       {RaFormatId::Mp3, make<CRaMP3Plugin>},
+    {RaFormatId::Alac, make<CRaALACPlugin>},     {RaFormatId::Ape, make<CRaAPEPlugin>},
+    {RaFormatId::Flac, make<CRaFLACPlugin>},     {RaFormatId::Wav, make<CRaWAVPlugin>},
+    {RaFormatId::Wma, make<CRaWMAPlugin>},       {RaFormatId::WmaFloat, make<CRaWMAFloatPlugin>},
+    {RaFormatId::WmaPro, make<CRaWMAProPlugin>}, {RaFormatId::MediaLibrary, make<CRaIPodLibraryPlugin>},
 };
 
 const auto *find(RaFormatId format) {

@@ -4,7 +4,7 @@
 #include "engine/plugins/CRaBasePlugin.h"
 
 // PCM of every width.
-class CRaWAVPlugin final : public CRaBasePlugin {
+class CRaWAVPlugin : public CRaBasePlugin {
 public:
     [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::Wav; }
     void UninitDecoder() override {}
@@ -16,4 +16,10 @@ private:
 
     std::shared_ptr<const RaWavConfig> config_;
     std::vector<std::int16_t> samples_;
+};
+
+// The PCM that the device's media library has decoded.
+class CRaIPodLibraryPlugin final : public CRaWAVPlugin {
+public:
+    [[nodiscard]] RaFormatId GetFormatId() const override { return RaFormatId::MediaLibrary; }
 };

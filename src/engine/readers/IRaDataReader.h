@@ -77,9 +77,8 @@ public:
     [[nodiscard]] std::uint64_t ReadUint64B(std::int64_t offset);
 };
 
-// What opens this address: a file's path, or http(s). None when nothing does.
-[[nodiscard]] RaReaderId ReaderFor(const std::string &source);
+// What opens this address: a file's path, http(s), or an item of the media library. None when nothing does.
+[[nodiscard]] RaReaderId ReaderFor(const std::string &source, bool withSystemReader = false);
 
-// A reader of this kind, closed; null for a kind that this machine doesn't have. Network readers report their
-// progress to the queue.
+// A reader of this kind, closed; null for None. Network readers report their progress to the queue.
 [[nodiscard]] Ref<IRaDataReader> CreateDataReader(RaReaderId kind, RRaMsgQueue &playerEvents);

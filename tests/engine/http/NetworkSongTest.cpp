@@ -29,7 +29,7 @@ protected:
         server.release();
         player = nullptr;
         httpPatience = {};
-        CacheFilePath::set({});
+        CacheFilePath.set({});
     }
 
     void open(const std::string &address) {
