@@ -7,9 +7,9 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
+#include "playback/player/FailureReason.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
-#include "terminal/FailureReason.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -166,7 +166,8 @@ void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
 void TerminalPlayer::itemFailed(const PlayFailure &failure) {
     const auto &[item, error, statusCode] = failure;
     const QString address = nameForUser(item->absoluteUrl());
-    line_.message(QStringLiteral("%1: %2").arg(address, failureReason(error, statusCode, address)));
+    line_.message(
+        QStringLiteral("%1: %2").arg(address, FailureReason::of(error, statusCode, address).inEnglish()));
     if (++failuresInARow_ >= player_.playCollection().itemCount())
         stop();
 }

@@ -1,5 +1,6 @@
 #include "platform/core/PropertyList.h"
 #include "support/TestAudio.h"
+#include "support/wma/AsfFile.h"
 
 #include <QDir>
 #include <QFile>
@@ -62,6 +63,27 @@ TEST_F(CommandLine, PlaysSongsAndNamesWhatItCannotPlay) {
     for (const QString &name : songs.mid(1, 6))
         EXPECT_THAT(errors, HasSubstr(name.toStdString() + ": "));
     EXPECT_THAT(errors, HasSubstr("missing.mp3: there is no such file"));
+}
+
+TEST_F(CommandLine, PlaysWmaOnlyWithTheTablesInItsHome) {
+    const auto play = [&] {
+        start({QString::fromStdString(wmatest::samplePath("wma-2.wma"))});
+        const int code = exitCode();
+        return std::pair(code, orvan.readAllStandardError());
+    };
+    QFile tables(folder.filePath("home/wma-tables.txt"));
+    const auto [code, errors] = play();
+    EXPECT_EQ(code, 1);
+    EXPECT_EQ(errors.count('\n'), 1);
+    EXPECT_THAT(errors.toStdString(),
+                HasSubstr("code tables of WMA are missing (" + tables.fileName().toStdString()));
+
+    ASSERT_TRUE(tables.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+    tables.write("# none yet\n");
+    EXPECT_THAT(play().second.toStdString(), HasSubstr("wma-tables.txt: [envelope] is missing"));
+    tables.write(wmatest::Tables::get().text().c_str());
+    EXPECT_EQ(play(), std::pair(0, QByteArray()));
+    EXPECT_GE(QFileInfo(folder.filePath("sound.wav")).size(), 4 * 16384);
 }
 
 TEST_F(CommandLine, FailsWhenNothingCanBePlayed) {

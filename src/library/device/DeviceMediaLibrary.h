@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/readers/PcmSource.h"
 #include "platform/core/Observation.h"
 
 #include <QDateTime>
@@ -42,6 +43,10 @@ public:
     [[nodiscard]] virtual QList<Album> albums() const { return {}; }
     [[nodiscard]] virtual QList<Playlist> playlists() const { return {}; }
     [[nodiscard]] virtual QImage artwork(qint64 /*persistentId*/) const { return {}; }
+    // An item's sound, decoded; null when there is no such item or it may not be played.
+    [[nodiscard]] virtual std::unique_ptr<engine::PcmSource> openSound(const QUrl & /*assetUrl*/) const {
+        return nullptr;
+    }
 
     // Told on the main thread after changes.
     [[nodiscard]] virtual Observation observe(std::function<void()> /*changed*/) { return {}; }

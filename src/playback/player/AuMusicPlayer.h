@@ -104,6 +104,7 @@ private:
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
     void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode);
+    void tellWhyItStopped(const MediaItem &item, RaResult error, int statusCode) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
     [[nodiscard]] bool isStartedAgain(const MediaItem &item, quint32 source) const;

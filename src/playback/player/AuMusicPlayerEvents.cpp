@@ -1,7 +1,10 @@
+#include "foundation/FoundationServices.h"
 #include "foundation/network/WebAddress.h"
 #include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/player/FailureReason.h"
 
 #include <algorithm>
 
@@ -166,6 +169,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
     if (continuousPlayErrorCnt_ >= MostFailures) {
         continuousPlayErrorCnt_ = 0;
         notifyBufferCompleted();
+        tellWhyItStopped(*item, error, statusCode);
         setStatusSoon(Idle);
         return;
     }
@@ -176,8 +180,19 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
         streamInPlaceOfFile(item, elsewhere);
     else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error))
         playNextByForce(false);
+    else
+        tellWhyItStopped(*item, error, statusCode);
     ++continuousPlayErrorCnt_;
     setStatusSoon(Failed);
+}
+
+void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, RaResult error, int statusCode) const {
+    if (!shouldAutoPlay_)
+        return; // nobody has asked to hear it yet
+    const auto reason = FailureReason::of(error, statusCode, currentPlayedMediaPath_);
+    foundationServices().showToast(
+        QStringLiteral("%1《%2》：%3")
+            .arg(Bundle::text(QStringLiteral("Can't play")), item.title(), reason.inInterfaceLanguage()));
 }
 
 void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {

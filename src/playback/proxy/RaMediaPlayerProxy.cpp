@@ -1,6 +1,9 @@
 #include "playback/proxy/RaMediaPlayerProxy.h"
 
 #include "engine/core/EngineSettings.h"
+#include "engine/readers/PcmSource.h"
+#include "library/LibraryServices.h"
+#include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
 using Event = RaPlayerEventCode;
@@ -10,6 +13,10 @@ RaMediaPlayerProxy::RaMediaPlayerProxy(const EngineFactory &createEngine, const 
     : commands_(commands), engine_(createEngine(*this)) {
     constexpr int PreferredSampleRate = 48000;
     HighestOutputSampleRate = PreferredSampleRate;
+    WmaTablesPath.set(Home::path().toStdString() + "/wma-tables.txt");
+    engine::MediaLibrarySources.set([](const std::string &address) {
+        return libraryServices().deviceMediaLibrary->openSound(QUrl(QString::fromStdString(address)));
+    });
     auto &session = AudioSession::sharedInstance();
     interruptions_ =
         session.observeInterruptions([this](auto interruption) { interruptionChanged(interruption); });

@@ -1,0 +1,128 @@
+#include "PlayerFixture.h"
+#include "foundation/FoundationServices.h"
+#include "library/LibraryServices.h"
+#include "library/tags/SongTags.h"
+#include "platform/audio/SoundOutput.h"
+#include "platform/core/Bundle.h"
+#include "playback/player/FailureReason.h"
+#include "support/wma/AsfFile.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum PlaybackStatus;
+
+namespace {
+
+class Failure : public PlayerFixture {
+protected:
+    Failure() {
+        Bundle::setLanguage("zh-Hans");
+        foundationServices().showToast = [this](const QString &text) { toasts.append(text); };
+    }
+
+    QStringList toasts;
+};
+
+TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
+    QFile file(Home::documents() + "/a");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    playAll();
+    engine->fails(RaKErrNoCodeTables);
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Failed);
+    EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《a》：缺少WMA码表文件wma-tables.txt"));
+
+    // Songs that are passed over say nothing, until there are too many.
+    player.playMediaItem(b);
+    prepare();
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_THAT(toasts, IsEmpty());
+        engine->fails(RaKErrAccessFailed);
+        settle();
+    }
+    EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《b》：文件不存在"));
+
+    // Nor does one that nobody has asked to hear.
+    player.preparePlayMediaItem(a, 0);
+    settle();
+    engine->fails(RaKErrNotSupported);
+    settle();
+    EXPECT_THAT(toasts, IsEmpty());
+    player.play();
+    settle();
+    engine->fails(RaKErrNotSupported);
+    settle();
+    EXPECT_THAT(toasts, ElementsAre("无法播放《a》：不支持这种格式"));
+}
+
+TEST_F(Failure, EveryReasonIsInBothLanguages) {
+    for (const char *language : {"zh-Hant", "zh-Hans"}) {
+        Bundle::setLanguage(language);
+        for (int error = -70; error <= 0; ++error) {
+            for (int status = 0; status < (error == int(RaKErrNetwork) ? 2000 : 1); ++status) {
+                const auto reason = FailureReason::of(RaResult(error), status, "http://host/song");
+                ASSERT_FALSE(reason.inInterfaceLanguage().startsWith(reason.inEnglish().left(5)))
+                    << qPrintable(reason.inEnglish());
+            }
+        }
+    }
+    EXPECT_EQ(FailureReason::of(RaKErrNetwork, 404, "http://host/song").inEnglish(),
+              "the server doesn't give it (404)");
+}
+
+TEST(WmaSong, IsMeasuredWithoutTheTables) {
+    const auto sound =
+        library::SongTags::read(QString::fromStdString(wmatest::samplePath("wma-1.wma"))).sound;
+    EXPECT_EQ(sound.sampleRate, 22050);
+    EXPECT_EQ(sound.bitrate, 32);
+}
+
+// Six seconds of silence, and one interruption near their end.
+struct InterruptedLibrary final : DeviceMediaLibrary {
+    static constexpr std::int64_t Frames = 6 * 44100;
+    struct Sound final : engine::PcmSource {
+        explicit Sound(const InterruptedLibrary &owner) : library(owner) {}
+        Format format() const override { return {44100, 2, Frames}; }
+        std::int64_t read(std::span<std::int16_t> samples) override {
+            if (next > Frames - 44100 && !library.wasInterrupted.exchange(true))
+                return static_cast<std::int64_t>(RaKErrSourceInterrupted);
+            const auto count = std::min(std::ssize(samples) / 2, Frames - next);
+            std::ranges::fill(samples, 0);
+            library.reached = next += count;
+            return count;
+        }
+        bool seek(std::int64_t frame) override { return (next = frame) <= Frames; }
+
+        const InterruptedLibrary &library;
+        std::int64_t next = 0;
+    };
+    std::unique_ptr<engine::PcmSource> openSound(const QUrl &url) const override {
+        return url == QUrl("library://item/1") ? std::make_unique<Sound>(*this) : nullptr;
+    }
+
+    mutable std::atomic<bool> wasInterrupted = false;
+    mutable std::atomic<std::int64_t> reached = 0;
+};
+
+TEST(MediaLibraryItem, GoesOnByItselfAfterAnInterruption) {
+    const TemporaryHome home;
+    qputenv("ORVAN_AUDIO", "wav:" + home.path("sound.wav").toUtf8());
+    const auto library = std::make_shared<InterruptedLibrary>();
+    libraryServices().deviceMediaLibrary = library;
+    const auto item = std::make_shared<MediaItem>();
+    item->setItemWithId(1, LocationType::MediaLibrary, "item", {}, {});
+    item->setUrl(QUrl("library://item/1"));
+    item->setDuration(6);
+
+    AuMusicPlayer player(
+        [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); });
+    const auto failures = Notices::PlayItemFailed.observe([] { ADD_FAILURE(); });
+    player.setPlayerList(nullptr, {item});
+    player.setRepeatMode(RepeatMode::Once);
+    player.playMediaItem(item);
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == Idle; }));
+    EXPECT_TRUE(library->wasInterrupted);
+    EXPECT_EQ(library->reached, InterruptedLibrary::Frames);
+}
+
+} // namespace
