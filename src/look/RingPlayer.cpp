@@ -6,13 +6,14 @@
 #include <QFile>
 #include <QtEndian>
 #include <algorithm>
+#include <atomic>
 #include <optional>
 #include <vector>
 
 namespace {
 
 constexpr qint64 LargestFile = 1 << 20;
-constexpr Milliseconds TimeToPlayOut(500);
+constexpr Milliseconds TimeToPlayOut(300);
 
 struct Ring {
     AudioFormat format;
@@ -47,21 +48,29 @@ bool RingPlayer::play(const QString &path) {
     if (!ring)
         return false;
     const auto format = ring->format;
-    const Milliseconds length(std::ssize(ring->samples) * 1000 / format.channels / format.sampleRate);
-    auto render = [samples = std::move(ring->samples),
+    const auto ended = std::make_shared<std::atomic<bool>>(false);
+    auto render = [ended, samples = std::move(ring->samples),
                    played = std::size_t{0}](std::span<std::int16_t> block) mutable {
         const auto count = std::min(block.size(), samples.size() - played);
         std::ranges::fill(block, 0);
         std::copy_n(samples.data() + played, count, block.begin());
         played += count;
+        *ended = count == 0;
         return count;
     };
 
     if (!output_)
         output_ = CreateSoundOutput();
-    closing_ = RunLoop::after(length + TimeToPlayOut, [this] { output_.reset(); });
-    if (output_->open(format, std::move(render)) != RaKErrNone)
-        return false;
-    output_->setVolume(1);
-    return output_->start() == RaKErrNone;
+    closing_ = RunLoop::every(TimeToPlayOut, [this, ended] {
+        if (*ended)
+            closing_ = RunLoop::after(TimeToPlayOut, [this] { output_.reset(); });
+    });
+    if (output_->open(format, std::move(render)) == RaKErrNone) {
+        output_->setVolume(1);
+        if (output_->start() == RaKErrNone)
+            return true;
+    }
+    closing_.cancel();
+    output_.reset();
+    return false;
 }

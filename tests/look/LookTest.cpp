@@ -34,12 +34,11 @@ TEST_F(LookTest, EachRingReachesTheOutputWhichIsClosedAfterwards) {
         {"ringWhenPlay", "wav"}, {"ringWhenNext", "caf"}, {"ringWhenUp", "mp3"}};
     for (const auto &[name, type] : rings) {
         ASSERT_TRUE(RaPlayRing::playWithName(name, type));
-        // The file lags behind by a buffer until it is closed.
-        ASSERT_TRUE(RunLoop::runUntil([&] { return QFileInfo(heard).size() > 4000; }));
-        clock.advance(Milliseconds(1000));
-        const auto sound = contentOf(heard).mid(44);
-        EXPECT_GT(sound.size(), 3900);
-        EXPECT_TRUE(contentOf(Bundle::pathForResource(name, "wav")).mid(44).startsWith(sound));
+        const auto ring = contentOf(Bundle::pathForResource(name, "wav"));
+        ASSERT_TRUE(RunLoop::runUntil([&] {
+            clock.advance(Milliseconds(1000));
+            return contentOf(heard) == ring; // its header too, which is written on closing
+        }));
         QFile::remove(heard);
     }
 }
