@@ -1,30 +1,17 @@
-#include "foundation/device/DeviceFacts.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "screen-framework/BasegridController.h"
-#include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/PageGuideController.h"
 #include "screen-framework/RaCollectionViewController.h"
-#include "support/Hand.h"
-#include "support/TemporaryHome.h"
+#include "support/Stage.h"
 #include "themes/ThemeManage.h"
 
 namespace {
 
 class ContentScreens : public testing::Test {
 protected:
-    ContentScreens() {
-        deviceFacts().isPad = false;
-        window->setRootViewController(stack);
-        window->makeKeyAndVisible();
-    }
-    ~ContentScreens() override { deviceFacts().isPad = true; }
+    ContentScreens() { stage.show(make<NRaBaseViewController>()); }
 
-    void open(const ScreenPtr &screen) {
-        screen->depth = 1;
-        stack->pushViewController(screen, false);
-        hand.wait(500);
-    }
     static void changeSkin(const QString &name) {
         ThemeManage::shared().replaceThemeWithThemeName(name, SkinType::BuiltIn);
         RunLoop::settle();
@@ -34,16 +21,13 @@ protected:
         hand.wait(1500);
     }
 
-    TemporaryHome home;
-    std::shared_ptr<UIWindow> window = make<UIWindow>(QRectF(0, 0, 320, 480));
-    Hand hand{*window};
-    std::shared_ptr<NBaseNavigationController> stack =
-        make<NBaseNavigationController>(make<NRaBaseViewController>());
+    Stage stage{Stage::Idiom::Phone};
+    Hand &hand = stage.hand;
 };
 
 TEST_F(ContentScreens, AGridKeepsClearOfTheBarsAndItsCellsThroughANewSkin) {
     const auto screen = make<BasegridController>();
-    open(screen);
+    stage.push(screen);
     screen->setFooterView(make<UIView>({0, 0, 320, 51}));
     const auto cell = hand.find<GridViewCell>("test");
     ASSERT_TRUE(cell);
@@ -68,7 +52,7 @@ TEST_F(ContentScreens, ACollectionReloadsWithANewSkinUnlessItIsToldNotTo) {
         int made = 0;
     };
     const auto screen = make<Tiles>();
-    open(screen);
+    stage.push(screen);
     const auto tile = hand.find<UICollectionReusableView>();
     EXPECT_EQ(tile->convertPoint({}, nullptr).y(), 64);
     for (const bool reloads : {true, false}) {
@@ -86,7 +70,7 @@ TEST_F(ContentScreens, ACollectionScreenDoesWithoutALayout) {
         std::shared_ptr<UICollectionViewLayout> layoutForCollectionView() override { return nullptr; }
     };
     const auto screen = make<Bare>();
-    open(screen);
+    stage.push(screen);
     changeSkin("Night");
     swipe(20, 300);
     EXPECT_EQ(screen->collectionView(), nullptr);
@@ -97,15 +81,15 @@ TEST_F(ContentScreens, AGuideCanBeLeftOnlyPastItsLastPage) {
     Lifetime alive;
     int ends = 0;
     guide->operationBlock = {alive, [&] { ++ends; }};
-    open(guide);
+    stage.push(guide);
     hand.save("guide");
     for (const auto &[from, page] : {std::pair(20, 0), {300, 1}, {300, 2}, {20, 1}, {300, 2}}) {
         swipe(from, 320 - from);
-        ASSERT_EQ(stack->topViewController(), guide);
+        ASSERT_EQ(stage.stack()->topViewController(), guide);
         EXPECT_EQ(hand.find<UIPageControl>()->currentPage(), page);
     }
     swipe(300, 20);
-    EXPECT_NE(stack->topViewController(), guide);
+    EXPECT_NE(stage.stack()->topViewController(), guide);
     EXPECT_EQ(ends, 1);
 }
 
