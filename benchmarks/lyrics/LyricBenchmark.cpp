@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QBuffer>
 #include <benchmark/benchmark.h>
+#include <ctime>
 
 // On an upright pad at two pixels a point. The CPU column is the main thread's.
 
@@ -60,15 +61,27 @@ void lyricFrame(benchmark::State &state, LyricDisplayMode mode, double height) {
     view->setLyricDisplayMode(mode);
     view->setLyricData(longLyric());
     window->makeKeyAndVisible();
-    int time = 0;
-    for (auto _ : state) {
-        view->setCurPlayingTime(60'000 + (time += 17) % 360'000);
+    int time = 60'000;
+    const auto frame = [&] {
+        const auto before = std::clock();
+        view->setCurPlayingTime(time += 17);
         clock.advance(Milliseconds(17));
         QCoreApplication::processEvents();
-    }
+        return 1000.0 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC;
+    };
+    for (int first = 0; first < 300; ++first) // they paint the whole window and fill the glyph cache
+        frame();
+    double worst = 0;
+    for (auto _ : state)
+        worst = std::max(worst, frame());
+    state.counters["worst_ms"] = worst;
 }
-BENCHMARK_CAPTURE(lyricFrame, normal, LyricDisplayMode::Normal, 720)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(lyricFrame, mtv, LyricDisplayMode::Mtv, 100)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(lyricFrame, normal, LyricDisplayMode::Normal, 720)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1500);
+BENCHMARK_CAPTURE(lyricFrame, mtv, LyricDisplayMode::Mtv, 100)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1500);
 
 // From the song to its cover of 3000 × 3000 pixels at the size of the page.
 void largeCover(benchmark::State &state) {

@@ -77,22 +77,23 @@ void LyricFetcher::searchLyric(const QString &title, const QString &artist, cons
         if (found || !reply)
             LyricPicStatCollector::searchLyricSucceed(found, song->artist(), song->title());
         if (found && automatic)
-            downloadLyric(0, *results, song);
+            download(0, *results, song, true);
         else
             delegate_.lyricSearchFinished(song, results);
     });
 }
 
-void LyricFetcher::downloadLyric(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song) {
+void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song,
+                            bool automatic) {
     const auto item = results.value(row);
     fetch(downloadUrl(item), [=, this](const Body &lyric) {
         const auto path = LyricUtils::downloadedLyricFilePath(*song, item.trc);
         LyricUtils::ensureLyricPath();
         const bool stored = lyric && isLyric(*lyric, item.trc) && writeAtomically(path, *lyric);
-        if (stored) {
-            makeWayFor(path, *song);
+        if (stored)
             LyricUtils::cacheCloudItems({results, row}, song->identifier());
-        }
+        if (stored && !automatic) // a file that has turned up meanwhile is the user's choice
+            makeWayFor(path, *song);
         LyricPicStatCollector::downloadLyricSucceed(stored, song->artist(), song->title(),
                                                     static_cast<int>(item.lyricID.value_or(0)));
         delegate_.lyricDownloadFinished(song, stored ? path : QString());

@@ -29,10 +29,13 @@ public:
     void searchLyric(const QString &title, const QString &artist, const QString &fileName,
                      const MediaItemPtr &song);
     // Only a lyric with timed lines is stored, and only then does it take the place of the song's old one.
-    void downloadLyric(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song);
+    void downloadLyric(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song) {
+        download(row, results, song, false);
+    }
     void cancelRequest();
 
 private:
+    void download(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song, bool automatic);
     void fetch(const QUrl &url, std::function<void(const std::optional<QByteArray> &)> answered);
 
     LyricFetcherDelegate &delegate_;

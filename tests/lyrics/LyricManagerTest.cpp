@@ -141,6 +141,13 @@ TEST_F(OnlineLyrics, AMissingOneIsFetchedOnceIfTheSettingsAllow) {
     EXPECT_EQ(service.calls("/search").size(), 1);
 }
 
+TEST_F(OnlineLyrics, AFileThatTurnsUpDuringAnAutomaticSearchStays) {
+    manager().loadLyric(song);
+    writeFile(beside, "[00:01]mine");
+    posted(2);
+    EXPECT_EQ(LyricUtils::localLyricFilePath(*song), beside);
+}
+
 TEST_F(OnlineLyrics, TheChosenOneTakesOverAndTheUsersFileIsKept) {
     int updateChecks = 0;
     lyricServices().checkClientUpdate = [&] { ++updateChecks; };

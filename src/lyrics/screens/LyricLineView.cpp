@@ -1,5 +1,6 @@
 #include "lyrics/screens/LyricLineView.h"
 
+#include "pictures/ImageProcessing.h"
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/window/Application.h"
 
@@ -10,9 +11,10 @@
 namespace {
 
 constexpr double SmallestStep = 0.5; // of the karaoke colour
+constexpr double GlowBlur = 0.025;   // a standard deviation of 2.5 points
 constexpr double WidestText = 10'000;
 
-// The text is drawn once for each pair of them; larger letters get a wider outline.
+// The outline is the text moved by each pair of them; larger letters get a wider outline.
 std::span<const double> outlineOffsets(int fontSize, double scale) {
     static constexpr double Fine[] = {-1, 0, 1, -0.5, 0.5, -1.5, 1.5, -2, 2};
     static constexpr double Whole[] = {-1, 0, 1, -2, 2};
@@ -84,25 +86,34 @@ void LyricLineView::drawRect(QPainter &painter, const QRectF &) {
     }
 }
 
-void LyricLineView::drawLetters(QPainter &painter, const QColor &color, QPointF shift,
-                                const QColor &glow) const {
+void LyricLineView::drawLetters(QPainter &painter, const QColor &color, QPointF shift) const {
     drawText(painter, look_.text, {QPointF(Margin, Margin) + shift, textSize_}, look_.font, color,
-             Alignment::Left, LineBreak::Clip, glow);
+             Alignment::Left, LineBreak::Clip);
 }
 
 void LyricLineView::drawBorder(QPainter &painter, const QColor &color) const {
-    const auto offsets = outlineOffsets(look_.font.pixelSize(), effectsScale_);
-    for (const double x : offsets)
-        for (const double y : offsets)
-            drawLetters(painter, color, {x, y});
+    const auto image = [this](const std::function<void(QPainter &)> &drawing) {
+        return UIImage::draw(bounds().size(), drawing, effectsScale_);
+    };
+    const auto spread = [this](QPainter &into, const UIImage &source, QPointF direction) {
+        into.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform, false); // whole pixels
+        for (const double offset : outlineOffsets(look_.font.pixelSize(), effectsScale_))
+            source.paint(into,
+                         {direction * (std::round(offset * effectsScale_) / effectsScale_), source.size()});
+    };
+    // Across and then down: 18 copies of a picture in place of 81 of the text.
+    const auto letters = image([&](QPainter &into) { drawLetters(into, color); });
+    spread(painter, image([&](QPainter &into) { spread(into, letters, {1, 0}); }), {0, 1});
 }
 
 void LyricLineView::prepareEffects(double scale) {
     if (std::exchange(effectsScale_, scale) == scale)
         return;
-    const auto drawBack = [this](QPainter &painter) {
+    const auto drawGlow = [this](QPainter &painter) { drawLetters(painter, look_.glow); };
+    const auto drawBack = [&](QPainter &painter) {
         if (look_.glow.isValid())
-            drawLetters(painter, Qt::transparent, {}, look_.glow);
+            blurryImageWithBlurLevel(UIImage::draw(bounds().size(), drawGlow), GlowBlur)
+                .paint(painter, bounds());
         if (look_.outline.isValid())
             drawBorder(painter, look_.outline);
         else if (look_.shadow.isValid())

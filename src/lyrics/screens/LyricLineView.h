@@ -38,8 +38,7 @@ public:
     void drawRect(QPainter &painter, const QRectF &dirty) override;
 
 private:
-    void drawLetters(QPainter &painter, const QColor &color, QPointF shift = {},
-                     const QColor &glow = {}) const;
+    void drawLetters(QPainter &painter, const QColor &color, QPointF shift = {}) const;
     void drawBorder(QPainter &painter, const QColor &color) const;
     void prepareEffects(double scale);
 

@@ -35,7 +35,10 @@ void LyricView::showMtvLine(int row, const Position &at) {
     const bool coming = row > at.row;
     const auto &style = coming ? normal_ : highlight_;
     LyricLineView::Look look{counts ? countDown(at.duration - at.elapsed) : item.text, style.font};
-    if (!counts) {
+    if (counts) {
+        look.font.setPixelSize(std::max(1, style.font.pixelSize() * 2 / 3));
+        look.font.setLetterSpacing(QFont::AbsoluteSpacing, Inset);
+    } else {
         look.shadow = style.shadow;
         look.glow = style.glow;
     }
@@ -59,6 +62,7 @@ void LyricView::showMtvLine(int row, const Position &at) {
                          : upper || counts ? 0
                                            : overflow;
     const double height = std::max(lineHeight(normal_.font), lineHeight(highlight_.font));
-    line.setTextOrigin(
-        {Inset - shift, upper ? Inset + height - size.height() : bounds().height() - height - Inset});
+    const double top = upper ? Inset : bounds().height() - height - Inset;
+    const double down = counts ? 0.5 : upper ? 1 : 0; // a smaller font keeps to the other line
+    line.setTextOrigin({Inset - shift, top + down * (height - size.height())});
 }

@@ -79,7 +79,11 @@ void LyricView::showScrollingRows() {
         const double x = alignment_ == Alignment::Left     ? 0
                          : alignment_ == Alignment::Center ? spare / 2
                                                            : spare;
-        line.setTextOrigin({x, y + (row - at.row) * step});
+        const double top = y + (row - at.row) * step;
+        line.setTextOrigin({x, top});
+        // A row fades as the view's edge cuts into it.
+        const double cut = std::max(-top, top + line.textSize().height() - bounds().height());
+        line.setAlpha(fading_ && row != at.row ? std::clamp(1 - 2 * cut / step, 0.0, 1.0) : 1);
     }
 }
 
