@@ -28,6 +28,12 @@ void *operator new(std::size_t size) {
         return memory;
     throw std::bad_alloc();
 }
+// The sanitizer has its own otherwise, whose memory must not go to free.
+void *operator new(std::size_t size, const std::nothrow_t & /*tag*/) noexcept {
+    if (watched)
+        ++counted;
+    return std::malloc(size);
+}
 void operator delete(void *memory) noexcept {
     std::free(memory);
 }
