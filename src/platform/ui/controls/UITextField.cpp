@@ -26,11 +26,14 @@ Qt::Alignment toQt(Alignment alignment) {
 
 class UITextField::Judge : public QValidator {
 public:
-    Judge(UITextField &field, QObject *parent) : QValidator(parent), field_(field) {}
+    Judge(UITextField &field, QObject *parent) : QValidator(parent), field_(weak(&field)) {}
 
     State validate(QString &input, int &) const override {
-        const auto &old = field_.text_;
-        const auto delegate = field_.delegate_.lock();
+        const auto field = field_.lock();
+        if (!field)
+            return Acceptable;
+        const auto &old = field->text_;
+        const auto delegate = field->delegate_.lock();
         if (input == old || !delegate)
             return Acceptable;
         const auto [before, after] = std::mismatch(old.begin(), old.end(), input.begin(), input.end());
@@ -41,14 +44,14 @@ public:
             --end;
             --inputEnd;
         }
-        return delegate->shouldChange(field_, static_cast<int>(start), static_cast<int>(end - start),
+        return delegate->shouldChange(*field, static_cast<int>(start), static_cast<int>(end - start),
                                       input.mid(start, inputEnd - start))
                    ? Acceptable
                    : Invalid;
     }
 
 private:
-    UITextField &field_;
+    std::weak_ptr<UITextField> field_; // the editor is deleted later, and may lose the focus until then
 };
 
 UITextField::UITextField() = default;
