@@ -43,9 +43,10 @@ TEST(AacReplication, soundsLikeTheSource) {
         constexpr std::size_t Second = 44100;
         for (std::size_t start = 0; start < 5 * Second; start += Second) {
             SCOPED_TRACE(start / Second);
+            const std::size_t delayed = start + delay;
             const auto sideOf = [&](int channel) {
                 return compareBands(std::span(from[channel]).subspan(start, Second),
-                                    std::span(to[channel]).subspan(start + delay, Second), 0, Bands);
+                                    std::span(to[channel]).subspan(delayed, Second), 0, Bands);
             };
             const auto left = sideOf(0), right = sideOf(1);
             EXPECT_GT(left[0].signalToNoise, signalToNoise);

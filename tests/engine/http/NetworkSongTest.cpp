@@ -179,7 +179,7 @@ TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
         other[difference] ^= 1;
         const LocalServer::Answer first{
             .body = song, .headers = {{tag ? "ETag" : "Server", "\"1\""}}, .cutAfter = Cut};
-        server.answer("/song", [&](const LocalServer::Request &request) {
+        server.answer("/song", [&, tag = tag, ranges = ranges](const LocalServer::Request &request) {
             const bool asksForFirst = request.headers.contains("if-range");
             EXPECT_EQ(asksForFirst, tag && request.headers.contains("range"));
             return request.headers.contains("range")
