@@ -116,11 +116,11 @@ std::string LocalServer::refusingUrl() {
 }
 
 void LocalServer::answer(const std::string &path, Answer answer) {
-    this->answer(
+    setHandler(
         path, [answer = std::move(answer)](const Request &) { return answer; });
 }
 
-void LocalServer::answer(const std::string &path, Handler handler) {
+void LocalServer::setHandler(const std::string &path, Handler handler) {
     const std::lock_guard guard(lock_);
     handlers_[path] = std::move(handler);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <condition_variable>
 #include <functional>
 #include <map>
@@ -48,8 +49,12 @@ public:
 
     // For every request to the path, whatever its query, until another answer is set; other paths are 404.
     void answer(const std::string &path, Answer answer);
-    void answer(const std::string &path, Handler handler); // on a thread of the server
-    void answerOthers(Handler handler);                    // in place of 404
+    // On a thread of the server. A template, since clang 14 fails on trying {.body = ...} as a std::function.
+    template <std::convertible_to<Handler> Function>
+    void answer(const std::string &path, Function handler) {
+        setHandler(path, std::move(handler));
+    }
+    void answerOthers(Handler handler); // in place of 404
 
     void release(); // all that is held, and what will be
 
@@ -62,6 +67,7 @@ public:
     bool waitForRequests(std::size_t count) const;
 
 private:
+    void setHandler(const std::string &path, Handler handler);
     void accept();
     void serve(int socket);
     std::optional<Request> read(int socket, std::string &buffer) const;

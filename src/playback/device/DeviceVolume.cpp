@@ -12,5 +12,5 @@ void DeviceVolume::setVolume(float volume) {
 
 void DeviceVolume::addListener() {
     listening_ = AudioSession::sharedInstance().observeVolume(
-        [this](float volume) { Notices::hardwareVolumeChangedByUser.postOnMain(volume); });
+        [](float volume) { Notices::hardwareVolumeChangedByUser.postOnMain(volume); });
 }
