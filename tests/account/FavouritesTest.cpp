@@ -1,0 +1,373 @@
+#include "AccountFixture.h"
+#include "account/favourites/ListCollector.h"
+#include "account/favourites/SongsCollector.h"
+#include "library/records/ConcreteMediaItem.h"
+#include "platform/core/ApplicationNotices.h"
+#include "stand-in/Catalogue.h"
+#include "support/TaggedSong.h"
+
+#include <random>
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class Favourites : public AccountFixture {
+protected:
+    static SongsCollector &songs() { return SongsCollector::sharedSongsCollector(); }
+    static ListCollector &lists() { return ListCollector::defaultCollector(); }
+
+    MediaItemPtr online(int id) const {
+        OnlineMusicInfoModel song;
+        song.parseFromData(stand_in::songEntry(*stand_in::songWithId(id), {{"GET", "/"}, service.url()}));
+        return std::make_shared<MediaItem>(song, false);
+    }
+    static MediaItemPtr local(const QString &name) {
+        const QString path = Home::documents() + '/' + name + ".mp3";
+        writeSong(path, {name});
+        const MediaItemPtr song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {});
+        song->setSongId(ListManager::sharedListManager().addNewMediaItem(song));
+        return song;
+    }
+    static OnlineListInfoModel list(int id, int type = OnlineListType::SongList) {
+        OnlineListInfoModel made;
+        made.list_id = id;
+        made.type = type;
+        return made;
+    }
+    static QSet<int> onlineFavourites() {
+        const auto ids =
+            ListManager::sharedListManager().persistentIDInList(*SongsCollector::currentFavList());
+        return {ids.begin(), ids.end()};
+    }
+    static QSet<int> collectedLists() {
+        QSet<int> ids;
+        for (const ListId &id : lists().collectedListIds())
+            ids.insert(id.id);
+        return ids;
+    }
+
+    void wait(Milliseconds time) {
+        clock.advance(time);
+        settle();
+    }
+    void pull() {
+        clock.advance(200ms);
+        user().requestUserFavorite();
+        settle();
+    }
+    static void merge() {
+        songs().updateNewIds();
+        // The first one waits for the library's synchronisation.
+        ASSERT_TRUE(RunLoop::runUntil([] { return RunLoop::settle() && !songs().isMerging(); }));
+    }
+};
+
+TEST_F(Favourites, OfNobodyAreThereAtOnceAndAfterARestartAndNothingIsSent) {
+    crash();
+    launch(false);
+    const MediaItemPtr own = local("Own");
+    songs().collectSongWithMediaItem(own);
+    songs().collectSongWithMediaItem(online(1001));
+    songs().collectSongWithMediaItem(online(1002));
+    songs().uncollectSongWithMediaItem(online(1002));
+    lists().collectSongsCollection(list(301));
+    EXPECT_TRUE(songs().isIncludeMediaItem(*own) && own->isFavorite());
+    wait(20s);
+    relaunch();
+    wait(20s);
+    EXPECT_EQ(songs().itemCount(), 2);
+    EXPECT_TRUE(songs().isIncludeMediaItem(*own) && playbackServices().isFavoriteOnlineSong(1001));
+    EXPECT_EQ(lists().itemCount(), 0);
+    EXPECT_THAT(service.calls(), IsEmpty());
+}
+
+TEST_F(Favourites, OfTheDeviceGoToAnAccountOnlyWhenItsUserSaysSo) {
+    songs().collectSongWithMediaItem(local("Own"));
+    songs().collectSongWithMediaItem(online(1001));
+    logIn();
+    const auto annasAnswer = answer;
+    RaUser::logoutCurrentUser();
+    logIn("ben");
+    annasAnswer(true);
+    answer(false);
+    wait(20s);
+    EXPECT_EQ(songs().itemCount(), 0);
+
+    logIn();
+    answer(true);
+    wait(11s);
+    EXPECT_EQ(songs().itemCount(), 2);
+    EXPECT_THAT(anna().favourites, ElementsAre(1001));
+    EXPECT_THAT(accounts().users[Accounts::Ben].favourites, IsEmpty());
+    EXPECT_THAT(ListManager::sharedListManager().customLists(), IsEmpty());
+}
+
+TEST_F(Favourites, AreSentTogetherAfterElevenSeconds) {
+    logIn();
+    songs().collectSongWithMediaItem(online(1005));
+    lists().collectSongsCollection(list(301));
+    wait(3s);
+    for (const int id : {1009, 1002, 1007})
+        songs().collectSongWithMediaItem(online(id));
+    songs().uncollectSongWithID(1007);
+    lists().collectSongsCollection(list(302));
+    wait(7s);
+    EXPECT_THAT(anna().favourites, IsEmpty());
+    wait(1s);
+    ASSERT_EQ(service.calls("/favorites/create/").size(), 1);
+    EXPECT_TRUE(service.calls("/favorites/create/")[0].path.endsWith("/1002_1009_1005"));
+    EXPECT_THAT(service.calls("/favorites/destroy/"), IsEmpty());
+    EXPECT_EQ(ListId::fromList(anna().lists), lists().collectedListIds());
+    relaunch();
+    EXPECT_THAT(songs().periodicCollectedSongIds(), IsEmpty());
+    EXPECT_THAT(lists().periodicCollectedIds(), IsEmpty());
+}
+
+TEST_F(Favourites, OfTheServiceComeInItsOrderWhateverItLeavesOut) {
+    QStringList overlay;
+    accountServices().showActivity = [&](const QString &text) { overlay.append(text); };
+    accountServices().hideActivity = [&] { overlay.append("gone"); };
+    // Of three batches, the second has no song that the catalogue knows.
+    anna().favourites = {1003, 1001};
+    for (int unknown = 5000; unknown < 5220; ++unknown)
+        anna().favourites.append(unknown);
+    anna().favourites.append(1002);
+    const QList<int> before = anna().favourites;
+    logIn();
+    EXPECT_EQ(songs().itemCount(), 223);
+    merge();
+    wait(20s);
+    EXPECT_EQ(service.calls("/v2/songs/download").size(), 3);
+    EXPECT_THAT(overlay, ElementsAre("同步中...", "gone"));
+    QList<int> shown;
+    for (const auto &song :
+         ListManager::sharedListManager()
+             .listDataOfMediaList(*SongsCollector::favList(), GroupBy::None, OrderBy::TimeInserted)
+             ->mediaCollection())
+        shown.append(song->onlineSongId());
+    EXPECT_THAT(shown, ElementsAre(1003, 1001, 1002));
+    EXPECT_EQ(anna().favourites, before);
+}
+
+TEST_F(Favourites, AreNotLostToEmptyOrFailedReplies) {
+    logIn();
+    const MediaItemPtr own = local("Own");
+    songs().collectSongWithMediaItem(own);
+    songs().collectSongWithMediaItem(online(1001));
+    lists().collectSongsCollection(list(301));
+    wait(11s);
+    pull();
+    merge();
+    for (const auto &reply : {stand_in::refusal(0), stand_in::success({}), stand_in::success("none"),
+                              stand_in::bytes(""), stand_in::notFound()}) {
+        service.serve("/favorites/song_ids/by_user/", reply);
+        service.serve("/songlists/", reply);
+        relaunch();
+        settle();
+        merge();
+        EXPECT_TRUE(songs().isIncludeMediaItem(*own) && songs().isIncludeOnlineSongID(1001)) << reply.body;
+        EXPECT_EQ(lists().itemCount(), 1) << reply.body;
+    }
+    service.setTrouble(Trouble::Hostile);
+    for (int round = 0; round < 10; ++round) {
+        pull();
+        merge();
+        RaUser::updateCurrentUserInfo();
+        lists().listsCollectionToIndex(1, {});
+    }
+    settle();
+    EXPECT_TRUE(songs().isIncludeMediaItem(*own));
+    EXPECT_THAT(anna().favourites, ElementsAre(1001));
+}
+
+TEST_F(Favourites, ThatChangeWhileAnAnswerIsOnItsWayStayAsTheUserLeftThem) {
+    anna().favourites = {1001, 1002};
+    logIn();
+    // A merge that waits for its songs...
+    service.setTrouble(Trouble::Slow, "/v2/");
+    songs().updateNewIds();
+    ASSERT_TRUE(awaitCall("/v2/"));
+    songs().uncollectSongWithID(1001);
+    service.setTrouble(Trouble::None, "/v2/");
+    merge();
+    EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1002));
+
+    // ... a pull that is overtaken by a change ...
+    service.setTrouble(Trouble::Stalling, "/favorites/song_ids/");
+    clock.advance(200ms);
+    user().requestUserFavorite();
+    ASSERT_TRUE(awaitCall("/favorites/song_ids/", 2));
+    songs().collectSongWithMediaItem(online(1003));
+    Notices::DidEnterBackground.post();
+    ASSERT_TRUE(RunLoop::runUntil([] {
+        return songs().periodicCollectedSongIds().isEmpty() && songs().periodicUncollectedSongIds().isEmpty();
+    }));
+    service.server().release();
+    settle();
+    merge();
+    EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1002, 1003));
+
+    // ... and a change that is taken back after it has arrived, though its answer has not.
+    accounts().losesAnswers = true;
+    songs().collectSongWithMediaItem(online(1004));
+    wait(11s);
+    accounts().losesAnswers = false;
+    songs().uncollectSongWithID(1004);
+    wait(11s);
+    EXPECT_THAT(anna().favourites, ElementsAre(1003, 1002));
+}
+
+TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {
+    logIn();
+    songs().collectSongWithMediaItem(online(1001));
+    lists().collectSongsCollection(list(301));
+    lists().turnOnAutoDownload(list(301));
+    accounts().tokens.clear();
+    wait(11s);
+    ASSERT_FALSE(user().isLoggedIn());
+    EXPECT_EQ(songs().itemCount() + lists().itemCount(), 0);
+
+    logIn("ben");
+    songs().collectSongWithMediaItem(online(1002));
+    wait(20s);
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1002));
+    EXPECT_FALSE(lists().hasTurnedOnAutoDownload(list(301)));
+    EXPECT_THAT(accounts().users[Accounts::Ben].favourites, ElementsAre(1002));
+    EXPECT_THAT(accounts().users[Accounts::Ben].lists, IsEmpty());
+
+    relaunch();
+    logIn();
+    wait(11s);
+    EXPECT_THAT(anna().favourites, ElementsAre(1001));
+    EXPECT_EQ(anna().lists.size(), 1);
+    EXPECT_TRUE(lists().hasTurnedOnAutoDownload(list(301)));
+}
+
+TEST_F(Favourites, GetFreshAddresses) {
+    const MediaItemPtr stale = online(1001);
+    stale->setUrl(QUrl("http://old/"));
+    stale->setDownloadingURLLists({});
+    songs().collectSongWithMediaItem(stale);
+    songs().updateURLsWithOnlineSongIds({1001});
+    settle();
+    const auto stored = ListManager::sharedListManager().mediaItemsWithPersistentId(1001).at(0);
+    EXPECT_EQ(stored->url(), online(1001)->url());
+    EXPECT_EQ(stored->downloadingURLLists().size(), online(1001)->downloadingURLLists().size());
+}
+
+TEST_F(Favourites, ListsAreDescribedOnceAndThenFromTheCache) {
+    anna().lists = ListId::toList({{0, 301}, {2, 101}, {0, 302}});
+    logIn();
+    const auto describe = [](int count) {
+        QStringList told;
+        lists().listsCollectionToIndex(count, {Unowned, [&](bool success, const QList<OnlineListPtr> &found) {
+                                                   told.append(success ? "all" : "some");
+                                                   for (const auto &one : found)
+                                                       told.append(one->title);
+                                               }});
+        settle();
+        return told;
+    };
+    const QString first = stand_in::listWithId(301)->title, singer = stand_in::singers()[0].name;
+    lists().loadCacheListInfos();
+    EXPECT_THAT(describe(2), ElementsAre("all", first, singer));
+    lists().unloadCacheListInfos();
+    relaunch();
+    service.setTrouble(Trouble::Failing, "/orvan.php");
+    lists().loadCacheListInfos();
+    EXPECT_THAT(describe(2), ElementsAre("all", first, singer));
+    EXPECT_THAT(describe(9), ElementsAre("some", first, singer));
+}
+
+// Where both homes change one song before they have heard of each other, either may win; so each has its own
+// songs and lists for a round, and they swap them after they have agreed.
+TEST_F(Favourites, OfTwoHomesEndEqualWhateverFailsBetween) {
+    const QString homes[] = {Home::path(), home.path("second")};
+    const auto moveTo = [&](unsigned which) {
+        crash();
+        Home::setPath(homes[which]);
+        launch();
+    };
+    const auto setWeather = [&](unsigned weather) {
+        const Trouble troubles[] = {Trouble::Failing, Trouble::Cut, Trouble::ErrorPage, Trouble::Refusing};
+        service.setTrouble(weather < 4 ? troubles[weather] : Trouble::None);
+        Reachability::pretend(weather == 4 ? NetworkStatus::NotReachable : NetworkStatus::ReachableViaWiFi);
+    };
+    constexpr unsigned Fine = 9;
+    for (const unsigned which : {0, 1}) {
+        moveTo(which);
+        logIn();
+        songs().collectSongWithMediaItem(local("Own"));
+    }
+
+    std::mt19937 chance(GTEST_FLAG_GET(random_seed)); // --gtest_random_seed tries other orders
+    QSet<int> wantedSongs, wantedLists;
+    unsigned here = 1;
+    for (unsigned round = 0; round < 3; ++round) {
+        for (int step = 0; step < 70; ++step) {
+            const int own = static_cast<int>(chance() % 3 * 2 + (here + round) % 2);
+            switch (chance() % 9) {
+            case 0:
+            case 1:
+            case 2:
+                ASSERT_EQ(songs().isIncludeOnlineSongID(1001 + own), wantedSongs.contains(1001 + own));
+                if (wantedSongs.remove(1001 + own)) {
+                    songs().uncollectSongWithMediaItem(online(1001 + own));
+                } else {
+                    wantedSongs.insert(1001 + own);
+                    songs().collectSongWithMediaItem(online(1001 + own));
+                }
+                break;
+            case 3:
+            case 4:
+                ASSERT_EQ(lists().hasCollectSongsCollection(list(301 + own)),
+                          wantedLists.contains(301 + own));
+                if (wantedLists.remove(301 + own)) {
+                    lists().uncollectSongsCollection(list(301 + own));
+                } else {
+                    wantedLists.insert(301 + own);
+                    lists().collectSongsCollection(list(301 + own));
+                }
+                break;
+            case 5: { // and is killed before the answers are read
+                settle();
+                const auto asked = service.server().requests().size();
+                songs().submit();
+                lists().submit();
+                ASSERT_TRUE(service.server().waitForRequests(asked + HttpQueue::shared().requests().size()));
+                moveTo(here = chance() % 2);
+                break;
+            }
+            case 6:
+                setWeather(chance() % Fine);
+                break;
+            case 7:
+                wait(11s);
+                break;
+            default:
+                pull();
+                merge();
+            }
+        }
+        setWeather(Fine);
+        for (const unsigned which : {0, 1, 0, 1}) {
+            moveTo(here = which);
+            wait(11s);
+            pull();
+            merge();
+        }
+        for (const unsigned which : {0, 1}) {
+            moveTo(which);
+            EXPECT_EQ(onlineFavourites(), wantedSongs);
+            EXPECT_EQ(collectedLists(), wantedLists);
+            EXPECT_EQ(songs().itemCount(), wantedSongs.size() + 1);
+        }
+        EXPECT_EQ(QSet<int>(anna().favourites.begin(), anna().favourites.end()), wantedSongs);
+    }
+}
+
+} // namespace

@@ -1,0 +1,211 @@
+#include "DownloadsFixture.h"
+#include "downloads/DownloadQuality.h"
+#include "downloads/OnlineFileManager.h"
+#include "foundation/storage/SettingsDictionary.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+QString nameOfSong(const QString &title, const QString &artist, const QString &format) {
+    OnlineMusicUrlInfoModel url;
+    url.url = "http://host/a/b.mp3?x=1";
+    url.format = format;
+    return DownloadingMusicRequestInfo::create(url, title, artist, 1234, {})->fileName();
+}
+
+TEST(DownloadTask, IsNamedSoThatItStaysInItsFolder) {
+    const std::array<QString, 4> cases[] = {
+        {"Song", "Singer", "", "1234_Song - Singer.mp3"},
+        {"A/B", "", "flac", "1234_AB.flac"},
+        {"", "", "mp3", "1234_b.mp3"},
+        {QString("../../a\n") + QChar(0) + "b", "c", "mp3", "1234_....ab - c.mp3"},
+        {"Song", "", "desktop", "1234_Song.mp3"},
+        {"Song", "", "/../../x", "1234_Song.mp3"},
+    };
+    for (const auto &[title, artist, format, name] : cases)
+        EXPECT_EQ(nameOfSong(title, artist, format), name);
+    const QString cut = nameOfSong(QString(100, u'歌'), QString(100, u'手'), "flac");
+    EXPECT_LE((cut + "tmp").toUtf8().size(), 255);
+    EXPECT_TRUE(cut.startsWith("1234_歌") && cut.endsWith(".flac"));
+
+    RequestInfo plain;
+    EXPECT_EQ(plain.fileName(), "");
+    plain.urlString = "abc";
+    EXPECT_EQ(plain.requestInfoID(), "-1abc");
+    EXPECT_EQ(plain.fileName(), "900150983cd24fb0d6963f7d28e17f72");
+    plain.title = "Title";
+    plain.setFileName("..");
+    EXPECT_EQ(plain.fileName(), "-1_abc");
+}
+
+TEST(DownloadQuality, HasItsDefaultsAndLimits) {
+    const TemporaryHome home;
+    EXPECT_EQ(DownloadQuality::getDownloadBitrate(), 128);
+    EXPECT_EQ(DownloadQuality::getAutoDownType(), 4);
+    for (const auto &[stored, read] : {std::pair(32, 128), {64, 64}}) {
+        changeSetting("DownloadBitrate", stored);
+        EXPECT_EQ(DownloadQuality::getDownloadBitrate(), read);
+    }
+    for (const auto &[row, type] : {std::pair(0, 1), {1, 3}, {3, 5}, {4, 0}, {7, 3}, {-1, 3}}) {
+        changeSetting("AutoDownQuality", row);
+        EXPECT_EQ(DownloadQuality::getAutoDownType(), type) << row;
+    }
+}
+
+// One manager alone, with a server whose answers the test writes.
+class Transfer : public DownloadsFixture {
+protected:
+    struct Listener : DownloadManagerDelegate {
+        void updateProgress(const RequestInfoPtr &task) override {
+            if (states.isEmpty() || states.last() != task->state)
+                states.append(task->state);
+        }
+        void downloadFinished(const RequestInfoPtr &, const QString &) override { ++ends; }
+        void downloadFailed(const RequestInfoPtr &, const QString &) override { ++ends; }
+        QList<DownloadState> states;
+        int ends = 0;
+    };
+
+    Transfer() {
+        manager->setProgressDelegate(listener);
+        file->urlString = QString::fromStdString(server.url("/file"));
+        manager->addRequest(file, false);
+    }
+    // Until it has ended, whichever way.
+    DownloadState attempt(const LocalServer::Answer &answer) {
+        server.answer("/file", answer);
+        const int before = listener->ends;
+        manager->resume();
+        EXPECT_TRUE(await([&] { return listener->ends > before; }));
+        return file->state;
+    }
+    std::string whole() const {
+        return contentsOf(manager->destDownloadingFold(file->fileName())).toStdString();
+    }
+    qint64 partial() const { return QFileInfo(manager->tempDownloadingFold(file->fileName())).size(); }
+
+    const std::string first = std::string(60000, 'a'), second = std::string(60000, 'b');
+    LocalServer server;
+    const std::shared_ptr<Listener> listener = std::make_shared<Listener>();
+    const std::shared_ptr<DownloadManager> manager =
+        std::make_shared<DownloadManager>(DownloadManager::NoPriority, home.path("files"));
+    const RequestInfoPtr file = task(1001);
+};
+
+TEST_F(Transfer, GoesOnWhereItWasCut) {
+    EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}, .cutAfter = 20000}), Failed);
+    EXPECT_EQ(file->downloadedFileSize, 20000);
+    EXPECT_EQ(attempt({.status = 503, .body = std::string(30000, 'x')}), Failed);
+    EXPECT_EQ(partial(), 20000);
+    listener->states.clear();
+    EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}}), Finished);
+    EXPECT_THAT(listener->states, ElementsAre(Waiting, Started, Receiving, Finished));
+    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=20000-");
+    EXPECT_EQ(server.requests().back().headers.at("if-range"), "\"1\"");
+    EXPECT_TRUE(whole() == first);
+    EXPECT_EQ(file->downProgress, "0.06M/0.06M");
+    EXPECT_THAT(manager->requestInfoArray(), IsEmpty());
+}
+
+TEST_F(Transfer, NeverSplicesTwoVersions) {
+    using Answer = LocalServer::Answer;
+    const std::pair<Answer, Answer> cases[] = {
+        {{.body = first, .headers = {{"ETag", "\"1\""}}}, {.body = second, .headers = {{"ETag", "\"2\""}}}},
+        {{.body = first}, {.body = second + "longer"}},
+        {{.body = first}, {.body = second.substr(0, 15000)}},
+        {{.body = first}, {.body = second, .ranges = false}},
+    };
+    for (auto [before, after] : cases) {
+        manager->addRequest(file, false);
+        before.cutAfter = 20000;
+        ASSERT_EQ(attempt(before), Failed);
+        ASSERT_EQ(attempt(after), Finished);
+        EXPECT_TRUE(whole() == after.body) << after.body.size();
+    }
+}
+
+TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoSong) {
+    ASSERT_EQ(attempt({.body = first}), Finished);
+    manager->addRequest(file, false);
+    const std::string page = "\n<!DOCTYPE html>" + second;
+    for (const LocalServer::Answer &answer : {LocalServer::Answer{.status = 404, .body = second},
+                                              {.status = 500, .body = second},
+                                              {.body = second.substr(0, 10240)},
+                                              {.body = page},
+                                              {.body = page, .cutAfter = 20000},
+                                              {.body = "{\"code\": 0}" + second}}) {
+        EXPECT_EQ(attempt(answer), Failed);
+        EXPECT_EQ(partial(), 0);
+        EXPECT_TRUE(whole() == first);
+    }
+    ASSERT_EQ(attempt({.body = second, .cutAfter = 20000}), Failed);
+    EXPECT_EQ(attempt({.status = 401}), Failed);
+    EXPECT_EQ(file->errorCodeForFail(), DownloadFailure::AuthenticationNeeded);
+    EXPECT_EQ(partial(), 0);
+    EXPECT_TRUE(whole() == first);
+}
+
+TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
+    server.answer("/file", [this](const LocalServer::Request &request) -> LocalServer::Answer {
+        if (request.headers.contains("range"))
+            return {.body = first};
+        return {.body = first, .holdAfter = 20000};
+    });
+    manager->setMaxConcurrentDownloadTask(3);
+    EXPECT_FALSE(manager->addRequest(task(1001)));
+    manager->resumeRequest(*file);
+    manager->resumeRequest(*file);
+    manager->resume();
+    ASSERT_TRUE(await([&] { return file->downloadedFileSize == 20000; }));
+    clock.advance(std::chrono::seconds(21));
+    ASSERT_TRUE(await([&] { return listener->ends == 1; }));
+    EXPECT_TRUE(whole() == first);
+    EXPECT_EQ(server.requests().size(), 2);
+}
+
+TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
+    server.answer("/file", {.body = first, .holdAfter = 20000});
+    int idle = 0;
+    manager->requestQueueDidFinished = {Unowned, [&] { ++idle; }};
+    manager->requestOpration(file->copy());
+    ASSERT_TRUE(await([&] { return file->downloadedFileSize == 20000; }));
+    manager->requestOpration(file->copy());
+    EXPECT_EQ(file->state, Paused);
+    EXPECT_EQ(idle, 1);
+    manager->requestOpration(file->copy());
+    ASSERT_TRUE(await([&] { return file->downloadedFileSize == 40000; }));
+    manager->stopRequest("1001");
+    EXPECT_EQ(listener->states.last(), Removed);
+    EXPECT_EQ(listener->ends, 0);
+    EXPECT_THAT(filesIn(home.path("files")), IsEmpty());
+}
+
+TEST_F(Transfer, OfAFileIsSharedByAllWhoAskForIt) {
+    auto &files = OnlineFileManager::shared();
+    std::vector<std::string> told;
+    const auto fetch = [&](const std::string &path) {
+        const auto wanted = std::make_shared<RequestInfo>();
+        wanted->urlString = QString::fromStdString(server.url(path));
+        files.downloadFileWithRequestInfo(
+            wanted, home.path("fetched"),
+            {Unowned,
+             [&](const RequestInfoPtr &, const QByteArray &data) { told.push_back(data.toStdString()); }},
+            {Unowned, [&](const RequestInfoPtr &) { told.emplace_back("failed"); }});
+        return wanted;
+    };
+    server.answer("/file", {.body = first});
+    files.cancelRequestInfo(*fetch("/file"), home.path("fetched"));
+    fetch("/file");
+    fetch("/file");
+    ASSERT_TRUE(await([&] { return told.size() == 2; }));
+    fetch("/file");
+    fetch("/missing");
+    ASSERT_TRUE(await([&] { return told.size() == 4; }));
+    EXPECT_TRUE(told == std::vector<std::string>({first, first, first, "failed"}));
+    EXPECT_EQ(server.requests().size(), 2);
+    EXPECT_EQ(filesIn(home.path("fetched")).size(), 1);
+}
+
+} // namespace

@@ -1,0 +1,347 @@
+#include "DownloadsFixture.h"
+#include "downloads/DownloadQuality.h"
+#include "foundation/FoundationServices.h"
+#include "foundation/network/RaNetworkSwitcher.h"
+#include "foundation/settings/RaSetting.h"
+#include "foundation/statistics/UsageAnalytics.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/ApplicationNotices.h"
+#include "playback/PlaybackServices.h"
+#include "playback/player/AuMusicPlayer.h"
+
+#include <QProcess>
+#include <QScopeGuard>
+#include <csignal>
+#include <random>
+#include <sys/resource.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+using enum NetworkStatus;
+
+namespace {
+
+class Downloads : public DownloadsFixture {
+protected:
+    // Until the file has come halfway, where the stalling service holds it.
+    [[nodiscard]] static bool awaitHalf(const RequestInfoPtr &task) {
+        return await([&] { return task->fileSize > 0 && task->downloadedFileSize >= task->fileSize / 2; });
+    }
+    void letGo() {
+        service.setTrouble(Trouble::None);
+        service.server().release();
+    }
+    static OnlineListInfoModel list(int id) {
+        OnlineListInfoModel made;
+        made.list_id = id;
+        made.title = "All have this title";
+        return made;
+    }
+    static QStringList idsAt(DownloadPriority priority) {
+        QStringList ids;
+        for (const auto &task : queue().getDownloadRequestInfo(priority))
+            ids.append(task->requestInfoID());
+        return ids;
+    }
+    static int songWithLossless() {
+        return std::ranges::find(stand_in::songs(), true, &stand_in::Song::hasLossless)->id;
+    }
+};
+
+TEST_F(Downloads, JoinTheLibraryAndPlayWithoutANetwork) {
+    download(1001);
+    expectStored(1001, original(1001));
+    EXPECT_EQ(filesIn().size(), 1);
+
+    networkIs(NotReachable);
+    const auto calls = service.calls().size();
+    qputenv("ORVAN_AUDIO", "silent");
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const auto online = std::make_shared<MediaItem>(song(1001), false);
+    bool plays = false;
+    const Observation status = Notices::PlayStatusChanged.observe(
+        [&](const PlayStatus &now) { plays |= now.status == PlaybackStatus::Playing; });
+    player.setPlayerList(nullptr, {online});
+    player.playMediaItem(online);
+    EXPECT_TRUE(await([&] { return plays; }));
+    EXPECT_EQ(service.calls().size(), calls);
+}
+
+TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
+    QList<int> counts;
+    int known = 0;
+    const Observation count = Notices::NewDownloadSongCount.observe([&](int added) { counts.append(added); });
+    const Observation again = Notices::NewTaskInDownloadQueue.observe([&] { ++known; });
+    service.setTrouble(Trouble::Stalling);
+    const auto automatic = download(1001, Automatic);
+    download(1002, Automatic);
+    ASSERT_TRUE(awaitHalf(automatic));
+
+    const auto own = download(1002);
+    EXPECT_EQ(automatic->state, Paused);
+    queue().addArrayRequest({task(1002), task(1003), task(1004)}, User);
+    download(1003, Automatic);
+    download(1005, Automatic);
+    EXPECT_THAT(counts, ElementsAre(1, 2));
+    EXPECT_EQ(known, 1);
+    EXPECT_THAT(idsAt(Automatic), ElementsAre("1001", "1005"));
+    ASSERT_TRUE(awaitHalf(own));
+    EXPECT_EQ(storage().stateOfOnlineSongId(1002), OfflineState::Downloading);
+    EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::Queued);
+    EXPECT_EQ(automatic->state, Paused);
+
+    letGo();
+    for (int id = 1001; id <= 1005; ++id)
+        expectStored(id, original(id));
+    EXPECT_EQ(filesIn().size(), 3);
+    EXPECT_EQ(filesIn(offlineCopiesDirectory()).size(), 2);
+}
+
+TEST_F(Downloads, RunOrWaitAsTheSettingsSayInAnyOrderOfNetworks) {
+    service.setTrouble(Trouble::Slow);
+    download(1001, Automatic);
+    download(1002);
+    download(1003);
+    queue().pauseRequest(*task(1003), User);
+    std::mt19937 chance(1);
+    for (int step = 0; step < 150; ++step) {
+        switch (chance() % 5) {
+        case 0:
+            RaSetting::currentSettings().setDownLoadSong(chance() % 2 ? DownloadMode::On
+                                                                      : DownloadMode::WiFi);
+            break;
+        case 1:
+            RaNetworkSwitcher::shared().setOnlyWifiMode(chance() % 3 == 0);
+            break;
+        case 2:
+            if (step % 4 == 0) {
+                Notices::WillTerminate.post();
+                crashAndLaunch();
+            }
+            break;
+        default:
+            networkIs(static_cast<NetworkStatus>(chance() % 3));
+        }
+        const bool runs =
+            Reachability::status() == ReachableViaWiFi ||
+            (Reachability::status() == ReachableViaWWAN && !RaNetworkSwitcher::shared().onlyWifiMode() &&
+             RaSetting::currentSettings().downLoadSong() == DownloadMode::On);
+        const auto own = queue().requestInfoWithID("1002");
+        ASSERT_TRUE(await([&] { return own->state == (runs ? Started : PausedForNetwork); })) << step;
+        ASSERT_EQ(queue().requestInfoWithID("1003")->state, Paused) << step;
+        ASSERT_FALSE(queue().requestInfoWithID("1001")->isUnderWay()) << step;
+    }
+    letGo();
+    networkIs(ReachableViaWiFi);
+    expectStored(1002, original(1002));
+    expectStored(1001, original(1001));
+    EXPECT_THAT(idsAt(User), ElementsAre("1003"));
+}
+
+TEST_F(Downloads, ThatTheSettingsRefuseAskNothing) {
+    networkIs(ReachableViaWWAN);
+    download(1001, Automatic);
+    EXPECT_EQ(download(1002)->state, Paused);
+    networkIs(ReachableViaWiFi);
+    expectStored(1001, original(1001));
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::Off);
+    EXPECT_FALSE(queue().resumeQueue(User));
+    EXPECT_THAT(service.calls(pathAtService(1002)), IsEmpty());
+
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
+    networkIs(ReachableViaWWAN);
+    EXPECT_TRUE(queue().resumeQueue(User));
+    expectStored(1002, original(1002));
+}
+
+TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
+    service.setTrouble(Trouble::Stalling);
+    download(1001, Automatic);
+    const auto own = download(1002);
+    ASSERT_TRUE(awaitHalf(own));
+    for (const QString name : {"notes.tmp", "2015_thesis.txttmp", "1777_Lost - Task.mp3tmp"})
+        ASSERT_TRUE(QFile(library::downloadDirectory() + '/' + name).open(QFile::WriteOnly));
+
+    networkIs(NotReachable);
+    crashAndLaunch();
+    crashAndLaunch();
+    EXPECT_THAT(filesIn(), UnorderedElementsAre("notes.tmp", "2015_thesis.txttmp", own->fileName() + "tmp"));
+    EXPECT_TRUE(std::dynamic_pointer_cast<DownloadingMusicRequestInfo>(queue().requestInfoWithID("1002")));
+    letGo();
+    networkIs(ReachableViaWiFi);
+    expectStored(1002, original(1002));
+    expectStored(1001, original(1001));
+    EXPECT_TRUE(service.calls(pathAtService(1002)).last().headers.contains("range"));
+    crashAndLaunch();
+    EXPECT_THAT(queue().getAllDownloadRequestInfo(), IsEmpty());
+}
+
+// The program of the next test, in the home that it is given.
+TEST(KilledProgram, DISABLED_Downloads) {
+    Reachability::pretend(ReachableViaWiFi);
+    Keychain::useFile(Home::path() + "/keychain.plist");
+    ListManager::sharedListManager().ensureDBExecutable();
+    joinDownloads();
+    DownloadQueue::sharedDownloadQueue().resumeWhenAppBecameActive();
+    RunLoop::runUntil([] { return false; });
+}
+
+TEST_F(Downloads, AreWholeAfterTheProgramWasKilledAgainAndAgain) {
+    constexpr int First = 1001, Last = 1012;
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
+    networkIs(NotReachable);
+    for (int id = First; id <= Last; ++id)
+        download(id, id % 3 ? User : Automatic);
+    TemporaryHome::restart();
+
+    for (int life = 0; life < 6; ++life) {
+        const bool stalls = life % 2 == 0;
+        service.setTrouble(stalls ? Trouble::Stalling : Trouble::None);
+        const auto enough = service.server().requests().size() + (stalls ? 1 : 2);
+        QProcess program;
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("ORVAN_HOME", Home::path());
+        program.setProcessEnvironment(environment);
+        program.start(QCoreApplication::applicationFilePath(),
+                      {"--gtest_filter=KilledProgram.*", "--gtest_also_run_disabled_tests"});
+        const auto hasPart = [] {
+            return std::ranges::any_of(
+                QDir(library::downloadDirectory()).entryInfoList({"*tmp"}) +
+                    QDir(offlineCopiesDirectory()).entryInfoList({"*tmp"}),
+                [](const QFileInfo &file) { return file.size() > 0; });
+        };
+        ASSERT_TRUE(
+            await([&] { return service.server().requests().size() >= enough && (!stalls || hasPart()); }));
+        program.kill();
+        ASSERT_TRUE(program.waitForFinished());
+        if (const auto done = filesIn() + filesIn(offlineCopiesDirectory()); done.size() > Last - First - 3)
+            break;
+    }
+    letGo();
+    networkIs(ReachableViaWiFi);
+    launch();
+    for (int id = First; id <= Last; ++id)
+        expectStored(id, original(id));
+    EXPECT_EQ(filesIn().size() + filesIn(offlineCopiesDirectory()).size(), Last - First + 1);
+}
+
+TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
+    QStringList reported;
+    usageAnalytics().record = [&](const QString &, const QVariantMap &values, int) {
+        reported.append(values["downstatus"].toString());
+    };
+    const auto stale = task(1001, Extreme);
+    stale->urlString = service.url("/files/expired");
+    queue().addRequest(stale, User);
+    queue().startQueue(User);
+    expectStored(1001, original(1001, Extreme));
+    EXPECT_THAT(reported, ElementsAre("failed", "success"));
+
+    // A quality that is gone: the other has a name and a size of its own.
+    const int id = 1020;
+    OnlineMusicUrlInfoModel rare;
+    rare.type = 9;
+    rare.format = "flac";
+    rare.url = service.url("/rare");
+    service.serve("/rare", {.body = std::string(900000, 'x'), .cutAfter = 500000});
+    queue().addRequest(DownloadingMusicRequestInfo::create(rare, song(id), {}), User);
+    queue().startQueue(User);
+    expectStored(id, original(id));
+    EXPECT_TRUE(filesIn().filter("flac").isEmpty());
+
+    service.setTrouble(Trouble::Cut, "/files/");
+    download(1030);
+    ASSERT_TRUE(awaitState(1030, OfflineState::Failed));
+    EXPECT_EQ(service.calls(pathAtService(1030)).size(), 2);
+    EXPECT_EQ(service.calls("/v2/songs/download").size(), 3);
+    service.setTrouble(Trouble::None, "/files/");
+    queue().requestOpration(task(1030), User);
+    expectStored(1030, original(1030));
+}
+
+TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
+    service.setTrouble(Trouble::Failing, "/files/");
+    service.setTrouble(Trouble::Slow, "/v2/");
+    download(1001);
+    ASSERT_TRUE(await([&] { return !service.calls("/v2/").isEmpty(); }));
+    queue().stopQueue(User);
+    bool answered = false;
+    const Observation answer = Notices::OMMessage_GetUrlListBySongId.observe([&] { answered = true; });
+    service.setTrouble(Trouble::None, "/v2/");
+    ASSERT_TRUE(await([&] { return answered; }));
+    EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::None);
+}
+
+TEST_F(Downloads, ReplaceAnOldCopyOnlyWhenTheyAreWhole) {
+    const int id = songWithLossless();
+    download(id, Automatic);
+    expectStored(id, original(id));
+    auto &lists = ListManager::sharedListManager();
+    const auto mine = lists.addMediaList("Mine");
+    ASSERT_TRUE(lists.addMediaItem(lists.mediaItemsWithPersistentId(id), mine));
+
+    service.setTrouble(Trouble::Stalling);
+    ASSERT_TRUE(awaitHalf(download(id, User, Lossless)));
+    EXPECT_TRUE(contentsOf(playbackServices().offlinePath(id)) == original(id));
+    letGo();
+    expectStored(id, original(id, Lossless));
+    download(id, User, Extreme);
+    expectStored(id, original(id, Extreme));
+    EXPECT_THAT(filesIn(offlineCopiesDirectory()), IsEmpty());
+    EXPECT_EQ(filesIn().size(), 1);
+    EXPECT_TRUE(lists.isMediaItemWithPersistentId(id, *mine));
+}
+
+TEST_F(Downloads, FailWithAMessageOnAFullDisk) {
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
+    const std::string large(3 << 20, 'x');
+    service.serve(pathAtService(1001), {.body = large});
+    service.serve(pathAtService(1002), {.body = large});
+    {
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small = {2 << 20, before.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        const auto restore = qScopeGuard([&] { setrlimit(RLIMIT_FSIZE, &before); });
+        download(1001);
+        download(1002);
+        download(1003);
+        expectStored(1003, original(1003));
+    }
+    EXPECT_EQ(queue().requestInfoWithID("1001")->errorCodeForFail(), DownloadFailure::NotWritten);
+    EXPECT_EQ(storage().stateOfOnlineSongId(1002), OfflineState::Failed);
+    EXPECT_EQ(toasts.size(), 1);
+    EXPECT_EQ(filesIn().size(), 1);
+}
+
+TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {
+    SongsSynchronizationManager::sharedSynchronizedManager();
+    RunLoop::settle();
+    DownloadQuality::setAutoDownRow(1);
+    service.setTrouble(Trouble::Stalling, "/files/");
+    download(1009);
+    OnlineMusicInfoModel withoutAddress = song(1003);
+    withoutAddress.url_info.clear();
+    storage().startAutoDownload({song(1001), song(1002), withoutAddress}, list(1));
+    storage().startAutoDownload({song(1002), song(1004)}, list(2));
+    storage().startAutoDownload(QList{song(1005)}, list(3));
+    ASSERT_TRUE(awaitState(1003, OfflineState::Queued));
+    storage().stopAutoDownload(list(3));
+    EXPECT_THAT(idsAt(Automatic), ElementsAre("1001", "1002", "1004", "1003"));
+    EXPECT_THAT(idsAt(User), ElementsAre("1009"));
+    service.server().release();
+    for (int id = 1001; id <= 1004; ++id)
+        expectStored(id, original(id));
+
+    OfflineStorage::clearStorageForList(0, 1);
+    ASSERT_TRUE(awaitState(1001, OfflineState::None));
+    EXPECT_EQ(filesIn(offlineCopiesDirectory()).size(), 2);
+    EXPECT_TRUE(OfflineStorage::isOfflinedWithOnlineSongId(1002));
+    OfflineStorage::clearStorageForList(0, 2);
+    EXPECT_THAT(filesIn(offlineCopiesDirectory()), IsEmpty());
+}
+
+} // namespace
