@@ -25,7 +25,7 @@ protected:
     Fields fields() override { return {{"message", message}, {"content", content}}; }
 };
 
-// A user of the service, as the screens show him.
+// A user of the service, as the screens know of them.
 class RaUserAbs : public RaModel {
 public:
     // What stands in for censored content; the first two are names of the program's own pictures.

@@ -50,7 +50,17 @@ const OnlineMusicUrlInfoModel *pickDownloadUrl(const QList<OnlineMusicUrlInfoMod
     return same ? same : fitting;
 }
 
-// Where the user has put a copy himself, it stays.
+QStringList copiesOf(int songId) {
+    QStringList paths;
+    if (songId > 0)
+        for (const auto &song : ListManager::sharedListManager().mediaItemsWithPersistentId(songId))
+            if (const QString path = song->absoluteUrl().toLocalFile();
+                song->isLocalFile() && QFileInfo(path).isFile())
+                paths.append(path);
+    return paths;
+}
+
+// A copy that the user has moved elsewhere stays.
 bool isInDownloadFolders(const QString &path) {
     const QString folder = QFileInfo(path).path();
     return folder == library::downloadDirectory() || folder == offlineCopiesDirectory();
@@ -87,13 +97,7 @@ OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
 }
 
 QString OfflineStorage::localPathWithOnlineSongId(int songId) {
-    if (songId <= 0)
-        return {};
-    for (const auto &song : ListManager::sharedListManager().mediaItemsWithPersistentId(songId))
-        if (const QString path = song->absoluteUrl().toLocalFile();
-            song->isLocalFile() && QFileInfo(path).isFile())
-            return path;
-    return {};
+    return copiesOf(songId).value(0);
 }
 
 bool OfflineStorage::isOfflinedWithOnlineSongId(int songId) {
@@ -193,14 +197,15 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
 
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
     const int id = lastOfflinedSongId_ = songIdOf(*task);
-    if (const QString old = localPathWithOnlineSongId(id); !old.isNull() && old != path) {
-        if (!isUsersOwn(*task)) {
-            QFile::remove(path);
-            return;
-        }
-        if (isInDownloadFolders(old))
-            QFile::remove(old);
+    const QStringList older = copiesOf(id);
+    if (!isUsersOwn(*task) && !older.isEmpty() && !older.contains(path)) {
+        QFile::remove(path);
+        return;
     }
+    // Before the library hears of the new file: only then does that take the old one's place in its lists.
+    for (const QString &old : older)
+        if (isUsersOwn(*task) && old != path && isInDownloadFolders(old))
+            QFile::remove(old);
     SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
         path, task->startDate.isValid() ? task->startDate : RunLoop::date(), id);
     // The library says nothing while its first synchronisation runs.

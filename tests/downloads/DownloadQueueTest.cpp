@@ -64,7 +64,10 @@ TEST_F(Downloads, JoinTheLibraryAndPlayWithoutANetwork) {
         [&](const PlayStatus &now) { plays |= now.status == PlaybackStatus::Playing; });
     player.setPlayerList(nullptr, {online});
     player.playMediaItem(online);
-    EXPECT_TRUE(await([&] { return plays; }));
+    EXPECT_TRUE(await([&] {
+        clock.advance({});
+        return plays;
+    }));
     EXPECT_EQ(service.calls().size(), calls);
 }
 
