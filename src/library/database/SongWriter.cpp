@@ -1,6 +1,7 @@
 #include "library/database/SongWriter.h"
 
 #include "foundation/text/SortKey.h"
+#include "foundation/text/Text.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "platform/core/Home.h"
 
@@ -17,7 +18,8 @@ int remembered(QHash<QString, int> &rows, const QString &name, auto lookUp) {
 }
 
 QByteArray songWhere(const char *condition) {
-    return QByteArrayLiteral("SELECT id, type, time_modified, folderid, url FROM songinfo WHERE ") +
+    return QByteArrayLiteral(
+               "SELECT id, type, time_modified, folderid, url, persistent_id FROM songinfo WHERE ") +
            condition;
 }
 
@@ -100,11 +102,13 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
         const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
                                statement.text(4) == place.url;
         const bool isUnchanged = statement.int64(2) == modificationTime(song).value_or(statement.int64(2));
+        // A pass may have come upon a download before its online song was told.
+        const bool hasItsId = song.onlineSongId() <= 0 || statement.int64(5) == song.onlineSongId();
         statement.reset();
         // A streamed song never takes the place of its own file.
         if (song.isMusicFromNetwork())
             return Row{id, storedType != LocationType::Online || isUnchanged};
-        return Row{id, isAtPlace && isUnchanged};
+        return Row{id, isAtPlace && isUnchanged && hasItsId};
     };
 
     if (song.locationType() == LocationType::MediaLibrary)
@@ -162,13 +166,17 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
         mimeType = file->mimeType();
         added = knownTime(file->timeAdded());
     }
+    // A download that is read again stays its online song, though its name alone would not prove that.
+    const bool keepsId =
+        song.isLocalFile() && song.onlineSongId() == 0 && onlineSongIdBeginOfFileName(place.url) > 0;
     update_
         .bind(static_cast<int>(song.locationType()), place.folder, place.url,
-              place.folder ? std::optional(fileNameSortKey(place.url)) : std::nullopt, song.persistentID(),
-              song.title(), transformToPinchedPinyin(song.title()), artist, album, song.duration(),
-              song.beginPos(), song.track(), song.bitrate(), song.size(),
-              static_cast<int>(song.embededPicExist()), song.identifier(), genre, year, channels, sampleRate,
-              comment, mimeType, added, modificationTime(song), row)
+              place.folder ? std::optional(fileNameSortKey(place.url)) : std::nullopt,
+              keepsId ? std::nullopt : song.persistentID(), song.title(),
+              transformToPinchedPinyin(song.title()), artist, album, song.duration(), song.beginPos(),
+              song.track(), song.bitrate(), song.size(), static_cast<int>(song.embededPicExist()),
+              song.identifier(), genre, year, channels, sampleRate, comment, mimeType, added,
+              modificationTime(song), row)
         .run();
 }
 
