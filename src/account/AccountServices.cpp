@@ -7,6 +7,7 @@
 #include "downloads/OfflineStorage.h"
 #include "foundation/FoundationServices.h"
 #include "library/LibraryServices.h"
+#include "online/OnlineServices.h"
 #include "playback/PlaybackServices.h"
 
 namespace {
@@ -37,6 +38,11 @@ void joinAccount() {
 
     libraryServices().collectedListCount = [] { return ListCollector::defaultCollector().itemCount(); };
     libraryServices().favListWithOnlineSong = SongsCollector::favListWithOnlineSong;
+
+    onlineServices().accessToken = [] { return RaUser::currentActiveUser().access_token(); };
+    onlineServices().hasCollectSongsCollection = [](int listType, int listId) {
+        return ListCollector::defaultCollector().hasCollectSongsCollection(listType, listId);
+    };
 
     auto &player = playbackServices();
     player.isFavoriteOnlineSong = [](int songId) {

@@ -6,6 +6,7 @@
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
+#include "online/OnlineMusicManager.h"
 #include "platform/core/Bundle.h"
 #include "playback/PlaybackServices.h"
 
@@ -233,15 +234,15 @@ void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks
         songIdsForHasRequestUrls_.insert(id);
         requestInfoForRequestUrl_.insert(id, task);
         // Later: the answer may come inside the call, and others have yet to hear of the failure.
-        RunLoop::onMain({self_, [id] { playbackServices().requestDownloadUrl(id); }});
+        RunLoop::onMain({self_, [id] { OnlineMusicManager::getInstance().requestDownloadUrl(id, false); }});
     }
 }
 
 void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
-    const auto failed = requestInfoForRequestUrl_.take(answer.onlineSongId);
+    const auto failed = answer.isFromCache ? nullptr : requestInfoForRequestUrl_.take(answer.onlineSongId);
     if (!failed)
         return;
-    const auto *choice = answer.song ? pickDownloadUrl(answer.song->url_info, *failed) : nullptr;
+    const auto *choice = pickDownloadUrl(answer.url_list, *failed);
     if (!choice)
         return giveUp(*failed);
 

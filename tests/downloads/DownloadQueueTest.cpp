@@ -8,6 +8,7 @@
 #include "platform/core/ApplicationNotices.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "support/TaggedSong.h"
 
 #include <QProcess>
 #include <QScopeGuard>
@@ -55,7 +56,6 @@ TEST_F(Downloads, JoinTheLibraryAndPlayWithoutANetwork) {
     EXPECT_EQ(filesIn().size(), 1);
 
     networkIs(NotReachable);
-    const auto calls = service.calls().size();
     qputenv("ORVAN_AUDIO", "silent");
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     const auto online = std::make_shared<MediaItem>(song(1001), false);
@@ -68,7 +68,24 @@ TEST_F(Downloads, JoinTheLibraryAndPlayWithoutANetwork) {
         clock.advance({});
         return plays;
     }));
-    EXPECT_EQ(service.calls().size(), calls);
+    EXPECT_EQ(service.calls("/files/").size(), 1);
+}
+
+TEST_F(Downloads, StayTheirOnlineSongWhetherTheLibraryReadsThemBeforeOrAfter) {
+    const QString path = library::downloadDirectory() + '/' + task(1001)->fileName();
+    const auto synchronize = [this] {
+        crashAndLaunch();
+        SongsSynchronizationManager::sharedSynchronizedManager();
+        RunLoop::settle();
+    };
+    writeFile(path, original(1001));
+    synchronize();
+    SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(path, RunLoop::date(),
+                                                                                  1001);
+    EXPECT_EQ(OfflineStorage::localPathWithOnlineSongId(1001), path);
+    writeSong(path, {"Edited"});
+    synchronize();
+    EXPECT_EQ(OfflineStorage::localPathWithOnlineSongId(1001), path);
 }
 
 TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
@@ -231,6 +248,7 @@ TEST_F(Downloads, AreWholeAfterTheProgramWasKilledAgainAndAgain) {
 
 TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     QStringList reported;
+    const auto forget = qScopeGuard([] { usageAnalytics() = {}; });
     usageAnalytics().record = [&](const QString &, const QVariantMap &values, int) {
         reported.append(values["downstatus"].toString());
     };

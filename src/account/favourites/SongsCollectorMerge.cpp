@@ -22,6 +22,7 @@ void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads
 
 void SongsCollector::reloadIds() {
     needMergeNewIdsWhenEnterMyFavorite_ = true;
+    RaUser::currentActiveUser().saveUserInfo();
     pending_.startTimerToSubmit(); // the service answers again
     postNotificationUpdated();
 }
