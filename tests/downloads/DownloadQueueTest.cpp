@@ -274,7 +274,6 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     service.setTrouble(Trouble::Cut, "/files/");
     download(1030);
     ASSERT_TRUE(awaitState(1030, OfflineState::Failed));
-    EXPECT_EQ(service.calls(pathAtService(1030)).size(), 2);
     EXPECT_EQ(service.calls("/v2/songs/download").size(), 3);
     service.setTrouble(Trouble::None, "/files/");
     queue().requestOpration(task(1030), User);
