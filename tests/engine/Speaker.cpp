@@ -14,6 +14,10 @@ void *operator new(std::size_t size) {
         return memory;
     throw std::bad_alloc();
 }
+// The address sanitizer would bring its own, whose memory may not be given to free().
+void *operator new(std::size_t size, const std::nothrow_t &) noexcept {
+    return operator new(size);
+}
 void operator delete(void *memory) noexcept {
     allocations += inCallback;
     std::free(memory);

@@ -6,6 +6,10 @@
 #include "platform/core/Bundle.h"
 #include "playback/player/FailureReason.h"
 #include "support/wma/AsfFile.h"
+#include "support/wma/WmaEncoder.h"
+
+#include <taglib/tag.h>
+#include <taglib/tfile.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -70,11 +74,24 @@ TEST_F(Failure, EveryReasonIsInBothLanguages) {
               "the server doesn't give it (404)");
 }
 
-TEST(WmaSong, IsMeasuredWithoutTheTables) {
-    const auto sound =
-        library::SongTags::read(QString::fromStdString(wmatest::samplePath("wma-1.wma"))).sound;
-    EXPECT_EQ(sound.sampleRate, 22050);
-    EXPECT_EQ(sound.bitrate, 32);
+TEST(WmaSong, IsListedWithItsTagsAndLengthWithoutTheTables) {
+    const TemporaryHome home;
+    const QString path = Home::documents() + "/song.wma";
+    const auto bytes = wmatest::AsfFile::of({.record = wmatest::recordOf({}, 2), .samples = 61 * 44100});
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(reinterpret_cast<const char *>(bytes.data()), std::ssize(bytes));
+    file.close();
+    {
+        const auto tagged = library::openTaggedFile(path, true);
+        ASSERT_TRUE(tagged);
+        tagged->tag()->setTitle("Morning");
+        ASSERT_TRUE(tagged->save());
+    }
+    const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {});
+    ASSERT_TRUE(song);
+    EXPECT_EQ(song->title(), "Morning");
+    EXPECT_EQ(song->duration(), 61);
 }
 
 // Six seconds of silence, and one interruption near their end.

@@ -5,7 +5,7 @@
 
 #include <cstdlib>
 
-const char *const fuzzSamples = "pcm";
+const char *const FuzzSamples = "pcm";
 
 // A file that is taken has all the frames that it announces.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {

@@ -2,7 +2,7 @@
 #include "support/Fuzz.h"
 #include "support/wma/Decoding.h"
 
-const char *const fuzzSamples = "wma";
+const char *const FuzzSamples = "wma";
 
 // Both decoders without the engine's parser before them: the wave format is taken from where the samples have
 // it, and a packet from wherever one may begin.

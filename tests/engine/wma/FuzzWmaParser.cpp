@@ -6,7 +6,7 @@
 #include "support/Fuzz.h"
 #include "support/wma/TestTables.h"
 
-const char *const fuzzSamples = "wma";
+const char *const FuzzSamples = "wma";
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     static const std::string text = wmatest::Tables::get().text();

@@ -1,7 +1,7 @@
 #include "support/Fuzz.h"
 #include "support/wma/TestTables.h"
 
-const char *const fuzzSamples = "wma";
+const char *const FuzzSamples = "wma";
 
 // Few bytes are a whole table file by chance, so they are also taken as changes to a good one: three for a
 // place, one for what stands there from now on.
