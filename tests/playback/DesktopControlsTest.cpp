@@ -13,7 +13,7 @@ namespace {
 
 class OnTheDesktop : public PlayerFixture {
 protected:
-    const DesktopPanel panel;
+    const DesktopPanel panel{};
     const DesktopControls controls{player};
 };
 

@@ -3,6 +3,7 @@
 #include "platform/ui/Types.h"
 
 #include <QColor>
+#include <QSizeF>
 
 class UIImageView;
 

@@ -14,7 +14,7 @@ using Command = NowPlaying::Command;
 // A player on a bus of its own, and the desktop at the other end.
 class Desktop : public testing::Test {
 protected:
-    const DesktopPanel panel;
+    const DesktopPanel panel{};
     std::vector<Command> commands;
     std::vector<Milliseconds> seeks;
     Milliseconds position = 10s;

@@ -4,6 +4,7 @@
 #include "platform/ui/scrolling/UITableView.h"
 #include "support/Hand.h"
 
+#include <QRegularExpression>
 #include <gmock/gmock.h>
 #include <thread>
 

@@ -4,6 +4,7 @@
 #include "platform/ui/window/Application.h"
 #include "support/Hand.h"
 
+#include <QCoreApplication>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <gmock/gmock.h>
