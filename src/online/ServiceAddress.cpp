@@ -1,9 +1,9 @@
 #include "online/ServiceAddress.h"
 
 #include "foundation/network/GeneralParameter.h"
-#include "foundation/network/WebAddress.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "platform/core/Values.h"
+#include "platform/net/WebAddress.h"
 
 #include <QHostAddress>
 #include <algorithm>
@@ -140,7 +140,7 @@ bool ServiceAddress::mayCarrySecrets(const QUrl &url) {
 
 QUrl ServiceAddress::fromReply(const QString &address) {
     const QUrl url(address);
-    return url.isValid() && isWebAddress(url) && !url.host().isEmpty() ? url : QUrl();
+    return isWebAddress(url) ? url : QUrl();
 }
 
 QUrl ServiceAddress::page(ServicePage page) {

@@ -3,6 +3,7 @@
 #include "downloads/DownloadQueue.h"
 #include "library/records/OnlineMusicUrlInfoModel.h"
 #include "platform/core/Bundle.h"
+#include "platform/net/WebAddress.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 #include "platform/ui/window/Application.h"

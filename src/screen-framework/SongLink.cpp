@@ -1,6 +1,6 @@
 #include "screen-framework/SongLink.h"
 
-#include "platform/ui/views/WebView.h"
+#include "platform/net/WebAddress.h"
 
 #include <algorithm>
 

@@ -232,7 +232,7 @@ private:
     int density_ = 1; // the file's units in a point
     float version_ = 0;
     PlayerPanel panel_;
-    PlayerPage *page_ = nullptr; // that controls are added to
+    PlayerPanelPage *page_ = nullptr; // that controls are added to
 };
 
 } // namespace

@@ -66,7 +66,7 @@ struct SkinLyric : SkinControl {
 };
 
 // The controls go by their IDs.
-struct PlayerPage {
+struct PlayerPanelPage {
     int zOrder = 0;
     QList<SkinIcon> icons;
     QMap<QString, SkinAlbumCover> covers; // "AlbumCover", "MiniAlbumCover"
@@ -83,5 +83,5 @@ struct PlayerPanel {
     std::optional<QFont> defaultFont;
     UIImage background;
     Application::StatusBarStyle statusBarStyle = Application::StatusBarStyle::Light;
-    QMap<QString, PlayerPage> pages; // "Main", "Lyric", "Common"
+    QMap<QString, PlayerPanelPage> pages; // "Main", "Lyric", "Common"
 };

@@ -35,7 +35,7 @@ QColor inkOf(const UIImage &icon) {
     return {};
 }
 
-QMap<QString, SkinControl> controlsOf(const PlayerPage &page) {
+QMap<QString, SkinControl> controlsOf(const PlayerPanelPage &page) {
     QMap<QString, SkinControl> controls;
     const auto add = [&](const auto &byId) {
         for (const auto &id : byId.keys())

@@ -11,7 +11,8 @@ protected:
             "<Theme " + theme + ">" + elements + "</Theme>",
             ThemeUtil::skinPathWithFolderName("Own", SkinType::Downloaded));
     }
-    static PlayerPage page(const QByteArray &controls, const QByteArray &theme = "Ver='4' Size='768 1024'") {
+    static PlayerPanelPage page(const QByteArray &controls,
+                                const QByteArray &theme = "Ver='4' Size='768 1024'") {
         return read(theme, "<Panel ID='Main'>" + controls + "</Panel>").pages.value("Main");
     }
 };

@@ -1,7 +1,7 @@
 #include "foundation/network/ReplyEntry.h"
 
-#include "foundation/network/WebAddress.h"
 #include "platform/core/Values.h"
+#include "platform/net/WebAddress.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>

@@ -1,7 +1,7 @@
 #include "foundation/FoundationServices.h"
-#include "foundation/network/WebAddress.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
+#include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/player/FailureReason.h"

@@ -1,9 +1,9 @@
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
-#include "foundation/network/WebAddress.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Values.h"
+#include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 

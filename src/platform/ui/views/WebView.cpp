@@ -1,6 +1,7 @@
 #include "platform/ui/views/WebView.h"
 
 #include "platform/net/HttpRequest.h"
+#include "platform/net/WebAddress.h"
 #include "platform/ui/drawing/WebPage.h"
 #include "platform/ui/window/Application.h"
 
@@ -16,10 +17,6 @@ bool canBeShown(const HttpRequest &request) {
 }
 
 } // namespace
-
-bool isWebAddress(const QUrl &url) {
-    return url.isValid() && !url.host().isEmpty() && (url.scheme() == u"http" || url.scheme() == u"https");
-}
 
 WebView::WebView() = default;
 

@@ -54,5 +54,3 @@ private:
     std::unique_ptr<WebPage> page_;
     QUrl url_;
 };
-
-[[nodiscard]] bool isWebAddress(const QUrl &url); // http or https
