@@ -5,6 +5,7 @@
 #include "foundation/network/ReplyEntry.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Keychain.h"
 #include "platform/core/ManualClock.h"
 #include "platform/net/Reachability.h"
@@ -39,6 +40,8 @@ protected:
     void launch() {
         service.use();
         ListManager::sharedListManager().ensureDBExecutable();
+        SongsSynchronizationManager::sharedSynchronizedManager(); // as at the start of the program
+        RunLoop::settle();
         joinDownloads();
         queue().resumeWhenAppBecameActive();
     }

@@ -195,6 +195,18 @@ TEST_F(Songs, CarryWhatTheOnlineServiceOffers) {
     EXPECT_EQ(song()->downloadingURLLists().size(), 1);
 }
 
+TEST_F(Songs, GetNoRowForACopyThatWasReplacedAfterItWasRead) {
+    const auto replaced = file("/Library/77.mp3", "Song");
+    const auto download = file(create("/Documents/Download/77_Song.flac"), "Song");
+    for (const auto &song : {download, replaced}) {
+        song->setPersistentID(77);
+        ASSERT_TRUE(manager.addNewMediaItems({song}));
+    }
+    const auto rows = manager.mediaItemsWithPersistentId(77);
+    ASSERT_EQ(rows.size(), 1);
+    EXPECT_EQ(rows.first()->contentOfURL(), download->contentOfURL());
+}
+
 TEST_F(Songs, AnnounceEachChangeOnceUnlessMuted) {
     QList<LibraryChange> announced;
     const auto observation =

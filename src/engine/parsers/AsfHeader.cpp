@@ -74,9 +74,11 @@ bool saysVariableBitRate(Bytes objects) {
     constexpr std::size_t FirstExtensionAt = 46;
     constexpr auto Name = "I\0s\0V\0B\0R\0\0\0"sv;
     for (const Bytes extension : objectsOf(objects, HeaderExtension, FirstExtensionAt)) {
-        for (const Bytes metadata : objectsOf(extension.subspan(FirstExtensionAt), Metadata, 0))
-            if (const auto value = std::ranges::search(metadata, Name).end(); value != metadata.end())
-                return *value & 1;
+        for (const Bytes metadata : objectsOf(extension.subspan(FirstExtensionAt), Metadata, 0)) {
+            const auto name = std::search(metadata.begin(), metadata.end(), Name.begin(), Name.end());
+            if (metadata.end() - name > std::ssize(Name))
+                return name[std::ssize(Name)] & 1;
+        }
     }
     return false;
 }

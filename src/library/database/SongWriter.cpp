@@ -93,10 +93,19 @@ SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
 std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Place &place) {
     const int type = static_cast<int>(song.locationType());
     const auto rowOf = [&](Statement &statement) -> std::optional<Row> {
-        do {
+        if (!statement.step())
+            return std::nullopt;
+        while (song.isLocalFile() && isOfAnotherFile(statement, place)) {
+            // A pass may have read a copy that a download has replaced since.
+            if (!QFileInfo::exists((song.isFullPathLocated() ? QString() : Home::path()) +
+                                   song.contentOfURL())) {
+                const int replacement = statement.integer(0);
+                statement.reset();
+                return Row{replacement, true};
+            }
             if (!statement.step())
                 return std::nullopt;
-        } while (song.isLocalFile() && isOfAnotherFile(statement, place));
+        }
         const int id = statement.integer(0);
         const auto storedType = static_cast<LocationType>(statement.integer(1));
         const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
