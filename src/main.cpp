@@ -1,3 +1,4 @@
+#include "effect-settings/EffectSettings.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
@@ -22,6 +23,7 @@ namespace {
 // What the lower floors ask for and only the upper ones know.
 void joinFloors() {
     joinOnline();
+    joinEffectSettings();
     engine::secureConnections() = openSecureConnection;
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
         return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),
@@ -62,6 +64,7 @@ int main(int argc, char **argv) {
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
     SingleStatCollector::collectIssueForStartup();
+    prepareEffectSettings();
 
     const int result = play(songs);
     AuMusicPlayer::releasesharedInstance(); // its threads end, and its sound output is closed
