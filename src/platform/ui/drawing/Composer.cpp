@@ -13,6 +13,15 @@ constexpr Milliseconds FrameTime{16};
 constexpr int MostDamagedParts = 12;
 constexpr int StillFrames = 2; // a view that changes in each frame isn't worth a cached bitmap
 
+// Under a clip of one rectangle Qt copies pictures plainly, which is much faster than span by span.
+QRegion simplified(const QRegion &damage) {
+    const auto areaOf = [](const QRect &rect) { return qint64(rect.width()) * rect.height(); };
+    qint64 damaged = 0;
+    for (const auto &part : damage)
+        damaged += areaOf(part);
+    return 3 * damaged >= 2 * areaOf(damage.boundingRect()) ? damage.boundingRect() : damage;
+}
+
 } // namespace
 
 Composer::Composer(UIView &root, std::function<void(const QRegion &)> repaint)
@@ -39,7 +48,7 @@ void Composer::makeFrame() {
     if (auto *window = root_.window())
         window->frameMade();
     if (!damage_.isEmpty())
-        repaint_(std::exchange(damage_, {}));
+        repaint_(simplified(std::exchange(damage_, {})));
     if (again_)
         schedule();
 }

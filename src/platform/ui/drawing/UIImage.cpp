@@ -92,6 +92,19 @@ double scaleOf(const QPainter &painter) {
                     std::sqrt(std::abs(painter.deviceTransform().determinant())));
 }
 
+// Pixel on pixel there is nothing to smooth, and only without smoothing does Qt copy plainly. With it, it
+// hands the rows to its thread pool and waits.
+void paintBitmap(QPainter &painter, const QRectF &rect, const QImage &pixels) {
+    const auto toDevice = painter.deviceTransform();
+    const auto place = toDevice.mapRect(rect);
+    const bool fitsPixels =
+        toDevice.type() <= QTransform::TxScale && place == QRectF(place.topLeft().toPoint(), pixels.size());
+    const bool smooth = painter.testRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth && !fitsPixels);
+    painter.drawImage(rect, pixels);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
+}
+
 void paintScalable(QPainter &painter, const QRectF &rect, Renderings &renderings) {
     const auto toDevice = painter.deviceTransform();
     const auto pixels = renderings.at(rect.size(), scaleOf(painter));
@@ -229,7 +242,8 @@ void UIImage::paint(QPainter &painter, const QRectF &rect) const {
     }
     const auto &caps = picture_->caps;
     if (caps.isNull()) {
-        painter.drawImage(rect, picture_->mipmaps->toCover(picture_->pixels, rect.size() * scaleOf(painter)));
+        paintBitmap(painter, rect,
+                    picture_->mipmaps->toCover(picture_->pixels, rect.size() * scaleOf(painter)));
         return;
     }
     // Nine-slice scaling: the corners keep their size unless the place is smaller than they are together.
