@@ -1,5 +1,6 @@
 #include "pictures/PictureManager.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "library/LibraryServices.h"
 #include "library/lists/ListManager.h"
 #include "pictures/ImageProcessing.h"
 #include "pictures/PictureServices.h"
@@ -132,6 +133,21 @@ TEST_F(LocalPictures, ThumbnailsFollowThePicture) {
     EXPECT_GT(PictureUtil::totalCacheSize(), 0U);
     PictureUtil::clearCaches();
     EXPECT_EQ(PictureUtil::totalCacheSize(), 0U);
+}
+
+TEST_F(LocalPictures, AnAlbumsThumbnailIsTheDevicesArtworkOrTheDefault) {
+    struct Device : DeviceMediaLibrary {
+        QImage artwork(qint64 id) const override {
+            return id == 1LL << 40 ? imageWithColor(Qt::red, {600, 30}).pixels() : QImage();
+        }
+    };
+    libraryServices().deviceMediaLibrary = std::make_shared<Device>();
+    auto &thumbnails = manager().thumbnails();
+    thumbnails.setDefaultThumbnail(createUIImageFromUIColor(Qt::gray));
+    const auto album = thumbnails.thumbnailForAlbum(1LL << 40);
+    EXPECT_EQ(album.size(), QSizeF(100, 100));
+    EXPECT_EQ(colorAtPixel(album, {99, 99}), QColor(Qt::red));
+    EXPECT_EQ(thumbnails.thumbnailForAlbum(7), thumbnails.defaultThumbnail());
 }
 
 TEST_F(LocalPictures, RowIconsAreLoadedOnceAndHeartsWithEachSkin) {

@@ -1,6 +1,8 @@
 #include "foundation/FoundationServices.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/settings/RaSetting.h"
+#include "pictures/ImageCaches.h"
+#include "pictures/ImageProcessing.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIDatePicker.h"
 #include "platform/ui/views/ProgressOverlay.h"
@@ -173,6 +175,15 @@ TEST_F(Alerts, TheFloorsBelowCanTellAndAsk) {
     EXPECT_THAT(answers, ElementsAre(true, false));
     foundationServices().showToast("hello");
     EXPECT_TRUE(hand.sees("hello"));
+}
+
+TEST_F(Alerts, SongRowsGetAFullAndAnEmptyHeartFromTheSkin) {
+    joinUiKit();
+    ImageCaches caches;
+    caches.loadCommonCellImages();
+    const auto middleOf = [](const UIImage &heart) { return colorAtPixel(heart, {18, 22}).value(); };
+    EXPECT_EQ(middleOf(caches.cellInloveImage).alpha(), 255);
+    EXPECT_EQ(middleOf(caches.cellUnloveImage).alpha(), 0);
 }
 
 TEST_F(Alerts, EditorsHaveTheirMenusInTheUsersChinese) {
