@@ -38,12 +38,19 @@ LyricDataPtr longLyric() {
     QString text;
     for (int line = 0; line < 120; ++line) {
         text += QString::asprintf("\n[00:%d]", 4 * line);
-        for (const QChar word : QString("如果明天的雨下得比今天更长一些"))
-            text += QString("<260>") + word;
+        // No character comes twice, so none is in the glyph cache when its line comes into sight.
+        for (int word = 0; word < 15; ++word)
+            text += QString("<260>") + QChar(0x4E00 + 7 * (15 * line + word));
     }
     const auto lyric = std::make_shared<LyricData>();
     lyric->parseText(text, true, 480'000);
     return lyric;
+}
+
+double threadMilliseconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
 }
 
 // A frame from the new play position to the window's pixels: scrolling, karaoke, shadow and glow over a
@@ -63,18 +70,22 @@ void lyricFrame(benchmark::State &state, LyricDisplayMode mode, double height) {
     window->makeKeyAndVisible();
     int time = 60'000;
     const auto frame = [&] {
-        const auto before = std::clock();
+        const double before = threadMilliseconds();
         view->setCurPlayingTime(time += 17);
         clock.advance(Milliseconds(17));
         QCoreApplication::processEvents();
-        return 1000.0 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC;
+        return threadMilliseconds() - before;
     };
     for (int first = 0; first < 300; ++first) // they paint the whole window and fill the glyph cache
         frame();
-    double worst = 0;
+    std::vector<double> costs;
     for (auto _ : state)
-        worst = std::max(worst, frame());
-    state.counters["worst_ms"] = worst;
+        costs.push_back(frame());
+    std::ranges::sort(costs);
+    state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
+    state.counters["worst_ms"] = costs.back();
+    time += 200'000; // every row in sight is new
+    state.counters["seek_ms"] = frame();
 }
 BENCHMARK_CAPTURE(lyricFrame, normal, LyricDisplayMode::Normal, 720)
     ->Unit(benchmark::kMillisecond)

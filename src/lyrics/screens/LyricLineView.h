@@ -1,31 +1,20 @@
 #pragma once
 
+#include "lyrics/screens/LyricRowImages.h"
 #include "platform/ui/views/UIView.h"
 
-#include <QFont>
-
 // One row of a LyricView, as large as its text and the glow around it. Scrolling only moves it; karaoke draws
-// the strip that has been sung since the last frame; glow, shadow and outline are drawn once.
+// the strip that has been sung since the last frame; letters and effects are drawn once.
 class LyricLineView : public UIView {
 public:
-    static constexpr double Margin = 6;
-
-    // An invalid colour leaves its effect out.
-    struct Look {
-        QString text;
-        QFont font;
-        QColor shadow = {};
-        QColor glow = {};
-        QColor outline = {};
-        QColor sungOutline = {}; // lies over the other as far as the row is sung
-        bool operator==(const Look &) const = default;
-    };
+    static constexpr double Margin = LyricRowLook::Margin;
 
     // The value on the pixel grid of the screen, rounded down.
     [[nodiscard]] static double makeValueRegular(double value);
 
-    void setLook(const Look &look);
-    const Look &look() const { return look_; }
+    // Without its images the row draws them itself, in the next frame.
+    void setLook(const LyricRowLook &look, const LyricRowImages &images = {});
+    const LyricRowLook &look() const { return look_; }
     QSizeF textSize() const { return textSize_; }
     void setTextOrigin(QPointF origin);
 
@@ -38,17 +27,10 @@ public:
     void drawRect(QPainter &painter, const QRectF &dirty) override;
 
 private:
-    void drawLetters(QPainter &painter, const QColor &color, QPointF shift = {}) const;
-    void drawBorder(QPainter &painter, const QColor &color) const;
-    void prepareEffects(double scale);
-
-    Look look_;
+    LyricRowLook look_;
+    LyricRowImages images_;
     QSizeF textSize_;
     QColor color_;
     QColor sungColor_;
     double sungWidth_ = 0;
-
-    UIImage back_;
-    UIImage sungOutline_;
-    double effectsScale_ = 0; // 0: not drawn yet
 };

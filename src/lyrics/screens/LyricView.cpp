@@ -109,11 +109,18 @@ double LyricView::sungWidth(const LyricRows &rows, const Position &at) const {
     return row ? textSize(row->text, highlight_.font).width() * at.share() : 0;
 }
 
-LyricLineView &LyricView::lineOfRow(int row) {
+LyricLineView &LyricView::lineOfRow(int row, const LyricRowLook &look) {
     auto &line = lines_[row];
     if (!line)
         line = add<LyricLineView>({});
+    if (line->look() != look)
+        line->setLook(look, prefetcher_.images(look));
     return *line;
+}
+
+void LyricView::prefetch(const std::vector<LyricRowLook> &looks) {
+    if (window())
+        prefetcher_.expect(looks, window()->scale());
 }
 
 void LyricView::keepLines(int first, int last) {

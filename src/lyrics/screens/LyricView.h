@@ -2,6 +2,7 @@
 
 #include "lyrics/LyricFormattedData.h"
 #include "lyrics/MtvLyricFormattedData.h"
+#include "lyrics/screens/LyricRowPrefetcher.h"
 #include "platform/ui/drawing/Text.h"
 #include "ui-kit/BaseView.h"
 
@@ -92,7 +93,8 @@ private:
     void refresh();
     Position positionIn(int row, const std::optional<LyricRowInfo> &info) const;
     double sungWidth(const LyricRows &rows, const Position &at) const;
-    LyricLineView &lineOfRow(int row);
+    LyricLineView &lineOfRow(int row, const LyricRowLook &look);
+    void prefetch(const std::vector<LyricRowLook> &looks);
     void keepLines(int first, int last);
 
     // LyricViewScrolling.cpp
@@ -101,10 +103,13 @@ private:
     double yOfCurrentRow(const Position &at) const;
     Fade fade(const Position &at) const;
     void showScrollingRows();
-    void styleRow(LyricLineView &line, int row, const Position &at, const Fade &colors) const;
+    LyricRowLook lookOfRow(int row, int currentRow) const;
+    std::vector<LyricRowLook> comingLooks(int first, int last, int currentRow) const;
+    void colorRow(LyricLineView &line, int row, const Position &at, const Fade &colors) const;
 
     // LyricViewMtv.cpp
     void showMtvLines();
+    LyricRowLook lookOfMtvLine(int row, const Position &at) const;
     void showMtvLine(int row, const Position &at);
 
     Style normal_{.color = Qt::black};
@@ -125,5 +130,6 @@ private:
     std::optional<Drag> drag_;
 
     std::map<int, std::shared_ptr<LyricLineView>> lines_; // of the rows in sight
+    LyricRowPrefetcher prefetcher_;
     std::shared_ptr<UILabel> prompt_;
 };

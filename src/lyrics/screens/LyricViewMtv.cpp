@@ -27,14 +27,21 @@ void LyricView::showMtvLines() {
     keepLines(first, last);
     for (int shown = first; shown <= last; ++shown)
         showMtvLine(shown, at);
+
+    std::vector<LyricRowLook> coming;
+    if (const int next = at.row + 1; next < mtvRows_.count())
+        coming.push_back(lookOfMtvLine(next, {next, 0, 1}));
+    if (last + 1 < mtvRows_.count())
+        coming.push_back(lookOfMtvLine(last + 1, at));
+    prefetch(coming);
 }
 
-void LyricView::showMtvLine(int row, const Position &at) {
+LyricRowLook LyricView::lookOfMtvLine(int row, const Position &at) const {
     const auto &item = *mtvRows_.getItemByRow(row);
     const bool counts = item.type == LyricItem::Type::Gap && row == at.row;
     const bool coming = row > at.row;
     const auto &style = coming ? normal_ : highlight_;
-    LyricLineView::Look look{counts ? countDown(at.duration - at.elapsed) : item.text, style.font};
+    LyricRowLook look{counts ? countDown(at.duration - at.elapsed) : item.text, style.font};
     if (counts) {
         look.font.setPixelSize(std::max(1, style.font.pixelSize() * 2 / 3));
         look.font.setLetterSpacing(QFont::AbsoluteSpacing, Inset);
@@ -47,8 +54,13 @@ void LyricView::showMtvLine(int row, const Position &at) {
         if (!coming)
             look.sungOutline = highlight_.shadow.isValid() ? highlight_.shadow : QColor(Qt::white);
     }
-    auto &line = lineOfRow(row);
-    line.setLook(look);
+    return look;
+}
+
+void LyricView::showMtvLine(int row, const Position &at) {
+    const bool counts = mtvRows_.getItemByRow(row)->type == LyricItem::Type::Gap && row == at.row;
+    const bool coming = row > at.row;
+    auto &line = lineOfRow(row, lookOfMtvLine(row, at));
     const auto size = line.textSize();
     const double sung = coming ? 0 : row == at.row ? sungWidth(mtvRows_, at) : size.width();
     line.setColors(normal_.color, highlight_.color, sung);

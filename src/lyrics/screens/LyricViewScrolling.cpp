@@ -73,8 +73,8 @@ void LyricView::showScrollingRows() {
     for (int row = first; row <= last; ++row) {
         if (rows_.getItemByRow(row)->text.isEmpty())
             continue;
-        auto &line = lineOfRow(row);
-        styleRow(line, row, at, colors);
+        auto &line = lineOfRow(row, lookOfRow(row, at.row));
+        colorRow(line, row, at, colors);
         const double spare = bounds().width() - line.textSize().width();
         const double x = alignment_ == Alignment::Left     ? 0
                          : alignment_ == Alignment::Center ? spare / 2
@@ -85,10 +85,36 @@ void LyricView::showScrollingRows() {
         const double cut = std::max(-top, top + line.textSize().height() - bounds().height());
         line.setAlpha(fading_ && row != at.row ? std::clamp(1 - 2 * cut / step, 0.0, 1.0) : 1);
     }
+    prefetch(comingLooks(first, last, at.row));
 }
 
-void LyricView::styleRow(LyricLineView &line, int row, const Position &at, const Fade &colors) const {
+LyricRowLook LyricView::lookOfRow(int row, int currentRow) const {
     const auto &text = rows_.getItemByRow(row)->text;
+    if (displayMode_ == LyricDisplayMode::Single && row != currentRow) {
+        auto smaller = highlight_.font;
+        smaller.setPixelSize(std::max(1, smaller.pixelSize() - 2));
+        return {text, smaller};
+    }
+    if (rows_.getUnformattedRowByFormattedRow(row) != rows_.getUnformattedRowByFormattedRow(currentRow))
+        return {text, normal_.font, normal_.shadow, normal_.glow};
+    return {text, highlight_.font, highlight_.shadow,
+            kalaOK_ && row == currentRow ? QColor() : highlight_.glow};
+}
+
+// Of the rows that change when the next one begins, and of the one below those in sight.
+std::vector<LyricRowLook> LyricView::comingLooks(int first, int last, int currentRow) const {
+    std::vector<LyricRowLook> looks;
+    for (int row = first; row <= std::min(last + 1, rows_.count() - 1); ++row) {
+        const auto now = lookOfRow(row, currentRow);
+        if (auto next = lookOfRow(row, currentRow + 1); next != now)
+            looks.push_back(std::move(next));
+        if (row > last)
+            looks.push_back(now);
+    }
+    return looks;
+}
+
+void LyricView::colorRow(LyricLineView &line, int row, const Position &at, const Fade &colors) const {
     const bool single = displayMode_ == LyricDisplayMode::Single;
     const int currentLine = rows_.getUnformattedRowByFormattedRow(at.row);
     const int ownLine = rows_.getUnformattedRowByFormattedRow(row);
@@ -96,19 +122,13 @@ void LyricView::styleRow(LyricLineView &line, int row, const Position &at, const
     const bool lineBegins = rows_.getUnformattedRowByFormattedRow(at.row - 1) != currentLine;
 
     if (single && row != at.row) {
-        auto smaller = highlight_.font;
-        smaller.setPixelSize(std::max(1, smaller.pixelSize() - 2));
-        line.setLook({text, smaller});
         line.setColors(colors.out);
     } else if (ownLine != currentLine) {
-        line.setLook({text, normal_.font, normal_.shadow, normal_.glow});
         line.setColors(ownLine == currentLine - 1 && lineBegins ? colors.out : normal_.color);
     } else if (kalaOK_) {
-        line.setLook({text, highlight_.font, highlight_.shadow, row == at.row ? QColor() : highlight_.glow});
         const double sung = row == at.row ? sungWidth(rows_, at) : row < at.row ? line.textSize().width() : 0;
         line.setColors(normal_.color, highlight_.color, sung);
     } else {
-        line.setLook({text, highlight_.font, highlight_.shadow, highlight_.glow});
         line.setColors(single || lineBegins ? colors.in : highlight_.color);
     }
 }

@@ -171,6 +171,17 @@ TEST_F(EvenLyricView, NoFrameIsMadeWhileNothingMovesOrNobodySeesIt) {
     EXPECT_NE(five.frame(), before);
 }
 
+TEST_F(LyricViewTest, ExpectedRowsAreDrawnAheadAndOthersForgotten) {
+    const LyricRowLook plain{"Thaw", systemFont(16)};
+    const LyricRowLook glowing{"Thaw", systemFont(16), {}, Qt::red};
+    LyricRowPrefetcher prefetcher;
+    prefetcher.expect({plain, glowing}, 1);
+    prefetcher.expect({glowing}, 2);
+    RunLoop::settle();
+    EXPECT_TRUE(prefetcher.images(plain).letters.isNull());
+    EXPECT_EQ(prefetcher.images(glowing).back.pixels(), LyricRowImages::draw(glowing, 2).back.pixels());
+}
+
 TEST_F(LyricViewTest, StripsOfKaraokeAddUpToTheWholePictureInEachMode) {
     const auto ground = make<UIView>(window->bounds());
     ground->setBackground(QColor(30, 44, 66));
@@ -194,6 +205,7 @@ TEST_F(LyricViewTest, StripsOfKaraokeAddUpToTheWholePictureInEachMode) {
             show(text, true);
             for (int time = end - 1200; time <= end; time += 100) {
                 view->setCurPlayingTime(time);
+                RunLoop::settle(); // the coming rows are drawn in the background
                 hand.wait(20);
             }
             const auto inStrips = hand.picture();
