@@ -10,6 +10,7 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "support/TaggedSong.h"
 
+#include <QCoreApplication>
 #include <QProcess>
 #include <QScopeGuard>
 #include <csignal>

@@ -3,6 +3,8 @@
 #include "decoders/wma/WmaConfig.h"
 #include "support/wma/Encoding.h"
 
+#include <utility>
+
 namespace wmatest {
 
 enum Flags { Lsp = 0, Huffman = 1, Reservoir = 2, VariableBlocks = 4, MoreSizes = 8, Usual = 7 };
