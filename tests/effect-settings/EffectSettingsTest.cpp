@@ -179,7 +179,9 @@ TEST_F(EffectSettings, EachKnobHoldsAndSwitchesOffAgain) {
         {u"bassBoost", 800}, {u"trebleBoost", 600}, {u"virtualizer", 1000}, {u"Reverb", 5}};
     for (const auto &[key, value] : cases) {
         SCOPED_TRACE(key.toString().toStdString());
-        const auto knob = [&] { return static_cast<ScalarAudioEffect *>(Effects::createAudioEffect(key)); };
+        const auto knob = [name = key] {
+            return static_cast<ScalarAudioEffect *>(Effects::createAudioEffect(name));
+        };
         knob()->setAudioEffect(value);
         const auto [low, middle, high] = lastingGains();
         if (key == u"bassBoost")

@@ -62,17 +62,21 @@ public:
 
 private:
     void run() {
-        while (running_) {
-            inCallback = true;
-            const std::size_t count = speaker_.taken_ < speaker_.limit ? render_(block_) : 0;
-            inCallback = false;
-            speaker_.taken_ += count;
-            if (count == 0)
+        while (running_)
+            if (takeBlock() == 0)
                 std::this_thread::yield();
-            const std::lock_guard guard(speaker_.lock_);
-            speaker_.samples_.insert(speaker_.samples_.end(), block_.begin(),
-                                     block_.begin() + static_cast<std::ptrdiff_t>(count));
-        }
+    }
+
+    std::size_t takeBlock() {
+        const std::lock_guard taking(speaker_.taking_);
+        inCallback = true;
+        const std::size_t count = speaker_.taken_ < speaker_.limit ? render_(block_) : 0;
+        inCallback = false;
+        speaker_.taken_ += count;
+        const std::lock_guard guard(speaker_.lock_);
+        speaker_.samples_.insert(speaker_.samples_.end(), block_.begin(),
+                                 block_.begin() + static_cast<std::ptrdiff_t>(count));
+        return count;
     }
 
     Speaker &speaker_;
@@ -92,6 +96,7 @@ std::vector<std::int16_t> Speaker::heard() const {
 }
 
 void Speaker::forget() {
+    const std::lock_guard taking(taking_);
     const std::lock_guard guard(lock_);
     samples_.clear();
     taken_ = 0;

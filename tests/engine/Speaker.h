@@ -29,6 +29,7 @@ public:
 private:
     class Output;
     std::atomic<std::size_t> taken_ = 0;
+    std::mutex taking_;       // held while a block is on its way, which is then forgotten too; before lock_
     mutable std::mutex lock_; // guards what is below
     std::vector<std::int16_t> samples_;
     AudioFormat current_;
