@@ -1,6 +1,5 @@
 #include "screen-framework/MusicPlayerSlide.h"
 
-#include "platform/ui/controls/UIControl.h"
 #include "platform/ui/window/Application.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/Slide.h"
@@ -89,14 +88,10 @@ void MusicPlayerSlide::hostDidLayout() {
 }
 
 bool MusicPlayerSlide::shouldReceiveTouch(UIGestureRecognizer &gesture, const UITouch &touch) {
-    if (&gesture == tap_.get()) {
-        const auto bar = bar_.lock();
-        return bar && bar->opensPlayerAt(touch.locationIn(*bar));
-    }
-    for (const UIView *view = touch.view; view; view = view->superview())
-        if (const auto *control = dynamic_cast<const UIControl *>(view); control && control->followsDrags())
-            return false;
-    return true;
+    if (&gesture != tap_.get())
+        return true;
+    const auto bar = bar_.lock();
+    return bar && bar->opensPlayerAt(touch.locationIn(*bar));
 }
 
 bool MusicPlayerSlide::shouldBegin(UIGestureRecognizer &gesture) {
