@@ -8,6 +8,7 @@ class NBaseFrameController;
 class NowPlayingScreen;
 class OnlineListInfoModel;
 class PlayerBar;
+class SplitRoot;
 
 // Which posts of the music circle a timeline shows.
 struct Timeline {
@@ -57,18 +58,30 @@ public:
 
     // The shell
     Plain feedback{this, "feedback"};
+    Plain wifiUpload{this, "wifiUpload"};
+    Plain settings{this, "settings"};
+    Plain about{this, "about"};
+    Plain backgrounds{this, "backgrounds"};
 
     // The player
     Entry<std::shared_ptr<NowPlayingScreen>()> nowPlaying{this, "nowPlaying"};
     Entry<std::shared_ptr<PlayerBar>(const QRectF &, std::weak_ptr<NBaseFrameController> responder)>
         miniPlayerBar{this, "miniPlayerBar"};
+    Entry<std::shared_ptr<PlayerBar>(const QRectF &, std::weak_ptr<SplitRoot> responder)> padPlayerBar{
+        this, "padPlayerBar"};
     Entry<void(const std::shared_ptr<NBaseNavigationController> &)> popUpPlayQueue{this, "popUpPlayQueue"};
+    Plain sleep{this, "sleep"};
 
     // The library
+    Plain localMusic{this, "localMusic"};
+    Plain favoriteSongs{this, "favoriteSongs"}; // the online ones too
 
     // Sound effects
+    Plain effects{this, "effects"};
 
     // Online music
+    Plain searchHome{this, "searchHome"};
+    Plain onlineHome{this, "onlineHome"};
     OfOnlineList onlineSongs{this, "onlineSongs"};
     OfOnlineList plaza{this, "plaza"};
     OfOnlineList radio{this, "radio"};
@@ -78,9 +91,12 @@ public:
     OfOnlineList musicVideos{this, "musicVideos"};
 
     // Downloads
+    Plain downloads{this, "downloads"};
 
     // The account
     Plain login{this, "login"};
+    Plain userSetting{this, "userSetting"}; // the user's own profile
+    Plain favoriteLists{this, "favoriteLists"};
 
     // The music circle and sharing
     Entry<ScreenPtr(const Timeline &)> timeline{this, "timeline"};
