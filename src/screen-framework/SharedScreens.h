@@ -9,6 +9,16 @@ class NowPlayingScreen;
 class OnlineListInfoModel;
 class PlayerBar;
 class SplitRoot;
+struct OnlineMusicInfoModel;
+
+// A popover with the qualities in which a song can be downloaded. The chosen one is queued, with a toast.
+struct DownloadChoice {
+    const OnlineMusicInfoModel &song;
+    QString origin; // the name of the list that it comes from
+    QRectF anchor;
+    UIView &in;
+    bool isPlayingSong = false; // asked for on the now-playing screen
+};
 
 // Which posts of the music circle a timeline shows.
 struct Timeline {
@@ -62,6 +72,7 @@ public:
     Plain settings{this, "settings"};
     Plain about{this, "about"};
     Plain backgrounds{this, "backgrounds"};
+    Plain downloadSetting{this, "downloadSetting"}; // the page "Download Song"
 
     // The player
     Entry<std::shared_ptr<NowPlayingScreen>()> nowPlaying{this, "nowPlaying"};
@@ -89,9 +100,17 @@ public:
     OfOnlineList songListCategories{this, "songListCategories"};
     OfOnlineList singers{this, "singers"};
     OfOnlineList musicVideos{this, "musicVideos"};
+    Entry<void(const OnlineMusicInfoModel &)> onlineSongMenu{this, "onlineSongMenu"};
+    Entry<void(const OnlineMusicInfoModel &)> watchMusicVideo{this, "watchMusicVideo"};
+    Entry<void(const DownloadChoice &)> downloadQualityMenu{this, "downloadQualityMenu"};
+    // A table's header with nothing but the switch for the automatic offline copy.
+    Entry<ViewPtr(double width, bool on, Deferred<bool> switched)> autoDownloadHeader{this,
+                                                                                      "autoDownloadHeader"};
 
     // Downloads
     Plain downloads{this, "downloads"};
+    // Says nothing unless downloads have to wait for Wi-Fi.
+    Entry<void()> meteredNetworkAlert{this, "meteredNetworkAlert"};
 
     // The account
     Plain login{this, "login"};
