@@ -20,6 +20,14 @@ function(orvan_sources folder result)
     set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
+# Screens include much and have little code each, so they are built in batches ("unity build"). Their file-local
+# names must be unique in the target.
+function(orvan_batch_screens folder target)
+    if(ORVAN_UNITY AND folder MATCHES "^shell$|screens$")
+        set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 8)
+    endif()
+endfunction()
+
 # orvan_library(folder USES libraries... [WITHOUT_QT]): src/<folder> as the library <folder>, with "_" for "/"
 # and "-".
 function(orvan_library folder)
@@ -30,6 +38,7 @@ function(orvan_library folder)
         add_library(${name} STATIC EXCLUDE_FROM_ALL ${sources})
         target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)
         target_link_libraries(${name} PUBLIC ${ARG_USES})
+        orvan_batch_screens(${folder} ${name})
         if(ARG_WITHOUT_QT)
             orvan_use_header_set(${name} sound)
         else()
@@ -66,6 +75,7 @@ function(orvan_tests folder)
         add_executable(${name}_tests ${sources})
         target_compile_definitions(${name}_tests PRIVATE SAMPLES="${samples}")
         target_link_libraries(${name}_tests PRIVATE ${ARG_USES} test_support)
+        orvan_batch_screens(${folder} ${name}_tests)
         if(ARG_WITHOUT_QT)
             orvan_use_header_set(${name}_tests sound_test)
         else()

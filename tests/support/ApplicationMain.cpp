@@ -2,14 +2,14 @@
 
 #ifdef QT_WIDGETS_LIB
 #include <QApplication>
-using Application = QApplication;
+using QtApplication = QApplication;
 #else
 #include <QCoreApplication>
-using Application = QCoreApplication;
+using QtApplication = QCoreApplication;
 #endif
 
 int main(int argc, char **argv) {
-    const Application application(argc, argv);
+    const QtApplication application(argc, argv);
     testing::InitGoogleMock(&argc, argv);
     return RUN_ALL_TESTS();
 }
