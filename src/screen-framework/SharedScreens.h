@@ -71,7 +71,6 @@ public:
     Plain wifiUpload{this, "wifiUpload"};
     Entry<ScreenPtr(const QString &folder)> wifiUploadInto{this, "wifiUploadInto"};
     Plain settings{this, "settings"};
-    Plain downloadSongSetting{this, "downloadSongSetting"}; // on which networks songs are downloaded
     Plain about{this, "about"};
     Plain backgrounds{this, "backgrounds"};
     Plain downloadSetting{this, "downloadSetting"}; // the page "Download Song"
