@@ -4,6 +4,7 @@
 
 #include <QStringList>
 
+class MediaItem;
 class NBaseFrameController;
 class NowPlayingScreen;
 class OnlineListInfoModel;
@@ -18,6 +19,18 @@ struct DownloadChoice {
     QRectF anchor;
     UIView &in;
     bool isPlayingSong = false; // asked for on the now-playing screen
+};
+
+// What the user is offered to share. Null texts are the picker's own.
+struct Share {
+    enum class Origin { PlayingSong = 0, Song = 1, Splash = 2, Application = 3 };
+
+    Origin origin;
+    std::shared_ptr<MediaItem> song = {};
+    QString topic = {};
+    QString content = {};
+    ViewPtr snapView = {};    // may be shared as a picture
+    Deferred<> finished = {}; // the picker has gone, whatever came of it
 };
 
 // Which posts of the music circle a timeline shows.
@@ -122,6 +135,8 @@ public:
     Entry<ScreenPtr(const Timeline &)> timeline{this, "timeline"};
     Entry<ScreenPtr(const QString &postId, bool replied, const QString &title)> post{this, "post"};
     Entry<ScreenPtr(qint64 userId, const QString &title)> userHome{this, "userHome"};
+    Entry<bool(const Share &)> share{this, "share"};                // false: no picker is shown
+    Entry<bool(const QUrl &)> shareCallback{this, "shareCallback"}; // a network returns; false: not awaited
 };
 
 [[nodiscard]] SharedScreens &sharedScreens();
