@@ -13,11 +13,12 @@ Milliseconds milliseconds(double seconds) {
 
 } // namespace
 
-DesktopControls::DesktopControls(AuMusicPlayer &player)
+DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Command)> keyHandler)
     : player_(player),
-      desktop_({.command = [this](Command command) { this->command(command); },
-                .position = [this] { return milliseconds(player_.currentTime()); },
-                .seek = [this](Milliseconds position) { player_.seekByMillisecond(position.count()); }}) {
+      desktop_(
+          {.command = keyHandler ? std::move(keyHandler) : std::bind_front(&DesktopControls::command, this),
+           .position = [this] { return milliseconds(player_.currentTime()); },
+           .seek = [this](Milliseconds position) { player_.seekByMillisecond(position.count()); }}) {
     observations_.push_back(
         Notices::PlayItemChanged.observe([this](const auto &item) { itemChanged(item); }));
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));

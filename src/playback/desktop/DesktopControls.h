@@ -7,7 +7,8 @@
 // Shows the player's song on the desktop and does what its media keys say.
 class DesktopControls {
 public:
-    explicit DesktopControls(AuMusicPlayer &player);
+    // With a handler the keys are that one's to carry out.
+    explicit DesktopControls(AuMusicPlayer &player, std::function<void(NowPlaying::Command)> keyHandler = {});
     DesktopControls(const DesktopControls &) = delete;
     DesktopControls &operator=(const DesktopControls &) = delete;
 

@@ -28,3 +28,7 @@ public:
     static std::pair<QVariantList, QVariant> readOnlinePlayList(); // its songs and its description
     static QString onlinePlayListPath();
 };
+
+// As lastPlayed, but a list whose song has gone comes all the same, with a null song.
+struct LastPlayed;
+[[nodiscard]] LastPlayed lastPlayedList();

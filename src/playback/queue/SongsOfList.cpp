@@ -51,7 +51,7 @@ QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
     return data ? data->mediaCollection() : QList<MediaItemPtr>();
 }
 
-std::optional<LastPlayed> lastPlayed() {
+LastPlayed lastPlayedList() {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     const auto kind = location.readFromSettingFile() ? listKindByName(location.listCategory) : std::nullopt;
     if (!kind)
@@ -61,10 +61,15 @@ std::optional<LastPlayed> lastPlayed() {
         return location.songId == (item->isMusicFromNetwork() ? item->onlineSongId() : item->songId());
     });
     if (song == last.songs.cend())
-        return {};
+        return last;
     last.song = *song;
     const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
     last.song->setStartPlayWithSeek(true);
     last.song->setStartPlayAtTime(static_cast<float>(remembersTime ? location.progress : 0));
     return last;
+}
+
+std::optional<LastPlayed> lastPlayed() {
+    LastPlayed last = lastPlayedList();
+    return last.song ? std::optional(std::move(last)) : std::nullopt;
 }

@@ -1,0 +1,175 @@
+#include "shell/app/AppDelegate.h"
+
+#include "downloads/DownloadQueue.h"
+#include "effect-settings/EffectSettings.h"
+#include "foundation/device/DeviceDescription.h"
+#include "foundation/device/DeviceState.h"
+#include "foundation/network/GeneralParameter.h"
+#include "foundation/network/RaNetWorkBenchmark.h"
+#include "foundation/network/RaNetworkSwitcher.h"
+#include "foundation/settings/RaSetting.h"
+#include "foundation/statistics/collectors/SingleStatCollector.h"
+#include "foundation/storage/LocalStorageSynchronizer.h"
+#include "foundation/storage/ServiceConfiguration.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "online/OnlineMusicManager.h"
+#include "platform/core/ApplicationNotices.h"
+#include "platform/core/DispatchQueue.h"
+#include "platform/ui/window/Application.h"
+#include "platform/ui/window/StatusBar.h"
+#include "playback/device/DeviceVolume.h"
+#include "playback/device/PeripheralsOfDevice.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
+#include "shell/app/AppPrompts.h"
+#include "shell/app/AppWindow.h"
+#include "shell/app/OutsideClients.h"
+#include "shell/app/PlaybackWatch.h"
+#include "shell/app/ShakeDetector.h"
+#include "shell/app/SplashController.h"
+#include "shell/frames/FrameNotices.h"
+#include "shell/frames/NMainFrameController.h"
+#include "shell/frames/NRaNavigationController.h"
+#include "shell/frames/NSplitViewController.h"
+#include "shell/settings/ClientUpdate.h"
+#include "themes/ThemeManage.h"
+
+namespace {
+
+void startAnalytics() {
+    const auto &clients = outsideClients();
+    if (clients.startAnalytics)
+        clients.startAnalytics({.key = ServiceConfiguration::value(QStringLiteral("analytics.key")),
+                                .channel = GeneralParameter::sharedParameter().channelNumber()});
+    if (clients.refreshAnalyticsConfiguration)
+        clients.refreshAnalyticsConfiguration();
+}
+
+ScreenPtr splashOfToday() {
+    const QString picture = SplashController::splashPictureFilePath();
+    return picture.isNull() ? nullptr : make<SplashController>(picture);
+}
+
+} // namespace
+
+AppDelegate::AppDelegate() : shake_(std::make_unique<ShakeDetector>()) {}
+
+AppDelegate::~AppDelegate() {
+    if (window_)
+        window_->setRootViewController(nullptr);
+}
+
+void AppDelegate::didFinishLaunching() {
+    GeneralParameter::sharedParameter();
+    startAnalytics();
+    RaNetworkSwitcher::shared();
+    RaSetting::currentSettings();
+    prepareEffectSettings(); // the splash's sound or an address may play before the second stage
+    LastPlaybackLocation::sharedLastPlaybackLocation().readFromSettingFile();
+
+    const bool isPad = DeviceDescription::sharedDeviceDescription().isPad();
+    window_ = make<AppWindow>(isPad ? QRectF(0, 0, 1024, 768) : QRectF(0, 0, 320, 568));
+    playback_ = std::make_unique<PlaybackWatch>(*window_);
+    observeLifecycle();
+    observations_.push_back(
+        Notices::NotificationMainFrameAppearedFirstly.observe([this] { watchHeadset(); }));
+
+    window_->makeKeyAndVisible(); // first, so that the screens are laid out for its real size
+    initViewControllers();
+
+    // Only a splash that really sounds holds the last list back; the player asks for it when that is over.
+    if (!isSplashSound(AuMusicPlayer::sharedMusicPlayer().currentMediaItem()))
+        gotoSongsListPlayedRecently();
+    Notices::DidFinishLaunching.post();
+    Notices::DidBecomeActive.post();
+}
+
+void AppDelegate::initViewControllers() {
+    AppUtil::setStatusBarStyle(1);
+    const Deferred<> secondStage{lifetime_, [this] { executeDelayedLanunching(); }};
+    if (DeviceDescription::sharedDeviceDescription().isPad()) {
+        const auto split = make<NSplitViewController>();
+        split->didFirstAppear = secondStage;
+        window_->setRootViewController(split);
+    } else {
+        const auto frame = make<NMainFrameController>();
+        frame->nonInbuilt = true;
+        frame->didFirstAppear = secondStage;
+        const auto stack = make<NRaNavigationController>(frame);
+        stack->makeSplash = splashOfToday;
+        window_->setRootViewController(stack);
+    }
+}
+
+void AppDelegate::gotoSongsListPlayedRecently() {
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const LastPlayed last = lastPlayedList();
+    if (!last.list || last.songs.isEmpty())
+        return;
+    player.setPlayerList(last.list, last.songs);
+    if (last.song)
+        player.preparePlayMediaItem(last.song, last.song->startPlayAtTime().value_or(0));
+}
+
+void AppDelegate::executeDelayedLanunching() {
+    if (window_ && !std::exchange(isSecondStageSent_, true))
+        RunLoop::whenIdle({lifetime_, [this] { finishLaunching(); }});
+}
+
+// The services belong to the main thread, and do their slow work on threads of their own.
+void AppDelegate::finishLaunching() {
+    SingleStatCollector::collectIssueForStartup();
+    SongsSynchronizationManager::sharedSynchronizedManager();
+    OnlineMusicManager::getInstance();
+    DispatchQueue::global().async([] {
+        LocalStorageSynchronizer::synchroniseLocalStorage();
+        ThemeManage::checkTheme();
+    });
+
+    DeviceVolume::shared().addListener();
+    DeviceState::shared().startDeviceState();
+    DownloadQueue::sharedDownloadQueue().resumeWhenAppBecameActive();
+    observations_.push_back(Notices::NetworkChangedToWIFINotification.observe(
+        [] { AppPrompts::shared().askToResumeDownloads(); }));
+
+    postAppFinishLanunching();
+    RaNetWorkBenchmark::shared().enableLog(true);
+}
+
+void AppDelegate::postAppFinishLanunching() {
+    shakeEnable(RaSetting::currentSettings().isShakeSwitchEnabled());
+    updateCheck_ = RunLoop::after(std::chrono::milliseconds(1500), [] {
+        ClientUpdate::sharedClientUpdate().checkClientUpdate(ClientUpdate::Occasion::StartUp);
+    });
+    sharedSettingsDictionary()->setValue(QStringLiteral("SleepTime"), QStringLiteral("0"));
+}
+
+void AppDelegate::watchHeadset() {
+    RunLoop::whenIdle({lifetime_,
+                       [this] {
+                           auto &device = PeripheralsOfDevice::shared();
+                           headset_ = device.observeKey(
+                               QStringLiteral("isHeadsetPlugged"),
+                               [](const KeyChange &) {
+                                   if (PeripheralsOfDevice::shared().isHeadsetPlugged())
+                                       AppPrompts::showHeadsetTipOnce();
+                               });
+                           device.addHeadSetListen();
+                       }});
+}
+
+void AppDelegate::shakeEnable(bool enabled) {
+    shake_->setEnabled(enabled);
+}
+
+bool AppUtil::statusBarHidden() {
+    auto *window = UIWindow::keyWindow();
+    return !window || window->statusBar().alpha() == 0;
+}
+
+void AppUtil::setStatusBarStyle(int style) {
+    using enum Application::StatusBarStyle;
+    Application::setStatusBarHidden(false, false);
+    Application::setStatusBarStyle(style == 0 ? Dark : Light);
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Deferred.h"
+#include "platform/core/Notice.h"
+#include "platform/core/Timer.h"
+
+#include <optional>
+#include <vector>
+
+class AppWindow;
+class PlaybackWatch;
+class ShakeDetector;
+
+namespace Notices {
+// The user is asked whether the downloads shall go on.
+inline constexpr Notice<> NetworkChangedToWIFINotification{u"NetworkChangedToWIFINotification"};
+} // namespace Notices
+
+// The application with its window: it starts in two stages, follows the window into the background and back,
+// and saves everything at the end. Screens find the root frames through ControllerUtility. Main thread.
+class AppDelegate : public RaBaseSingleton<AppDelegate> {
+public:
+    enum class State { Launching = 0, Active = 1, Background = 2 };
+
+    static AppDelegate &sharedAppDelegate() { return shared(); }
+    ~AppDelegate() override;
+
+    // The first stage, after joinFloors: what every screen needs, the window with its root frame, and the
+    // last list back in the player.
+    void didFinishLaunching();
+    // The root frame sends it when it first appears: the rest of the start follows the first picture. It does
+    // nothing a second time, nor without the first stage.
+    void executeDelayedLanunching();
+    void gotoSongsListPlayedRecently(); // prepared, not playing
+    void applicationWillTerminate();
+
+    AppWindow *window() const { return window_.get(); } // null before the first stage
+    State appState() const { return appState_; }
+
+    void shakeEnable(bool enabled);
+
+private:
+    friend RaBaseSingleton;
+    AppDelegate();
+
+    void initViewControllers();
+    void finishLaunching();
+    void postAppFinishLanunching();
+    void watchHeadset();
+
+    void observeLifecycle();
+    void applicationDidEnterBackground();
+    void applicationWillEnterForeground();
+    void applicationDidBecomeActive();
+    void saveState();
+    void playbackStatusChanged();
+
+    std::shared_ptr<AppWindow> window_;
+    std::unique_ptr<PlaybackWatch> playback_;
+    std::unique_ptr<ShakeDetector> shake_;
+    State appState_ = State::Launching;
+    bool becomeActive_ = false;
+    bool isSecondStageSent_ = false;
+    std::optional<Milliseconds> inBackgroundSince_;
+    std::optional<Milliseconds> playsInBackgroundSince_;
+    Timer updateCheck_;
+    Observation headset_;
+    std::vector<Observation> observations_;
+    Lifetime lifetime_;
+};
+
+namespace AppUtil {
+[[nodiscard]] bool statusBarHidden();
+void setStatusBarStyle(int style); // also shows the bar; 0 is dark text, any other light
+} // namespace AppUtil

@@ -1,0 +1,116 @@
+#include "account/RaUser.h"
+#include "account/favourites/ListCollector.h"
+#include "account/favourites/SongsCollector.h"
+#include "foundation/application/AppUtil.h"
+#include "foundation/application/RaCrantab.h"
+#include "foundation/network/RaNetworkSwitcher.h"
+#include "foundation/statistics/StayTimeHelper.h"
+#include "foundation/storage/RaSerialization.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/ApplicationNotices.h"
+#include "platform/desktop/LocalNotice.h"
+#include "playback/device/DeviceVolume.h"
+#include "playback/device/PeripheralsOfDevice.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "shell/app/APNS_iGetui.h"
+#include "shell/app/AppDelegate.h"
+#include "shell/app/PlaybackWatch.h"
+
+namespace {
+
+bool playsOrOpens() {
+    const PlaybackStatus status = AuMusicPlayer::sharedMusicPlayer().playbackStatus();
+    return status == PlaybackStatus::Playing || status == PlaybackStatus::Opening;
+}
+
+void dealStayTime(std::optional<Milliseconds> &since, StayTimeHelper::Page page) {
+    if (const auto begin = std::exchange(since, std::nullopt))
+        StayTimeHelper::accumulateStayTime(static_cast<unsigned>((RunLoop::now() - *begin).count() / 1000),
+                                           page);
+}
+
+} // namespace
+
+// The statistics, the downloads, the caches and the pending favourites observe these notices themselves.
+void AppDelegate::observeLifecycle() {
+    observations_.push_back(Notices::WillResignActive.observe([this] {
+        becomeActive_ = false;
+        PlaybackWatch::rememberPlace();
+    }));
+    observations_.push_back(Notices::DidEnterBackground.observe([this] { applicationDidEnterBackground(); }));
+    observations_.push_back(
+        Notices::WillEnterForeground.observe([this] { applicationWillEnterForeground(); }));
+    observations_.push_back(Notices::DidBecomeActive.observe([this] { applicationDidBecomeActive(); }));
+    observations_.push_back(Notices::PlayStatusChanged.observe([this] { playbackStatusChanged(); }));
+}
+
+void AppDelegate::applicationDidEnterBackground() {
+    appState_ = State::Background;
+    inBackgroundSince_ = RunLoop::now();
+    if (playsOrOpens())
+        playsInBackgroundSince_ = RunLoop::now();
+    APNS_iGetui::shared().disable();
+    saveState();
+}
+
+void AppDelegate::applicationWillEnterForeground() {
+    if (const auto &refresh = outsideClients().refreshAnalyticsConfiguration)
+        refresh();
+    dealStayTime(inBackgroundSince_, StayTimeHelper::Page::Background);
+    if (playsOrOpens())
+        dealStayTime(playsInBackgroundSince_, StayTimeHelper::Page::BackgroundPlay);
+    playsInBackgroundSince_.reset(); // a song that has failed or ended meanwhile left it behind
+    RaUser::currentActiveUser().requestUserFavorite();
+}
+
+void AppDelegate::applicationDidBecomeActive() {
+    if (std::exchange(appState_, State::Active) == State::Background) {
+        RaCrantab::shared().doCrantabAt(RaCrantab::DidResumeActive);
+        LocalNotice::withdrawAll(); // what a badge would count
+    }
+    becomeActive_ = true;
+    if (!RaNetworkSwitcher::shared().warnning())
+        RaUser::updateCurrentUserInfo();
+    APNS_iGetui::shared().enable();
+}
+
+void AppDelegate::applicationWillTerminate() {
+    if (!playback_)
+        return;
+    lifetime_ = {};
+    updateCheck_.cancel();
+    observations_.clear();
+    PlaybackWatch::rememberPlace();
+    playback_.reset();
+    AuMusicPlayer::sharedMusicPlayer().stop();
+
+    Notices::WillTerminate.post();
+    saveState(); // a window is closed without going into the background first
+    sharedSettingsDictionary()->save();
+
+    APNS_iGetui::shared().disable();
+    LocalNotice::withdrawAll();
+    AppUtil::setLyricLightAlwaysOn(false);
+    shakeEnable(false);
+    headset_.end();
+    PeripheralsOfDevice::shared().removeHeadsetListen();
+    DeviceVolume::shared().removeListener();
+}
+
+void AppDelegate::saveState() {
+    ListCollector::defaultCollector().save();
+    SongsCollector::sharedSongsCollector().save();
+    RaUser::currentActiveUser().saveUserInfo();
+    RaCrantab::shared().doCrantabAt(RaCrantab::DidEnterBackground);
+    RaSerialization::synchronize();
+}
+
+void AppDelegate::playbackStatusChanged() {
+    if (becomeActive_)
+        return;
+    const PlaybackStatus status = AuMusicPlayer::sharedMusicPlayer().playbackStatus();
+    if (status == PlaybackStatus::Idle || status == PlaybackStatus::Paused)
+        dealStayTime(playsInBackgroundSince_, StayTimeHelper::Page::BackgroundPlay);
+    else if (status == PlaybackStatus::Playing && !playsInBackgroundSince_)
+        playsInBackgroundSince_ = RunLoop::now();
+}

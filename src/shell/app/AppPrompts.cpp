@@ -1,0 +1,80 @@
+#include "shell/app/AppPrompts.h"
+
+#include "downloads/DownloadQueue.h"
+#include "foundation/storage/ServiceConfiguration.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/Values.h"
+#include "platform/net/WebAddress.h"
+#include "platform/ui/window/Application.h"
+#include "screen-framework/ControllerUtility.h"
+#include "ui-kit/alerts/RaAlertImageView.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+
+namespace {
+
+const QString RatingDateKey = QStringLiteral("RecentRatingDate");
+constexpr std::chrono::seconds RatingDelay(180);
+constexpr qlonglong HeadsetTipShown = 0x800;
+
+} // namespace
+
+void AppPrompts::showInvalidNetworkAlert() {
+    if (!std::exchange(showsNetworkAlert_, true))
+        showAlert({}, Bundle::text("Net UnReachable"), Bundle::text("Sure"), {},
+                  {lifetime_, [this](int) { showsNetworkAlert_ = false; }});
+}
+
+void AppPrompts::askToResumeDownloads() {
+    showAlert(Bundle::text("Alert"), Bundle::text("Continuing To Download In Cellular Networks"),
+              Bundle::text("Cancel"), {Bundle::text("Sure")},
+              {lifetime_,
+               [](int button) {
+                   if (button != 0)
+                       DownloadQueue::sharedDownloadQueue().resumeQueue(DownloadPriority::User);
+               }});
+}
+
+void AppPrompts::alertToLogin(const QString &message) {
+    showAlert(QStringLiteral("注意"), message, Bundle::text("Cancel"), {Bundle::text("Ok")},
+              {lifetime_,
+               [](int button) {
+                   if (button != 0)
+                       ControllerUtility::popLoginController();
+               }});
+}
+
+void AppPrompts::showHeadsetTipOnce() {
+    const QString key = QStringLiteral("GuideViewFlags");
+    const qlonglong shown = Values::integer(sharedSettingsDictionary()->value(key));
+    if (shown & HeadsetTipShown)
+        return;
+    changeSetting(key, shown | HeadsetTipShown);
+    RaAlertImageView::createWithImage(UIImage::named("earpod-pro.jpg"), UIImage::named("Sure.jpg"))->show();
+}
+
+bool AppPrompts::isDateAMonthAfterDate(const QDateTime &date, const QDateTime &earlier) {
+    constexpr qint64 Month = 30 * 24 * 60 * 60;
+    return earlier.secsTo(date) > Month ||
+           date.toLocalTime().date().day() - earlier.toLocalTime().date().day() > 6;
+}
+
+void AppPrompts::checkRating() {
+    const QDateTime now = RunLoop::date();
+    if (isDateAMonthAfterDate(now, settingOrDefault(RatingDateKey, now).toDateTime()))
+        ratingTimer_ = RunLoop::after(RatingDelay, [this] { rating(); });
+}
+
+void AppPrompts::rating() {
+    enum { Later, Review, Feedback };
+    const auto answered = [](int button) {
+        const QUrl page(ServiceConfiguration::value(QStringLiteral("page.review")));
+        if (button == Feedback)
+            ControllerUtility::popFeedbackController(nullptr);
+        else if (button == Review && isWebAddress(page))
+            Application::openUrl(page);
+        changeSetting(RatingDateKey, RunLoop::date());
+    };
+    showAlert(Bundle::text("Score Title"), Bundle::text("Score Message"), Bundle::text("DecideLater"),
+              {Bundle::text("Score At Once"), Bundle::text("Feedback At Once")}, {lifetime_, answered});
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Deferred.h"
+#include "platform/core/Timer.h"
+
+#include <QDateTime>
+
+// The alerts of the application itself, which belong to no screen.
+class AppPrompts : public RaBaseSingleton<AppPrompts> {
+public:
+    void showInvalidNetworkAlert(); // one at a time
+    void askToResumeDownloads();
+    void alertToLogin(const QString &message);
+    static void showHeadsetTipOnce();
+
+    // Asks for a review three minutes from now, when the last time is long enough ago.
+    void checkRating();
+    [[nodiscard]] static bool isDateAMonthAfterDate(const QDateTime &date, const QDateTime &earlier);
+
+private:
+    void rating();
+
+    bool showsNetworkAlert_ = false;
+    Timer ratingTimer_;
+    Lifetime lifetime_;
+};

@@ -1,0 +1,38 @@
+#include "shell/app/CommandLine.h"
+
+#include "shell/app/RaResponser.h"
+
+#include <QFileInfo>
+
+CommandLine CommandLine::read(std::span<const char *const> arguments) {
+    QStringList words;
+    for (const char *argument : arguments)
+        words.append(QFile::decodeName(argument));
+
+    CommandLine wanted;
+    while (!words.isEmpty()) {
+        const QString word = words.takeFirst();
+        if (word == u"--help" || word == u"-h") {
+            wanted.asksForHelp = true;
+        } else if (word == u"--idiom" || word.startsWith(u"--idiom=")) {
+            const QString name = word.contains(u'=') ? word.section(u'=', 1)
+                                 : words.isEmpty()   ? QString()
+                                                     : words.takeFirst();
+            wanted.idiom = name == u"phone" ? Idiom::Phone : Idiom::Pad;
+            if (name != u"phone" && name != u"pad")
+                wanted.mistake = QStringLiteral("The idiom is pad or phone.");
+        } else if (word.startsWith(u"--") && !QFileInfo::exists(word)) {
+            wanted.mistake = QStringLiteral("There is no option %1.").arg(word);
+        } else {
+            wanted.songs.append(word);
+        }
+    }
+    if (wanted.songs.size() != 1)
+        return wanted;
+    const QFileInfo only(wanted.songs.first());
+    if (only.isDir())
+        wanted.folder = wanted.songs.takeFirst();
+    else if (!only.exists() && !RaResponser::getURLNameWithScheme(QUrl(only.filePath()).scheme()).isNull())
+        wanted.address = QUrl(wanted.songs.takeFirst());
+    return wanted;
+}

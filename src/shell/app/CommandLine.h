@@ -1,0 +1,25 @@
+#pragma once
+
+#include "shell/app/Floors.h"
+
+#include <QStringList>
+#include <QUrl>
+#include <span>
+
+// What the program was started for.
+struct CommandLine {
+    static constexpr char Usage[] = "Usage: run                  opens the player\n"
+                                    "       run FOLDER           makes that folder your music\n"
+                                    "       run orvan://...      opens that address in the player\n"
+                                    "       run SONG...          plays just these songs, without a window\n"
+                                    "       --idiom pad|phone    the layout of the window\n";
+
+    [[nodiscard]] static CommandLine read(std::span<const char *const> arguments); // those after its name
+
+    Idiom idiom = Idiom::Pad;
+    QString folder; // at most one of these three
+    QUrl address;
+    QStringList songs;
+    bool asksForHelp = false;
+    QString mistake;
+};

@@ -1,0 +1,74 @@
+#include "shell/app/Floors.h"
+
+#include "account/AccountServices.h"
+#include "downloads/OfflineStorage.h"
+#include "effect-settings/EffectSettings.h"
+#include "foundation/FoundationServices.h"
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/network/NetworkRules.h"
+#include "foundation/storage/StorageRoots.h"
+#include "library/lists/ListManager.h"
+#include "look/Look.h"
+#include "online/OnlineServices.h"
+#include "platform/desktop/ScreenSaver.h"
+#include "platform/tls/SecureConnection.h"
+#include "platform/ui/drawing/Text.h"
+#include "playback/PlaybackServices.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/JoinScreenFramework.h"
+#include "shell/app/AppDelegate.h"
+#include "shell/settings/JoinSettingsScreens.h"
+#include "ui-kit/JoinUiKit.h"
+#include "ui-kit/alerts/RaActivityIndicator.h"
+
+namespace {
+
+void describeDevice(Idiom idiom) {
+    auto &device = deviceFacts();
+    if (idiom == Idiom::Phone) {
+        device.isPad = false;
+        device.model = QStringLiteral("iPhone6,1");
+        device.screenPixels = {640, 1136};
+    }
+    device.textWidth = [](const QString &text, double size) {
+        return textSize(text, systemFont(size)).width();
+    };
+}
+
+void joinApplication() {
+    playbackServices().gotoSongsListPlayedRecently = [] {
+        AppDelegate::sharedAppDelegate().gotoSongsListPlayedRecently();
+    };
+    auto &account = accountServices();
+    account.popLoginController = ControllerUtility::popLoginController;
+    account.showActivity = RaActivityIndicator::showWithText;
+    account.hideActivity = RaActivityIndicator::dismiss;
+}
+
+} // namespace
+
+void joinServices() {
+    setupStorageDirectories(); // before the settings are written or the database is opened
+    joinOnline();
+    joinEffectSettings();
+    engine::secureConnections() = openSecureConnection;
+    deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
+        return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),
+                                  std::bind_front(tell, DeviceFacts::ScreenEvent::Locked));
+    };
+    foundationServices().keepScreenLit = ScreenSaver::keepScreenLit;
+    applyNetworkRules();
+}
+
+void joinFloors(Idiom idiom) {
+    describeDevice(idiom);
+    joinServices();
+    ListManager::sharedListManager().ensureDBExecutable();
+    joinAccount();
+    joinDownloads();
+    joinLook();
+    joinUiKit();
+    joinScreenFramework();
+    joinSettingsScreens();
+    joinApplication();
+}

@@ -1,0 +1,90 @@
+#include "shell/app/PlaybackWatch.h"
+
+#include "foundation/network/GeneralParameter.h"
+#include "pictures/PictureManager.h"
+#include "platform/core/Bundle.h"
+#include "playback/queue/LastPlaybackLocation.h"
+#include "shell/app/AppPrompts.h"
+#include "shell/app/AppWindow.h"
+#include "ui-kit/alerts/RaToast.h"
+
+namespace {
+
+constexpr double BufferTipSeconds = 100;
+constexpr double BufferTipOffset = 103;
+
+int rememberedIdOf(const MediaItem &song) {
+    return song.isMusicFromNetwork() ? song.onlineSongId() : song.songId();
+}
+
+// At once, so that not even a crash loses it.
+void rememberSong(const MediaItem &song) {
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    if (std::exchange(location.songId, rememberedIdOf(song)) != location.songId)
+        location.progress = 0;
+    location.saveToSettingFile();
+}
+
+} // namespace
+
+PlaybackWatch::PlaybackWatch(AppWindow &window)
+    : desktop_(AuMusicPlayer::sharedMusicPlayer(),
+               [&window](NowPlaying::Command command) { window.mediaKeyPressed(command); }) {
+    observations_.push_back(
+        Notices::PlayItemChanged.observe([this](const MediaItemPtr &item) { playbackItemChanged(item); }));
+    observations_.push_back(Notices::PlayStatusChanged.observe([this](const PlayStatus &now) {
+        if (now.status != PlaybackStatus::Prepared && now.status != PlaybackStatus::Opening)
+            dimissAudioBufferTip();
+    }));
+    observations_.push_back(Notices::AuditionIsBuffering.observe([this] { showAudioBufferTip(); }));
+    observations_.push_back(Notices::AuditionBufferCompleted.observe([this] { dimissAudioBufferTip(); }));
+}
+
+PlaybackWatch::~PlaybackWatch() {
+    dimissAudioBufferTip();
+}
+
+void PlaybackWatch::rememberPlace() {
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const MediaItemPtr song = player.currentMediaItem();
+    if (!song || isSplashSound(song))
+        return;
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    const PlaybackStatus status = player.playbackStatus();
+    const int seconds = static_cast<int>(player.currentTime());
+    if (seconds > 0 || status == PlaybackStatus::Playing || status == PlaybackStatus::Paused) {
+        location.songId = rememberedIdOf(*song);
+        location.progress = seconds;
+    }
+    rememberSong(*song);
+}
+
+void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    if (!item || item != player.currentMediaItem() || isSplashSound(item))
+        return;
+    rememberSong(*item);
+    if (!player.isPlayingLocalMusic() && !player.streamMediaCacheMgr().isInCache(item->onlineSongId())) {
+        if (GeneralParameter::sharedParameter().hasActiveNetwork()) {
+            showAudioBufferTip();
+        } else {
+            dimissAudioBufferTip();
+            AppPrompts::shared().showInvalidNetworkAlert();
+        }
+    }
+    PictureManager::sharedPictureManager().loadPictureWithMediaItem(item);
+}
+
+void PlaybackWatch::showAudioBufferTip() {
+    if (!bufferingToast_) {
+        bufferingToast_ = make<RaToast>({});
+        bufferingToast_->setText(Bundle::text(QStringLiteral("Caching")));
+        bufferingToast_->setDuration(BufferTipSeconds);
+    }
+    bufferingToast_->showFromBottomOffset(BufferTipOffset);
+}
+
+void PlaybackWatch::dimissAudioBufferTip() {
+    if (bufferingToast_)
+        bufferingToast_->dismissToast();
+}

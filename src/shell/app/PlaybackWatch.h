@@ -1,0 +1,32 @@
+#pragma once
+
+#include "playback/desktop/DesktopControls.h"
+
+class AppWindow;
+class RaToast;
+
+// The splash's sound goes through the player, but is no music.
+inline constexpr int SplashSoundId = -1;
+[[nodiscard]] inline bool isSplashSound(const MediaItemPtr &item) {
+    return item && item->songId() == SplashSoundId;
+}
+
+// What the application does about the playing song, whatever screen is shown: it remembers the song, fetches
+// its picture, shows it on the desktop, and tells the user when it waits for the network.
+class PlaybackWatch {
+public:
+    explicit PlaybackWatch(AppWindow &window); // which gets the desktop's media keys
+    ~PlaybackWatch();
+
+    // Stores how far the song has come. One that has not opened keeps the place that it had.
+    static void rememberPlace();
+
+private:
+    void playbackItemChanged(const MediaItemPtr &item);
+    void showAudioBufferTip();
+    void dimissAudioBufferTip();
+
+    DesktopControls desktop_;
+    std::shared_ptr<RaToast> bufferingToast_;
+    std::vector<Observation> observations_;
+};

@@ -1,0 +1,74 @@
+#include "shell/app/RaResponser.h"
+
+#include "foundation/application/RaUtil.h"
+#include "platform/core/Bundle.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/SharedScreens.h"
+
+namespace {
+
+enum class ResponseType { ShareCallback = 1, RequestFromQQ = 2, Own = 3, MusicCard = 5, Unknown = 99 };
+
+ResponseType responseTypeOf(const QString &name, const QString &address) {
+    using enum ResponseType;
+    if (name == u"orvan")
+        return address.contains(u"share_musiccard") ? MusicCard : Own;
+    if (QStringList{"qqapi", "qqapipro", "tencentapi", "tencentapipro"}.contains(name))
+        return address.contains(u"request_from_qq") ? RequestFromQQ : ShareCallback;
+    return QStringList{"sinaweibo", "weixin", "tencentweibo"}.contains(name) ? ShareCallback : Unknown;
+}
+
+bool isPositiveId(const QString &text) {
+    return std::ranges::all_of(
+               text, [](QChar c) { return c >= u'0' && c <= u'9'; }) &&
+           text.toLongLong() > 0;
+}
+
+void webRequest(const QString &host, const QMap<QString, QString> &parameters) {
+    const QString target = parameters.value(QStringLiteral("target"));
+    const QString id = parameters.value(QStringLiteral("id"));
+    if (!isPositiveId(id))
+        return;
+    if (host == u"open" && target == u"post") {
+        RaResponser::openPost(id);
+    } else if (host == u"open" && target == u"user") {
+        ControllerUtility::popUserHomeController(nullptr, id, {});
+    } else if (host == u"play" && target == u"song" && id.toInt() > 0) {
+        const auto song = std::make_shared<MediaItem>();
+        song->setLocationType(LocationType::Online);
+        song->setPersistentID(id.toInt());
+        AuMusicPlayer::sharedMusicPlayer().playMediaItemWithoutPlayingList(song, true);
+    }
+}
+
+} // namespace
+
+bool RaResponser::openURL(const QUrl &url) {
+    switch (responseTypeOf(getURLNameWithScheme(url.scheme()), url.toString())) {
+    case ResponseType::MusicCard:
+        return true;
+    case ResponseType::ShareCallback:
+        return sharedScreens().shareCallback(url);
+    case ResponseType::Own:
+        webRequest(url.host(), RaUtil::dictionaryWithMessage(url.query(), u'&', u'='));
+        break;
+    case ResponseType::RequestFromQQ:
+    case ResponseType::Unknown:
+        break;
+    }
+    return false;
+}
+
+QString RaResponser::getURLNameWithScheme(const QString &scheme) {
+    for (const QVariant &entry : Bundle::information().value(QStringLiteral("CFBundleURLTypes")).toList())
+        if (const QVariantMap type = entry.toMap();
+            type.value(QStringLiteral("CFBundleURLSchemes")).toStringList().contains(scheme))
+            return type.value(QStringLiteral("CFBundleURLName")).toString();
+    return {};
+}
+
+void RaResponser::openPost(const QString &postId) {
+    if (isPositiveId(postId))
+        ControllerUtility::popDetailPage(nullptr, postId, {});
+}

@@ -1,0 +1,88 @@
+#include "shell/app/SingleInstance.h"
+
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QThread>
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int PatienceMilliseconds = 10000;
+constexpr int RetryMilliseconds = 20;
+constexpr qint64 LongestHandOver = 16384;
+// With it a Wayland compositor lets the first player's window come to the front.
+constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN";
+
+} // namespace
+
+SingleInstance::SingleInstance(const QString &home)
+    : home_(open(QFile::encodeName(home).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
+      lock_(openat(home_, "player.lock", O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {}
+
+SingleInstance::~SingleInstance() {
+    stopListening();
+    close(lock_);
+    close(home_);
+}
+
+// A socket's path may have some hundred bytes only; through the descriptor any home is short enough.
+QString SingleInstance::socketPath() const {
+    return QStringLiteral("/proc/self/fd/%1/player.socket").arg(home_);
+}
+
+SingleInstance::Claim SingleInstance::claim(const QUrl &address) {
+    for (const QDeadlineTimer patience(PatienceMilliseconds); !patience.hasExpired();) {
+        // A file system without locks keeps nobody from listening to music.
+        if (flock(lock_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) {
+            listen();
+            return Claim::Ours;
+        }
+        if (handOver(address))
+            return Claim::HandedOver;
+        QThread::msleep(RetryMilliseconds);
+    }
+    return Claim::NoAnswer;
+}
+
+// One line, "address token", which is answered with an empty one.
+bool SingleInstance::handOver(const QUrl &address) const {
+    QLocalSocket socket;
+    socket.connectToServer(socketPath());
+    if (!socket.waitForConnected(PatienceMilliseconds))
+        return false;
+    socket.write(address.toEncoded() + ' ' + qgetenv(ActivationToken).toPercentEncoding() + '\n');
+    return socket.waitForReadyRead(PatienceMilliseconds);
+}
+
+void SingleInstance::listen() {
+    server_ = std::make_unique<QLocalServer>();
+    server_->setSocketOptions(QLocalServer::UserAccessOption);
+    QLocalServer::removeServer(socketPath()); // of a player that was killed
+    server_->listen(socketPath());
+    QObject::connect(server_.get(), &QLocalServer::newConnection, server_.get(), [this] {
+        QLocalSocket *socket = server_->nextPendingConnection();
+        socket->setReadBufferSize(LongestHandOver);
+        QObject::connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        QObject::connect(socket, &QLocalSocket::readyRead, socket, [this, socket] {
+            if (!socket->canReadLine() && socket->bytesAvailable() < LongestHandOver)
+                return;
+            const QList<QByteArray> words = socket->readLine().chopped(1).split(' ');
+            socket->write("\n");
+            socket->disconnectFromServer();
+            if (words.size() != 2 || !startedAgain)
+                return;
+            if (!words[1].isEmpty())
+                qputenv(ActivationToken, QByteArray::fromPercentEncoding(words[1]));
+            startedAgain(QUrl::fromEncoded(words[0]));
+        });
+    });
+}
+
+void SingleInstance::stopListening() {
+    server_.reset();
+}
