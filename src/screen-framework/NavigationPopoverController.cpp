@@ -14,7 +14,6 @@ void NPopoverNavigationController::prePushViewController(NRaBaseViewController &
 
 std::shared_ptr<NavigationPopoverController>
 NavigationPopoverController::popoverControllerWithRootController(const ScreenPtr &root) {
-    constexpr QSizeF Size(320, 480);
     const auto stack = make<NPopoverNavigationController>(root);
     stack->setCanvasSize(Size);
     auto popover = make<NavigationPopoverController>(stack);

@@ -12,10 +12,12 @@ protected:
     void prePushViewController(NRaBaseViewController &screen) override;
 };
 
-// A popover of 320 x 480 points with a stack of screens. Each of them reaches it as its
+// A popover with a stack of screens. Each of them reaches it as its
 // sharedPopoverController; while it is open it stands in the PopoverControllerQueue.
 class NavigationPopoverController : public UIPopoverController {
 public:
+    static constexpr QSizeF Size{320, 480};
+
     static std::shared_ptr<NavigationPopoverController>
     popoverControllerWithRootController(const ScreenPtr &root);
     using UIPopoverController::UIPopoverController;

@@ -25,7 +25,10 @@ public:
     void reloadViewWhenThemeChanged() override;
 
 private:
+    void addSideBar();
+    void addPages();
     void loadThemeElements();
+    void dressForSideBar();
 
     std::shared_ptr<MenuButton> livelyButton_;
     bool hasAppeared_ = false;

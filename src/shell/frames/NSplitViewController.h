@@ -46,6 +46,7 @@ private:
     std::shared_ptr<MusicPlayerSlide> playerSlide_;
     std::shared_ptr<MasterViewController> column_;
     std::shared_ptr<NDetailsContainerViewController> details_;
+    std::shared_ptr<NowPlayingScreen> coveredPlayer_; // while something is being presented over it
     Observation skin_;
     bool isLandscape_ = false; // at the last layout
     bool hasAppeared_ = false;

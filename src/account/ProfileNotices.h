@@ -1,0 +1,9 @@
+#pragma once
+
+#include "platform/core/Notice.h"
+
+// The user has changed his profile. A new picture lies in his folder as "avatar.jpg".
+namespace Notices {
+inline constexpr Notice<> NotificationUserAvatarChanged{u"NotificationUserAvatarChanged"};
+inline constexpr Notice<> NotificationUserNickNameChanged{u"NotificationUserNickNameChanged"};
+} // namespace Notices

@@ -1,0 +1,48 @@
+#include "shell/frames/LibraryWatch.h"
+
+#include "library/MediaLibrary.h"
+#include "library/lists/ListNotification.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/RunLoop.h"
+
+namespace {
+
+constexpr Milliseconds ReadingLookInterval(250);
+constexpr int FewestFilesWithProgress = 50; // fewer are read before anybody could read the text
+
+} // namespace
+
+QString LibraryWatch::State::readingText() const {
+    return Bundle::text(QStringLiteral("Reading songs")) + QStringLiteral(" %1 / %2").arg(read).arg(toRead);
+}
+
+LibraryWatch::LibraryWatch(std::function<void(const State &)> changed) : changed_(std::move(changed)) {
+    const Deferred<> lookAgain{lifetime_, [this] { look(); }};
+    observations_.push_back(Notices::KNotificationListNotify.observe([this](const LibraryChange &change) {
+        if (change.mayBeChange & (KListMayBeChangeSongs | KListMayBeChangeLists))
+            look();
+    }));
+    observations_.push_back(
+        Notices::SynchronizedStatusChanged.observe([lookAgain] { RunLoop::onMain(lookAgain); }));
+    RunLoop::whenIdle(lookAgain);
+}
+
+void LibraryWatch::look() {
+    const auto &synchronizer = SongsSynchronizationManager::sharedSynchronizedManager();
+    // Asked before the songs are counted, so that a pass that ends meanwhile doesn't seem to have found none.
+    State now{.isSettled = synchronizer.isSynchronizationFinished()};
+    const int toRead = synchronizer.progress().toRead;
+    const int read = synchronizer.progress().read;
+    if (read < toRead && toRead >= FewestFilesWithProgress) {
+        now.read = read;
+        now.toRead = toRead;
+    }
+    now.songs = MediaLibrary::sharedMediaLibrary().localItemCount();
+    if (!now.isSettled || now.isReading())
+        nextLook_ = RunLoop::after(ReadingLookInterval, [this] { look(); });
+    else
+        nextLook_.cancel();
+    if (std::exchange(state_, now) != now)
+        changed_(now);
+}

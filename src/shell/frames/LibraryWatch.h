@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/core/Deferred.h"
+#include "platform/core/Observation.h"
+#include "platform/core/Timer.h"
+
+#include <QString>
+#include <vector>
+
+// Follows how many songs the library has, and how far the reading of the music folder has come.
+class LibraryWatch {
+public:
+    struct State {
+        int songs = 0;
+        bool isSettled = false; // the folder has been looked through
+        int read = 0;
+        int toRead = 0;
+
+        [[nodiscard]] bool hasNoSongs() const { return isSettled && songs == 0; }
+        [[nodiscard]] bool isReading() const { return read < toRead; }
+        [[nodiscard]] QString readingText() const;
+        bool operator==(const State &) const = default;
+    };
+
+    // Tells of each change, on the main thread; first when that is idle.
+    explicit LibraryWatch(std::function<void(const State &)> changed);
+
+private:
+    void look();
+
+    std::function<void(const State &)> changed_;
+    State state_;
+    std::vector<Observation> observations_;
+    Timer nextLook_;
+    Lifetime lifetime_;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "screen-framework/NRaBaseViewController.h"
+
+class NMainFrameController;
+
+// The one-time hint over the phone's main frame: all is dimmed but the menu button, under which a bubble
+// bobs. A tap on the button ends it for good and opens the side bar.
+class SideBarGuideViewController : public NRaBaseViewController {
+public:
+    explicit SideBarGuideViewController(std::weak_ptr<NMainFrameController> mainFrame)
+        : guideDelegate_(std::move(mainFrame)) {}
+
+    void viewDidLoad() override;
+    void viewDidAppear(bool animated) override;
+    void viewDidDisappear(bool animated) override;
+
+private:
+    void addBubble(const QRectF &button);
+    void animateTips(bool downwards);
+    void dummyButtonWasTapped();
+
+    std::weak_ptr<NMainFrameController> guideDelegate_;
+    ViewPtr bubbleImageView_;
+    Lifetime bobbing_;
+};

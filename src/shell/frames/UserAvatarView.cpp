@@ -1,0 +1,38 @@
+#include "shell/frames/UserAvatarView.h"
+
+#include "account/ProfileNotices.h"
+#include "account/RaUser.h"
+#include "online/ServiceAddress.h"
+#include "platform/ui/input/UIGestureRecognizer.h"
+
+void UserAvatarView::init() {
+    UIImageView::init();
+    setContentMode(ContentMode::Fill);
+    setClipsToBounds(true);
+    setBorder(2, Qt::white);
+    setUserInteractionEnabled(true);
+    addGestureRecognizer(make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(this),
+                                                   [this](UIGestureRecognizer &) { tapped(); }));
+    for (const auto &notice :
+         {Notices::LoginSucceed, Notices::RaUserLogout, Notices::RaUserInfoUpdated,
+          Notices::NotificationUserAvatarChanged, Notices::NotificationUserNickNameChanged})
+        user_.push_back(notice.observe([this] {
+            loadPicture();
+            userChanged();
+        }));
+    loadPicture();
+}
+
+QString UserAvatarView::nickNameOr(const QString &nobody) {
+    const auto &user = RaUser::currentActiveUser();
+    return user.isLoggedIn() ? user.nick_name.display() : nobody;
+}
+
+void UserAvatarView::loadPicture() {
+    const auto &user = RaUser::currentActiveUser();
+    if (!user.isLoggedIn())
+        return setImage(nobody_);
+    // What the user has chosen on this machine shows until the service's picture is there.
+    const auto stored = UIImage::fromFile(user.ensureUserFolder() + QStringLiteral("avatar.jpg"));
+    setImageUrl(ServiceAddress::fromReply(user.pic.display()), stored.isNull() ? nobody_ : stored);
+}
