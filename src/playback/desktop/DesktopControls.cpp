@@ -1,6 +1,7 @@
 #include "playback/desktop/DesktopControls.h"
 
 #include "platform/core/RunLoop.h"
+#include "playback/desktop/LockScreenInfo.h"
 
 using Command = NowPlaying::Command;
 using enum PlaybackStatus;
@@ -24,6 +25,9 @@ DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Comma
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));
     observations_.push_back(Notices::DurationUpdated.observe([this] { statusChanged(); }));
     observations_.push_back(Notices::PlayPositionJumped.observe([this] { desktop_.positionJumped(); }));
+    observations_.push_back(Notices::LockScreenInfoSet.observe([this](const auto &info) { infoSet(info); }));
+    observations_.push_back(
+        Notices::LockScreenImageSet.observe([this](const auto &image) { imageSet(image); }));
 }
 
 void DesktopControls::command(Command command) {
@@ -55,9 +59,12 @@ void DesktopControls::command(Command command) {
 }
 
 void DesktopControls::itemChanged(const MediaItemPtr &item) {
-    shown_ = item;
+    if (std::exchange(shown_, item) != item)
+        givenPicture_ = {};
     desktop_.setSong(NowPlaying::Song{item->title(), item->artist(), item->album(),
                                       std::chrono::seconds(item->duration())});
+    if (!givenPicture_.isNull())
+        return desktop_.setPicture(givenPicture_);
     // The picture is in the song's file: that may take a while.
     DispatchQueue::global().async(
         [item] {
@@ -69,9 +76,24 @@ void DesktopControls::itemChanged(const MediaItemPtr &item) {
             return picture;
         },
         {lifetime_, [this, item](const QImage &picture) {
-             if (item == shown_)
+             if (item == shown_ && givenPicture_.isNull())
                  desktop_.setPicture(picture);
          }});
+}
+
+void DesktopControls::infoSet(const LockScreenInfo &info) {
+    if (!info.song) {
+        shown_ = nullptr;
+        return desktop_.setSong({});
+    }
+    if (info.song != shown_)
+        itemChanged(info.song);
+    desktop_.setLyric(info.lyric);
+}
+
+void DesktopControls::imageSet(const QImage &image) {
+    givenPicture_ = image;
+    desktop_.setPicture(image);
 }
 
 void DesktopControls::statusChanged() {

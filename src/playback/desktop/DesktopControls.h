@@ -4,6 +4,8 @@
 #include "platform/desktop/NowPlaying.h"
 #include "playback/player/AuMusicPlayer.h"
 
+struct LockScreenInfo;
+
 // Shows the player's song on the desktop and does what its media keys say.
 class DesktopControls {
 public:
@@ -16,10 +18,13 @@ private:
     void command(NowPlaying::Command command);
     void itemChanged(const MediaItemPtr &item);
     void statusChanged();
+    void infoSet(const LockScreenInfo &info);
+    void imageSet(const QImage &image);
 
     Lifetime lifetime_;
     AuMusicPlayer &player_;
     MediaItemPtr shown_;
+    QImage givenPicture_; // for that song, in place of its file's
     NowPlaying desktop_;
     Timer end_;
     std::vector<Observation> observations_;

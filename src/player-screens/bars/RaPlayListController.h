@@ -27,6 +27,7 @@ protected:
     static constexpr QSizeF ContentSize{320, 480};
 
     virtual void close() { popDown(); }
+    void closeWhenTurned(UIView &cover);
     void scrollToPlayingItem(bool animated);
 
 private:
@@ -36,11 +37,9 @@ private:
     void applySkin();
     void initSource();
     void showPlayerState();
-    void selectPlayingRow();
-    void didTapPlayModeButton();
     void didTapHeart(const MediaItemPtr &song);
-    void showCollectedAnimation(bool collected, const MediaItem &song);
-    std::optional<IndexPath> pathOf(const MediaItem *song) const;
+    void showCollectedAnimation(bool collected, const MediaItemPtr &song);
+    std::optional<IndexPath> pathOf(const MediaItemPtr &song) const;
     QRectF shownSheetFrame();
 
     QList<MediaItemPtr> tableSource_;
@@ -52,7 +51,6 @@ private:
     std::shared_ptr<UILabel> emptyTipsLabel_;
     std::shared_ptr<UIButton> playModeButton_, lastButton_, playButton_, nextButton_, expandButton_;
     bool animating_ = false;
-    bool isLying_ = false;
     std::vector<Observation> observations_;
 };
 

@@ -45,8 +45,8 @@ private:
     MtvLyricFormattedData formattedLyric_;
     MediaItemPtr lyricSong_;
     UIImage backgroundImage_;
-    QStringList blendedLines_; // in the picture that the desktop has
-    QString displayedLyric_;   // in its notice
+    std::optional<QStringList> blendedLines_; // in the picture that the desktop has
+    QString displayedLyric_;                  // in its notice
     Timer lockedScreenTimer_;
     Timer controlCenterTimer_;
     Timer backgroundTimer_;

@@ -1,0 +1,39 @@
+#include "player-screens/bars/DateTimePickerController.h"
+
+#include "foundation/storage/SettingsDictionary.h"
+#include "platform/ui/controls/UIDatePicker.h"
+
+namespace {
+
+const auto LastCustomSleepTimeKey = QStringLiteral("LastCustomSleepTime");
+
+} // namespace
+
+void DateTimePickerController::viewDidLoad() {
+    NBaseFrameController::viewDidLoad();
+    picker_ = contentView()->add<UIDatePicker>({}, UIDatePicker::CountDown);
+    picker_->setCountDown(sharedSettingsDictionary()->value(LastCustomSleepTimeKey).toDouble());
+    setNeedSetContentInset();
+}
+
+void DateTimePickerController::setNeedSetContentInset() {
+    NBaseFrameController::setNeedSetContentInset();
+    if (picker_)
+        picker_->setFrame(freeArea().adjusted(10, 10, -10, -10));
+}
+
+NavigationItemPtr DateTimePickerController::navigationBarDescription() {
+    using Action = TVBarButtonItem::Action;
+    const auto item = defaultNavigationDescription();
+    item->setLeftButtonItem(make<TVBarButtonItem>(QStringLiteral("取消"),
+                                                  Action{weak(this), [this](UIButton &) { closeMyself(); }}));
+    item->setRightButtonItem(make<TVBarButtonItem>(
+        QStringLiteral("确定"), Action{weak(this), [this](UIButton &) { doneButtonClicked(); }}));
+    return item;
+}
+
+void DateTimePickerController::doneButtonClicked() {
+    changeSetting(LastCustomSleepTimeKey, picker_->countDown());
+    picked_(picker_->countDown());
+    closeMyself();
+}

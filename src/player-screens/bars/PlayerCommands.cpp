@@ -1,0 +1,44 @@
+#include "player-screens/bars/PlayerCommands.h"
+
+#include "account/favourites/SongsCollector.h"
+#include "foundation/settings/RaSetting.h"
+#include "platform/core/Bundle.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+
+bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other) {
+    // A record with tag data equals no plain one, though the plain one equals it.
+    return one && other && (one->isEqual(*other) || other->isEqual(*one));
+}
+
+bool isCurrentSong(const MediaItemPtr &song) {
+    return isSameSong(song, AuMusicPlayer::sharedMusicPlayer().currentMediaItem());
+}
+
+QString advanceRepeatMode() {
+    constexpr std::array Names = {"Repeat List", "Repeat One", "Normal", "Repeat Shuffle"};
+    auto &settings = RaSetting::currentSettings();
+    settings.setRepeatMode(settings.repeatMode() + 1);
+    AuMusicPlayer::sharedMusicPlayer().setRepeatMode(static_cast<RepeatMode>(settings.repeatMode()));
+    return Bundle::text(Names.at(settings.repeatMode()));
+}
+
+void toggleFavourite(const MediaItemPtr &song, Deferred<bool> changed) {
+    if (!song)
+        return;
+    auto &collector = SongsCollector::sharedSongsCollector();
+    if (!collector.isIncludeMediaItem(*song)) {
+        collector.collectSongWithMediaItem(song);
+        if (collector.isIncludeMediaItem(*song))
+            changed(true);
+        return;
+    }
+    const auto answered = [song, changed = std::move(changed)](int button) {
+        if (button != 1)
+            return;
+        SongsCollector::sharedSongsCollector().uncollectSongWithMediaItem(song);
+        changed(false);
+    };
+    showAlert({}, Bundle::text("remove from cloud favor confirm") + u':' + song->title(),
+              Bundle::text("Cancel"), {Bundle::text("Ok")}, {Unowned, answered});
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "library/records/MediaItem.h"
+#include "platform/core/Deferred.h"
+
+// What the bars, the queue and the now-playing screen all ask of the player and do with it.
+
+[[nodiscard]] bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other); // no song equals none
+[[nodiscard]] bool isCurrentSong(const MediaItemPtr &song);
+
+// The next of the four, in the settings and in the player. Answers its name for the user.
+QString advanceRepeatMode();
+
+// Collects the song, or removes that very song from the favourites once the user has agreed.
+void toggleFavourite(const MediaItemPtr &song, Deferred<bool /*collected*/> changed = {});

@@ -1,0 +1,75 @@
+#include "player-screens/bars/SleepTimer.h"
+
+#include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/window/Application.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "player-screens/bars/SleepAlertView.h"
+
+namespace {
+
+constexpr int SleepWarningSeconds = 60;
+constexpr int SleepDelaySeconds = 300;
+constexpr int SleepAlertTag = 888;
+
+} // namespace
+
+SleepAlertView::SleepAlertView()
+    : RaUIAlertViewController(Bundle::text("Sleep Alert"), Bundle::text("Sleep Alert Message"), SleepAlertTag,
+                              {}, {}, Bundle::text("Sleep Alert Delay"), {Bundle::text("Ok")}) {}
+
+void SleepAlertView::setTimeLeft(int seconds) {
+    if (seconds < 1)
+        dismiss(Ok);
+    else
+        setMessage(Bundle::text("Sleep Alert Delay Time").replace("%d", QString::number(seconds)));
+}
+
+void SleepTimer::activateSleepTimer(double seconds) {
+    closeWarning();
+    sleepTimer_ = RunLoop::every(std::chrono::seconds(1), [this] { sleepTimeCome(); });
+    leftSeconds_ = static_cast<int>(seconds);
+    Notices::NotificationSleepModeSatrting.post();
+}
+
+void SleepTimer::deactivateSleepTimer() {
+    closeWarning();
+    sleepTimer_.cancel();
+    leftSeconds_ = 0;
+    sharedSettingsDictionary()->setValue("SleepTime", "0");
+    Notices::NotificationSleepModeEndded.post();
+}
+
+void SleepTimer::sleepTimeCome() {
+    --leftSeconds_;
+    Notices::NotificationSleepTimeChanged.post();
+    if (leftSeconds_ == SleepWarningSeconds && Application::isActive())
+        warn();
+    if (const auto warning = warning_.lock())
+        warning->setTimeLeft(leftSeconds_);
+    if (leftSeconds_ >= 0)
+        return;
+    // Between two songs too: else the next one would play all night.
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    if (const auto status = player.playbackStatus(); status == PlaybackStatus::Playing ||
+                                                     status == PlaybackStatus::Opening ||
+                                                     status == PlaybackStatus::Completed)
+        player.pause();
+    deactivateSleepTimer();
+}
+
+void SleepTimer::warn() {
+    const auto warning = make<SleepAlertView>({});
+    warning->onButton(lifetime_, [this](int button) {
+        warning_.reset();
+        if (button == SleepAlertView::Delay && isRunning())
+            leftSeconds_ += SleepDelaySeconds;
+    });
+    warning_ = warning;
+    warning->show();
+}
+
+void SleepTimer::closeWarning() {
+    if (const auto warning = std::exchange(warning_, {}).lock())
+        warning->setTimeLeft(0);
+}
