@@ -1,73 +1,144 @@
 #include "effect-settings/EffectSettings.h"
-#include "foundation/FoundationServices.h"
-#include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
-#include "foundation/network/NetworkRules.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/collectors/SingleStatCollector.h"
-#include "foundation/storage/StorageRoots.h"
 #include "library/lists/ListManager.h"
-#include "online/OnlineServices.h"
 #include "platform/core/Home.h"
-#include "platform/desktop/ScreenSaver.h"
-#include "platform/tls/SecureConnection.h"
+#include "platform/core/RunLoop.h"
 #include "playback/desktop/DesktopControls.h"
+#include "shell/app/AppDelegate.h"
+#include "shell/app/AppWindow.h"
+#include "shell/app/CommandLine.h"
+#include "shell/app/Floors.h"
+#include "shell/app/RaResponser.h"
+#include "shell/app/SingleInstance.h"
 #include "terminal/TerminalPlayer.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFileInfo>
+#include <QWidget>
 #include <cstdio>
 
 namespace {
 
-// What the lower floors ask for and only the upper ones know.
-void joinFloors() {
-    joinOnline();
-    joinEffectSettings();
-    engine::secureConnections() = openSecureConnection;
-    deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
-        return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),
-                                  std::bind_front(tell, DeviceFacts::ScreenEvent::Locked));
-    };
-    foundationServices().keepScreenLit = ScreenSaver::keepScreenLit;
+constexpr int CannotStart = 2;
+
+// Null without a screen. Qt would end the program when it reaches none, so it is given one to fall back on.
+std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
+    constexpr char Platform[] = "QT_QPA_PLATFORM";
+    const QByteArray chosen = qgetenv(Platform);
+    QByteArray platforms = chosen;
+    if (chosen.isEmpty() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
+        platforms += "wayland;";
+    if (chosen.isEmpty() && !qEnvironmentVariableIsEmpty("DISPLAY"))
+        platforms += "xcb";
+    if (platforms.isEmpty())
+        return nullptr;
+
+    qputenv(Platform, platforms + ";offscreen");
+    const auto usual = qInstallMessageHandler([](QtMsgType type, const auto &, const QString &text) {
+        if (type == QtFatalMsg)
+            std::fprintf(stderr, "%s\n", qUtf8Printable(text));
+    });
+    QGuiApplication::setDesktopFileName(QStringLiteral("orvan"));
+    auto application = std::make_unique<QApplication>(argc, argv);
+    qInstallMessageHandler(usual);
+    chosen.isEmpty() ? qunsetenv(Platform) : qputenv(Platform, chosen); // a browser would inherit it
+    return QGuiApplication::platformName() == u"offscreen" ? nullptr : std::move(application);
 }
 
-int play(const QStringList &songs) {
-    const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
-    TerminalPlayer terminal;
-    return songs.isEmpty() ? terminal.playLibrary() : terminal.playFiles(songs);
+void closeServices() {
+    AuMusicPlayer::releasesharedInstance(); // its threads end, and its sound output is closed
+    ListManager::sharedListManager().closeIdleConnections();
 }
 
-} // namespace
-
-int main(int argc, char **argv) {
-    const QCoreApplication application(argc, argv);
-    QStringList songs = application.arguments().mid(1);
-    if (songs.size() == 1 && (songs.first() == u"--help" || songs.first() == u"-h")) {
-        std::puts("Usage: run           plays your music from where it stopped\n"
-                  "       run FOLDER    makes that folder your music\n"
-                  "       run SONG...   plays just these songs");
-        return 0;
-    }
-    const bool namesFolder = songs.size() == 1 && QFileInfo(songs.first()).isDir();
-    if ((songs.isEmpty() || namesFolder) && !QFileInfo(Home::path()).isWritable()) {
-        qWarning("Your library has no place: %s can't be written.", qUtf8Printable(Home::path()));
-        return 2;
-    }
-    if (namesFolder && !Home::linkDocuments(songs.takeFirst())) {
-        qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
-        return 2;
-    }
-    joinFloors();
-    applyNetworkRules();
-    setupStorageDirectories();
+int playInTerminal(const QStringList &songs) {
+    joinServices();
     GeneralParameter::sharedParameter();
     RaSetting::currentSettings();
     SingleStatCollector::collectIssueForStartup();
     prepareEffectSettings();
 
-    const int result = play(songs);
-    AuMusicPlayer::releasesharedInstance(); // its threads end, and its sound output is closed
-    ListManager::sharedListManager().closeIdleConnections();
+    const int result = [&] {
+        const DesktopControls desktop(AuMusicPlayer::sharedMusicPlayer());
+        TerminalPlayer terminal;
+        return songs.isEmpty() ? terminal.playLibrary() : terminal.playFiles(songs);
+    }();
+    closeServices();
     return result;
+}
+
+[[noreturn]] void playInWindow(const CommandLine &wanted, SingleInstance &instance) {
+    const StopSignals stopSignals([] { QCoreApplication::exit(); });
+    joinFloors(wanted.idiom);
+    auto &delegate = AppDelegate::sharedAppDelegate();
+    delegate.didFinishLaunching();
+    RaResponser::openURL(wanted.address);
+    instance.startedAgain = [&](const QUrl &address) {
+        delegate.window()->bringToFront();
+        RaResponser::openURL(address);
+    };
+    QCoreApplication::exec();
+
+    instance.stopListening();
+    delegate.window()->surface().hide();
+    delegate.applicationWillTerminate();
+    RunLoop::settle(std::chrono::milliseconds(500));
+    closeServices();
+    // All is on the disk. The screens and whatever still waits for the network need no orderly end.
+    std::fflush(nullptr);
+    std::_Exit(0);
+}
+
+// Its exit code, when another player has the home.
+std::optional<int> leaveToRunningPlayer(const CommandLine &wanted, SingleInstance &instance) {
+    const auto claim = instance.claim(wanted.address);
+    if (claim == SingleInstance::Claim::Ours)
+        return {};
+    if (claim == SingleInstance::Claim::NoAnswer) {
+        qWarning("Orvan is running already, and doesn't answer.");
+        return CannotStart;
+    }
+    if (!wanted.folder.isEmpty() && QFileInfo(wanted.folder) != QFileInfo(Home::documents())) {
+        qWarning("Orvan is running already: end it before you name another folder.");
+        return CannotStart;
+    }
+    if (wanted.address.isEmpty())
+        std::puts("Orvan is running already.");
+    return 0;
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    const CommandLine wanted = CommandLine::read({argv + 1, argv + argc});
+    if (wanted.asksForHelp || !wanted.mistake.isEmpty()) {
+        if (!wanted.asksForHelp)
+            qWarning("%s", qUtf8Printable(wanted.mistake));
+        std::fputs(CommandLine::Usage, wanted.asksForHelp ? stdout : stderr);
+        return wanted.asksForHelp ? 0 : CannotStart;
+    }
+    int qtArgc = 1; // the arguments are all ours
+    auto application = wanted.songs.isEmpty() ? applicationOnScreen(qtArgc, argv) : nullptr;
+    const bool hasScreen = application != nullptr;
+    if (!hasScreen)
+        application = std::make_unique<QCoreApplication>(qtArgc, argv);
+    if (!wanted.songs.isEmpty())
+        return playInTerminal(wanted.songs);
+
+    if (!QFileInfo(Home::path()).isWritable()) {
+        qWarning("Your library has no place: %s can't be written.", qUtf8Printable(Home::path()));
+        return CannotStart;
+    }
+    SingleInstance instance(Home::path());
+    if (const auto exitCode = leaveToRunningPlayer(wanted, instance))
+        return *exitCode;
+    if (!wanted.folder.isEmpty() && !Home::linkDocuments(wanted.folder)) {
+        qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
+        return CannotStart;
+    }
+    if (hasScreen)
+        playInWindow(wanted, instance);
+    qWarning("There is no screen for a window, so Orvan plays here.");
+    return playInTerminal({});
 }

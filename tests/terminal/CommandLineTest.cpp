@@ -20,6 +20,7 @@ protected:
         orvan.setProcessEnvironment(QProcessEnvironment::systemEnvironment());
         set("ORVAN_HOME", folder.filePath("home"));
         set("ORVAN_AUDIO", "wav:" + folder.filePath("sound.wav"));
+        set("QT_QPA_PLATFORM", "offscreen"); // no screen
         set("LC_ALL", "C.UTF-8");
     }
 

@@ -105,6 +105,8 @@ void AppDelegate::initViewControllers() {
 void AppDelegate::gotoSongsListPlayedRecently() {
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     const LastPlayed last = lastPlayedList();
+    if (isSplashSound(player.playCollection().mediaItemAtIndex(0)) && !last.song)
+        player.stop(); // nothing takes its place
     if (!last.list || last.songs.isEmpty())
         return;
     player.setPlayerList(last.list, last.songs);

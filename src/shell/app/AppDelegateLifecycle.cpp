@@ -12,6 +12,8 @@
 #include "playback/device/DeviceVolume.h"
 #include "playback/device/PeripheralsOfDevice.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "player-screens/lock-screen/LockedScreenInfo.h"
+#include "player-screens/visuals/RaSceneOwner.h"
 #include "shell/app/APNS_iGetui.h"
 #include "shell/app/AppDelegate.h"
 #include "shell/app/PlaybackWatch.h"
@@ -35,6 +37,7 @@ void dealStayTime(std::optional<Milliseconds> &since, StayTimeHelper::Page page)
 void AppDelegate::observeLifecycle() {
     observations_.push_back(Notices::WillResignActive.observe([this] {
         becomeActive_ = false;
+        RaSceneOwner::shared().onEnterBackground();
         PlaybackWatch::rememberPlace();
     }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { applicationDidEnterBackground(); }));
@@ -49,6 +52,7 @@ void AppDelegate::applicationDidEnterBackground() {
     inBackgroundSince_ = RunLoop::now();
     if (playsOrOpens())
         playsInBackgroundSince_ = RunLoop::now();
+    LockedScreenInfo::sharedInstance().startShowBackgroundStateLyicOnHomeScreen();
     APNS_iGetui::shared().disable();
     saveState();
 }
@@ -60,6 +64,7 @@ void AppDelegate::applicationWillEnterForeground() {
     if (playsOrOpens())
         dealStayTime(playsInBackgroundSince_, StayTimeHelper::Page::BackgroundPlay);
     playsInBackgroundSince_.reset(); // a song that has failed or ended meanwhile left it behind
+    LockedScreenInfo::sharedInstance().stopShowBackgroundStateLyicOnHomeScreen();
     RaUser::currentActiveUser().requestUserFavorite();
 }
 
@@ -72,6 +77,7 @@ void AppDelegate::applicationDidBecomeActive() {
     if (!RaNetworkSwitcher::shared().warnning())
         RaUser::updateCurrentUserInfo();
     APNS_iGetui::shared().enable();
+    RaSceneOwner::shared().onEnterForground();
 }
 
 void AppDelegate::applicationWillTerminate() {
@@ -95,6 +101,7 @@ void AppDelegate::applicationWillTerminate() {
     headset_.end();
     PeripheralsOfDevice::shared().removeHeadsetListen();
     DeviceVolume::shared().removeListener();
+    RaSceneOwner::shared().onEnterBackground();
 }
 
 void AppDelegate::saveState() {

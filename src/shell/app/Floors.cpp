@@ -14,6 +14,8 @@
 #include "platform/tls/SecureConnection.h"
 #include "platform/ui/drawing/Text.h"
 #include "playback/PlaybackServices.h"
+#include "player-screens/bars/JoinPlayerBars.h"
+#include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/JoinScreenFramework.h"
 #include "shell/app/AppDelegate.h"
@@ -69,6 +71,8 @@ void joinFloors(Idiom idiom) {
     joinLook();
     joinUiKit();
     joinScreenFramework();
+    joinPlayerBars();
+    joinLockScreen();
     joinSettingsScreens();
     joinApplication();
 }

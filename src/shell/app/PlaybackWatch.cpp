@@ -2,8 +2,10 @@
 
 #include "foundation/network/GeneralParameter.h"
 #include "pictures/PictureManager.h"
+#include "pictures/PictureNotices.h"
 #include "platform/core/Bundle.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "shell/app/AppPrompts.h"
 #include "shell/app/AppWindow.h"
 #include "ui-kit/alerts/RaToast.h"
@@ -12,6 +14,7 @@ namespace {
 
 constexpr double BufferTipSeconds = 100;
 constexpr double BufferTipOffset = 103;
+constexpr QSize LockScreenPixels(512, 512);
 
 int rememberedIdOf(const MediaItem &song) {
     return song.isMusicFromNetwork() ? song.onlineSongId() : song.songId();
@@ -25,6 +28,11 @@ void rememberSong(const MediaItem &song) {
     location.saveToSettingFile();
 }
 
+void showOnLockScreen(const UIImage &picture) {
+    LockedScreenInfo::sharedInstance().setLockedScreenImage(
+        picture.isNull() ? UIImage::named("LockScreen.jpg") : picture);
+}
+
 } // namespace
 
 PlaybackWatch::PlaybackWatch(AppWindow &window)
@@ -36,6 +44,8 @@ PlaybackWatch::PlaybackWatch(AppWindow &window)
         if (now.status != PlaybackStatus::Prepared && now.status != PlaybackStatus::Opening)
             dimissAudioBufferTip();
     }));
+    observations_.push_back(Notices::PictureLoadingFinished.observe(
+        [this](const PictureLoading &loaded) { pictureLoaded(loaded); }));
     observations_.push_back(Notices::AuditionIsBuffering.observe([this] { showAudioBufferTip(); }));
     observations_.push_back(Notices::AuditionBufferCompleted.observe([this] { dimissAudioBufferTip(); }));
 }
@@ -72,7 +82,23 @@ void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
             AppPrompts::shared().showInvalidNetworkAlert();
         }
     }
+    showOnLockScreen({});
+    LockedScreenInfo::sharedInstance().loadLyric(item);
     PictureManager::sharedPictureManager().loadPictureWithMediaItem(item);
+}
+
+void PlaybackWatch::pictureLoaded(const PictureLoading &loaded) {
+    const auto isCurrent = [song = loaded.mediaItem] {
+        return song && song == AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
+    };
+    if (!isCurrent() || loaded.downloadSucceeded == false)
+        return;
+    PictureManager::sharedPictureManager().loadImage(loaded.pictureFilePath, loaded.mediaItem,
+                                                     LockScreenPixels,
+                                                     {lifetime_, [isCurrent](const UIImage &picture) {
+                                                          if (isCurrent())
+                                                              showOnLockScreen(picture);
+                                                      }});
 }
 
 void PlaybackWatch::showAudioBufferTip() {

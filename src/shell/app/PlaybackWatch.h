@@ -4,6 +4,7 @@
 
 class AppWindow;
 class RaToast;
+struct PictureLoading;
 
 // The splash's sound goes through the player, but is no music.
 inline constexpr int SplashSoundId = -1;
@@ -23,10 +24,12 @@ public:
 
 private:
     void playbackItemChanged(const MediaItemPtr &item);
+    void pictureLoaded(const PictureLoading &loaded);
     void showAudioBufferTip();
     void dimissAudioBufferTip();
 
     DesktopControls desktop_;
     std::shared_ptr<RaToast> bufferingToast_;
     std::vector<Observation> observations_;
+    Lifetime lifetime_;
 };
