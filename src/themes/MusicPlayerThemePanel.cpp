@@ -104,6 +104,7 @@ private:
         panel_.size =
             size.size() == 2 ? QSize(leadingInteger(size[0]), leadingInteger(size[1])) : QSize(320, 480);
         density_ = (isPad_ ? panel_.size.width() != 768 : panel_.size.width() == 640) ? 2 : 1;
+        panel_.pageSize = size.size() == 2 ? QSizeF(panel_.size) / density_ : QSizeF();
     }
 
     void readView(const SkinElement &element) {

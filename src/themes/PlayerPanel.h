@@ -80,6 +80,7 @@ struct PlayerPanel {
     QString author;
     QString version;
     QSize size{320, 480}; // as the file gives it
+    QSizeF pageSize;      // the same in points; empty when the file gives none
     std::optional<QFont> defaultFont;
     UIImage background;
     Application::StatusBarStyle statusBarStyle = Application::StatusBarStyle::Light;

@@ -14,8 +14,7 @@
 #include "platform/tls/SecureConnection.h"
 #include "platform/ui/drawing/Text.h"
 #include "playback/PlaybackServices.h"
-#include "player-screens/bars/JoinPlayerBars.h"
-#include "player-screens/lock-screen/LockedScreenInfo.h"
+#include "player-screens/JoinPlayerScreens.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/JoinScreenFramework.h"
 #include "shell/app/AppDelegate.h"
@@ -71,8 +70,7 @@ void joinFloors(Idiom idiom) {
     joinLook();
     joinUiKit();
     joinScreenFramework();
-    joinPlayerBars();
-    joinLockScreen();
+    joinPlayerScreens();
     joinSettingsScreens();
     joinApplication();
 }

@@ -1,0 +1,12 @@
+#include "player-screens/JoinPlayerScreens.h"
+
+#include "player-screens/bars/JoinPlayerBars.h"
+#include "player-screens/lock-screen/LockedScreenInfo.h"
+#include "player-screens/now-playing/MusicPlayerController.h"
+#include "screen-framework/SharedScreens.h"
+
+void joinPlayerScreens() {
+    sharedScreens().nowPlaying = [] { return make<MusicPlayerController>(); };
+    joinPlayerBars();
+    joinLockScreen();
+}

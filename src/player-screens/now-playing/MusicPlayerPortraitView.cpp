@@ -1,0 +1,291 @@
+#include "player-screens/now-playing/MusicPlayerPortraitView.h"
+
+#include "foundation/text/Dates.h"
+#include "lyrics/screens/LyricView.h"
+#include "pictures/ImageProcessing.h"
+#include "player-screens/now-playing/DoubleImageView.h"
+#include "player-screens/now-playing/PageView.h"
+#include "player-screens/now-playing/SkinControls.h"
+#include "player-screens/now-playing/SkinLayout.h"
+#include "ui-kit/alerts/RaToast.h"
+#include "ui-kit/controls/AlbumCover.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr double CoverFadeSeconds = 1;
+constexpr double LongestTimeShown = 86400;
+
+// Out of focus, so that the lyric can be read over any picture. It fills any size and keeps what it has drawn
+// for that, since the rows move over it in every frame.
+UIImage lyricBackdropOf(const UIImage &picture) {
+    const auto blurred =
+        blurryImageWithBlurLevel(transformToSize(maxSquareSubImage(picture), {160, 160}), 0.12);
+    return UIImage::scalable({160, 160}, [blurred](QPainter &painter, QSizeF size) {
+        const double side = std::max(size.width(), size.height());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        blurred.paint(painter, {(size.width() - side) / 2, (size.height() - side) / 2, side, side});
+    });
+}
+
+} // namespace
+
+void MusicPlayerPortraitView::init() {
+    UIView::init();
+    setBackground(Qt::black);
+    backgroundView_ = add<DoubleImageView>(bounds());
+    scrollView_ = add<UIScrollView>(bounds());
+    scrollView_->setPaging(true);
+    scrollView_->setDirectionLock(true);
+    scrollView_->setBounces(false);
+    scrollView_->setShowsIndicators(false, false);
+    scrollView_->setDelegate(weak(this));
+}
+
+void MusicPlayerPortraitView::setFrame(const QRectF &frame) {
+    const auto shown = curViewName();
+    UIView::setFrame(frame);
+    if (bounds() != scrollView_->frame())
+        layOutPages(shown);
+}
+
+void MusicPlayerPortraitView::setSkinObjects(const PlayerPanel &panel) {
+    const auto shown = curViewName();
+    for (const auto &old : commonView_ ? commonView_->controls() : std::vector<ViewPtr>())
+        old->removeFromSuperview();
+    for (const auto &old : scrollView_->subviews())
+        old->removeFromSuperview();
+    pageSize_ = panel.pageSize;
+    picture_ = {};
+    imageBackground_ = panel.background;
+    backgroundView_->appear(imageBackground_, PictureDirection::None);
+
+    mainView_ = addPage(panel, "Main");
+    if (auto *lyric = mainView_ ? mainView_->lyricShow() : nullptr) {
+        lyric->setFading(true);
+        lyric->setSlowScroll(false);
+        lyric->setKalaOK(false);
+    }
+    lyricView_ = addPage(panel, "Lyric");
+    lyricBackgroundView_ = make<UIImageView>(bounds());
+    if (lyricView_) {
+        lyricView_->insertSubview(lyricBackgroundView_, 0);
+        lyricView_->setDragLyric(true);
+        if (auto *lyric = lyricView_->lyricShow())
+            lyric->setDisplayPrompt(true);
+    }
+    addCommonControls(panel);
+    setLyricSettings(LyricSettings::stored());
+    layOutPages(shown);
+}
+
+std::shared_ptr<PageView> MusicPlayerPortraitView::addPage(const PlayerPanel &panel, const QString &name) {
+    if (!panel.pages.contains(name))
+        return nullptr;
+    const auto page = scrollView_->add<PageView>(bounds(), panel.pages[name], responder_, weak(this));
+    page->addGestureRecognizer(make<UIGestureRecognizer>(
+        UIGestureRecognizer::Tap, responder_,
+        [responder = responder_](UIGestureRecognizer &) { responder.lock()->didTapOnMainView(); }));
+    return page;
+}
+
+void MusicPlayerPortraitView::addCommonControls(const PlayerPanel &panel) {
+    commonView_ = panel.pages.contains("Common") ? make<PageView>(bounds(), panel.pages["Common"], responder_)
+                                                 : nullptr;
+    if (!commonView_)
+        return;
+    const int pagesOrder =
+        std::min(mainView_ ? mainView_->zOrder() : 0, lyricView_ ? lyricView_->zOrder() : 0);
+    for (const auto &control : commonView_->controls())
+        if (dynamic_cast<const ZOrder &>(*control).zOrder() < pagesOrder)
+            insertSubviewBelow(control, *scrollView_);
+        else
+            addSubview(control);
+}
+
+void MusicPlayerPortraitView::layOutPages(PlayerPage shown) {
+    const double width = bounds().width();
+    backgroundView_->setFrame(bounds());
+    scrollView_->setFrame(bounds());
+    scrollView_->setContentSize({lyricView_ ? 2 * width : width, bounds().height()});
+    scrollView_->setContentOffset({lyricView_ && shown == PlayerPage::Lyric ? width : 0, 0});
+    if (mainView_)
+        mainView_->setFrame(bounds());
+    if (lyricView_) {
+        lyricView_->setFrame(bounds().translated(width, 0));
+        lyricBackgroundView_->setFrame(bounds());
+    }
+    for (auto *page : pages())
+        page->setLayout({pageSize_, bounds().size()});
+}
+
+std::vector<PageView *> MusicPlayerPortraitView::pages() const {
+    std::vector all{commonView_.get(), mainView_.get(), lyricView_.get()};
+    std::erase(all, nullptr);
+    return all;
+}
+
+template <class Control>
+std::vector<Control *> MusicPlayerPortraitView::controls(const QString &id) const {
+    std::vector<Control *> found;
+    for (const auto *page : pages())
+        if (auto *control = page->control<Control>(id))
+            found.push_back(control);
+    return found;
+}
+
+PlayerPage MusicPlayerPortraitView::curViewName() const {
+    const double offset = scrollView_->contentOffset().x();
+    return offset > 0 && offset >= scrollView_->bounds().width() / 2 ? PlayerPage::Lyric : PlayerPage::Main;
+}
+
+QSize MusicPlayerPortraitView::picturePixels() const {
+    QSizeF size;
+    for (const auto *cover : controls<AlbumCover>("AlbumCover"))
+        size = size.expandedTo(cover->portraitFrame().size()).expandedTo(cover->landscapeFrame().size());
+    return ((size.isEmpty() ? bounds().size() : size.boundedTo(bounds().size())) * Screen::scale()).toSize();
+}
+
+void MusicPlayerPortraitView::setText(const QString &id, const QString &text) {
+    for (auto *control : controls<skin::Text>(id))
+        control->setText(text);
+}
+
+void MusicPlayerPortraitView::setTime(const QString &id, double seconds) {
+    const auto text =
+        seconds < LongestTimeShown + 1 ? FormatOutputTime::formatDisplayString(seconds) : "0:00";
+    for (auto *control : controls<skin::Text>(id)) {
+        control->setText(text);
+        control->stop();
+    }
+}
+
+void MusicPlayerPortraitView::setSwitch(const QString &id, bool on) {
+    for (auto *button : controls<skin::State2Button>(id))
+        button->setSwitchState(on);
+}
+
+void MusicPlayerPortraitView::setGuageValue(double played) {
+    for (auto *gauge : controls<Slider>("Guage"))
+        gauge->setValue(played);
+}
+
+void MusicPlayerPortraitView::setCacheValue(double buffered) {
+    for (auto *gauge : controls<Slider>("Guage"))
+        gauge->setValue2(buffered);
+}
+
+void MusicPlayerPortraitView::setRepeatMode(int mode) {
+    for (auto *button : controls<skin::RepeatButton>("RepeatButton"))
+        button->setRepeatMode(mode);
+}
+
+void MusicPlayerPortraitView::setDownloadButtonDisabled(bool disabled) {
+    for (auto *button : controls<skin::Button>("DownloadButton"))
+        button->setEnabled(!disabled);
+}
+
+void MusicPlayerPortraitView::setLyricData(const LyricDataPtr &lyric) {
+    for (auto *view : controls<LyricView>("LyricShow"))
+        view->setLyricData(lyric);
+}
+
+void MusicPlayerPortraitView::setCurPlayingTime(int milliseconds, bool forceRedraw) {
+    for (auto *view : controls<LyricView>("LyricShow"))
+        view->setCurPlayingTime(milliseconds, forceRedraw);
+}
+
+void MusicPlayerPortraitView::setLyricSettings(const LyricSettings &settings) {
+    if (auto *lyric = mainView_ ? mainView_->lyricShow() : nullptr)
+        lyric->setLyricDisplayMode(settings.mainViewMode == MainViewLyricMode::Mtv
+                                       ? LyricDisplayMode::Mtv
+                                       : LyricDisplayMode::Single);
+    if (auto *lyric = lyricView_ ? lyricView_->lyricShow() : nullptr) {
+        lyric->setAlignment(settings.alignment);
+        lyric->setKalaOK(settings.kalaOK);
+        lyric->setFading(settings.fading);
+        lyric->setSlowScroll(settings.slowScroll);
+    }
+}
+
+// The picture that is there already neither fades nor slides in again.
+void MusicPlayerPortraitView::setAlbumCover(const UIImage &picture, PictureDirection direction) {
+    if (std::exchange(picture_, picture) == picture)
+        return;
+    for (auto *cover : controls<AlbumCover>("MiniAlbumCover"))
+        cover->setImage(picture);
+    if (controls<AlbumCover>("AlbumCover").empty())
+        backgroundView_->appear(picture.isNull() ? imageBackground_ : picture, direction);
+    else
+        fadeInCovers();
+}
+
+void MusicPlayerPortraitView::fadeInCovers() {
+    if (picture_.isNull())
+        lyricBackgroundView_->setImage({});
+    else
+        lyricBackgroundView_->setImageLater([picture = picture_] { return lyricBackdropOf(picture); });
+    std::vector<UIView *> fading{lyricBackgroundView_.get()};
+    for (const auto &page : {mainView_, lyricView_}) {
+        if (auto *cover = page ? page->control<AlbumCover>("AlbumCover") : nullptr) {
+            cover->setImage(picture_);
+            fading.push_back(cover);
+        }
+    }
+    if (!window())
+        return;
+    for (auto *view : fading)
+        view->setAlpha(0);
+    UIView::animate(CoverFadeSeconds, [&] {
+        for (auto *view : fading)
+            view->setAlpha(1);
+    });
+}
+
+// Out of sight it would only take the toast away from another screen.
+void MusicPlayerPortraitView::setTipsInfoText(const QString &text) {
+    if (window() && !hidden())
+        RaToast::showWithText(text, *this);
+}
+
+void MusicPlayerPortraitView::dismissRaToast() {
+    if (auto &toast = RaToast::sharedInstance(); toast.superview() == this)
+        toast.dismissToast();
+}
+
+void MusicPlayerPortraitView::setScrollEnable(bool enabled) {
+    setUserInteractionEnabled(enabled);
+    scrollView_->setScrollEnabled(enabled);
+}
+
+void MusicPlayerPortraitView::accumulateTime(bool begins) {
+    if (begins)
+        stay_.start();
+    else
+        reportStay(curViewName());
+}
+
+void MusicPlayerPortraitView::reportStay(PlayerPage page) {
+    using StayTimeHelper::Page;
+    stay_.report(page == PlayerPage::Lyric ? Page::PortraitPlayLyric : Page::PortraitPlayMain);
+}
+
+void MusicPlayerPortraitView::willBeginDragging(UIScrollView &) {
+    for (auto *view : controls<LyricView>("LyricShow"))
+        view->setUserScrollingView(true);
+}
+
+void MusicPlayerPortraitView::didEndDragging(UIScrollView &scrollView, bool willDecelerate) {
+    if (!willDecelerate)
+        didEndDecelerating(scrollView);
+}
+
+void MusicPlayerPortraitView::didEndDecelerating(UIScrollView &) {
+    for (auto *view : controls<LyricView>("LyricShow"))
+        view->setUserScrollingView(false);
+    if (const auto left = std::exchange(lastViewName_, curViewName()); left != lastViewName_) {
+        reportStay(left);
+        stay_.start();
+    }
+}
