@@ -10,6 +10,7 @@ void BlurredBackgroundView::setBackgroundImage(const UIImage &image) {
     setBackground({});
     if (!imageView_) {
         imageView_ = make<UIImageView>(bounds());
+        imageView_->setClipsToBounds(true); // the picture may be wider than the bar
         insertSubview(imageView_, 0);
     }
     imageView_->setImage(image);
