@@ -36,6 +36,26 @@ protected:
     Hand hand{*window};
 };
 
+TEST_F(Window, ShrinksWhatIsPaintedIntoPicturesToo) {
+    struct Drawn : UIView {
+        void drawRect(QPainter &painter, const QRectF &) override {
+            painter.fillRect(0, 0, 100, 200, Qt::blue);
+        }
+    };
+    const auto rounded = window->add<UIView>({0, 0, 200, 200});
+    rounded->setClipsToBounds(true);
+    rounded->setCornerRadius(10);
+    rounded->add<UIView>({0, 0, 100, 200})->setBackground(Qt::blue);
+    window->add<Drawn>({0, 200, 200, 200});
+    window->setShorterSide(768);
+    resize(768, 576);
+    const QImage picture = hand.picture().scaled(1024, 768);
+    for (const int y : {100, 300}) {
+        EXPECT_EQ(picture.pixelColor(90, y), Qt::blue) << y;
+        EXPECT_EQ(picture.pixelColor(110, y), Qt::white) << y;
+    }
+}
+
 TEST_F(Window, KeepsItsShorterSideInPoints) {
     const auto button = window->add<UIButton>({100, 100, 100, 100});
     button->setBackground(Qt::red);

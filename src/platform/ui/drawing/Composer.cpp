@@ -1,5 +1,6 @@
 #include "platform/ui/drawing/Composer.h"
 
+#include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
 #include "platform/ui/views/UIView.h"
 #include "platform/ui/window/UIWindow.h"
@@ -72,7 +73,7 @@ QRectF Composer::draw(UIView &view, double scale) {
         view.dirty_ = bounds;
     }
     const auto dirty = std::exchange(view.dirty_, {});
-    QPainter painter(&view.bitmap_);
+    PicturePainter painter(view.bitmap_);
     painter.translate(-bounds.topLeft());
     painter.setClipRect(dirty);
     painter.setCompositionMode(QPainter::CompositionMode_Source);

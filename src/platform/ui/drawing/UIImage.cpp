@@ -1,5 +1,7 @@
 #include "platform/ui/drawing/UIImage.h"
 
+#include "platform/ui/drawing/PicturePainter.h"
+
 #include <QDateTime>
 #include <QFileInfo>
 #include <QHash>
@@ -184,7 +186,7 @@ UIImage UIImage::draw(QSizeF size, const std::function<void(QPainter &)> &drawin
     QImage pixels((size * scale).toSize().expandedTo({1, 1}), QImage::Format_ARGB32_Premultiplied);
     pixels.fill(Qt::transparent);
     pixels.setDevicePixelRatio(scale);
-    QPainter painter(&pixels);
+    PicturePainter painter(pixels);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     drawing(painter);
     painter.end();

@@ -1,5 +1,6 @@
 #include "platform/ui/drawing/ViewPainter.h"
 
+#include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
 #include "platform/ui/views/UIView.h"
 
@@ -104,7 +105,7 @@ QImage ViewPainter::finished(UIView &view, const ShownView &shown, const QRect &
     picture.setDevicePixelRatio(scale);
     if (!solid)
         picture.fill(Qt::transparent);
-    QPainter painter(&picture);
+    PicturePainter painter(picture);
     painter.setRenderHints(hints);
     painter.translate(-area.topLeft());
     painter.setClipRect(area);
