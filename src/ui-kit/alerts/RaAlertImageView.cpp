@@ -80,7 +80,8 @@ void RaAlertImageView::layoutSubviews() {
                          textSize(label->text(), label->font(), {width, 0}).height()});
         bottom = label->frame().bottom() + Margin / 2;
     }
-    imageView_->setFrame(bounds().adjusted(0, bottom, 0, -bottom));
+    const double clear = std::max(bottom, EdgeDistance + sureButton_->frame().height());
+    imageView_->setFrame(bounds().adjusted(0, clear, 0, -clear));
     sureButton_->setCenter(
         {size.width() / 2, size.height() - EdgeDistance - sureButton_->frame().height() / 2});
 }
