@@ -44,6 +44,9 @@ struct OutsideClients {
     std::function<std::unique_ptr<PushClient>(const PushClient::Account &, PushClient::Delegate &)>
         makePushClient;
 
+    // The device's id is null when it is withheld.
+    std::function<void(const QString &token, const QString &deviceId)> startBetaTest;
+
     // Tells the acceleration along the device's width, in g, at that interval.
     std::function<Observation(double seconds, std::function<void(double x)>)> watchAccelerometer;
 };
