@@ -118,7 +118,6 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
         return false;
     playerProgress_ = Milliseconds(milliseconds);
     player_.setPosition(playerProgress_);
-    Notices::PlayPositionJumped.postSoon();
     return true;
 }
 

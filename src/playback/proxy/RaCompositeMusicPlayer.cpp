@@ -1,5 +1,7 @@
 #include "playback/proxy/RaCompositeMusicPlayer.h"
 
+#include "playback/player/PlayerNotices.h"
+
 RaCompositeMusicPlayer::RaCompositeMusicPlayer(const EngineFactory &createEngine)
     : queue_(RaMultiTaskQueue::createCustomQueueWithType(MultiTaskQueueType::Serial,
                                                          QStringLiteral("com.orvan.playerDispatchQueue"))),
@@ -31,7 +33,10 @@ void RaCompositeMusicPlayer::stop() {
 }
 
 void RaCompositeMusicPlayer::setPosition(Milliseconds position) {
-    queue_.addAsynOperationBlock([this, position] { proxy_->setPosition(position); });
+    queue_.addAsynOperationBlock([this, position] {
+        proxy_->setPosition(position);
+        Notices::PlayPositionJumped.postOnMain(); // not before: its observers ask for the position
+    });
 }
 
 void RaCompositeMusicPlayer::setPlayRange(Milliseconds start, Milliseconds end) {
