@@ -254,7 +254,10 @@ void RaPlayListController_iPad::showInPopover(UIView &anchor) {
     popover->setContentSize(ContentSize);
     view()->setBackground(SkinColors::current().controlGround); // and so the popover's arrow
     scrollToPlayingItem(false);
-    popover->present(anchor.bounds(), anchor, Arrow::Up | Arrow::Down | Arrow::Left | Arrow::Right, true);
+    // Above a button at the window's foot, so that it leaves the button's neighbours free.
+    const bool fitsAbove = anchor.convertPoint({}, nullptr).y() > ContentSize.height() + 40;
+    popover->present(anchor.bounds(), anchor,
+                     fitsAbove ? Arrow::Down : Arrow::Up | Arrow::Down | Arrow::Left | Arrow::Right, true);
     PopoverControllerQueue::shared().appendPopoverController(popover);
     if (auto *cover = view()->superview())
         closeWhenTurned(*cover);

@@ -19,8 +19,6 @@ private:
 class VisualEffectCircle : public VisualEffect {
 public:
     VisualEffectCircle();
-    const std::array<double, 3> &scales() const { return scales_; }
-
     void follow(const HeardSound &sound, double seconds) override;
     void draw(SceneCanvas &canvas) const override;
     bool isSoft() const override { return true; }

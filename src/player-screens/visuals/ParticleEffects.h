@@ -6,8 +6,6 @@
 // An effect that is one emitter, which the sound steers.
 class ParticleEffect : public VisualEffect {
 public:
-    const ParticleSystem &emitter() const { return emitter_; }
-
     void follow(const HeardSound &sound, double seconds) final;
     void draw(SceneCanvas &canvas) const final;
     bool isSoft() const final { return true; }
@@ -17,7 +15,7 @@ protected:
     ParticleEffect(const QString &description, QPointF place) : emitter_(description), place_(place) {}
     virtual void steer(ParticleSystem &emitter, const HeardSound &sound) = 0;
     double energyOf(const HeardSound &sound); // once a frame
-    double zoom() const;
+    double zoom() const;                      // the descriptions are for the height of a lying pad
 
 private:
     ParticleSystem emitter_;

@@ -9,7 +9,8 @@ ParticleSystem::ParticleSystem(const QString &resource)
     : ParticleSystem(PropertyList::readDictionary(Bundle::pathForResource(resource))) {}
 
 ParticleSystem::ParticleSystem(const QVariantMap &description)
-    : texture_(UIImage::named(description["picture"].toString()), {256, 256}) {
+    : texture_(UIImage::named(description["picture"].toString()),
+               QSize(1, 1) * description["pixels"].toInt()) {
     const auto number = [&](const char *key) { return description[key].toDouble(); };
     speed = number("speed");
     startSize = number("size");
@@ -28,6 +29,9 @@ ParticleSystem::ParticleSystem(const QVariantMap &description)
     speedSpread_ = number("speedSpread");
     sizeSpread_ = number("sizeSpread");
     growth_ = number("growth");
+    pulse_ = number("pulse");
+    speedVariance_ = number("speedVariance");
+    scale_ = description.value("scale", 1).toDouble();
     particles_.reserve(static_cast<std::size_t>(rate_ * (life_ + lifeVariance_)) + 1);
 }
 
@@ -50,9 +54,10 @@ void ParticleSystem::emitParticle(double age) {
     const double angle = qDegreesToRadians(around(angle_, angleVariance_));
     particles_.push_back({
         .place = {around(0, positionVariance.x()), around(0, positionVariance.y())},
-        .velocity = QPointF(std::cos(angle), std::sin(angle)) * speed * around(1, speedSpread_),
-        .gravity = gravity,
-        .size = startSize * around(1 - sizeSpread_ / 2, sizeSpread_ / 2),
+        .velocity = QPointF(std::cos(angle), std::sin(angle)) *
+                    std::abs(around(speed, speed * speedSpread_ + speedVariance_)),
+        .startSize = startSize,
+        .sizeShare = around(1 - sizeSpread_ / 2, sizeSpread_ / 2),
         .age = 0,
         .life = around(life_, lifeVariance_),
         .shade = around(0.5, 0.5) * (1 - ageing_),
@@ -60,9 +65,9 @@ void ParticleSystem::emitParticle(double age) {
     move(particles_.back(), age);
 }
 
-void ParticleSystem::move(Particle &particle, double seconds) {
-    particle.place += (particle.velocity + particle.gravity * seconds / 2) * seconds;
-    particle.velocity += particle.gravity * seconds;
+void ParticleSystem::move(Particle &particle, double seconds) const {
+    particle.place += (particle.velocity + gravity * seconds / 2) * seconds;
+    particle.velocity += gravity * seconds;
     particle.age += seconds;
 }
 
@@ -81,8 +86,10 @@ QColor ParticleSystem::colorOf(const Particle &particle) const {
 }
 
 void ParticleSystem::draw(SceneCanvas &canvas, QPointF position, double zoom) const {
-    for (const auto &particle : particles_)
-        canvas.addSprite(texture_, position + particle.place * zoom,
-                         particle.size * zoom * std::lerp(1.0, growth_, particle.age / particle.life),
+    for (const auto &particle : particles_) {
+        const double size = std::lerp(particle.startSize, startSize, pulse_) * particle.sizeShare *
+                            std::lerp(1.0, growth_, particle.age / particle.life);
+        canvas.addSprite(texture_, position + particle.place * scale_ * zoom, size * scale_ * zoom,
                          colorOf(particle));
+    }
 }

@@ -5,9 +5,8 @@
 #include <QVariantMap>
 #include <random>
 
-// An emitter of glowing particles, described by a property list among the resources. Each particle keeps the
-// speed and the size that the emitter had at its birth. Lengths are for a view 768 points high, from the
-// emitter.
+// An emitter of glowing particles, described by a property list among the resources. Speed and size are those
+// of the particles that are born now; gravity pulls at all. Lengths are counted from the emitter.
 class ParticleSystem {
 public:
     explicit ParticleSystem(const QString &resource);
@@ -24,8 +23,8 @@ private:
     struct Particle {
         QPointF place;
         QPointF velocity;
-        QPointF gravity;
-        double size;
+        double startSize; // the emitter's, at its birth
+        double sizeShare;
         double age;
         double life;
         double shade; // where in the palette it begins
@@ -34,7 +33,7 @@ private:
     explicit ParticleSystem(const QVariantMap &description);
     double around(double middle, double variance);
     void emitParticle(double age);
-    static void move(Particle &particle, double seconds);
+    void move(Particle &particle, double seconds) const;
     QColor colorOf(const Particle &particle) const;
 
     SceneTexture texture_;
@@ -48,6 +47,9 @@ private:
     double speedSpread_;           // as shares of speed and size
     double sizeSpread_;
     double growth_; // the last size against the first
+    double pulse_;  // how far living particles follow a new size too, 0 to 1
+    double speedVariance_;
+    double scale_; // of all lengths
 
     std::vector<Particle> particles_;
     double due_ = 0; // particles

@@ -2,9 +2,16 @@
 
 #include <QPainter>
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
 
 namespace {
+
+// SIMD: the compiler computes all lanes of these at once.
+using FourPixels = QRgb __attribute__((vector_size(16)));
+using EightChannels = quint16 __attribute__((vector_size(16)));
+using SixteenChannels = quint8 __attribute__((vector_size(16)));
 
 constexpr int FullLight = 256;
 constexpr QRgb OpaqueBlack = 0xff000000;
@@ -18,11 +25,35 @@ QRgb dimmedLight(QRgb light, int share) {
     return ((light & 0xff00ff) * factor >> 8 & 0xff00ff) | ((light & 0xff00) * factor >> 8 & 0xff00);
 }
 
-// Saturating addition of all three channels within one word, which the compiler does for several at once.
+// Saturating addition of all three channels within one word.
 QRgb addedLight(QRgb one, QRgb other) {
     const QRgb low = (one & 0x7f7f7f) + (other & 0x7f7f7f);
     const QRgb carries = ((one & other) | ((one | other) & low)) & 0x808080;
     return (low ^ ((one ^ other) & 0x808080)) | ((carries << 1) - (carries >> 7)) | OpaqueBlack;
+}
+
+// The factors are 256ths.
+FourPixels tintedLight(FourPixels light, QRgb factors) {
+    const auto times = [](FourPixels values, QRgb by) {
+        return std::bit_cast<FourPixels>(std::bit_cast<EightChannels>(values) *
+                                         std::bit_cast<EightChannels>(FourPixels{by, by, by, by}));
+    };
+    return (times(light & 0xff00ff, factors & 0xff00ff) >> 8 & 0xff00ff) |
+           (times(light >> 8 & 0xff, factors >> 8 & 0xff) & 0xff00);
+}
+
+void addLine(QRgb *target, const QRgb *line, int width) {
+    int x = 0;
+    for (; x + 4 <= width; x += 4) {
+        SixteenChannels there, light;
+        std::memcpy(&there, target + x, sizeof there);
+        std::memcpy(&light, line + x, sizeof light);
+        const SixteenChannels room = ~there;
+        there += light < room ? light : room;
+        std::memcpy(target + x, &there, sizeof there);
+    }
+    for (; x < width; ++x)
+        target[x] = addedLight(target[x], line[x]);
 }
 
 // The pixels that a stretch of that axis touches.
@@ -71,8 +102,8 @@ void SceneCanvas::clear(QSizeF size, double scale) {
     const auto pixels = QSize(qCeil(size.width() * scale), qCeil(size.height() * scale)).expandedTo({1, 1});
     if (image_.size() != pixels) {
         image_ = QImage(pixels, QImage::Format_RGB32);
-        columns_.resize(pixels.width());
-        line_.resize(pixels.width());
+        columns_.resize(pixels.width() + 3); // they are worked on in fours
+        line_.resize(columns_.size());
     }
     scale_ = scale;
     image_.fill(OpaqueBlack);
@@ -94,28 +125,23 @@ void SceneCanvas::addSprite(const SceneTexture &texture, QPointF centre, double 
     const int width = right - left;
     int *const columns = columns_.data();
     QRgb *const line = line_.data();
-    for (int x = 0; x < width; ++x)
+    for (int x = 0; x < width + 3; ++x)
         columns[x] = texel(left + x, corner.x(), level.width());
-    const auto factor = [&](int channel) { return static_cast<quint16>(channel * tint.alpha() / 254); };
-    const std::array<quint16, 4> factors = {factor(tint.blue()), factor(tint.green()), factor(tint.red())};
+    const auto factor = [&](int channel) { return channel * tint.alpha() / 255; };
+    const QRgb factors = qRgb(factor(tint.red()), factor(tint.green()), factor(tint.blue()));
 
     int lineOf = -1;
     for (int y = top; y < bottom; ++y) {
         if (const int down = texel(y, corner.y(), level.height()); std::exchange(lineOf, down) != down) {
             const auto *source = reinterpret_cast<const QRgb *>(level.constScanLine(down));
-            for (int x = 0; x < width; ++x)
-                line[x] = source[columns[x]];
-            for (int x = 0; x < width; ++x) {
-                const auto channel = [light = line[x], &factors](int index) {
-                    const auto value = static_cast<quint16>(light >> 8 * index & 0xff);
-                    return QRgb(static_cast<quint16>(value * factors[index]) >> 8) << 8 * index;
-                };
-                line[x] = channel(0) | channel(1) | channel(2);
+            for (int x = 0; x < width; x += 4) {
+                const int *const at = columns + x;
+                const auto light = tintedLight(
+                    FourPixels{source[at[0]], source[at[1]], source[at[2]], source[at[3]]}, factors);
+                std::memcpy(line + x, &light, sizeof light);
             }
         }
-        QRgb *const target = row(y) + left;
-        for (int x = 0; x < width; ++x)
-            target[x] = addedLight(target[x], line[x]);
+        addLine(row(y) + left, line, width);
     }
 }
 
