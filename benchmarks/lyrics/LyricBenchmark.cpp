@@ -3,28 +3,16 @@
 #include "platform/core/ManualClock.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/window/UIWindow.h"
+#include "support/OffscreenApplication.h"
 #include "support/SongWithCover.h"
 #include "support/TemporaryHome.h"
 
-#include <QApplication>
 #include <QBuffer>
 #include <benchmark/benchmark.h>
-#include <ctime>
 
 // On an upright pad at two pixels a point. The CPU column is the main thread's.
 
 namespace {
-
-void startApplication() {
-    static int count = 1;
-    static char name[] = "benchmark";
-    static char *arguments[] = {name, nullptr};
-    if (qApp)
-        return;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_SCALE_FACTOR", "2");
-    new QApplication(count, arguments);
-}
 
 QImage photograph(QSize size) {
     QImage pixels(size, QImage::Format_RGB32);
@@ -47,16 +35,10 @@ LyricDataPtr longLyric() {
     return lyric;
 }
 
-double threadMilliseconds() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
-}
-
 // A frame from the new play position to the window's pixels: scrolling, karaoke, shadow and glow over a
 // picture.
 void lyricFrame(benchmark::State &state, LyricDisplayMode mode, double height) {
-    startApplication();
+    startOffscreenApplication();
     const TemporaryHome home;
     ManualClock clock;
     const auto window = make<UIWindow>(QRectF(0, 0, 768, 1024));
@@ -96,7 +78,7 @@ BENCHMARK_CAPTURE(lyricFrame, mtv, LyricDisplayMode::Mtv, 100)
 
 // From the song to its cover of 3000 × 3000 pixels at the size of the page.
 void largeCover(benchmark::State &state) {
-    startApplication();
+    startOffscreenApplication();
     const TemporaryHome home;
     QBuffer jpeg;
     photograph({3000, 3000}).save(&jpeg, "JPEG");
