@@ -13,10 +13,6 @@ namespace {
 
 constexpr std::size_t VersionBytes = 4;
 
-Bytes skip(Bytes bytes, std::size_t count) {
-    return bytes.subspan(std::min(count, bytes.size()));
-}
-
 } // namespace
 
 RaResult CRaMP4Parser::Parse(RaMediaInfo &info) {
@@ -26,7 +22,7 @@ RaResult CRaMP4Parser::Parse(RaMediaInfo &info) {
     Bytes boxes = movie;
     while (const auto track = takeMp4Box(boxes)) {
         const auto media = track->is("trak") ? findMp4Box(track->content, "mdia") : Bytes();
-        if (!beginsWith(skip(findMp4Box(media, "hdlr"), VersionBytes + 4), "soun"))
+        if (!beginsWith(skipBytes(findMp4Box(media, "hdlr"), VersionBytes + 4), "soun"))
             continue;
         RaAudioInfo stream;
         const auto result = parseTrack(media, stream);
@@ -86,11 +82,11 @@ RaResult CRaMP4Parser::parseTrack(Bytes media, RaAudioInfo &stream) {
 
 RaResult CRaMP4Parser::parseDescription(Bytes box, RaAudioInfo &stream) {
     constexpr std::size_t EntryFields = 28;
-    auto entries = skip(box, VersionBytes + 4);
+    auto entries = skipBytes(box, VersionBytes + 4);
     const auto entry = takeMp4Box(entries);
     if (!entry)
         return RaKErrBadContainer;
-    const auto boxes = skip(entry->content, EntryFields);
+    const auto boxes = skipBytes(entry->content, EntryFields);
     const auto result = entry->is("mp4a")   ? parseAac(boxes, stream)
                         : entry->is("alac") ? parseAlac(boxes, stream)
                                             : RaKErrBadSampleTable;
@@ -100,7 +96,7 @@ RaResult CRaMP4Parser::parseDescription(Bytes box, RaAudioInfo &stream) {
 
 RaResult CRaMP4Parser::parseAac(Bytes boxes, RaAudioInfo &stream) {
     const auto config = std::make_shared<RaCookieConfig>();
-    const auto cookie = findAacConfig(skip(findMp4Box(boxes, "esds"), VersionBytes));
+    const auto cookie = findAacConfig(skipBytes(findMp4Box(boxes, "esds"), VersionBytes));
     config->cookie.assign(cookie.begin(), cookie.end());
     if (!describeAac(cookie, stream))
         return RaKErrBadContainer;
@@ -113,7 +109,7 @@ RaResult CRaMP4Parser::parseAac(Bytes boxes, RaAudioInfo &stream) {
 
 RaResult CRaMP4Parser::parseAlac(Bytes boxes, RaAudioInfo &stream) {
     constexpr std::size_t CookieBytes = 24;
-    const auto cookie = skip(findMp4Box(boxes, "alac"), VersionBytes);
+    const auto cookie = skipBytes(findMp4Box(boxes, "alac"), VersionBytes);
     if (cookie.size() < CookieBytes)
         return RaKErrBadContainer;
     const auto config = std::make_shared<RaCookieConfig>();

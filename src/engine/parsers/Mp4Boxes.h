@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -8,6 +9,10 @@
 namespace engine {
 
 using Bytes = std::span<const std::uint8_t>;
+
+inline Bytes skipBytes(Bytes bytes, std::size_t count) {
+    return bytes.subspan(std::min(count, bytes.size()));
+}
 
 // A piece of an MP4 file: a size, a type of four letters, and a content that may consist of boxes again.
 struct Mp4Box {

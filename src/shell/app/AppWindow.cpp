@@ -5,7 +5,7 @@
 #include "platform/core/Bundle.h"
 #include "playback/device/PeripheralsOfDevice.h"
 #include "playback/player/AuMusicPlayer.h"
-#include "playback/video/VideoNotices.h"
+#include "video/VideoNotices.h"
 
 #include <QScreen>
 #include <QWidget>

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "platform/core/Deferred.h"
 #include "platform/core/Timer.h"
-#include "playback/video/VideoBackend.h"
+#include "video/VideoBackend.h"
 
 #include <memory>
 
@@ -44,13 +45,14 @@ public:
     explicit RaAVPlayer(std::unique_ptr<VideoBackend> backend);
 
     void setPlayerDelegate(const std::weak_ptr<RaAVPlayerDelegate> &delegate) { delegate_ = delegate; }
+    void setPictureTarget(Deferred<const QImage &> target) { pictureTarget_ = std::move(target); }
     void prepareToPlay(const QUrl &url); // the delegate hears when it's ready
 
     void play();
     void resume() { play(); }
     void pause();
     void stop(); // and forgets the delegate
-    void seekToTime(double seconds) { backend_->seek(seconds); }
+    void seekToTime(double seconds);
     [[nodiscard]] bool canSeektoTimeRightNow(double seconds) const;
 
     [[nodiscard]] VideoStatus avPlayerStatus() const { return status_; }
@@ -76,6 +78,7 @@ private:
 
     const std::unique_ptr<VideoBackend> backend_;
     std::weak_ptr<RaAVPlayerDelegate> delegate_;
+    Deferred<const QImage &> pictureTarget_;
     VideoStatus status_ = VideoStatus::None;
     bool isReady_ = false;
     double progress_ = 0;

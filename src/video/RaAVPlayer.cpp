@@ -1,7 +1,9 @@
-#include "playback/video/RaAVPlayer.h"
+#include "video/RaAVPlayer.h"
 
+#include "platform/audio/SoundOutput.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
+#include "video/Mp4Backend.h"
 
 #include <algorithm>
 
@@ -9,7 +11,12 @@ using enum VideoStatus;
 using ItemStatus = VideoBackend::ItemStatus;
 using Delegate = RaAVPlayerDelegate;
 
-RaAVPlayer::RaAVPlayer() : RaAVPlayer(std::make_unique<NoVideoBackend>()) {}
+VideoError VideoError::notPlayable() {
+    return {QStringLiteral("RaAVPlayer"), 0, Bundle::text(QStringLiteral("Item cannot be played")),
+            Bundle::text(QStringLiteral("The assets were loaded, but could not be made playable."))};
+}
+
+RaAVPlayer::RaAVPlayer() : RaAVPlayer(std::make_unique<Mp4Backend>(CreateSoundOutput)) {}
 
 RaAVPlayer::RaAVPlayer(std::unique_ptr<VideoBackend> backend) : backend_(std::move(backend)) {
     backend_->setEvents(
@@ -24,10 +31,11 @@ RaAVPlayer::RaAVPlayer(std::unique_ptr<VideoBackend> backend) : backend_(std::mo
          .rateChanged = [this](double newRate, double oldRate) { rateChanged(newRate, oldRate); },
          .bufferEmpty =
              [this] {
+                 tell(&Delegate::playerAssetLoading); // it pauses
                  status_ = Buffering;
-                 tell(&Delegate::playerAssetLoading);
              },
          .loadedRangesChanged = [this](const auto &ranges) { loadedRangesChanged(ranges); },
+         .pictureChanged = [this](const QImage &picture) { pictureTarget_(picture); },
          .playedToEnd =
              [this] {
                  status_ = Ended;
@@ -48,10 +56,10 @@ void RaAVPlayer::loaded(const QUrl &url, const VideoBackend::Asset &asset) {
     if (asset.error) {
         fail(*asset.error);
     } else if (!asset.playable) {
-        fail({QStringLiteral("RaAVPlayer"), 0, Bundle::text(QStringLiteral("Item cannot be played")),
-              Bundle::text(QStringLiteral("The assets were loaded, but could not be made playable."))});
+        fail(VideoError::notPlayable());
     } else {
         isReady_ = false;
+        progress_ = 0;
         backend_->setItem(url);
     }
 }
@@ -72,6 +80,12 @@ void RaAVPlayer::stop() {
     removeItem();
     status_ = Stopped;
     delegate_.reset();
+    pictureTarget_ = {};
+}
+
+void RaAVPlayer::seekToTime(double seconds) {
+    progress_ = seconds;
+    backend_->seek(seconds);
 }
 
 bool RaAVPlayer::canSeektoTimeRightNow(double seconds) const {
@@ -118,8 +132,9 @@ void RaAVPlayer::loadedRangesChanged(const std::vector<VideoRange> &ranges) {
         return;
     const double loaded = ranges.front().start + ranges.front().duration;
     tell(&Delegate::playerLoadProgress, static_cast<float>(loaded));
-    constexpr double EnoughAhead = 2;
-    if (status_ == Buffering && loaded - progress_ > EnoughAhead) {
+    constexpr double EnoughAhead = 2, Rounding = 1e-6;
+    if (status_ == Buffering &&
+        (loaded - progress_ > EnoughAhead || loaded + Rounding >= backend_->duration())) {
         status_ = Buffered;
         tell(&Delegate::playerAssetLoadFinish);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QImage>
 #include <QString>
 #include <QUrl>
 #include <functional>
@@ -11,6 +12,8 @@ struct VideoError {
     int code = 0;
     QString description;
     QString reason = {};
+
+    [[nodiscard]] static VideoError notPlayable();
 };
 
 // What is played of a video, in seconds.
@@ -29,6 +32,7 @@ public:
         std::function<void(double newRate, double oldRate)> rateChanged;
         std::function<void()> bufferEmpty;
         std::function<void(const std::vector<VideoRange> &)> loadedRangesChanged;
+        std::function<void(const QImage &)> pictureChanged;
         std::function<void()> playedToEnd;
     };
 
@@ -50,19 +54,4 @@ public:
     [[nodiscard]] virtual double currentTime() const = 0;
     [[nodiscard]] virtual double duration() const = 0;
     [[nodiscard]] virtual std::vector<VideoRange> seekableRanges() const = 0;
-};
-
-// For machines that play no videos: it says so of each.
-class NoVideoBackend final : public VideoBackend {
-public:
-    void setEvents(Events) override {}
-    void load(const QUrl &url, std::function<void(const Asset &)> loaded) override;
-    void setItem(const QUrl &) override {}
-    void play() override {}
-    void pause() override {}
-    void seek(double) override {}
-    [[nodiscard]] double rate() const override { return 0; }
-    [[nodiscard]] double currentTime() const override { return 0; }
-    [[nodiscard]] double duration() const override { return 0; }
-    [[nodiscard]] std::vector<VideoRange> seekableRanges() const override { return {}; }
 };

@@ -1,5 +1,5 @@
+#include "video/RaAVPlayer.h"
 #include "platform/core/ManualClock.h"
-#include "playback/video/RaAVPlayer.h"
 
 #include <gmock/gmock.h>
 
@@ -86,14 +86,6 @@ TEST_F(Video, AnEarlierVideoComesTooLate) {
     earlier({.playable = true});
     EXPECT_TRUE(video->item.isEmpty());
     EXPECT_EQ(player.avPlayerStatus(), Stopped);
-}
-
-TEST_F(Video, SaysThatThisMachinePlaysNone) {
-    RaAVPlayer none(std::make_unique<NoVideoBackend>());
-    none.setPlayerDelegate(screen);
-    none.prepareToPlay(url);
-    RunLoop::runPending();
-    EXPECT_THAT(screen->told, ElementsAre("fails: RaAVPlayer"));
 }
 
 } // namespace

@@ -1,0 +1,120 @@
+#include "video/Mp4Movie.h"
+
+#include "engine/parsers/AacConfig.h"
+#include "engine/parsers/Bytes.h"
+#include "engine/parsers/Mp4SampleTable.h"
+
+using namespace engine;
+
+namespace {
+
+constexpr std::size_t MostSamples = 2'000'000; // nine hours at 60 pictures a second
+constexpr std::uint32_t MostSampleBytes = 16 * 1024 * 1024;
+constexpr double LongestSeconds = 24 * 3600;
+
+// Of a "mvhd" or a "mdhd" box: units a second.
+double timeScale(Bytes header) {
+    const std::size_t at = !header.empty() && header[0] == 1 ? 20 : 12;
+    return header.size() < at + 4 ? 0 : bigEndian32(&header[at]);
+}
+
+// The edit list moves a track in time: it begins after a pause, or later than with its first sample.
+double shiftOf(Bytes track, double movieScale, double mediaScale) {
+    const auto box = findMp4Box(findMp4Box(track, "edts"), "elst");
+    const std::size_t wide = !box.empty() && box[0] == 1; // the lower halves of its numbers will do
+    const Mp4Rows edits(box, 8, 12 + 8 * wide);
+    double shift = 0;
+    for (std::size_t row = 0; row < edits.count; ++row) {
+        const auto from = static_cast<std::int32_t>(edits.at(row, 1 + 2 * wide));
+        if (from >= 0)
+            return shift - from / mediaScale;
+        shift += movieScale > 0 ? edits.at(row, wide) / movieScale : 0;
+    }
+    return shift;
+}
+
+// Rows of a number of samples and the value that they share.
+template <class Use>
+void forEachInRuns(Bytes box, std::vector<Mp4Movie::Sample> &samples, Use use) {
+    const Mp4Rows runs(box, 8, 8);
+    auto sample = samples.begin();
+    for (std::size_t run = 0; run < runs.count; ++run)
+        for (auto left = runs.at(run); left > 0 && sample != samples.end(); --left)
+            use(*sample++, runs.at(run, 1));
+}
+
+bool readSamples(Bytes table, std::int64_t fileSize, double scale, double shift, Mp4Movie::Track &track) {
+    auto &samples = track.samples;
+    forEachMp4Sample(table, fileSize, MostSamples, [&](std::int64_t position, std::uint32_t size) {
+        samples.push_back({position, size});
+    });
+    std::uint64_t decoded = 0;
+    std::size_t timed = 0;
+    double lastLength = 0;
+    forEachInRuns(findMp4Box(table, "stts"), samples, [&](Mp4Movie::Sample &sample, std::uint32_t length) {
+        sample.time = static_cast<double>(decoded) / scale + shift;
+        decoded += length;
+        lastLength = length / scale;
+        ++timed;
+    });
+    samples.resize(timed);
+    forEachInRuns(findMp4Box(table, "ctts"), samples, [&](Mp4Movie::Sample &sample, std::uint32_t offset) {
+        sample.time += static_cast<std::int32_t>(offset) / scale;
+    });
+    const Mp4Rows keys(findMp4Box(table, "stss"), 8, 4);
+    for (auto &sample : samples) {
+        if (sample.size > MostSampleBytes)
+            return false;
+        sample.isKey = keys.count == 0;
+        track.end = std::max(track.end, sample.time + lastLength);
+    }
+    for (std::size_t row = 0; row < keys.count; ++row)
+        if (const std::size_t index = keys.at(row) - 1; index < samples.size())
+            samples[index].isKey = true;
+    return track.end > 0 && track.end < LongestSeconds;
+}
+
+// What the decoder has to know; empty for another codec.
+Bytes configOf(Bytes table) {
+    constexpr std::size_t PictureFields = 78, SoundFields = 28, OlderSoundFields = 44;
+    auto entries = skipBytes(findMp4Box(table, "stsd"), 8);
+    const auto entry = takeMp4Box(entries);
+    if (entry && (entry->is("avc1") || entry->is("avc3")))
+        return findMp4Box(skipBytes(entry->content, PictureFields), "avcC");
+    if (entry && entry->is("mp4a"))
+        for (const auto fields : {SoundFields, OlderSoundFields})
+            if (const auto box = findMp4Box(skipBytes(entry->content, fields), "esds"); !box.empty())
+                return findAacConfig(skipBytes(box, 4));
+    return {};
+}
+
+} // namespace
+
+std::size_t Mp4Movie::Track::keySampleAt(double time) const {
+    for (auto index = samples.size(); index-- > 0;)
+        if (samples[index].isKey && samples[index].time <= time)
+            return index;
+    return 0;
+}
+
+std::optional<Mp4Movie> Mp4Movie::read(Bytes boxes, std::int64_t fileSize) {
+    const double movieScale = timeScale(findMp4Box(boxes, "mvhd"));
+    Mp4Movie movie;
+    while (const auto box = takeMp4Box(boxes)) {
+        const auto media = box->is("trak") ? findMp4Box(box->content, "mdia") : Bytes();
+        const auto kind = skipBytes(findMp4Box(media, "hdlr"), 8);
+        Track *const track = beginsWith(kind, "vide")   ? &movie.pictures
+                             : beginsWith(kind, "soun") ? &movie.sound
+                                                        : nullptr;
+        if (!track || !track->samples.empty())
+            continue;
+        const auto table = findMp4Box(findMp4Box(media, "minf"), "stbl");
+        const auto config = configOf(table);
+        const double scale = timeScale(findMp4Box(media, "mdhd"));
+        if (config.empty() || scale == 0 ||
+            !readSamples(table, fileSize, scale, shiftOf(box->content, movieScale, scale), *track))
+            return {};
+        track->config.assign(config.begin(), config.end());
+    }
+    return movie.pictures.samples.empty() ? std::nullopt : std::optional(std::move(movie));
+}

@@ -1,0 +1,254 @@
+#include "platform/core/Home.h"
+#include "platform/core/ManualClock.h"
+#include "stand-in/MusicVideo.h"
+#include "support/AacSession.h"
+#include "support/LocalServer.h"
+#include "support/TemporaryHome.h"
+#include "support/TestAudio.h"
+#include "video/Mp4Backend.h"
+#include "video/RaAVPlayer.h"
+
+#include <gmock/gmock.h>
+
+using namespace std::chrono_literals;
+using stand_in::MusicVideo;
+
+namespace {
+
+// A sound output that takes a block when the test says so, and is heard some blocks later.
+struct Ear {
+    static constexpr std::size_t Block = MusicVideo::SampleRate / 100 * 2;
+    static constexpr auto Latency = 60ms;
+
+    struct Output : AudioOutput {
+        explicit Output(Ear &of) : ear(of) {}
+        RaResult open(AudioFormat, RenderCallback render) override { return ear.render = render, RaKErrNone; }
+        RaResult start() override { return ear.runs = true, RaKErrNone; }
+        void stop() override { ear.runs = false; }
+        void setVolume(float volume) override { ear.volume = volume; }
+        void setPan(float) override {}
+        std::chrono::milliseconds latency() const override { return Latency; }
+        Ear &ear;
+    };
+
+    void take() {
+        std::vector<std::int16_t> block(Block);
+        if (runs)
+            taken.insert(taken.end(), block.begin(), block.begin() + std::ptrdiff_t(render(block)));
+    }
+    double heardSeconds() const { return double(taken.size()) / 2 / MusicVideo::SampleRate - 0.06; }
+
+    RenderCallback render;
+    bool runs = false;
+    float volume = 0;
+    std::vector<std::int16_t> taken;
+};
+
+// Does what the screen does.
+struct Viewer : RaAVPlayerDelegate {
+    explicit Viewer(RaAVPlayer &of) : player(of) {}
+    void playerReadyToPlay() override { player.play(); }
+    void playerDidPlay() override {}
+    void playerDidPause() override {}
+    void playerPlaybackProgress(double) override {}
+    void playerLoadProgress(float seconds) override { loaded = seconds; }
+    void playerAssetLoading() override { player.pause(), waits = true; }
+    void playerAssetLoadFinish() override { player.play(), waits = false; }
+    void playerDidFinish() override { hasEnded = true; }
+    void playerDidFail(const VideoError &error) override { failure = error.description; }
+
+    RaAVPlayer &player;
+    double loaded = 0;
+    bool waits = false;
+    bool hasEnded = false;
+    QString failure;
+};
+
+class Playing : public testing::Test {
+protected:
+    void open(LocalServer::Answer answer) {
+        server.answer("/a.mp4", std::move(answer));
+        open();
+    }
+    void open() {
+        player.stop();
+        numbers.clear();
+        ear.taken.clear();
+        viewer = std::make_shared<Viewer>(player);
+        player.setPlayerDelegate(viewer);
+        player.setPictureTarget({Unowned, [this](const QImage &shown) {
+                                     numbers.push_back(MusicVideo::numberOn(picture = shown));
+                                 }});
+        player.prepareToPlay(QUrl(QString::fromStdString(server.url("/a.mp4"))));
+        ASSERT_TRUE(RunLoop::runUntil([&] { return !numbers.empty() || !viewer->failure.isEmpty(); }));
+    }
+    void waitForAll() {
+        ASSERT_TRUE(RunLoop::runUntil([&] { return viewer->loaded >= float(player.playerItemDuration()); }));
+    }
+    void step() {
+        RunLoop::settle();
+        ear.take();
+        clock.advance(10ms);
+    }
+    template <class Condition>
+    void playUntil(Condition condition) {
+        for (int steps = 0; steps < 3000 && !condition(); ++steps)
+            step();
+        ASSERT_TRUE(condition());
+    }
+    // The farthest that the picture was from the sound, in seconds.
+    double play(double from, double seconds) {
+        double worst = 0;
+        for (int steps = 0; steps < seconds * 100; ++steps) {
+            step();
+            const double middle = (numbers.back() + 0.5) / MusicVideo::PicturesASecond;
+            const double heard = from + std::max(ear.heardSeconds(), 0.0);
+            worst = std::max(worst, std::abs(std::remainder(middle - heard, 2)));
+        }
+        return worst;
+    }
+    bool noPictureWasDropped() const {
+        return std::ranges::adjacent_find(
+                   numbers,
+                   [](int one, int next) { return (one + 1) % MusicVideo::PicturesInLoop != next; }) ==
+               numbers.end();
+    }
+
+    TemporaryHome home;
+    ManualClock clock;
+    LocalServer server;
+    Ear ear;
+    RaAVPlayer player{std::make_unique<Mp4Backend>([this] { return std::make_unique<Ear::Output>(ear); })};
+    std::shared_ptr<Viewer> viewer;
+    std::vector<int> numbers;
+    QImage picture;
+};
+
+std::string fileOf(const MusicVideo &video) {
+    return video.file().toStdString();
+}
+
+TEST_F(Playing, PictureAndSoundStayTogetherAlsoAfterEverySeek) {
+    AacSession reference;
+    const auto song = readFile(testAudioPath(MusicVideo::Song));
+    for (int loop = 0; loop < 12; ++loop)
+        reference.play(MusicVideo::Song, song);
+
+    open({.body = fileOf({.seconds = 12})});
+    waitForAll();
+    EXPECT_EQ(ear.volume, 1);
+    EXPECT_EQ(picture.size(), QSize(160, 90));
+    const QColor sea = picture.pixelColor(150, 70);
+    EXPECT_GT(sea.blue(), sea.red() + 40);
+
+    for (const double from : {0.0, 7.31, 1.99, 4.0, 0.02}) {
+        SCOPED_TRACE(from);
+        if (from > 0) {
+            player.seekToTime(from);
+            numbers.clear();
+            ear.taken.clear();
+            RunLoop::settle();
+        }
+        ASSERT_THAT(numbers, testing::ElementsAre(int(from * 30) % MusicVideo::PicturesInLoop));
+        EXPECT_LT(play(from, 2.5), 0.04);
+        EXPECT_TRUE(noPictureWasDropped());
+
+        const auto first = std::size_t(std::llround(from * MusicVideo::SampleRate)) * 2;
+        ASSERT_GT(ear.taken.size(), 2u * MusicVideo::SampleRate * 2);
+        ASSERT_LT(first + ear.taken.size(), reference.samples.size());
+        double sound = 0, error = 0;
+        for (std::size_t at = 0; at < ear.taken.size(); ++at) {
+            sound += std::abs(reference.samples[first + at]);
+            error += std::abs(reference.samples[first + at] - ear.taken[at]);
+        }
+        EXPECT_LT(error, sound / 20);
+    }
+    player.stop();
+    EXPECT_FALSE(ear.runs);
+    EXPECT_FALSE(QDir(Home::caches() + "/Video").exists());
+}
+
+TEST_F(Playing, EveryKindOfFileAndServerPlaysToTheEnd) {
+    const struct {
+        const char *name;
+        LocalServer::Answer answer;
+    } cases[] = {
+        {"silent", {.body = fileOf({.seconds = 2, .hasSound = false})}},
+        {"movie box last", {.body = fileOf({.seconds = 2, .beginsWithMovieBox = false})}},
+        {"no ranges", {.body = fileOf({.seconds = 2, .beginsWithMovieBox = false}), .ranges = false}},
+        {"no length", {.body = fileOf({.seconds = 2}), .length = false}},
+        {"cut again and again", {.body = fileOf({.seconds = 2}), .cutAfter = 9000}},
+        {"pictures later than the sound", {.body = fileOf({.seconds = 2, .picturesDelay = 0.5})}},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.name);
+        open(one.answer);
+        ASSERT_EQ(viewer->failure, "");
+        waitForAll();
+        playUntil([&] { return viewer->hasEnded; });
+        EXPECT_EQ(numbers.size(), 60u);
+        EXPECT_NEAR(ear.heardSeconds(), &one == &cases[5] ? 2.5 : 2, 0.04);
+    }
+}
+
+TEST_F(Playing, WaitsWhereTheFileEndsAndGoesOnEvenInTheLastSeconds) {
+    const auto file = fileOf({.seconds = 3});
+    open({.body = file, .holdAfter = file.size() * 3 / 4});
+    ASSERT_TRUE(RunLoop::runUntil([&] { return viewer->loaded > 1.2; }));
+    playUntil([&] { return viewer->waits; });
+    EXPECT_FALSE(ear.runs);
+    server.release();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !viewer->waits; }));
+    playUntil([&] { return viewer->hasEnded; });
+    EXPECT_EQ(numbers.size(), 90u);
+}
+
+TEST_F(Playing, FetchesWhatIsFarAheadWithoutWaitingForAllBefore) {
+    const auto file = fileOf({.seconds = 120, .beginsWithMovieBox = false});
+    server.answer("/a.mp4", [&](const LocalServer::Request &request) {
+        LocalServer::Answer answer{.body = file};
+        const auto range = request.headers.find("range");
+        if (range == request.headers.end() || std::stoul(range->second.substr(6)) < file.size() / 2)
+            answer.holdAfter = 100'000;
+        return answer;
+    });
+    open();
+    player.seekToTime(101);
+    numbers.clear();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !numbers.empty(); }));
+    EXPECT_EQ(numbers.front(), 30);
+    player.stop();
+    server.stop();
+}
+
+TEST_F(Playing, WhatCannotBePlayedSaysSo) {
+    const QByteArray good = MusicVideo{.seconds = 2}.file();
+    const auto with = [&](const char *what, const char *instead) {
+        return QByteArray(good).replace(what, instead).toStdString();
+    };
+    const auto song = readFile(testAudioPath(MusicVideo::Song));
+    const auto data = good.indexOf("mdat") + 4;
+    const QString unplayable = "无法播放此视频";
+    const struct {
+        const char *name;
+        LocalServer::Answer answer;
+        QString failure;
+    } cases[] = {
+        {"a page", {.body = "<html><body>Please log in to the hotel's network</body></html>"}, unplayable},
+        {"empty", {}, unplayable},
+        {"missing", {.status = 404, .body = "no"}, unplayable},
+        {"other pictures", {.body = with("avc1", "hvc1")}, unplayable},
+        {"other sound", {.body = with("mp4a", "ac-3")}, unplayable},
+        {"a song", {.body = std::string(song.begin(), song.end())}, unplayable},
+        {"no pictures in it",
+         {.body = (good.left(data) + QByteArray(good.size() - data, 7)).toStdString()},
+         unplayable},
+        {"never further", {.body = good.toStdString(), .ranges = false, .cutAfter = 100}, "网络不可用"},
+    };
+    for (const auto &one : cases) {
+        open(one.answer);
+        EXPECT_EQ(viewer->failure, one.failure) << one.name;
+    }
+}
+
+} // namespace
