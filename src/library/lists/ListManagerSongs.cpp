@@ -1,4 +1,5 @@
 #include "foundation/files/RaFileManager.h"
+#include "foundation/files/Trash.h"
 #include "library/database/Connections.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
@@ -111,12 +112,14 @@ bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &son
     if (!files)
         return false;
     // Only now that the songs are gone for certain.
+    bool allAreGone = true;
     for (const auto &file : *files)
         if (QFileInfo(file).isFile())
-            RaFileManager::removeFileAtPath(file);
+            allAreGone &= file.startsWith(Home::library() + u'/') ? RaFileManager::removeFileAtPath(file)
+                                                                  : discardUserFile(file);
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
                                                 ListChangeSubtype::SongsWritten);
-    return true;
+    return allAreGone;
 }
 
 bool ListManager::deleteSongFileByMediaItemOrPath(const QStringList &paths) {

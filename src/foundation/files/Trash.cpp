@@ -1,0 +1,16 @@
+#include "foundation/files/Trash.h"
+
+#include "foundation/files/RaFileManager.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+bool discardUserFile(const QString &path) {
+    // The trash notes where a file came from, and Documents may lead elsewhere by the time it is restored.
+    const QFileInfo given(QDir::cleanPath(path));
+    const auto folder = QFileInfo(given.path()).canonicalFilePath();
+    if (folder.isEmpty())
+        return false;
+    const auto real = QDir(folder).filePath(given.fileName());
+    return QFile::moveToTrash(real) || RaFileManager::removeFileAtPath(real);
+}
