@@ -100,6 +100,7 @@ public:
     // The library
     Plain localMusic{this, "localMusic"};
     Plain favoriteSongs{this, "favoriteSongs"}; // the online ones too
+    Plain favoriteLists{this, "favoriteLists"};
 
     // Sound effects
     Plain effects{this, "effects"};
@@ -129,7 +130,7 @@ public:
     // The account
     Plain login{this, "login"};
     Plain userSetting{this, "userSetting"}; // the user's own profile
-    Plain favoriteLists{this, "favoriteLists"};
+    Plain collectedLists{this, "collectedLists"}; // the online song lists that the user has collected
 
     // The music circle and sharing
     Entry<ScreenPtr(const Timeline &)> timeline{this, "timeline"};

@@ -44,6 +44,7 @@ public:
 private:
     enum class Command;
     void addRows(const std::vector<Command> &commands);
+    void addSortRows(Sort sort);
     void dropDown(const std::vector<Command> &commands);
     void addToList(int row);
 

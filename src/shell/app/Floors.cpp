@@ -7,6 +7,7 @@
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/storage/StorageRoots.h"
+#include "library-screens/JoinLibraryScreens.h"
 #include "library/lists/ListManager.h"
 #include "look/Look.h"
 #include "online/OnlineServices.h"
@@ -70,6 +71,7 @@ void joinFloors(Idiom idiom) {
     joinLook();
     joinUiKit();
     joinScreenFramework();
+    joinLibraryScreens();
     joinPlayerScreens();
     joinSettingsScreens();
     joinApplication();

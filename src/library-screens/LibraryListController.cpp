@@ -1,0 +1,148 @@
+#include "library-screens/LibraryListController.h"
+
+#include "library-screens/songs/NSongsController.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
+#include "screen-framework/TabBarFrameController.h"
+#include "themes/ThemeManage.h"
+
+void LibraryListController::viewDidLoad() {
+    NBaseListController::viewDidLoad();
+    countLabel_ = make<UILabel>({}, systemFont(14), colors().secondaryText, Alignment::Center);
+    countLabel_->setNumberOfLines(0);
+    library_ = Notices::KNotificationListNotify.observe(
+        [this](const LibraryChange &change) { listChangedNotify(change); });
+}
+
+void LibraryListController::initViewInfos() {
+    NBaseListController::initViewInfos();
+    // Not at once: a screen that is about to appear reads for itself.
+    RunLoop::onMain({reading_, [this] {
+                         if (isStale_ && !isReading_ && isViewLoaded())
+                             readInBackground();
+                     }});
+}
+
+void LibraryListController::viewWillAppear(bool animated) {
+    NBaseListController::viewWillAppear(animated);
+    isShown_ = true;
+    if (!hasRows_)
+        reloadNow();
+    else if (isStale_ || !ListManager::shared().needNotify())
+        reloadSoon();
+
+    // The library tells of nothing until its first pass is over, which takes a while with many files.
+    if (!ListManager::shared().needNotify())
+        scanning_ = RunLoop::every(Milliseconds(1000), [this] {
+            if (ListManager::shared().needNotify())
+                scanning_ = {};
+            reloadSoon();
+        });
+}
+
+void LibraryListController::viewDidDisappear(bool animated) {
+    NBaseListController::viewDidDisappear(animated);
+    isShown_ = false;
+    scanning_ = {};
+}
+
+void LibraryListController::reloadViewWhenThemeChanged() {
+    NBaseListController::reloadViewWhenThemeChanged();
+    countLabel_->setTextColor(colors().secondaryText);
+}
+
+void LibraryListController::listChangedNotify(const LibraryChange &change) {
+    if (change.subtype == ListChangeSubtype::SynchronizationFinished || isChangedBy(change))
+        reloadSoon();
+}
+
+void LibraryListController::reloadNow() {
+    reading_ = {};
+    isReading_ = isStale_ = false;
+    take(reader()());
+}
+
+void LibraryListController::reloadSoon() {
+    isStale_ = true;
+    if (isShown_ && !isReading_)
+        readInBackground();
+}
+
+void LibraryListController::readInBackground() {
+    isStale_ = false;
+    isReading_ = true;
+    DispatchQueue::global().async(reader(), {reading_, [this](const ListDataPtr &data) {
+                                                 isReading_ = false;
+                                                 take(data);
+                                                 if (isStale_)
+                                                     reloadSoon();
+                                             }});
+}
+
+void LibraryListController::take(const ListDataPtr &data) {
+    hasRows_ = true;
+    show(data ? data : std::make_shared<ListData>());
+}
+
+void LibraryListController::showCount(const char *formatKey, int count, const QString &hintWhenEmpty) {
+    auto text = QString::asprintf(qUtf8Printable(Bundle::text(formatKey)), count);
+    const bool hasHint = count == 0 && !hintWhenEmpty.isEmpty();
+    if (hasHint)
+        text += "\n\n" + hintWhenEmpty;
+    countLabel_->setText(text);
+    const double height = count > 0 ? 48 : 200;
+    if (tableView()->footerView() && countLabel_->frame().height() == height)
+        return;
+    tableView()->setFooterView(nullptr);
+    countLabel_->setFrame({0, 0, tableView()->bounds().width(), height});
+    tableView()->setFooterView(countLabel_);
+}
+
+void LibraryListController::dressCell(UITableViewCell &cell, const QString &title,
+                                      const QString &subtitle) const {
+    const auto theme = currentTheme();
+    const auto &panel = theme->songListItemPanel();
+    const auto dress = [](UILabel &label, const QString &text, double size, const StatusColors &colors) {
+        label.setText(text);
+        label.setFont(systemFont(size));
+        label.setTextColor(colors.normalColor);
+        label.setHighlightedTextColor(colors.highlightColor);
+    };
+    dress(cell.textLabel(), title, 16, panel.titleTextColor());
+    dress(cell.detailTextLabel(), subtitle, 12, panel.subTitleTextColor());
+    if (!cell.backgroundView()) {
+        cell.setBackgroundView(make<UIView>({}));
+        cell.setSelectedBackgroundView(make<UIView>({}));
+    }
+    cell.backgroundView()->setBackground(panel.backgroundColor().normalColor);
+    cell.selectedBackgroundView()->setBackground(panel.backgroundColor().highlightColor);
+}
+
+NavigationItemPtr LibraryListController::descriptionWithMenuButton(const QString &title) {
+    const auto item = defaultNavigationDescription(title);
+    item->setRightButtonItem(make<TVBarButtonItem>(
+        currentTheme()->topBarPanel().editImage(),
+        TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+    return item;
+}
+
+void LibraryListController::openSongsOf(const ListPtr &list) {
+    if (const auto row = tableView()->selectedRow())
+        tableView()->deselectRow(*row, true);
+    push(make<NSongsController>(list));
+}
+
+double LibraryListController::coveredTop() const {
+    const auto tabs = tabBarController();
+    return tabs && tabs->tabBar() ? tabs->tabBar()->frame().bottom() : barInsets().top();
+}
+
+void LibraryListController::scrollToTop(double contentY, double under) {
+    auto &table = *tableView();
+    const double first = -table.contentInset().top();
+    const double last = std::max(first, table.contentSize().height() + table.contentInset().bottom() -
+                                            table.bounds().height());
+    table.setContentOffset({0, std::min(contentY, last)}); // the bars give way first
+    table.setContentOffset({0, std::clamp(contentY - coveredTop() - under, first, last)});
+}

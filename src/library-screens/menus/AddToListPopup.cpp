@@ -1,0 +1,28 @@
+#include "library-screens/menus/AddToListPopup.h"
+
+#include "library-screens/menus/ChoicePopup.h"
+#include "library-screens/menus/ListChanges.h"
+#include "library-screens/menus/ListDialogs.h"
+#include "library/lists/ListManager.h"
+#include "ui-kit/alerts/RaToast.h"
+
+void showAddToListPopup(const QList<MediaItemPtr> &songs, const QRectF &anchor, UIView &in,
+                        Deferred<> added) {
+    const auto lists = ListManager::shared().customLists();
+    const auto chosen = [songs, lists, added = std::move(added)](int row) {
+        if (row == lists.size())
+            return ListDialogs::showNewList(songs, added);
+        ListChanges::addSongs(songs, *lists[row], {Unowned, [added] {
+                                                       RaToast::showWithText("已添加到列表");
+                                                       added();
+                                                   }});
+    };
+    const auto popup = make<ChoicePopup>(Deferred<int>(Unowned, chosen));
+    for (const auto &list : lists)
+        popup->addItem(RaPopupDescription::descriptionWithTitle(list->listName,
+                                                                UIImage::named("list_menu_add_to_list")));
+    popup->addItem(RaPopupDescription::descriptionWithTitle("新建歌单", UIImage::named("list_menu_addlist")));
+    popup->setTitle("添加到歌单");
+    popup->setNeedLimitSize(true);
+    popup->showFromRect(anchor, in);
+}

@@ -1,0 +1,222 @@
+#include "library-screens/menus/ListChanges.h"
+
+#include "account/favourites/SongsCollector.h"
+#include "foundation/files/Trash.h"
+#include "foundation/statistics/UsageAnalytics.h"
+#include "library-screens/ListKinds.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
+#include "platform/core/FileNames.h"
+#include "platform/core/Home.h"
+#include "platform/ui/views/ProgressOverlay.h"
+#include "platform/ui/window/UIWindow.h"
+#include "playback/queue/LastPlaybackLocation.h"
+#include "ui-kit/alerts/RaToast.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace ListChanges {
+namespace {
+
+constexpr qsizetype MostSongsAtOnce = 20;
+
+void carryOut(bool inBackground, std::function<bool()> work, const char *failure, Deferred<> done) {
+    const auto finish = [failure, done = std::move(done)](bool succeeded) {
+        if (succeeded)
+            done();
+        else
+            RaToast::showWithText(Bundle::text(failure));
+    };
+    auto *window = UIWindow::keyWindow();
+    if (!inBackground || !window)
+        return finish(work());
+    const auto progress = make<ProgressOverlay>({});
+    progress->show(*window);
+    const auto hideAndFinish = [view = progress.get(), finish](bool succeeded) {
+        view->hide();
+        finish(succeeded);
+    };
+    DispatchQueue::global(QueuePriority::High).async(std::move(work), {progress, hideAndFinish});
+}
+
+// Files may have been moved or deleted since the songs were chosen.
+Songs asTheyAreNow(const Songs &songs) {
+    Songs now;
+    for (auto song : songs) {
+        if (song->songId() > 0 && song->isLocalFile() &&
+            !QFileInfo::exists(song->absoluteUrl().toLocalFile()))
+            song = ListManager::shared().mediaItemWithSongId(song->songId());
+        if (song)
+            now.append(song);
+    }
+    return now;
+}
+
+// The service must hear of the favourites that it knows, or the next merge would undo the change.
+Songs passToCollector(const Songs &songs, const ListTypeNormal &list,
+                      void (SongsCollector::*change)(const MediaItemPtr &)) {
+    if (!ListKinds::isFavorites(list))
+        return songs;
+    Songs rest;
+    for (const auto &song : songs)
+        if (song->onlineSongId() > 0)
+            (SongsCollector::shared().*change)(song);
+        else
+            rest.append(song);
+    return rest;
+}
+
+bool existsOrIsLink(const QString &path) {
+    const QFileInfo entry(path);
+    return entry.exists() || entry.isSymLink();
+}
+
+// No link on the way to it leads out of Documents. It may be a link itself.
+bool standsInDocuments(const QString &path) {
+    const auto documents = QFileInfo(Home::documents()).canonicalFilePath();
+    const QFileInfo entry(path);
+    const auto parent = QFileInfo(entry.path()).canonicalFilePath();
+    return isFileName(entry.fileName()) && !documents.isEmpty() &&
+           (parent == documents || parent.startsWith(documents + u'/'));
+}
+
+// The library doesn't look into hidden folders.
+bool isFolderName(const QString &name) {
+    return isFileName(name) && !name.startsWith(u'.') && name.toUtf8().size() <= 255 &&
+           std::ranges::none_of(
+               name, [](QChar c) { return c.category() == QChar::Other_Control; });
+}
+
+bool isListNameTaken(const QString &name) {
+    return name == SongsCollector::myUserFavoriteListName() || ListManager::shared().listExist(name) ||
+           std::ranges::any_of(
+               ListManager::shared().mediaLists(),
+               [&](const ListPtr &list) { return list->listName == name; });
+}
+
+// The queue, the artists and the albums follow songs, not folders.
+void announceChangedSongs() {
+    ListManager::shared().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                                      ListChangeSubtype::SongsWritten);
+}
+
+void keepLastPlayed(const ListTypeNormal &list, const QString &newName) {
+    auto &last = LastPlaybackLocation::sharedLastPlaybackLocation();
+    const bool isInside = list.kind == ListKind::Folder && last.listTitle.startsWith(list.listName + u'/');
+    if (last.listCategory != listKindName(list.kind) || (last.listTitle != list.listName && !isInside))
+        return;
+    last.setListCategory(last.listCategory, newName + last.listTitle.mid(list.listName.size()));
+    last.saveToSettingFile();
+}
+
+Naming renameOwnList(const ListTypeNormal &list, const QString &name) {
+    if (isListNameTaken(name))
+        return Naming::Taken;
+    if (!ListManager::shared().renameMediaList(std::make_shared<ListTypeNormal>(list), name))
+        return Naming::Failed;
+    keepLastPlayed(list, name);
+    reportClick("RenameList");
+    return Naming::Done;
+}
+
+Naming renameFolder(const ListTypeNormal &folder, const QString &name) {
+    if (!isFolderName(name))
+        return Naming::Invalid;
+    const QString stored = folder.listName.section(u'/', 0, -2) + u'/' + name;
+    const auto from = ListKinds::folderPathOf(folder);
+    const QString to = Home::path() + stored;
+    if (existsOrIsLink(to))
+        return Naming::Taken;
+    if (!standsInDocuments(from) || !QDir().rename(from, to))
+        return Naming::Failed;
+    if (!ListManager::shared().renameFolder(std::make_shared<ListTypeNormal>(folder), stored)) {
+        QDir().rename(to, from);
+        return Naming::Failed;
+    }
+    keepLastPlayed(folder, stored);
+    announceChangedSongs();
+    return Naming::Done;
+}
+
+} // namespace
+
+void reportClick(const char *label) {
+    usageAnalytics().count(QStringLiteral("list_click"), QString::fromLatin1(label), 1);
+}
+
+void addSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
+    const auto rest = passToCollector(songs, list, &SongsCollector::collectSongWithMediaItem);
+    const auto add = [rest, target = std::make_shared<ListTypeNormal>(list)] {
+        if (!rest.isEmpty() && !ListManager::shared().addMediaItem(asTheyAreNow(rest), target))
+            return false;
+        reportClick("AddMediaToFavoriteOrUserCreatedList");
+        return true;
+    };
+    carryOut(rest.size() > MostSongsAtOnce, add, "Add To List failed", std::move(done));
+}
+
+void removeSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
+    const auto rest = passToCollector(songs, list, &SongsCollector::uncollectSongWithMediaItem);
+    const auto remove = [rest, source = std::make_shared<ListTypeNormal>(list)] {
+        return rest.isEmpty() || ListManager::shared().removeMediaItems(rest, source);
+    };
+    carryOut(rest.size() > MostSongsAtOnce, remove, "Op Failed", std::move(done));
+}
+
+void deleteFiles(const Songs &songs) {
+    reportClick("DeleteMediaFile");
+    const auto discard = [songs] {
+        auto present = asTheyAreNow(songs);
+        // A song whose file can't go keeps its place in the lists.
+        const auto kept = present.removeIf([](const MediaItemPtr &song) {
+            const QFileInfo file(song->absoluteUrl().toLocalFile());
+            return song->isLocalFile() && file.exists() && !QFileInfo(file.path()).isWritable();
+        });
+        return ListManager::shared().deleteSongFileByMediaItemOrPath(present) && kept == 0;
+    };
+    carryOut(songs.size() > 1, discard, "Op Failed", {});
+}
+
+void deleteList(const ListTypeNormal &list) {
+    const auto copy = std::make_shared<ListTypeNormal>(list);
+    const auto discard = [copy] {
+        if (copy->kind != ListKind::Folder)
+            return ListManager::shared().deleteMediaList(copy);
+        const auto path = ListKinds::folderPathOf(*copy);
+        if (!standsInDocuments(path) || !discardUserFile(path) || !ListManager::shared().deleteFolder(copy))
+            return false;
+        announceChangedSongs();
+        return true;
+    };
+    carryOut(list.kind == ListKind::Folder, discard, "Op Failed", {});
+}
+
+Naming createList(const QString &name, ListPtr &created) {
+    if (isListNameTaken(name))
+        return Naming::Taken;
+    created = ListManager::shared().addMediaList(name);
+    if (!created)
+        return Naming::Failed;
+    reportClick("CreateListSucess");
+    return Naming::Done;
+}
+
+Naming createFolder(const QString &name) {
+    if (!isFolderName(name))
+        return Naming::Invalid;
+    const QDir documents(Home::documents());
+    if (existsOrIsLink(documents.filePath(name)))
+        return Naming::Taken;
+    if (!documents.mkdir(name) || !ListManager::shared().addFolder("/Documents/" + name))
+        return Naming::Failed;
+    reportClick("CreateFolderSucess");
+    return Naming::Done;
+}
+
+Naming rename(const ListTypeNormal &list, const QString &name) {
+    return list.kind == ListKind::Folder ? renameFolder(list, name) : renameOwnList(list, name);
+}
+
+} // namespace ListChanges

@@ -1,0 +1,157 @@
+#include "library-screens/menus/ListDialogs.h"
+
+#include "account/favourites/SongsCollector.h"
+#include "downloads/DownloadQueue.h"
+#include "foundation/files/Directories.h"
+#include "library-screens/ListKinds.h"
+#include "library-screens/menus/ListChanges.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/Home.h"
+#include "platform/ui/controls/UITextField.h"
+#include "ui-kit/alerts/RaToast.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+
+namespace ListDialogs {
+namespace {
+
+using ListChanges::Naming;
+
+constexpr int OkButton = 1;
+
+void confirm(const QString &title, const QString &message, std::function<void()> confirmed) {
+    showAlert(title, message, Bundle::text("Cancel"), {Bundle::text("Ok")},
+              {Unowned,
+               [confirmed = std::move(confirmed)](int button) {
+                   if (button == OkButton)
+                       confirmed();
+               }});
+}
+
+struct NameFieldRules : UITextFieldDelegate {
+    static constexpr int LongestName = 20;
+
+    // A longer name that came from the disk can still be shortened.
+    bool shouldChange(UITextField &, int start, int, const QString &replacement) override {
+        return start < LongestName || replacement.isEmpty();
+    }
+    bool shouldReturn(UITextField &) override {
+        alert->dismiss(OkButton);
+        return true;
+    }
+
+    UIAlertView *alert = nullptr; // owns these rules
+};
+
+struct NameQuestion {
+    const char *title;
+    std::function<QString()> proposal;
+    std::function<Naming(const QString &)> apply;
+};
+
+// Asks again after a name that can't be used.
+void askForName(const NameQuestion &question) {
+    const auto alert = make<RaUIAlertViewController>({}, Bundle::text(question.title), QString(),
+                                                     Bundle::text("Cancel"), QStringList{Bundle::text("Ok")});
+    alert->setAlertViewStyle(RaUIAlertViewController::Style::PlainTextInput);
+    alert->setIsKeepPreView(true);
+    auto &rules = alert->attached<NameFieldRules>();
+    rules.alert = alert.get();
+    auto *field = alert->textFieldAtIndex(0);
+    field->setText(question.proposal());
+    field->setShowsClearButton(true);
+    field->setDelegate(std::shared_ptr<UITextFieldDelegate>(alert, &rules));
+
+    alert->onButton(alert, [question, field](int button) {
+        const auto name = field->text().trimmed();
+        if (button != OkButton || name.isEmpty())
+            return;
+        const auto result = question.apply(name);
+        if (result == Naming::Failed)
+            RaToast::showWithText(Bundle::text("Op Failed"));
+        else if (result != Naming::Done)
+            showAlert({},
+                      Bundle::text(result == Naming::Taken ? "Add Or Rename List Name Repeat Prompt"
+                                                           : "Folder Name Invalid"),
+                      Bundle::text("Ok"), {}, {Unowned, [question](int) { askForName(question); }});
+    });
+    alert->showAlert();
+}
+
+QString firstFreeName(const QString &base, const QStringList &taken) {
+    auto name = base;
+    for (int number = 1; taken.contains(name); ++number)
+        name = base + QString::number(number);
+    return name;
+}
+
+} // namespace
+
+QString defaultNewListName() {
+    QStringList names;
+    for (const auto &list : ListManager::shared().customLists())
+        names.append(list->listName);
+    return firstFreeName(Bundle::text("My Playlist"), names);
+}
+
+QString defaultNewFolderName() {
+    return firstFreeName(Bundle::text("Create Folder"), directoryEntries(Home::documents(), EntryKind::All));
+}
+
+void showNewList(const QList<MediaItemPtr> &songs, Deferred<> done) {
+    askForName({"Create Playlist", defaultNewListName,
+                [songs, done = std::move(done)](const QString &name) {
+                    ListPtr list;
+                    const auto result = ListChanges::createList(name, list);
+                    if (list && !songs.isEmpty())
+                        ListChanges::addSongs(songs, *list, done);
+                    return result;
+                }});
+}
+
+void showNewFolder() {
+    askForName({"Create Folder", defaultNewFolderName, ListChanges::createFolder});
+}
+
+void showRename(const ListPtr &list) {
+    askForName({list->kind == ListKind::Folder ? "Rename Folder" : "Rename Playlist",
+                [title = ListKinds::titleOf(*list)] { return title; },
+                [named = *list](const QString &name) { return ListChanges::rename(named, name); }});
+}
+
+void showDelete(const ListPtr &list) {
+    const bool isFolder = list->kind == ListKind::Folder;
+    confirm(Bundle::text(isFolder ? "Delete Folder" : "Delete Playlist"),
+            ListKinds::titleOf(*list) + u'\n' +
+                Bundle::text(isFolder ? "Delete Folder Note" : "Delete Playlist Note"),
+            [named = *list] { ListChanges::deleteList(named); });
+}
+
+void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
+    auto files = songs;
+    auto message = Bundle::text("Delete File Note");
+    if (files.removeIf([](const auto &song) { return song->locationType() == LocationType::MediaLibrary; }) >
+        0)
+        message += "\n（" + Bundle::text("Delete Authorized Failed") + "）";
+    confirm(Bundle::text("Delete File"), message, [files, confirmed = std::move(confirmed)] {
+        confirmed();
+        ListChanges::deleteFiles(files);
+    });
+}
+
+void showUncollect(const MediaItemPtr &song, Deferred<> done) {
+    confirm(
+        {}, Bundle::text("remove from cloud favor confirm") + u':' + song->title(),
+        [song, done = std::move(done)] {
+            SongsCollector::shared().uncollectSongWithMediaItem(song);
+            done();
+        });
+}
+
+void showDeleteAllDownloads() {
+    confirm(
+        Bundle::text("Delete All Task"), Bundle::text("Delete All Task Note"),
+        [] { DownloadQueue::sharedDownloadQueue().stopQueue(DownloadPriority::User); });
+}
+
+} // namespace ListDialogs

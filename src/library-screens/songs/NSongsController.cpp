@@ -1,0 +1,334 @@
+#include "library-screens/songs/NSongsController.h"
+
+#include "account/favourites/SongsCollector.h"
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "library-screens/ListKinds.h"
+#include "library-screens/menus/LocalSongsAccessoryOperation.h"
+#include "library-screens/songs/ListPlayback.h"
+#include "library-screens/songs/SongIndexStrip.h"
+#include "library-screens/songs/SongListHeaderBar.h"
+#include "library-screens/songs/SongRows.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
+#include "platform/core/Home.h"
+#include "platform/core/Values.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr char SongsSortKey[] = "SortIdOfListAllSongs";
+constexpr char SongsDescendingKey[] = "SortAscDesc";
+constexpr unsigned ChangedMembers =
+    KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved | KListMayBeChangeListCleared;
+
+} // namespace
+
+NSongsController::NSongsController(const ListPtr &list)
+    : list_(list ? std::make_shared<ListTypeNormal>(*list)
+                 : std::make_shared<ListTypeNormal>(-1, QString(), 0, 0, ListKind::Album)) {
+    const auto settings = sharedSettingsDictionary();
+    const auto stored = Values::integer(settings->value(SongsSortKey));
+    sort_ = {stored ? static_cast<AllSongsSort>(stored) : AllSongsSort::Title,
+             Values::boolean(settings->value(SongsDescendingKey))};
+}
+
+void NSongsController::viewDidLoad() {
+    LibraryListController::viewDidLoad();
+    auto &table = *tableView();
+    table.setRowHeight(SongTableViewCell::usualHeight());
+    table.setHeaderView(make<UIView>({0, 0, table.bounds().width(), SongListHeaderBar::Height}));
+    table.addGestureRecognizer(
+        std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                              [this](UIGestureRecognizer &press) { longPressed(press); }));
+    rows_ = make<SongRows>(list_, hasOnlineRows() ? SongRows::Style::Online : SongRows::Style::Local,
+                           contentView());
+
+    headerBar_ = contentView()->add<SongListHeaderBar>({});
+    headerBar_->setColors(colors());
+    headerBar_->searchChanged = {weak(this), [this](const QString &text) { reloadTableWhenSearch(text); }};
+    // The library remembers the last list that it read, which makes the first letter as quick as the others.
+    headerBar_->searchBegan = {weak(this),
+                               [this] { DispatchQueue::global().async([read = reader()] { read(); }); }};
+    showNormalButtons();
+
+    indexStrip_ = make<SongIndexStrip>(*contentView(), Deferred<int>(weak(this), [this](int section) {
+        scrollToTop(topOfRow(sections_.indexOf({section, 0})), SongListHeaderBar::Height);
+    }));
+    if (!tabBarController())
+        setFooterViewAsDefault();
+    setNeedSetContentInset();
+
+    addPlayStateNotification();
+    hearts_.push_back(Notices::SongsCollectionChanged.observe([this] { reloadRows(); }));
+}
+
+void NSongsController::viewWillAppear(bool animated) {
+    const bool wasShown = isShown();
+    LibraryListController::viewWillAppear(animated);
+    if (wasShown)
+        return;
+    tableView()->reloadData();
+    markPlayingRow(true);
+}
+
+void NSongsController::viewWillDisappear(bool animated) {
+    LibraryListController::viewWillDisappear(animated);
+    headerBar_->endSearch();
+}
+
+void NSongsController::viewDidDisappear(bool animated) {
+    LibraryListController::viewDidDisappear(animated);
+    stopEditTableView();
+}
+
+void NSongsController::reloadViewWhenThemeChanged() {
+    LibraryListController::reloadViewWhenThemeChanged();
+    headerBar_->setColors(colors());
+    indexStrip_->loadSectionIndexThemeElements();
+    markPlayingRow(false);
+}
+
+NavigationItemPtr NSongsController::navigationBarDescription() {
+    const auto title = ListKinds::titleOf(*list_);
+    const bool hasMenu = !deviceFacts().isPad && list_->kind != ListKind::UserCollected;
+    return hasMenu ? descriptionWithMenuButton(title) : defaultNavigationDescription(title);
+}
+
+// Layout and scrolling
+
+void NSongsController::setNeedSetContentInset() {
+    LibraryListController::setNeedSetContentInset();
+    if (!indexStrip_)
+        return;
+    placeHeaderBar();
+    indexStrip_->place(freeArea().adjusted(0, SongListHeaderBar::Height, 0, 0));
+}
+
+void NSongsController::placeHeaderBar() {
+    const auto table = tableView()->frame();
+    headerBar_->setFrame({table.x(), coveredTop(), table.width(), SongListHeaderBar::Height});
+}
+
+double NSongsController::topOfRow(int index) const {
+    return tableView()->headerView()->frame().height() + index * tableView()->rowHeight();
+}
+
+int NSongsController::rowIndexAt(double contentY) const {
+    return static_cast<int>(std::floor((contentY - topOfRow(0)) / tableView()->rowHeight()));
+}
+
+int NSongsController::topRowIndex() const {
+    return rowIndexAt(tableView()->contentOffset().y() + headerBar_->frame().bottom() + 1);
+}
+
+void NSongsController::showFromTheTop() {
+    if (topRowIndex() > 0)
+        scrollToTop(topOfRow(0), SongListHeaderBar::Height);
+}
+
+void NSongsController::didScroll(UIScrollView &view) {
+    LibraryListController::didScroll(view);
+    if (!indexStrip_)
+        return;
+    placeHeaderBar();
+    indexStrip_->scrolledTo(sections_.pathOf(std::max(topRowIndex(), 0)).section);
+}
+
+void NSongsController::willBeginDragging(UIScrollView &) {
+    headerBar_->endSearch();
+    indexStrip_->scrollingBegan();
+}
+
+void NSongsController::didEndDragging(UIScrollView &, bool willDecelerate) {
+    if (!willDecelerate)
+        indexStrip_->scrollingEnded();
+}
+
+void NSongsController::didEndDecelerating(UIScrollView &) {
+    indexStrip_->scrollingEnded();
+}
+
+// The songs
+
+LibraryListController::Reader NSongsController::readerOf(const ListTypeNormal &list) const {
+    const auto group = ListKinds::isFavorites(list) && !hasSearched_ ? GroupBy::TimeInserted : GroupBy::Title;
+    return [list, group] {
+        const auto &library = ListManager::shared();
+        return list.kind == ListKind::AllSong ? library.listDataOfAllSongs(list)
+                                              : library.listDataOfMediaList(list, group);
+    };
+}
+
+LibraryListController::Reader NSongsController::reader() const {
+    return readerOf(*list_);
+}
+
+void NSongsController::show(const ListDataPtr &data) {
+    // What is at the top stays there, whatever comes or goes above it.
+    const int top = topRowIndex();
+    const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
+    sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
+    if (const auto path = topSong ? sections_.findBySongId(topSong->songId()) : std::nullopt)
+        if (const double shift = topOfRow(sections_.indexOf(*path)) - topOfRow(top); shift != 0)
+            tableView()->setContentOffset(tableView()->contentOffset() + QPointF(0, shift));
+
+    indexStrip_->setLetters(sections_.letters(), sections_.count());
+    showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
+    reloadRows();
+    renewAddresses();
+}
+
+QString NSongsController::hintWhenEmpty() const {
+    if (!list_->searchText.isEmpty())
+        return Bundle::text("List Empty Search");
+    if (ListKinds::isFavorites(*list_))
+        return Bundle::text("List Empty Favorites");
+    if (ListKinds::isOwn(*list_))
+        return Bundle::text("List Empty Own");
+    if (list_->kind != ListKind::AllSong)
+        return {};
+    if (!ListManager::shared().needNotify())
+        return Bundle::text("List Empty Scanning");
+    return Bundle::text("List Empty Library") + u'\n' + QFileInfo(Home::documents()).canonicalFilePath();
+}
+
+// Once for each song: the answer changes the library, and the service may have no address for it.
+void NSongsController::renewAddresses() {
+    QList<int> ids;
+    for (const auto &song : sections_.songs())
+        if (song->isMusicFromNetwork() && song->downloadingURLLists().isEmpty() &&
+            !renewedOnlineIds_.contains(song->onlineSongId())) {
+            renewedOnlineIds_.insert(song->onlineSongId());
+            ids.append(song->onlineSongId());
+        }
+    if (!ids.isEmpty())
+        SongsCollector::shared().updateURLsWithOnlineSongIds(ids);
+}
+
+void NSongsController::reloadRows() {
+    tableView()->reloadData();
+    markPlayingRow(false);
+}
+
+bool NSongsController::isChangedBy(const LibraryChange &change) const {
+    const auto concerned = change.relateObject.value<ListPtr>();
+    return change.mayBeChange & (KListMayBeChangeSongs | KListMayBeChangeFolderDeleted) ||
+           change.subtype == ListChangeSubtype::ListDeleted ||
+           (change.mayBeChange & ChangedMembers && concerned && ListKinds::areSame(*concerned, *list_));
+}
+
+void NSongsController::listChangedNotify(const LibraryChange &change) {
+    LibraryListController::listChangedNotify(change);
+    const auto concerned = change.relateObject.value<ListPtr>();
+    if (change.mayBeChange & ChangedMembers && concerned && ListKinds::isFavorites(*concerned) && isShown())
+        reloadRows();
+
+    const bool hasOwnName = ListKinds::isOwn(*list_) || list_->kind == ListKind::Folder;
+    if (change.mayBeChange & KListMayBeChangeRenamed && hasOwnName)
+        if (const auto newest = ListManager::shared().newestListTypeNormal(*list_)) {
+            list_->listName = newest->listName;
+            setHeaderTitle(ListKinds::titleOf(*list_));
+        }
+}
+
+void NSongsController::reloadTableWhenSearch(const QString &text) {
+    list_->searchText = text;
+    hasSearched_ = true;
+    showFromTheTop();
+    reloadNow();
+    ListPlayback::follow(*list_, sections_.songs());
+}
+
+void NSongsController::sortBy(AllSongsSort sort) {
+    sort_ = {sort, sort == sort_.by && !sort_.descending};
+    changeSetting(SongsSortKey, static_cast<int>(sort));
+    changeSetting(SongsDescendingKey, sort_.descending);
+    showFromTheTop();
+    reloadNow();
+    ListPlayback::follow(*list_, sections_.songs());
+}
+
+// The rows
+
+CellPtr NSongsController::cellForRow(UITableView &table, IndexPath path) {
+    const auto song = sections_.songAt(path);
+    const auto cell = rows_->cellFor(table, song, sections_.indexOf(path) + 1);
+    cell->songContentView().setChecked(checked_.contains(*song));
+    return cell;
+}
+
+void NSongsController::didSelect(UITableView &table, IndexPath path) {
+    const auto song = sections_.songAt(path);
+    if (!song)
+        return;
+    if (!table.editing())
+        return ListPlayback::play(song, *list_, sections_.songs());
+    checked_.toggle(*song);
+    reloadRows();
+}
+
+void NSongsController::markPlayingRow(bool scroll) {
+    auto &table = *tableView();
+    const auto playing = ListPlayback::playingSongId(*list_);
+    playingIndexPath = playing ? sections_.findBySongId(*playing) : std::nullopt;
+    if (const auto marked = table.selectedRow(); marked && marked != playingIndexPath)
+        table.deselectRow(*marked, false);
+    if (!playingIndexPath)
+        return;
+    table.selectRow(*playingIndexPath, false);
+    if (!scroll)
+        return;
+
+    table.layoutIfNeeded();
+    const double top = topOfRow(sections_.indexOf(*playingIndexPath));
+    const double onScreen = top - table.contentOffset().y();
+    const double freeTop = headerBar_->frame().bottom();
+    if (onScreen + table.rowHeight() <= freeTop || onScreen >= freeArea().bottom())
+        scrollToTop(top, (freeArea().height() + SongListHeaderBar::Height - table.rowHeight()) / 2);
+}
+
+void NSongsController::playItemChanged() {
+    // The list is not pulled away from under the user's hand.
+    if (isShown())
+        markPlayingRow(!tableView()->isMoving() && !tableView()->editing());
+}
+
+// Menus
+
+void NSongsController::longPressed(UIGestureRecognizer &press) {
+    if (press.state() != GestureState::Began || tableView()->editing())
+        return;
+    if (const auto song = sections_.songs().value(rowIndexAt(press.locationIn(*tableView()).y()))) {
+        headerBar_->endSearch();
+        editMenuPopup(song);
+    }
+}
+
+void NSongsController::editMenuPopup(const MediaItemPtr &song) {
+    if (!songAccessoryOperation_)
+        songAccessoryOperation_ =
+            make<LocalSongsAccessoryOperation>(ListAccessoryOperation::rootCanvas(*this));
+    songAccessoryOperation_->showContextMenu(song, list_);
+}
+
+ListAccessoryOperation &NSongsController::listAccessoryOperation() {
+    headerBar_->endSearch();
+    if (!listAccessoryOperation_) {
+        listAccessoryOperation_ = make<ListAccessoryOperation>(ListAccessoryOperation::rootCanvas(*this));
+        listAccessoryOperation_->sortChosen = {weak(this), [this](AllSongsSort sort) { sortBy(sort); }};
+    }
+    return *listAccessoryOperation_;
+}
+
+void NSongsController::rightButtonClicked(UIButton &) {
+    listAccessoryOperation().showContextMenuForList(wholeList(), sort_);
+}
+
+ListPtr NSongsController::wholeList() const {
+    const auto list = std::make_shared<ListTypeNormal>(*list_);
+    list->searchText.clear();
+    return list;
+}

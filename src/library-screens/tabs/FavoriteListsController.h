@@ -1,0 +1,15 @@
+#pragma once
+
+#include "library-screens/tabs/TitledTabsController.h"
+
+// The online song lists that the user has collected, and the music circle's posts that he has kept.
+class FavoriteListsController : public TitledTabsController {
+public:
+    FavoriteListsController()
+        : TitledTabsController("Favorite Lists", {"Online SongList", "Keep Favorite Message"}, 96) {}
+
+    double desiredTabBarWidth() const override { return 160; }
+
+protected:
+    std::vector<ScreenPtr> makeTabControllers() override;
+};
