@@ -66,9 +66,10 @@ void MusicPlayerBarView::layoutSubviews() {
 
     const double left = height + 6;
     const double textWidth = width - 140 - left;
-    title_->setFrame({left, 3, textWidth, 20});
+    const double drawnIn = artist_->text().isEmpty() ? 6 : 0; // two lines close up
+    title_->setFrame({left, 3 + drawnIn, textWidth, 20});
     artist_->setFrame({left, 22, textWidth, 15});
-    playedText_->setFrame({left, 36, textWidth, 13});
+    playedText_->setFrame({left, 36 - drawnIn, textWidth, 13});
 
     const double top = (height - 49) / 2;
     playPauseButton_->setFrame({width - 135, top, 50, 50});
@@ -125,6 +126,7 @@ void MusicPlayerBarView::initStatus() {
 void MusicPlayerBarView::showSong(const MediaItemPtr &song) {
     title_->setText(song ? song->title() : QString());
     artist_->setText(song ? song->artist() : QString());
+    setNeedsLayout();
     progressView_->setIgnoreProgress(!song || !song->isMusicFromNetwork());
     if (song)
         return;

@@ -77,9 +77,10 @@ void MusicPlayerBarView_iPad::layoutSubviews() {
     const double width = bounds().width();
     const double left = bounds().height() + 11;
     const double textWidth = 156 + std::clamp(width - PadBarFullWidth, 0.0, 200.0);
-    title_->setFrame({left, 7, textWidth, 26});
+    const double drawnIn = artist_->text().isEmpty() ? 9 : 0;
+    title_->setFrame({left, 7 + drawnIn, textWidth, 26});
     artist_->setFrame({left, 33, textWidth, 18});
-    playedText_->setFrame({left, 51, textWidth, 18});
+    playedText_->setFrame({left, 51 - drawnIn, textWidth, 18});
 
     const auto placeRow = [&](double x, std::initializer_list<UIButton *> buttons) {
         for (auto *button : buttons)
