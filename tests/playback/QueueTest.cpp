@@ -32,7 +32,7 @@ TEST_F(Queue, BeginsWithTheWholeLibrary) {
     player.play();
     prepare();
     EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
-    EXPECT_EQ(player.playbackStatus(), Prepared);
+    EXPECT_EQ(player.playbackStatus(), Playing);
 }
 
 TEST_F(Queue, FollowsTheLibrary) {

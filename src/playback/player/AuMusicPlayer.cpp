@@ -50,10 +50,12 @@ void AuMusicPlayer::play() {
             break;
         }
         playCollection_.setCurMediaItemByDir(Direction::Next, true);
-        if (const MediaItemPtr item = currentMediaItem())
+        if (const MediaItemPtr item = currentMediaItem()) {
             playMediaItem(item, false);
-        else
+        } else {
             playDefaultSong();
+            shouldAutoPlay_ = true; // it has only been prepared
+        }
         break;
     case Playing:
     case Opening:
