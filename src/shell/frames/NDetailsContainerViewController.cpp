@@ -1,7 +1,7 @@
 #include "shell/frames/NDetailsContainerViewController.h"
 
 #include "screen-framework/SharedScreens.h"
-#include "screen-framework/TabBarFrameController.h"
+#include "shell/frames/RaHomeController.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ ScreenPtr firstScreenOf(MasterRow row) {
     case MasterRow::Search:
         return sharedScreens().searchHome();
     case MasterRow::My:
-        return sharedScreens().localMusic();
+        return make<RaHomeController>();
     case MasterRow::Online:
         return sharedScreens().onlineHome();
     case MasterRow::Discovery:
