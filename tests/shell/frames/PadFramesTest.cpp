@@ -1,0 +1,254 @@
+#include "FramesFixture.h"
+#include "downloads/DownloadQueue.h"
+#include "library/MediaLibrary.h"
+#include "library/lists/ListNotification.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "online/OnlineMusicManager.h"
+#include "online/TalentShow.h"
+#include "platform/ui/controls/UIButton.h"
+#include "shell/frames/LibraryWatch.h"
+#include "shell/frames/MasterTableViewCell.h"
+#include "shell/frames/MasterViewController.h"
+#include "shell/frames/NDetailsContainerViewController.h"
+#include "shell/frames/NSplitViewController.h"
+#include "shell/frames/UserAvatarView.h"
+#include "stand-in/StandInService.h"
+#include "support/TaggedSong.h"
+#include "ui-kit/UiKitServices.h"
+#include "ui-kit/bars/TVNavigationBar.h"
+#include "ui-kit/cells/RaMagneticView.h"
+
+namespace {
+
+using namespace testing;
+
+class PadFrames : public FramesFixture {
+protected:
+    PadFrames() : FramesFixture(Idiom::Pad) {}
+
+    void start() {
+        split = make<NSplitViewController>();
+        split->didFirstAppear = {Unowned, [this] { ++secondStages; }};
+        window->setRootViewController(split);
+        settle();
+    }
+    std::shared_ptr<MasterTableViewCell> row(const QString &title) {
+        return hand.find<MasterTableViewCell>(title);
+    }
+    void choose(const QString &title) { tapAndSettle(*row(title)); }
+    void tapGear() {
+        const auto column = split->masterViewController()->view();
+        for (const auto &button : hand.findAll<UIButton>())
+            if (button->superview() == column.get())
+                return tapAndSettle(*button);
+    }
+    void closePopover() { tapAndSettle(QPointF(900, 600)); }
+    QString barTitle() const { return split->topBar()->navigationItem()->title(); }
+
+    std::shared_ptr<NSplitViewController> split;
+};
+
+TEST_F(PadFrames, StartsOnlineOnlyWithAService) {
+    start();
+    EXPECT_EQ(barTitle(), "我的");
+    EXPECT_TRUE(row("我的")->selected());
+    EXPECT_THAT(diary, IsEmpty()) << "nothing online is shown";
+    EXPECT_EQ(secondStages, 1);
+    EXPECT_EQ(firstAppearances, 1);
+
+    const StandInService service;
+    start();
+    EXPECT_EQ(barTitle(), "online");
+    EXPECT_TRUE(row("在线")->selected());
+}
+
+TEST_F(PadFrames, EachRowKeepsItsStackUntilItIsChosenAgain) {
+    start();
+    choose("在线");
+    push(make<Blank>("list", diary));
+    EXPECT_EQ(placeOf(*std::static_pointer_cast<Blank>(stack()->topViewController())->canvasView()),
+              QRectF(208, 0, 816, 768));
+    takeDiary();
+    choose("发现");
+    choose("在线");
+    EXPECT_THAT(takeDiary(), ElementsAre("list.", "timeline 2/0*", "timeline 2/0.", "list*"));
+    EXPECT_EQ(barTitle(), "list");
+
+    changeSkin("Night");
+    EXPECT_EQ(barTitle(), "list");
+    EXPECT_TRUE(row("在线")->selected());
+
+    choose("在线");
+    EXPECT_EQ(barTitle(), "online");
+    EXPECT_FALSE(stack()->canPopViewControllers());
+}
+
+TEST_F(PadFrames, FillsAnyWindow) {
+    start();
+    int rotations = 0;
+    const auto turned = Notices::NotificationOrientationStateChanged.observe([&] { ++rotations; });
+    const struct {
+        double width, height, column, songsTile, listsTile;
+        int rotations;
+    } cases[] = {{1024, 768, 176, 328, 328, 0}, {1499, 768, 176, 566, 565, 0}, {768, 1024, 88, 328, 160, 1},
+                 {768, 768, 88, 328, 160, 1},   {800, 768, 176, 272, 160, 2},  {1366, 768, 176, 499, 499, 2}};
+    for (const auto &size : cases) {
+        SCOPED_TRACE(size.width);
+        resize(size.width, size.height);
+        hand.save(QString("pad-%1x%2").arg(size.width).arg(size.height));
+        EXPECT_EQ(rotations, size.rotations);
+        EXPECT_EQ(placeOf(*stack()->view()), QRectF(size.column, 0, size.width - size.column, size.height));
+        EXPECT_EQ(placeOf(*split->bottomBar()), QRectF(0, size.height - 76, size.width, 76));
+        EXPECT_EQ(placeOf(*row("我的")).size(), QSizeF(size.column, size.column > 100 ? 60 : 75));
+        EXPECT_TRUE(row("我的")->selected());
+        EXPECT_EQ(placeOf(*hand.find<RaMagneticView>("收藏歌曲")),
+                  QRectF(size.column + 8, 72, size.songsTile, 160));
+        EXPECT_EQ(placeOf(*hand.find<RaMagneticView>("收藏歌单")).width(), size.listsTile);
+        EXPECT_EQ(placeOf(*hand.find<RaMagneticView>("音乐圈")).right(), size.width - 8);
+    }
+}
+
+TEST_F(PadFrames, AHiddenStackCatchesUpWithARotation) {
+    start();
+    choose("在线");
+    const auto list = make<Blank>("list", diary);
+    push(list);
+    choose("下载");
+    resize(768, 1024);
+    EXPECT_EQ(list->lies, std::nullopt);
+    choose("在线");
+    EXPECT_EQ(list->lies, false);
+    EXPECT_EQ(placeOf(*list->canvasView()), QRectF(120, 0, 648, 1024));
+}
+
+TEST_F(PadFrames, ThePlayerCoversTheColumnsAndIsCoveredAlone) {
+    start();
+    choose("在线");
+    takeDiary();
+    const auto bar = hand.find<BlankBar>();
+    tapAndSettle(*bar);
+    EXPECT_THAT(takeDiary(), ElementsAre("online.", "player*"));
+    EXPECT_FALSE(bar->runs);
+
+    resize(768, 1024);
+    EXPECT_EQ(player->lies, false);
+    EXPECT_EQ(placeOf(*player->view()), window->bounds());
+
+    split->present(make<UIViewController>(), false);
+    split->dismiss(false);
+    EXPECT_THAT(takeDiary(), ElementsAre("player.", "player*"));
+
+    hand.fling({400, 200}, {400, 700});
+    settle();
+    EXPECT_THAT(takeDiary(), ElementsAre("player.", "online*"));
+    EXPECT_TRUE(bar->runs);
+    EXPECT_EQ(secondStages, 1);
+    EXPECT_EQ(firstAppearances, 1);
+}
+
+TEST_F(PadFrames, NewDownloadsAreMarkedUntilTheirRowIsChosen) {
+    start();
+    Notices::NewDownloadSongCount.post(2);
+    choose("在线");
+    resize(768, 1024);
+    EXPECT_FALSE(row("下载")->markedImageView().hidden());
+    EXPECT_TRUE(row("在线")->markedImageView().hidden());
+    choose("下载");
+    EXPECT_TRUE(row("下载")->markedImageView().hidden());
+    changeSkin("Night");
+    EXPECT_TRUE(row("下载")->markedImageView().hidden());
+}
+
+TEST_F(PadFrames, ThePartnerShowGetsOneRow) {
+    start();
+    OnlineMusicManager::getInstance().setIsTalentShowEnable(true);
+    Notices::GetTalentShowNotification.post();
+    Notices::GetTalentShowNotification.post();
+    settle();
+    ASSERT_THAT(hand.findAll<MasterTableViewCell>(), SizeIs(6));
+    EXPECT_TRUE(row("我的")->selected());
+    tapAndSettle(QPointF(88, 254 + 5.5 * 60));
+    EXPECT_EQ(barTitle(), "timeline 2/18");
+    hand.save("pad-partner");
+}
+
+TEST_F(PadFrames, TheAvatarAndTheTilesFollowTheLogIn) {
+    start();
+    EXPECT_TRUE(hand.sees("未登录"));
+    tapAndSettle(*hand.find<UserAvatarView>());
+    closePopover();
+    tapAndSettle("音乐圈");
+    closePopover();
+    EXPECT_THAT(takeDiary(), ElementsAre("login*", "login.", "login*", "login."));
+
+    logIn();
+    EXPECT_TRUE(hand.sees("Anna"));
+    tapAndSettle(*hand.find<UserAvatarView>());
+    EXPECT_THAT(takeDiary(), ElementsAre("profile*"));
+    closePopover();
+    for (const auto &[tile, title] :
+         {std::pair{"收藏歌曲", "songs"}, {"收藏歌单", "lists"}, {"音乐圈", "timeline 0/0"}}) {
+        tapAndSettle(tile);
+        EXPECT_EQ(barTitle(), title);
+        choose("我的");
+    }
+    RaUser::logoutCurrentUser();
+    EXPECT_TRUE(hand.sees("未登录"));
+}
+
+TEST_F(PadFrames, TheGearsMenuOpensItsScreensInThePopover) {
+    start();
+    tapGear();
+    hand.save("pad-menu");
+    for (const auto &[entry, title] : {std::pair{"Wi-Fi传歌", "wifi"},
+                                       {"音效", "effects"},
+                                       {"定时关闭", "sleep"},
+                                       {"设置", "settings"},
+                                       {"关于", "about"}}) {
+        tapAndSettle(entry);
+        const auto bar = hand.find<TVNavigationBar>(title);
+        ASSERT_TRUE(bar) << title;
+        EXPECT_EQ(bar->superview()->bounds().size(), QSizeF(320, 480));
+        tapAndSettle(*bar->leftButtons().front());
+    }
+    EXPECT_EQ(barTitle(), "我的");
+}
+
+TEST_F(PadFrames, WithoutSongsItTellsHowMusicGetsIn) {
+    start();
+    ASSERT_TRUE(hand.sees("还没有歌曲"));
+    EXPECT_TRUE(hand.sees(QDir(Home::documents()).canonicalPath()));
+    hand.save("pad-first-start");
+    tapAndSettle("Wi-Fi传歌");
+    EXPECT_EQ(barTitle(), "wifi");
+    choose("我的");
+    changeSkin("Night");
+    hand.save("pad-first-start-night");
+
+    writeSong(Home::documents() + "/a.mp3", {"Morning", "Anna"});
+    EXPECT_TRUE(RunLoop::runUntil([&] {
+        hand.wait(500);
+        return !hand.sees("还没有歌曲");
+    }));
+    EXPECT_EQ(MediaLibrary::sharedMediaLibrary().localItemCount(), 1);
+}
+
+TEST_F(PadFrames, ListsFillWhileALargeFolderIsRead) {
+    constexpr int Songs = 300;
+    for (int number = 0; number < Songs; ++number)
+        writeSong(Home::documents() + QString("/%1.mp3").arg(number), {QString("Song %1").arg(number)});
+    std::vector<ListChangeSubtype> notices;
+    const auto listening = Notices::KNotificationListNotify.observe(
+        [&](const LibraryChange &change) { notices.push_back(change.subtype); });
+    std::vector<LibraryWatch::State> states;
+    const LibraryWatch watch([&](const LibraryWatch::State &state) { states.push_back(state); });
+    start();
+    EXPECT_THAT(notices,
+                ElementsAre(ListChangeSubtype::SongsWritten, ListChangeSubtype::SynchronizationFinished));
+    EXPECT_TRUE(std::ranges::none_of(states, &LibraryWatch::State::hasNoSongs));
+    EXPECT_EQ(states.back(), (LibraryWatch::State{.songs = Songs, .isSettled = true}));
+    EXPECT_FALSE(hand.sees("还没有歌曲"));
+    EXPECT_TRUE(hand.sees("Song 0"));
+}
+
+} // namespace
