@@ -1,7 +1,5 @@
 #include "library-screens/LetteredListController.h"
 
-#include "themes/ThemeManage.h"
-
 namespace {
 
 constexpr double LetterHeaderHeight = 20;
@@ -65,12 +63,10 @@ double LetteredListController::heightForHeader(UITableView &, int section) {
 }
 
 ViewPtr LetteredListController::viewForHeader(UITableView &table, int section) {
-    const auto theme = currentTheme();
-    const auto &panel = theme->subBarPanel();
     const auto header = make<Header>({0, 0, table.bounds().width(), LetterHeaderHeight}, weak(this), section);
-    header->setBackground(panel.backgroundColor().normalColor);
+    header->setBackground(colors().selectedGround);
     header->add<UILabel>({12, 0, 40, LetterHeaderHeight}, systemFont(13, true),
-                         panel.titleTextColor().normalColor, Alignment::Left, letterOfSection(section));
+                         colors().accent, Alignment::Left, letterOfSection(section));
     return header;
 }
 

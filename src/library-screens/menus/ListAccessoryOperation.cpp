@@ -149,7 +149,7 @@ void ListAccessoryOperation::showSortMenuForList_iPad(Sort sort, UIView &beside)
         sortChosen(static_cast<AllSongsSort>(rows[static_cast<std::size_t>(row)].command));
     }));
     popup->addItems(rows);
-    popup->showFromRectWithView(beside, *beside.superview());
+    popup->showFromRectWithView(beside, *beside.superview(), Arrow::Up);
 }
 
 void ListAccessoryOperation::showAddMediaItemsToListMenu(const QList<MediaItemPtr> &songs) {

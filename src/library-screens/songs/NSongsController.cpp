@@ -108,8 +108,7 @@ void NSongsController::setNeedSetContentInset() {
 }
 
 void NSongsController::placeHeaderBar() {
-    const auto table = tableView()->frame();
-    headerBar_->setFrame({table.x(), coveredTop(), table.width(), SongListHeaderBar::Height});
+    headerBar_->setFrame({0, coveredTop(), canvasFrame().width(), SongListHeaderBar::Height});
 }
 
 double NSongsController::topOfRow(int index) const {

@@ -1,5 +1,6 @@
 #include "library-screens/songs/SongListHeaderBar.h"
 
+#include "foundation/device/DeviceFacts.h"
 #include "library-screens/NamedButton.h"
 #include "platform/core/Bundle.h"
 #include "ui-kit/entries/RaSearchBar.h"
@@ -62,8 +63,8 @@ void SongListHeaderBar::endSearch() {
 void SongListHeaderBar::layoutSubviews() {
     constexpr double Margin = 6;
     constexpr double ButtonWidth = 40;
-    double left = Margin;
-    double right = bounds().width() - Margin;
+    double left = deviceFacts().isPad ? 14 : Margin;
+    double right = bounds().width() - left;
     for (const auto &button : left_)
         button->setFrame({std::exchange(left, left + ButtonWidth), 3, ButtonWidth, 44});
     for (const auto &button : right_)

@@ -1,0 +1,147 @@
+#include "foundation/storage/StorageRoots.h"
+#include "library-screens/songs/NSongsController.h"
+#include "library-screens/tabs/NArtistsController.h"
+#include "library/lists/ListManager.h"
+#include "look/Look.h"
+#include "pictures/PictureManager.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "support/ManySongs.h"
+#include "support/OffscreenApplication.h"
+#include "support/Stage.h"
+#include "support/TaggedSong.h"
+
+#include <benchmark/benchmark.h>
+
+// With 50,000 songs, on a pad at two pixels a point. The CPU column is the main thread's.
+
+namespace {
+
+ListManager &theLibrary() {
+    return ListManager::shared();
+}
+
+Stage &largeLibrary() {
+    static const auto stage = [] {
+        startOffscreenApplication();
+        auto made = std::make_unique<Stage>();
+        setupStorageDirectories();
+        theLibrary().ensureDBExecutable();
+        theLibrary().addNewMediaItems(manySongs());
+        theLibrary().setNeedNotify(true);
+        joinLook();
+        return made;
+    }();
+    return *stage;
+}
+
+ScreenPtr allSongs() {
+    return make<NSongsController>(theLibrary().permanentListByPermanentListType(PermanentList::AllSong));
+}
+
+ScreenPtr allArtists() {
+    return make<NArtistsController>();
+}
+
+ScreenPtr allAlbums() {
+    return make<NAlbumsController>();
+}
+
+// From the tap to the first frame of its slide. After a change the library has to read it all again.
+void openList(benchmark::State &state, ScreenPtr (*screen)(), bool afterChange) {
+    auto &stage = largeLibrary();
+    stage.show(make<NBaseFrameController>());
+    bool flag = false;
+    const auto open = [&] {
+        Stage::stack()->topViewController()->push(screen());
+        stage.window->composer().makeFrame();
+    };
+    const auto close = [&] {
+        stage.settle();
+        Stage::stack()->popToRootViewController();
+        if (afterChange)
+            theLibrary().updateSongInfo(1, flag = !flag);
+        stage.settle();
+    };
+    open();
+    for (auto _ : state) {
+        state.PauseTiming();
+        close();
+        state.ResumeTiming();
+        open();
+    }
+}
+
+void scrollFrames(benchmark::State &state, ScreenPtr (*screen)()) {
+    auto &stage = largeLibrary();
+    auto &covers = PictureManager::sharedPictureManager().imageCaches().covers;
+    for (const auto &album : ListUtily::allAlbumCollections().first(400)) {
+        QImage pixels(114, 114, QImage::Format_RGB32);
+        pixels.fill(QColor::fromHsv(album->listid % 360, 120, 200));
+        covers.insert("album " + QString::number(album->listid), UIImage(pixels, 2));
+    }
+    const auto shown = std::static_pointer_cast<NBaseListController>(screen());
+    stage.show(shown);
+    std::vector<double> costs;
+    for (auto _ : state) {
+        const double before = threadMilliseconds();
+        shown->tableView()->setContentOffset(shown->tableView()->contentOffset() + QPointF(0, 30));
+        stage.hand.wait(17);
+        QCoreApplication::processEvents();
+        costs.push_back(threadMilliseconds() - before);
+    }
+    std::ranges::sort(costs);
+    state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
+}
+
+// While a song of the list is the current one, so that the queue follows too.
+void typeLetter(benchmark::State &state, const char *text) {
+    auto &stage = largeLibrary();
+    const auto songs = std::static_pointer_cast<NSongsController>(allSongs());
+    stage.show(songs);
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    player.setPlayerList(std::make_shared<ListTypeNormal>(songs->list()), songs->sections().songs());
+    for (auto _ : state) {
+        state.PauseTiming();
+        songs->reloadTableWhenSearch({});
+        stage.settle();
+        state.ResumeTiming();
+        songs->reloadTableWhenSearch(QString::fromUtf8(text));
+        stage.window->composer().makeFrame();
+        QCoreApplication::processEvents();
+    }
+}
+
+// Real time, from the tap until the player says that it plays; each time with a new queue.
+void tapUntilHeard(benchmark::State &state) {
+    auto &stage = largeLibrary();
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const auto songs = std::static_pointer_cast<NSongsController>(allSongs());
+    stage.show(songs);
+    const auto song = songs->sections().songs().at(3);
+    writeFile(song->absoluteUrl().toLocalFile(), testSound());
+    for (auto _ : state) {
+        state.PauseTiming();
+        player.stop();
+        player.setPlayerList(nullptr, {});
+        RunLoop::runUntil([&] { return player.playbackStatus() != PlaybackStatus::Playing; });
+        stage.settle();
+        state.ResumeTiming();
+        songs->didSelect(*songs->tableView(), songs->sections().pathOf(3));
+        if (!RunLoop::runUntil([&] { return player.playbackStatus() == PlaybackStatus::Playing; }))
+            state.SkipWithError("it doesn't play");
+    }
+    player.pause();
+}
+
+#define IN_MILLISECONDS(iterations) Unit(benchmark::kMillisecond)->Iterations(iterations)
+BENCHMARK_CAPTURE(openList, songs, allSongs, false)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, songs_after_change, allSongs, true)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, artists, allArtists, true)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, albums, allAlbums, true)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(scrollFrames, songs, allSongs)->IN_MILLISECONDS(600);
+BENCHMARK_CAPTURE(scrollFrames, albums_with_covers, allAlbums)->IN_MILLISECONDS(600);
+BENCHMARK(tapUntilHeard)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(typeLetter, common, "a")->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(typeLetter, chinese, "月")->IN_MILLISECONDS(10);
+
+} // namespace

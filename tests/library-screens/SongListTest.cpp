@@ -1,0 +1,297 @@
+#include "account/favourites/SongsCollector.h"
+#include "library-screens/LibraryFixture.h"
+#include "library-screens/rows/SongMarks.h"
+#include "library-screens/songs/SongRows.h"
+#include "pictures/ImageCaches.h"
+#include "platform/ui/scrolling/TableIndexBar.h"
+#include "stand-in/Pictures.h"
+#include "support/SongWithCover.h"
+#include "themes/ThemeManage.h"
+#include "ui-kit/scrolling/SectionIndexBar.h"
+
+using namespace testing;
+
+namespace {
+
+class SongList : public LibraryFixture {
+protected:
+    // "A song 0" to "Z song 3", each letter by an artist of its own.
+    static void addAlphabet() {
+        for (char letter = 'A'; letter <= 'Z'; ++letter)
+            for (int number = 0; number < 4; ++number) {
+                const auto title = QStringLiteral("%1 song %2").arg(letter).arg(number);
+                addFile(title + ".mp3", {title, QChar(letter) + QString(" artist"), title + " album"});
+            }
+    }
+    QString songUnderTheBar() {
+        window->composer().makeFrame();
+        const auto field = hand.find<UITextField>();
+        const auto *view = window->hitTest(Hand::middleOf(*field) + QPointF(0, 40));
+        return view ? view->readableText() : QString();
+    }
+};
+
+TEST_F(SongList, SaysWhereMusicGoesAndShowsItWhenItComes) {
+    launch();
+    EXPECT_THAT(hand.texts().join(u' ').toStdString(), HasSubstr(Home::documents().toStdString()));
+    hand.save("songs-empty");
+    for (const char *tab : {"歌手", "专辑", "歌单", "文件夹"}) {
+        tap(tab);
+        hand.save(QString("empty-") + tab);
+    }
+    EXPECT_TRUE(hand.sees("1个文件夹"));
+
+    tap("歌曲");
+    addFourSongs();
+    ASSERT_TRUE(eventually([&] { return hand.sees("4首歌曲"); }));
+    EXPECT_THAT(shownSongs(), ElementsAre("Evening 100%", "Morning", "月亮河", "Zebra"));
+    tap("歌手");
+    EXPECT_TRUE(hand.sees("3位歌手"));
+}
+
+TEST_F(SongList, ATapPlaysPausesAndGoesOn) {
+    addFourSongs();
+    launch();
+    hand.tap("Morning");
+    ASSERT_TRUE(plays("Morning"));
+    EXPECT_THAT(queue(), ElementsAre("Evening 100%", "Morning", "月亮河", "Zebra"));
+    hand.tap("Morning");
+    ASSERT_TRUE(eventually([] { return player().playbackStatus() == PlaybackStatus::Paused; }));
+    EXPECT_EQ(markedSong(), "Morning");
+    hand.save("songs-four");
+    hand.tap("Morning");
+    ASSERT_TRUE(plays("Morning"));
+
+    player().playNext();
+    EXPECT_TRUE(eventually([&] { return markedSong() == "月亮河"; }));
+}
+
+TEST_F(SongList, SearchFindsByTitleArtistAndReading) {
+    addFourSongs();
+    launch();
+    const std::pair<QString, QStringList> cases[] = {
+        {"月亮", {"月亮河"}},
+        {"yue", {"月亮河"}},
+        {"YLH", {"月亮河"}},
+        {"anna", {"Morning", "Zebra"}},
+        {"%", {"Evening 100%"}},
+        {"' OR 1 --", {}},
+        {"", {"Evening 100%", "Morning", "月亮河", "Zebra"}},
+    };
+    for (const auto &[text, found] : cases) {
+        search(text);
+        EXPECT_EQ(shownSongs(), found) << text.toStdString();
+    }
+}
+
+TEST_F(SongList, TheQueueFollowsASearchOnlyWhileItsSongIsFound) {
+    addFourSongs();
+    launch();
+    hand.tap("Morning");
+    ASSERT_TRUE(plays("Morning"));
+    player().pause();
+    search("anna");
+    EXPECT_THAT(queue(), ElementsAre("Morning", "Zebra"));
+    EXPECT_EQ(markedSong(), "Morning");
+    hand.save("songs-search");
+
+    songsScreen()->reloadTableWhenSearch("ben");
+    EXPECT_THAT(queue(), ElementsAre("Morning", "Zebra"));
+    EXPECT_EQ(markedSong(), "");
+    hand.tap("Evening 100%");
+    ASSERT_TRUE(plays("Evening 100%"));
+    EXPECT_THAT(queue(), ElementsAre("Evening 100%"));
+}
+
+TEST_F(SongList, TheSameSortAgainReversesAndOutlivesARestart) {
+    addFourSongs();
+    launch();
+    hand.tap("Morning");
+    ASSERT_TRUE(plays("Morning"));
+    player().pause();
+    tap("排序");
+    hand.save("songs-sort");
+    tap("按歌手");
+    EXPECT_THAT(shownSongs(), ElementsAre("Morning", "Zebra", "Evening 100%", "月亮河"));
+    tap("排序");
+    tap("按歌手");
+    const QStringList reversed{"月亮河", "Evening 100%", "Zebra", "Morning"};
+    EXPECT_EQ(shownSongs(), reversed);
+    EXPECT_EQ(queue(), reversed);
+    EXPECT_EQ(row("月亮河")->index(), 1);
+    EXPECT_THAT(songsScreen()->sections().letters(), ElementsAre("Z", "B", "A"));
+
+    relaunch();
+    EXPECT_EQ(shownSongs(), reversed);
+}
+
+TEST_F(SongList, OnlyTheListThatPlaysMarksItsSong) {
+    addFile("a.mp3", {"One", "Anna", "Day"});
+    launch();
+    addFile("b.mp3", {"Two", "Anna", "Night"});
+    addFile("c.mp3", {"Three", "Ben", "Day"});
+    ASSERT_TRUE(eventually([&] { return hand.sees("3首歌曲"); }));
+
+    tap("歌手");
+    tap("Anna");
+    hand.tap("One");
+    ASSERT_TRUE(plays("One"));
+    back();
+    tap("专辑");
+    tap("Day");
+    EXPECT_EQ(markedSong(), "");
+    hand.tap("Three");
+    ASSERT_TRUE(plays("Three"));
+    EXPECT_THAT(queue(), UnorderedElementsAre("One", "Three"));
+}
+
+TEST_F(SongList, TheIndexesLeadToTheirLetters) {
+    addAlphabet();
+    launch();
+    EXPECT_FALSE(hand.find<SectionIndexBar>());
+    hand.drag({500, 500}, {500, 400});
+    hand.wait(500);
+    const auto bar = hand.find<SectionIndexBar>();
+    ASSERT_TRUE(bar);
+    hand.tap(bar->convertPoint(bar->titleRect('M' - 'A').center(), nullptr));
+    hand.wait(300);
+    EXPECT_EQ(songUnderTheBar(), "M song 0");
+    hand.save("songs-index");
+
+    tap("歌手");
+    const auto index = hand.find<TableIndexBar>();
+    tapMark(*index, index->bounds());
+    EXPECT_EQ(window->hitTest({500, 150})->superview(), hand.find<UITableViewCell>("N artist").get());
+    hand.save("artists-index");
+}
+
+TEST_F(SongList, KeepsItsPlaceAndItsMarksWhileTheDiskChanges) {
+    addAlphabet();
+    launch();
+    songsScreen()->tableView()->setContentOffset({0, 48 * 44 - 96});
+    const auto top = songUnderTheBar();
+    ASSERT_EQ(top, "M song 0");
+    hand.tap("N song 0");
+    ASSERT_TRUE(plays("N song 0"));
+    player().pause();
+    tap("编辑");
+    tap("M song 1");
+    tap("M song 2");
+    tap("M song 3");
+
+    for (const char *gone : {"A song 0.mp3", "B song 1.mp3", "M song 2.mp3"})
+        QFile::remove(fileAt(gone));
+    QDir().mkdir(fileAt("Moved"));
+    QFile::rename(fileAt("M song 3.mp3"), fileAt("Moved/elsewhere.mp3"));
+    addFile("new.mp3", {"Z new"});
+    ASSERT_TRUE(eventually([&] { return songsScreen()->sections().count() == 102; }));
+    settle();
+    EXPECT_EQ(songUnderTheBar(), top);
+    EXPECT_EQ(markedSong(), "N song 0");
+    EXPECT_TRUE(row("M song 1")->checked() && row("M song 3")->checked() && !row("M song 0")->checked());
+    hand.save("songs-editing");
+
+    tap("删除");
+    hand.save("songs-delete");
+    tap("确定");
+    EXPECT_FALSE(QFile::exists(fileAt("M song 1.mp3")) || QFile::exists(fileAt("Moved/elsewhere.mp3")));
+    EXPECT_TRUE(eventually([&] { return songsScreen()->sections().count() == 100; }));
+    EXPECT_TRUE(hand.sees("编辑"));
+}
+
+TEST_F(SongList, EditModeActsOnWhatIsChecked) {
+    addFourSongs();
+    launch();
+    tap("编辑");
+    tap("删除");
+    EXPECT_TRUE(hand.sees("至少选择一首歌曲！"));
+    hand.wait(3000);
+
+    search("anna");
+    tap("全选");
+    search("");
+    tapHeart("月亮河"); // which is not there now: the tap is the row's
+    tap("删除");
+    tap("取消"); // of the alert
+    tap("添加到歌单");
+    hand.save("songs-add-popup");
+    tap("新建歌单");
+    enterName("Three");
+    EXPECT_THAT(songsIn("Three"), UnorderedElementsAre("Morning", "Zebra", "月亮河"));
+    EXPECT_EQ(SongsCollector::shared().itemCount(), 0);
+    EXPECT_EQ(player().playbackStatus(), PlaybackStatus::Idle);
+
+    tap("编辑");
+    tap("Zebra");
+    tap("歌手");
+    tap("歌曲");
+    tap("编辑");
+    EXPECT_FALSE(row("Zebra")->checked());
+}
+
+TEST_F(SongList, RowsSayWhatTheirListCallsFor) {
+    launch();
+    MediaItem song;
+    song.setItemWithId(1, LocationType::HomeRelative, "Title", "Anna", "Day");
+    song.setFilePath("/Documents/x/a.mp3");
+    song.setSize(3 * 1024 * 512);
+    const std::tuple<ListKind, QString, QString> texts[] = {
+        {ListKind::Folder, "a.mp3", "1.50M,  Title - Anna"},
+        {ListKind::WebMusic, "Title", "1.50M, mp3, Anna"},
+        {ListKind::Favorite, "Title", "Anna"},
+        {ListKind::Artist, "Title", "Anna - Day"},
+    };
+    for (const auto &[kind, title, subtitle] : texts) {
+        const auto shown = SongRows::titlesOf(song, {5, "name", 1, 0, kind});
+        EXPECT_EQ(shown.mainTitle, title);
+        EXPECT_EQ(shown.subTitle, subtitle);
+    }
+
+    const auto high = SongMarks::icons().cellHQImage;
+    const auto lossless = SongMarks::icons().cellSQImage;
+    using enum LocationType;
+    const std::tuple<LocationType, QString, int, UIImage> badges[] = {
+        {HomeRelative, "/a.mp3", 191, {}},
+        {HomeRelative, "/a.mp3", 192, high},
+        {HomeRelative, "/a.mp3", 360, lossless},
+        {HomeRelative, "/a.mp3", 128000, {}},
+        {HomeRelative, "/a.mp3", 320000, high},
+        {HomeRelative, "/a.FLAC", 0, lossless},
+        {Online, "/a.flac", 192, {}},
+        {Online, "/a.mp3", 320, high},
+        {Online, "/a.mp3", 321, lossless},
+        {MediaLibrary, "/a.wav", 1411, {}},
+    };
+    for (const auto &[location, path, bitrate, badge] : badges) {
+        song.setLocationType(location);
+        song.setFilePath(path);
+        song.setBitrate(bitrate);
+        song.setRealBitrate(bitrate);
+        EXPECT_TRUE(SongMarks::qualityImage(song) == badge) << path.toStdString() << ' ' << bitrate;
+    }
+}
+
+TEST_F(SongList, AlbumsShowTheCoversInTheirFilesInEitherSkin) {
+    const QString endless = QString("一个很长很长的名字 that never ends ").repeated(4).trimmed();
+    QImage red(300, 300, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    songWithCover({"Covered", "Anna", "Red"}, stand_in::encoded(red, "PNG"));
+    songWithCover({"Landscape", "Ben", "Hills"}, stand_in::encoded(stand_in::cover(3)));
+    addFile(endless.left(70) + "/long.mp3", {endless, endless, endless});
+    addFile("bare.mp3", {"Bare"});
+    writeFile(fileAt("lossless.flac"), testSound("flac-mono.flac"));
+    launch();
+    for (const char *skin : {"Day", "Night"}) {
+        ThemeManage::shared().replaceThemeWithThemeName(skin, SkinType::BuiltIn);
+        for (const char *tab : {"歌曲", "歌手", "文件夹", "专辑"}) {
+            settle();
+            tap(tab);
+            hand.save(QString("long-") + skin + tab);
+        }
+        const auto cover = Hand::middleOf(hand.find<UITableViewCell>("Red")->imageView());
+        const auto picture = hand.picture();
+        EXPECT_EQ(picture.pixelColor((cover * picture.devicePixelRatio()).toPoint()), QColor(Qt::red));
+    }
+}
+
+} // namespace
