@@ -176,6 +176,14 @@ TEST_F(Downloads, ThatTheSettingsRefuseAskNothing) {
     expectStored(1002, original(1002));
 }
 
+TEST_F(Downloads, StopWhenTheyAreSwitchedOff) {
+    service.setTrouble(Trouble::Stalling);
+    const auto running = download(1002);
+    ASSERT_TRUE(awaitHalf(running));
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::Off);
+    EXPECT_EQ(running->state, Paused);
+}
+
 TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
     service.setTrouble(Trouble::Stalling);
     download(1001, Automatic);

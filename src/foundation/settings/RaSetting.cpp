@@ -153,6 +153,6 @@ void RaSetting::setDownLoadSong(DownloadMode mode) {
     const auto &network = GeneralParameter::sharedParameter();
     if (old == DownloadMode::WiFi && mode == DownloadMode::On && network.hasActiveNetwork())
         Notices::SettingChangeToDownloadSongAlways.post();
-    else if (mode == DownloadMode::WiFi && network.isCellular())
+    else if (mode == DownloadMode::Off || (mode == DownloadMode::WiFi && network.isCellular()))
         Notices::SettingChangeToStopDownloadSong.post();
 }
