@@ -3,6 +3,7 @@
 #include "platform/core/Bundle.h"
 
 #include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
@@ -10,12 +11,14 @@
 
 namespace {
 
+constexpr char NoticeService[] = "org.freedesktop.Notifications";
+
 QHash<QString, quint32> shown; // the desktop's number by key; 0 until it has answered
 
 QDBusPendingCall call(const char *method, const QVariantList &arguments) {
-    const auto name = QStringLiteral("org.freedesktop.Notifications");
-    auto message = QDBusMessage::createMethodCall(name, QStringLiteral("/org/freedesktop/Notifications"),
-                                                  name, QString::fromLatin1(method));
+    auto message =
+        QDBusMessage::createMethodCall(NoticeService, QStringLiteral("/org/freedesktop/Notifications"),
+                                       NoticeService, QString::fromLatin1(method));
     message.setArguments(arguments);
     return QDBusConnection::sessionBus().asyncCall(message);
 }
@@ -26,6 +29,12 @@ void close(quint32 number) {
 }
 
 } // namespace
+
+bool LocalNotice::isAvailable() {
+    const auto *bus = QDBusConnection::sessionBus().interface();
+    return bus && (bus->isServiceRegistered(NoticeService) ||
+                   bus->activatableServiceNames().value().contains(NoticeService));
+}
 
 void LocalNotice::show(const QString &text, const QString &key) {
     constexpr int UsualTime = -1;

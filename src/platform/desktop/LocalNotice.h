@@ -6,6 +6,9 @@
 // happens. Main thread.
 namespace LocalNotice {
 
+// Whether the desktop has a service that shows them.
+[[nodiscard]] bool isAvailable();
+
 // In place of the one with the same key.
 void show(const QString &text, const QString &key);
 void withdraw(const QString &key);

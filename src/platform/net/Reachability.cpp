@@ -4,6 +4,7 @@
 #include "platform/core/RunLoop.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 #include <QHostAddress>
 #include <QNetworkInformation>
 #include <QNetworkInterface>
@@ -72,7 +73,12 @@ bool Reachability::reaches(const QUrl &url) {
 }
 
 QString Reachability::localAddress() {
-    for (const auto &card : QNetworkInterface::allInterfaces()) {
+    // Real cards first: the bridges of containers and virtual machines lead nowhere outside.
+    auto cards = QNetworkInterface::allInterfaces();
+    std::stable_partition(cards.begin(), cards.end(), [](const QNetworkInterface &card) {
+        return QFileInfo::exists("/sys/class/net/" + card.name() + "/device");
+    });
+    for (const auto &card : std::as_const(cards)) {
         if (!card.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) ||
             card.flags().testAnyFlags(QNetworkInterface::IsLoopBack | QNetworkInterface::IsPointToPoint))
             continue;

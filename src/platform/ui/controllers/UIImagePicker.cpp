@@ -1,0 +1,36 @@
+#include "platform/ui/controllers/UIImagePicker.h"
+
+#include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QFileDialog>
+#include <QImageReader>
+#include <QStandardPaths>
+
+namespace {
+
+std::optional<UIImage> readPickedPhoto(const QString &path) {
+    QImageReader reader(path);
+    reader.setAutoTransform(true);
+    const auto pixels = reader.read();
+    return pixels.isNull() ? UIImage() : UIImage(pixels);
+}
+
+} // namespace
+
+void UIImagePicker::pick(Deferred<std::optional<UIImage>> finished) {
+    auto *window = UIWindow::keyWindow();
+    const auto pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    auto *chooser = new QFileDialog(window ? &window->surface() : nullptr, Bundle::text("Choose Picture"),
+                                    QFileInfo::exists(pictures) ? pictures : QDir::homePath(),
+                                    Bundle::text("Picture Files") + " (*.jpg *.jpeg *.png *.bmp *.gif)");
+    chooser->setFileMode(QFileDialog::ExistingFile);
+    chooser->setAttribute(Qt::WA_DeleteOnClose);
+    QObject::connect(
+        chooser, &QDialog::rejected, [finished] { finished(std::nullopt); });
+    QObject::connect(chooser, &QFileDialog::fileSelected, [finished](const QString &path) {
+        DispatchQueue::global().async([path] { return readPickedPhoto(path); }, finished);
+    });
+    chooser->open();
+}
