@@ -6,6 +6,7 @@
 #include "themes/ThemeSettings.h"
 #include "themes/ThemeUtil.h"
 #include "themes/ThemeValidation.h"
+#include "themes/service/ThemeRequest.h"
 
 #include <QDir>
 
@@ -164,6 +165,7 @@ void ThemeManage::checkTheme() {
         if ((lacksLayoutForTallPhone(name) || !isUsable({name, SkinType::Downloaded})) &&
             deleteDownloadedSkin(name))
             ThemeSettings::setSkinUpdateDelete(true);
+    ThemeRequest::checkUpdate();
 }
 
 ThemePtr currentTheme() {
