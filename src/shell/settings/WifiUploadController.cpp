@@ -1,0 +1,71 @@
+#include "shell/settings/WifiUploadController.h"
+
+#include "foundation/storage/StorageRoots.h"
+#include "platform/core/Bundle.h"
+#include "platform/net/LocalNetwork.h"
+#include "platform/net/Reachability.h"
+#include "platform/ui/views/UIImageView.h"
+#include "platform/ui/views/UILabel.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+
+WifiUploadController::WifiUploadController(const QString &folder, quint16 port) : port_(port) {
+    themeInsensitive = true;
+    ensureDirectoryExists(folder);
+    httpServer_.setUploadFileSavePath(folder);
+    httpServer_.setDocumentRoot(Bundle::pathForResource("www"));
+}
+
+void WifiUploadController::viewDidLoad() {
+    NBaseFrameController::viewDidLoad();
+    column_ = contentView()->add<UIView>({0, 0, 320, 310});
+    setNeedSetContentInset();
+    const auto address = localWiFiIPAddress();
+    if (address.isEmpty())
+        return showNoWifi();
+    if (httpServer_.start(port_))
+        return showAddress(QString("http://%1:%2").arg(address).arg(httpServer_.port()));
+    showAddress({});
+    showAlert({}, Bundle::text("StartWifiFailed"), QStringLiteral("确定"));
+}
+
+NavigationItemPtr WifiUploadController::navigationBarDescription() {
+    return defaultNavigationDescription(Bundle::text("ImportViaWifi"));
+}
+
+QString WifiUploadController::localWiFiIPAddress() const {
+    return Reachability::localAddress();
+}
+
+void WifiUploadController::setNeedSetContentInset() {
+    NBaseFrameController::setNeedSetContentInset();
+    if (column_)
+        column_->setCenter(freeArea().center().toPoint());
+}
+
+void WifiUploadController::showAddress(const QString &address) {
+    column_->add<UIImageView>({57, 0, 206, 98}, UIImage::named("WIFI.png"));
+    if (address.isNull())
+        return addLine(118, 16, colors().warning, Bundle::text("StartWifiFailed"));
+    addLine(118, 16, colors().accent, Bundle::text("InputUrlOnPC"));
+    column_->add<UIImageView>({35, 156, 250, 40}, UIImage::named("wifi_addr_bg.png"));
+    addLine(161, 17, Qt::white, address);
+
+    const auto network = wifiNetworkName();
+    addLine(232, 16, colors().text,
+            Bundle::text("SendSongsViaWifi")
+                .replace("%@", network.isNull() ? Bundle::text("Local Network") : network));
+    const auto warning = Bundle::text("KeepPageOnWhileSending");
+    addLine(262, 13, colors().secondaryText, warning);
+    column_->add<UIImageView>({(320 - textSize(warning, systemFont(13)).width()) / 2 - 17, 271, 12, 12},
+                              UIImage::named("WIFI-alert.png"));
+}
+
+void WifiUploadController::showNoWifi() {
+    column_->add<UIImageView>({105, 40, 110, 110}, UIImage::named("No-WIFI.png"));
+    addLine(170, 19, colors().text, Bundle::text("NoWifi"));
+    addLine(204, 15, colors().secondaryText, Bundle::text("RetryAfterCheck"));
+}
+
+void WifiUploadController::addLine(double top, double fontSize, const QColor &color, const QString &text) {
+    column_->add<UILabel>({10, top, 300, 30}, systemFont(fontSize), color, Alignment::Center, text);
+}
