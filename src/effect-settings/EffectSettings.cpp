@@ -2,6 +2,7 @@
 
 #include "effect-settings/AudioEffectManager.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"
+#include "effect-settings/cloud/TAEffectManager.h"
 #include "playback/PlaybackServices.h"
 
 void joinEffectSettings() {
@@ -11,4 +12,5 @@ void joinEffectSettings() {
 void prepareEffectSettings() {
     AudioEffectManager::sharedInstance().prepareAudioEffectWhenAppLaunched();
     TAEqualizerPresetsManager::sharedInstance(); // gives the equalizer its levels
+    TAEffectManager::sharedInstance();           // follows the player from now on
 }

@@ -1,0 +1,103 @@
+#include "effect-settings/cloud/TAEffectManager.h"
+
+#include "effect-settings/TAEqualizerPresetsManager.h"
+#include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/Values.h"
+#include "playback/player/AuMusicPlayer.h"
+
+namespace {
+
+const QString CloudEffectKey = QStringLiteral("CloudEffectOn");
+constexpr qint64 CachedEffectSeconds = 24 * 60 * 60;
+
+} // namespace
+
+TAEffectManager::TAEffectManager()
+    : cloudAudioEffect_(Values::boolean(sharedSettingsDictionary()->value(CloudEffectKey))),
+      announced_(TAEffectItem::withCurrentPreset()) {
+    // No song's effect has been applied yet, so the settings are the user's own.
+    if (!cacheManager_.defaultEffect())
+        cacheManager_.archiveEffectAsDefault(announced_);
+    const auto follow = [this](const MediaItemPtr &song) {
+        if (song)
+            applyEffectForMediaItemIfExistInCache(*song);
+    };
+    follow(AuMusicPlayer::sharedMusicPlayer().currentMediaItem());
+    playItemChanged_ = Notices::PlayItemChanged.observe(follow);
+}
+
+void TAEffectManager::setCloudAudioEffect(bool on) {
+    cloudAudioEffect_ = on;
+    changeSetting(CloudEffectKey, on);
+}
+
+void TAEffectManager::applyEffectForMediaItemIfExistInCache(const MediaItem &song) {
+    const auto item = cloudAudioEffect_ ? effectForMediaItem(song) : std::nullopt;
+    if (item)
+        applyEffect(*item);
+    else
+        applyDefaultEffect();
+    // A binding has no date, and never grows old.
+    if (!item || item->modificationDate.secsTo(RunLoop::date()) >= CachedEffectSeconds)
+        downloadEffectForMediaItem(song, 1, 1, TAURLManager::Purpose::NowPlaying);
+}
+
+void TAEffectManager::applyEffect(const TAEffectItem &item) {
+    keepUsersChanges();
+    item.audioEffect.putInForce(item.style);
+    announce(item.nickname, item.nickname.isEmpty() ? QString() : item.effectId());
+}
+
+void TAEffectManager::applyDefaultEffect() {
+    keepUsersChanges();
+    const TAEffectItem &own = *cacheManager_.defaultEffect();
+    own.audioEffect.putInForce(own.style);
+    announce({}, {});
+}
+
+void TAEffectManager::archiveCurrentEffectAsDefaultEffect() {
+    cacheManager_.archiveEffectAsDefault(TAEffectItem::withCurrentPreset());
+    announce({}, {});
+}
+
+void TAEffectManager::resetDefaultEffect() {
+    TAEqualizerModel::defaultEqualizerModel().putInForce(0);
+    TAEqualizerPresetsManager::sharedInstance().save();
+    archiveCurrentEffectAsDefaultEffect();
+}
+
+void TAEffectManager::keepUsersChanges() {
+    const auto now = TAEffectItem::withCurrentPreset();
+    if (now.style != announced_.style || now.audioEffect != announced_.audioEffect)
+        cacheManager_.archiveEffectAsDefault(now);
+}
+
+void TAEffectManager::announce(const QString &provider, const QString &effectId) {
+    matchedEffectProvider_ = provider;
+    currentMatchedEffectId_ = effectId;
+    announced_ = TAEffectItem::withCurrentPreset();
+    Notices::TACurrentEffectDidChangeNotification.post(provider);
+}
+
+bool TAEffectManager::bindEffect(const TAEffectItem &item, bool share) {
+    if (!saveEffectLocally(item))
+        return false;
+    if (!share)
+        urlManager_.bindForEffectId(item.effectId());
+    else if (const auto &user = userData(); !user || user->allowShareEffect.value_or(true))
+        urlManager_.uploadEffect(item);
+    return true;
+}
+
+bool TAEffectManager::saveEffectLocally(const TAEffectItem &item) {
+    if (!cacheManager_.bindEffect(item))
+        return false;
+    applyEffect(item);
+    return true;
+}
+
+void TAEffectManager::downloadEffectForMediaItem(const MediaItem &song, int page, int size,
+                                                 TAURLManager::Purpose purpose) {
+    if (cloudAudioEffect_)
+        urlManager_.downloadEffectForSong(EffectsQuery::of(song, page), size, purpose);
+}
