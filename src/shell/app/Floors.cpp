@@ -2,6 +2,7 @@
 
 #include "account/AccountServices.h"
 #include "downloads/OfflineStorage.h"
+#include "effect-screens/EffectScreens.h"
 #include "effect-settings/EffectSettings.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/device/DeviceFacts.h"
@@ -74,5 +75,6 @@ void joinFloors(Idiom idiom) {
     joinLibraryScreens();
     joinPlayerScreens();
     joinSettingsScreens();
+    joinEffectScreens();
     joinApplication();
 }

@@ -1,0 +1,4 @@
+#pragma once
+
+// Registers the screen of the sound effects. For the start of the program, and for tests.
+void joinEffectScreens();

@@ -1,0 +1,99 @@
+#include "effect-screens/editors/TAControlPanelViewController.h"
+
+#include "effect-screens/EffectLook.h"
+#include "effect-screens/editors/EffectGrids.h"
+#include "effect-screens/editors/EffectPanelCells.h"
+#include "effect-screens/editors/EqualizerAdvController.h"
+#include "effect-screens/editors/StrengthEffectController.h"
+#include "effect-settings/cloud/TAEffectManager.h"
+#include "platform/core/Bundle.h"
+#include "playback/player/AuMusicPlayer.h"
+#include "ui-kit/alerts/RaToast.h"
+
+namespace {
+
+enum ControlPanelSection { EqualizerSection, ReverbSection, BoostSection };
+constexpr double PanelRowGap = 14;
+
+} // namespace
+
+void TAControlPanelViewController::viewDidLoad() {
+    NBaseListController::viewDidLoad();
+    contentView()->setBackground(EffectLook::Ground);
+    tableView()->setBackground({});
+    tableView()->setShowsSeparators(false);
+    tableView()->setScrollEnabled(false);
+
+    const auto foot = make<EffectFootBar>({});
+    foot->addButton(
+        Bundle::text("ResetEffect"), [] { TAEffectManager::sharedInstance().resetDefaultEffect(); });
+    foot->addButton(Bundle::text("SaveEffect"), {weak(this), [this] { saveCurrentEffectButtonWasTapped(); }});
+    setFooterView(foot);
+
+    observations_.push_back(
+        Notices::TACurrentEffectDidChangeNotification.observe([this] { tableView()->reloadData(); }));
+    observations_.push_back(Notices::TADidFailToPostEffectNotification.observe(
+        [] { RaToast::showWithText(Bundle::text("EffectNotShared")); }));
+}
+
+void TAControlPanelViewController::viewWillAppear(bool animated) {
+    NBaseListController::viewWillAppear(animated);
+    if (tableView())
+        tableView()->reloadData(); // a preset may have another name
+}
+
+void TAControlPanelViewController::setNeedSetContentInset() {
+    NBaseListController::setNeedSetContentInset();
+    if (tableView())
+        tableView()->reloadData();
+}
+
+double TAControlPanelViewController::heightForRow(UITableView &, IndexPath) {
+    return std::clamp(std::floor((freeArea().height() - 4 * PanelRowGap) / 3), 76.0, 124.0);
+}
+
+double TAControlPanelViewController::heightForHeader(UITableView &, int) {
+    return PanelRowGap;
+}
+
+CellPtr TAControlPanelViewController::cellForRow(UITableView &table, IndexPath path) {
+    if (path.section == EqualizerSection) {
+        const auto cell = table.dequeue<TAEffectsMainViewEqualizerCell>();
+        cell->loadTunes();
+        return cell;
+    }
+    if (path.section == ReverbSection) {
+        const auto cell = table.dequeue<TAEffectsMainViewReverbCell>();
+        cell->loadReverb();
+        return cell;
+    }
+    const auto cell = table.dequeue<TAEffectsMainViewBoostCell>();
+    cell->loadBoosts();
+    return cell;
+}
+
+void TAControlPanelViewController::didSelect(UITableView &table, IndexPath path) {
+    table.deselectRow(path, false);
+    if (path.section == EqualizerSection)
+        push(EffectLook::screen<EqualizerAdvController>());
+    else if (path.section == ReverbSection)
+        push(EffectLook::screen<ReverbEffectController>());
+    else
+        push(EffectLook::screen<StrengthEffectController>());
+}
+
+void TAControlPanelViewController::saveCurrentEffectButtonWasTapped() {
+    if (!AuMusicPlayer::sharedMusicPlayer().currentMediaItem()) {
+        showAlert(Bundle::text("Op Failed"), Bundle::text("NoSongAlert"), Bundle::text("Sure"));
+        return;
+    }
+    const auto item = TAEffectItem::effectItemFromNowPlayingSongWithCurrentPreset();
+    if (item.audioEffect == TAEqualizerModel::defaultEqualizerModel()) {
+        RaToast::showWithText(Bundle::text("NoChangeToEq"));
+        return;
+    }
+    auto &manager = TAEffectManager::sharedInstance();
+    const bool saved =
+        TAURLManager::networkIsUsable() ? manager.bindEffect(item, true) : manager.saveEffectLocally(item);
+    RaToast::showWithText(Bundle::text(saved ? "EffectSaved" : "Op Failed"));
+}
