@@ -80,7 +80,7 @@ bool MusicPlayerController::isLying() const {
 void MusicPlayerController::viewDidLayoutSubviews() {
     const double width = view()->bounds().width();
     showVisualEffectButton_->setCenter(DeviceDescription::shared().isPad() ? QPointF(width - 44, 56)
-                                                                           : QPointF(width - 30, 46));
+                                                                           : QPointF(width - 34, 46));
     if (showVisualEffectButton_->hidden() == isLying()) {
         showVisualEffectButton_->setHidden(!isLying());
         musicPlayerView_->dismissRaToast();

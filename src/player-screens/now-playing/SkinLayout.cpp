@@ -5,7 +5,9 @@
 
 namespace {
 
-// How far the head line and its corners reach: a button under the status bar, and a little more on a pad.
+constexpr double NearlyCentred = 8;
+
+// Room for a button under the status bar.
 double headLineOf(QSizeF page) {
     return std::min(page.width(), page.height()) > 400 ? 100 : 70;
 }
@@ -24,12 +26,10 @@ SkinLayout::SkinLayout(QSizeF uprightPage, QSizeF window)
 QRectF SkinLayout::place(const QRectF &frame, bool isBackdrop) const {
     const auto spare = window_ - page_ * scale_;
     auto shift = QPointF(spare.width(), spare.height()) / 2;
-    if (const double head = headLineOf(page_); frame.bottom() <= head) {
+    if (frame.bottom() <= headLineOf(page_)) {
         shift.setY(0);
-        if (frame.right() <= head)
-            shift.setX(0);
-        else if (frame.left() >= page_.width() - head)
-            shift.setX(spare.width());
+        if (std::abs(frame.center().x() - page_.width() / 2) > NearlyCentred)
+            shift.setX(frame.left() < page_.width() / 2 ? 0 : spare.width());
     }
     // Whole points keep pictures and letters sharp.
     const auto origin = frame.topLeft() * scale_;

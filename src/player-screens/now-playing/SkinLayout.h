@@ -3,8 +3,8 @@
 #include <QRectF>
 
 // Fits a skin's page, which is drawn for one size, into a window of any size. In a smaller one it shrinks as
-// a whole. In a larger one it stands in the middle, except that its head line stays at the top, what is in
-// the head line's corners stays in the window's, and backdrops that reach an edge go on reaching it.
+// a whole. In a larger one it stands in the middle, except that its head line keeps to the top and to the
+// sides, and that backdrops which reach an edge go on reaching it.
 class SkinLayout {
 public:
     SkinLayout(QSizeF uprightPage, QSizeF window);

@@ -1,7 +1,6 @@
 #include "ui-kit/controls/VolumeView.h"
 
 #include "platform/audio/AudioSession.h"
-#include "themes/SkinColors.h"
 
 #include <QPainter>
 
@@ -40,7 +39,7 @@ void VolumeView::init() {
     slider_->setSliderStyle(RaSlider::Style::Horizontal);
     slider_->setContinuous(true);
     slider_->setBackgroundImage(line({128, 128, 128, 110}));
-    slider_->setProgress1Image(line(SkinColors::current().accent));
+    slider_->setProgress1Image(line({76, 201, 224}));
     slider_->setThumbImage(thumb());
 
     auto &session = AudioSession::sharedInstance();
