@@ -31,6 +31,15 @@ double scaleOfName(const QString &path) {
     return QFileInfo(path).completeBaseName().endsWith(u"@2x") ? 2 : 1;
 }
 
+// Such a picture is copied rather than blended, which for a small one makes no difference.
+bool isOpaqueBackdrop(const QImage &pixels) {
+    constexpr qsizetype FewestPixels = 400'000;
+    const auto *first = reinterpret_cast<const QRgb *>(pixels.constBits());
+    const auto count = qsizetype(pixels.width()) * pixels.height();
+    return count >= FewestPixels &&
+           std::all_of(first, first + count, [](QRgb one) { return qAlpha(one) == 255; });
+}
+
 // A drawing with the last few bitmaps that were made of it.
 class Renderings {
 public:
@@ -52,6 +61,8 @@ public:
             painter.scale(extent.width() / size.width(), extent.height() / size.height());
             drawing_(painter, size);
         }
+        if (isOpaqueBackdrop(pixels))
+            pixels.reinterpretAsFormat(QImage::Format_RGB32);
         recent_[made_++ % recent_.size()] = {size, pixels};
         return pixels;
     }
@@ -114,9 +125,10 @@ void paintScalable(QPainter &painter, const QRectF &rect, Renderings &renderings
     const bool fitsPixels = toDevice.type() <= QTransform::TxScale && toDevice.m11() > 0 &&
                             toDevice.m22() > 0 && place.size().toSize() == pixels.size();
     // Between two pixels it would blur.
-    painter.drawImage(
-        fitsPixels ? toDevice.inverted().mapRect(QRectF(place.topLeft().toPoint(), pixels.size())) : rect,
-        pixels);
+    paintBitmap(painter,
+                fitsPixels ? toDevice.inverted().mapRect(QRectF(place.topLeft().toPoint(), pixels.size()))
+                           : rect,
+                pixels);
 }
 
 } // namespace

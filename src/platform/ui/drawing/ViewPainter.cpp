@@ -133,7 +133,12 @@ void ViewPainter::paintParts(UIView &view, const ShownView &shown) {
         view.shadow_.paint(painter_, bounds, view.cornerRadius_, isSolid(background));
     const bool smooth = view.cornerRadius_ > 0 || painter_.transform().type() > QTransform::TxScale;
     painter_.setRenderHint(QPainter::Antialiasing, smooth);
-    if (background.style() != Qt::NoBrush) {
+    const auto isCovered = [&] {
+        const auto visible = painter_.hasClipping() ? painter_.clipBoundingRect() : bounds;
+        return std::ranges::any_of(view.subviews_,
+                                   [&](const ViewPtr &child) { return hides(*child, visible); });
+    };
+    if (background.style() != Qt::NoBrush && !isCovered()) {
         painter_.setBrushOrigin(bounds.topLeft());
         if (view.cornerRadius_ > 0)
             painter_.fillPath(rounded(bounds, view.cornerRadius_), background);
@@ -173,7 +178,6 @@ void ViewPainter::paintContent(UIView &view, const ShownView &shown) {
     painter_.restore();
 }
 
-// Nothing shines through that area of its superview: what lies behind needn't be painted.
 bool ViewPainter::hides(const UIView &view, const QRectF &area) {
     if (view.cornerRadius_ > 0 || !view.mask_.isNull())
         return false;

@@ -13,9 +13,10 @@ public:
 
     void paint(UIView &view); // in its superview's coordinates
     static QImage picture(UIView &view, double scale);
+    // Nothing shines through that area of its superview: what lies behind needn't be painted.
+    static bool hides(const UIView &view, const QRectF &area);
 
 private:
-    static bool hides(const UIView &view, const QRectF &area);
     static QRectF extent(const UIView &view, const ShownView &shown); // of all that it paints
     void paintVisible(UIView &view, const ShownView &shown);
     void paintParts(UIView &view, const ShownView &shown);

@@ -56,7 +56,9 @@ protected:
             window_.composer().schedule(); // on another screen: views draw themselves anew
         QPainter painter(this);
         painter.setClipRegion(event->region());
-        painter.fillRect(rect(), Qt::black);
+        const QRectF damaged = event->rect();
+        if (!ViewPainter::hides(window_, {damaged.topLeft() / zoom(), damaged.size() / zoom()}))
+            painter.fillRect(rect(), Qt::black);
         if (shorterSide_) { // not the world transform: to the views a point stays a point
             painter.setWindow(0, 0, shorterSide_, shorterSide_);
             painter.setViewport(0, 0, side(), side());
