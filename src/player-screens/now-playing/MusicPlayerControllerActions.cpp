@@ -14,6 +14,7 @@
 #include "player-screens/now-playing/MusicPlayerPortraitView.h"
 #include "screen-framework/NavigationPopoverController.h"
 #include "screen-framework/SharedScreens.h"
+#include "ui-kit/menus/RaPopup.h"
 
 namespace {
 
@@ -153,9 +154,12 @@ void MusicPlayerController::equalizerAdjust(UIView &sender) {
 }
 
 void MusicPlayerController::popController(const ScreenPtr &screen, const UIView &anchor) {
-    NavigationPopoverController::popoverControllerWithRootController(screen)->present(
-        anchor.convertRect(anchor.bounds(), view().get()), *view(),
-        Arrow::Up | Arrow::Down | Arrow::Left | Arrow::Right, true);
+    constexpr double RoomForPopover = 540;
+    // Above a button at the foot it covers none of the others in its row.
+    const auto place = anchor.convertRect(anchor.bounds(), view().get());
+    const auto arrows = place.top() > RoomForPopover ? Arrows(Arrow::Down) : RaPopup::AnyDirection;
+    NavigationPopoverController::popoverControllerWithRootController(screen)->present(place, *view(), arrows,
+                                                                                      true);
 }
 
 void MusicPlayerController::showPlayingList(UIView &sender) {

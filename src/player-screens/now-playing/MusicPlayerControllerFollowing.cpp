@@ -16,7 +16,7 @@
 
 namespace {
 constexpr Milliseconds ScreenTick{100};
-constexpr Milliseconds MovingLyricTick{40}; // at ten steps a second its rows would jerk
+constexpr Milliseconds MovingLyricTick{50}; // its rows then move about a pixel at a time
 } // namespace
 
 void MusicPlayerController::addObservers() {

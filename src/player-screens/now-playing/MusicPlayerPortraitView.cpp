@@ -16,9 +16,10 @@ namespace {
 
 constexpr double CoverFadeSeconds = 1;
 constexpr double LongestTimeShown = 86400;
+constexpr QColor LyricVeil{6, 18, 26, 150};
 
-// Out of focus, so that the lyric can be read over any picture. It fills any size and keeps what it has drawn
-// for that, since the rows move over it in every frame.
+// Dark and out of focus, so that the lyric can be read over any picture. It fills any size and keeps what it
+// has drawn for that, since the rows move over it in every frame.
 UIImage lyricBackdropOf(const UIImage &picture) {
     const auto blurred =
         blurryImageWithBlurLevel(transformToSize(maxSquareSubImage(picture), {160, 160}), 0.12);
@@ -26,6 +27,7 @@ UIImage lyricBackdropOf(const UIImage &picture) {
         const double side = std::max(size.width(), size.height());
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         blurred.paint(painter, {(size.width() - side) / 2, (size.height() - side) / 2, side, side});
+        painter.fillRect(QRectF({}, size), LyricVeil);
     });
 }
 
@@ -69,6 +71,8 @@ void MusicPlayerPortraitView::setSkinObjects(const PlayerPanel &panel) {
     }
     lyricView_ = addPage(panel, "Lyric");
     lyricBackgroundView_ = make<UIImageView>(bounds());
+    lyricBackgroundView_->setBackground(Qt::black); // so nothing behind it is painted
+    lyricBackgroundView_->setHidden(true);
     if (lyricView_) {
         lyricView_->insertSubview(lyricBackgroundView_, 0);
         lyricView_->setDragLyric(true);
@@ -222,9 +226,8 @@ void MusicPlayerPortraitView::setAlbumCover(const UIImage &picture, PictureDirec
 }
 
 void MusicPlayerPortraitView::fadeInCovers() {
-    if (picture_.isNull())
-        lyricBackgroundView_->setImage({});
-    else
+    lyricBackgroundView_->setHidden(picture_.isNull());
+    if (!picture_.isNull())
         lyricBackgroundView_->setImageLater([picture = picture_] { return lyricBackdropOf(picture); });
     std::vector<UIView *> fading{lyricBackgroundView_.get()};
     for (const auto &page : {mainView_, lyricView_}) {
