@@ -73,7 +73,7 @@ int playInTerminal(const QStringList &songs) {
     joinFloors(wanted.idiom);
     auto &delegate = AppDelegate::sharedAppDelegate();
     delegate.didFinishLaunching();
-    RaResponser::openURL(wanted.address);
+    RunLoop::whenIdle({Unowned, [address = wanted.address] { RaResponser::openURL(address); }});
     instance.startedAgain = [&](const QUrl &address) {
         delegate.window()->bringToFront();
         RaResponser::openURL(address);

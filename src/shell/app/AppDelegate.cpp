@@ -77,10 +77,9 @@ void AppDelegate::didFinishLaunching() {
 
     window_->makeKeyAndVisible(); // first, so that the screens are laid out for its real size
     initViewControllers();
+    window_->composer().makeFrame();
 
-    // Only a splash that really sounds holds the last list back; the player asks for it when that is over.
-    if (!isSplashSound(AuMusicPlayer::sharedMusicPlayer().currentMediaItem()))
-        gotoSongsListPlayedRecently();
+    RunLoop::whenIdle({lifetime_, [this] { checkSplashThenGotoLastPlay(); }}); // a long list takes a while
     Notices::DidFinishLaunching.post();
     Notices::DidBecomeActive.post();
 }
@@ -100,6 +99,12 @@ void AppDelegate::initViewControllers() {
         stack->makeSplash = splashOfToday;
         window_->setRootViewController(stack);
     }
+}
+
+// Only a splash that really sounds holds the last list back; the player asks for it when that is over.
+void AppDelegate::checkSplashThenGotoLastPlay() {
+    if (!AuMusicPlayer::sharedMusicPlayer().currentMediaItem())
+        gotoSongsListPlayedRecently();
 }
 
 void AppDelegate::gotoSongsListPlayedRecently() {

@@ -26,8 +26,8 @@ public:
     static AppDelegate &sharedAppDelegate() { return shared(); }
     ~AppDelegate() override;
 
-    // The first stage, after joinFloors: what every screen needs, the window with its root frame, and the
-    // last list back in the player.
+    // The first stage, after joinFloors: what every screen needs, the window with its root frame. The
+    // last list comes back into the player once the main loop has shown that.
     void didFinishLaunching();
     // The root frame sends it when it first appears: the rest of the start follows the first picture. It does
     // nothing a second time, nor without the first stage.
@@ -45,6 +45,7 @@ private:
     AppDelegate();
 
     void initViewControllers();
+    void checkSplashThenGotoLastPlay();
     void finishLaunching();
     void postAppFinishLanunching();
     void watchHeadset();

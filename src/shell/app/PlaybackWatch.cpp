@@ -28,11 +28,6 @@ void rememberSong(const MediaItem &song) {
     location.saveToSettingFile();
 }
 
-void showOnLockScreen(const UIImage &picture) {
-    LockedScreenInfo::sharedInstance().setLockedScreenImage(
-        picture.isNull() ? UIImage::named("LockScreen.jpg") : picture);
-}
-
 } // namespace
 
 PlaybackWatch::PlaybackWatch(AppWindow &window)
@@ -93,12 +88,18 @@ void PlaybackWatch::pictureLoaded(const PictureLoading &loaded) {
     };
     if (!isCurrent() || loaded.downloadSucceeded == false)
         return;
-    PictureManager::sharedPictureManager().loadImage(loaded.pictureFilePath, loaded.mediaItem,
-                                                     LockScreenPixels,
-                                                     {lifetime_, [isCurrent](const UIImage &picture) {
-                                                          if (isCurrent())
-                                                              showOnLockScreen(picture);
-                                                      }});
+    PictureManager::sharedPictureManager().loadImage(
+        loaded.pictureFilePath, loaded.mediaItem, LockScreenPixels,
+        {lifetime_, [this, isCurrent](const UIImage &picture) {
+             if (isCurrent() && !(picture.isNull() && showsDefaultPicture_))
+                 showOnLockScreen(picture);
+         }});
+}
+
+void PlaybackWatch::showOnLockScreen(const UIImage &picture) {
+    showsDefaultPicture_ = picture.isNull();
+    LockedScreenInfo::sharedInstance().setLockedScreenImage(
+        showsDefaultPicture_ ? UIImage::named("LockScreen.jpg") : picture);
 }
 
 void PlaybackWatch::showAudioBufferTip() {

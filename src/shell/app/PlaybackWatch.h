@@ -4,6 +4,7 @@
 
 class AppWindow;
 class RaToast;
+class UIImage;
 struct PictureLoading;
 
 // The splash's sound goes through the player, but is no music.
@@ -25,10 +26,12 @@ public:
 private:
     void playbackItemChanged(const MediaItemPtr &item);
     void pictureLoaded(const PictureLoading &loaded);
+    void showOnLockScreen(const UIImage &picture); // null: the default one
     void showAudioBufferTip();
     void dimissAudioBufferTip();
 
     DesktopControls desktop_;
+    bool showsDefaultPicture_ = false;
     std::shared_ptr<RaToast> bufferingToast_;
     std::vector<Observation> observations_;
     Lifetime lifetime_;
