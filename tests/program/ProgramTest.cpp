@@ -1,0 +1,152 @@
+#include "platform/core/PropertyList.h"
+#include "support/TaggedSong.h"
+#include "support/VirtualScreen.h"
+#include "support/WholeApplication.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+// Their edges may be smoothed in other ways.
+bool hasSameLetters(const QImage &seen, const QImage &wanted) {
+    int ink = 0, different = 0;
+    for (int y = 0; y < wanted.height(); ++y)
+        for (int x = 0; x < wanted.width(); ++x) {
+            const int gray = qGray(wanted.pixel(x, y));
+            ink += gray < 128;
+            different += std::abs(gray - qGray(seen.pixel(x, y))) > 96;
+        }
+    return different < ink / 2;
+}
+
+// The real program in a real window, with a folder of two songs.
+class Program : public testing::Test {
+protected:
+    Program() { writeSongs(music); }
+    ~Program() override {
+        orvan.kill();
+        orvan.waitForFinished();
+    }
+
+    static void writeSongs(const QString &into) {
+        writeSong(into + "/1.mp3", {"Amber", "Anna"});
+        writeFile(into + "/Blue.flac", testSound("flac-5.flac"));
+    }
+    void start(QProcess &process, const QStringList &arguments, QMap<QString, QString> variables = {}) const {
+        variables.insert("ORVAN_HOME", home);
+        variables.insert("ORVAN_AUDIO", "wav:" + sound);
+        screen.adopt(process, variables);
+        process.start(ORVAN, arguments);
+        ASSERT_TRUE(process.waitForStarted());
+    }
+    // The id of its window, once that is on the screen.
+    QString open(const QStringList &arguments) {
+        start(orvan, arguments);
+        return screen.xdotool(QStringLiteral("search --sync --onlyvisible --pid %1").arg(orvan.processId()));
+    }
+    static int exitCodeOf(QProcess &process) {
+        EXPECT_TRUE(process.state() == QProcess::NotRunning || process.waitForFinished(60000));
+        EXPECT_EQ(process.exitStatus(), QProcess::NormalExit);
+        return process.exitCode();
+    }
+    int endWith(int signal) {
+        ::kill(static_cast<pid_t>(orvan.processId()), signal);
+        return exitCodeOf(orvan);
+    }
+    QVariantMap settings() const {
+        return PropertyList::readDictionary(home + "/Library/ORVAN/Settings.plist");
+    }
+
+    const VirtualScreen screen;
+    const QTemporaryDir folder;
+    // Longer than the path of a socket may be.
+    const QString home = folder.filePath(QString(120, u'h'));
+    const QString music = folder.filePath("music");
+    const QString sound = folder.filePath("sound.wav");
+    QProcess orvan;
+};
+
+TEST_F(Program, PlaysTheSongThatIsClicked) {
+    // The same application in this process tells where the song's title stands, and what it looks like.
+    QRect place;
+    QImage title;
+    {
+        WholeApplication application;
+        writeSongs(Home::documents());
+        application.launch();
+        application.window().surface().resize(1024, 768);
+        application.readSongs();
+        const auto label = application.hand->find("Blue");
+        ASSERT_TRUE(label) << qPrintable(application.hand->texts().join(u" | "));
+        place = label->convertRect(label->bounds(), nullptr).toRect();
+        title = application.hand->picture().copy(place);
+    }
+    ASSERT_NE(open({music}), "");
+    ASSERT_TRUE(RunLoop::runUntil([&] { return hasSameLetters(screen.picture(place), title); }));
+    screen.xdotool(QStringLiteral("mousemove %1 %2 click 1").arg(place.center().x()).arg(place.center().y()));
+    ASSERT_TRUE(RunLoop::runUntil([&] { return QFileInfo(sound).size() > 44 + 4 * 44100; }));
+    if (const QString pictures = qEnvironmentVariable("ORVAN_PICTURES"); !pictures.isEmpty())
+        screen.picture().save(pictures + "/program.png");
+    EXPECT_EQ(endWith(SIGTERM), 0);
+    EXPECT_EQ(orvan.readAllStandardError().toStdString(), "");
+
+    const WavSound song = readWav(testAudioPath("music-44100-stereo.wav")); // what Blue.flac was made from
+    const WavSound heard = readWav(sound.toStdString());
+    constexpr int AfterTheFadeIn = 44100, Samples = 2000;
+    ASSERT_GE(heard.samples.size(), AfterTheFadeIn + Samples);
+    EXPECT_TRUE(std::equal(heard.samples.begin() + AfterTheFadeIn,
+                           heard.samples.begin() + AfterTheFadeIn + Samples,
+                           song.samples.begin() + AfterTheFadeIn));
+    EXPECT_GT(settings()["SongIdForLastPlayback"].toInt(), 0);
+}
+
+TEST_F(Program, RunsOnceForAHome) {
+    const QString window = open({music});
+    ASSERT_NE(window, "");
+    QProcess second;
+    start(second, {music});
+    EXPECT_EQ(exitCodeOf(second), 0);
+    EXPECT_EQ(screen.xdotool("search --onlyvisible --name Orvan"), window);
+
+    start(second, {folder.path()});
+    EXPECT_EQ(exitCodeOf(second), 2);
+    EXPECT_EQ(QFileInfo(home + "/Documents"), QFileInfo(music));
+
+    start(second, {"orvan://play?target=song&id=987"});
+    EXPECT_EQ(exitCodeOf(second), 0);
+    EXPECT_EQ(endWith(SIGINT), 0);
+    EXPECT_EQ(settings()["SongIdForLastPlayback"], 987);
+
+    // One that was killed is in nobody's way.
+    ASSERT_NE(open({}), "");
+    orvan.kill();
+    orvan.waitForFinished();
+    const QString phone = open({"--idiom", "phone"});
+    EXPECT_THAT(screen.xdotool("getwindowgeometry " + phone).toStdString(), HasSubstr("400x710"));
+    EXPECT_EQ(endWith(SIGHUP), 0);
+}
+
+TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
+    start(orvan, {music}, {{"DISPLAY", "/nowhere:0"}, {"WAYLAND_DISPLAY", "nowhere"}});
+    while (!orvan.canReadLine())
+        ASSERT_TRUE(orvan.waitForReadyRead());
+    EXPECT_THAT(orvan.readLine().toStdString(), HasSubstr("Amber"));
+    EXPECT_EQ(endWith(SIGINT), 0);
+    EXPECT_EQ(orvan.readAllStandardError().toStdString(),
+              "There is no screen for a window, so Orvan plays here.\n");
+}
+
+TEST(Installation, PutsTheProgramWhereTheDesktopFindsIt) {
+    const QTemporaryDir prefix;
+    ASSERT_EQ(QProcess::execute("cmake", {"--install", BUILD, "--prefix", prefix.path()}), 0);
+    EXPECT_TRUE(QFileInfo(prefix.filePath("bin/orvan")).isExecutable());
+    EXPECT_TRUE(QFile::exists(prefix.filePath("share/icons/hicolor/scalable/apps/orvan.svg")));
+    QFile entry(prefix.filePath("share/applications/orvan.desktop"));
+    ASSERT_TRUE(entry.open(QIODevice::ReadOnly));
+    EXPECT_THAT(entry.readAll().toStdString(),
+                HasSubstr("Exec=\"" + prefix.filePath("bin/orvan").toStdString() + "\" %u\n"));
+}
+
+} // namespace

@@ -1,0 +1,149 @@
+#include "foundation/storage/ServiceConfiguration.h"
+#include "screen-framework/SharedScreens.h"
+#include "shell/app/APNS_iGetui.h"
+#include "shell/app/AppFixture.h"
+#include "shell/app/CommandLine.h"
+#include "shell/app/RaResponser.h"
+#include "stand-in/Catalogue.h"
+#include "stand-in/StandInService.h"
+
+namespace {
+
+class Addresses : public AppFixture {
+protected:
+    void launchAndNoteScreens() {
+        launchAndReadSongs();
+        auto &screens = sharedScreens();
+        screens.post = [this](const QString &id, bool, const QString &) { return note("post " + id); };
+        screens.userHome = [this](qint64 id, const QString &) { return note("user " + QString::number(id)); };
+        screens.webPage = [this](const QString &address, const QString &title, bool) {
+            return note(address + u' ' + title);
+        };
+        screens.shareCallback = [this](const QUrl &url) { return !note("share " + url.host()); };
+    }
+    ScreenPtr note(const QString &screen) {
+        opened += screen;
+        return nullptr;
+    }
+
+    QString opened;
+};
+
+TEST_F(Addresses, OpenWhatTheyNameAndNothingElse) {
+    launchAndNoteScreens();
+    const struct {
+        const char *address;
+        const char *opens;
+        bool answer = false;
+    } cases[] = {
+        {"orvan://open?target=post&id=123", "post 123"},
+        {"orvan://open?target=user&id=45", "user 45"},
+        {"orvan://open?target = post & id = 7", "post 7"},
+        {"orvan://open?target=post", ""},
+        {"orvan://open?target=post&id=0", ""},
+        {"orvan://open?target=post&id=1/../2", ""},
+        {"orvan://open?target=user&id=-4", ""},
+        {"orvan://open?target=user&id=99999999999999999999", ""},
+        {"orvan://play?target=song&id=4294967297", ""},
+        {"orvan://play?target=MV&id=5", ""},
+        {"orvan://open?target=post&id=1&share_musiccard", "", true},
+        {"orvan.weixin://done", "share done", true},
+        {"orvan.qqapi://done", "share done", true},
+        {"orvan.qqapi://done?request_from_qq", ""},
+        {"other://open?target=post&id=1", ""},
+        {"", ""},
+    };
+    for (const auto &[address, opens, answer] : cases) {
+        EXPECT_EQ(RaResponser::openURL(QUrl(address)), answer) << address;
+        EXPECT_EQ(std::exchange(opened, {}), opens) << address;
+        EXPECT_FALSE(player().currentMediaItem()) << address;
+    }
+}
+
+TEST_F(Addresses, PlayAnOnlineSong) {
+    StandInService service;
+    launchAndReadSongs();
+    RaResponser::openURL(QUrl("orvan://play?target=song&id=1001"));
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, stand_in::songWithId(1001)->title));
+    quit();
+}
+
+TEST_F(Addresses, OfPushedMessagesAreChecked) {
+    launchAndNoteScreens();
+    const struct {
+        const char *payload;
+        const char *opens;
+        bool answer = true;
+    } cases[] = {
+        {"kind=post;postId=88", "post 88"},
+        {"v=V1.2.7;kind=link;link=https://a.example/?b=c", "https://a.example/?b=c 消息"},
+        {"v=V9.0;kind=post;postId=88", "", false},
+        {"kind=post;postId=1&target=user&id=2", ""},
+        {"kind=link;link=file:///etc/passwd", ""},
+        {"kind=theme", ""},
+    };
+    for (const auto &[payload, opens, answer] : cases) {
+        EXPECT_EQ(APNS_iGetui::shared().doWithPostMessage(payload, true), answer) << payload;
+        EXPECT_EQ(std::exchange(opened, {}), opens) << payload;
+    }
+    const QVariantMap notification{{"payload", "kind=post;postId=5"}};
+    APNS_iGetui::shared().didReceiveRemoteNotification(notification);
+    EXPECT_EQ(opened, "");
+    window().surface().showMinimized();
+    APNS_iGetui::shared().didReceiveRemoteNotification(notification);
+    EXPECT_EQ(opened, "post 5");
+}
+
+// Its payloads are their own ids.
+struct EchoingPushClient : PushClient {
+    explicit EchoingPushClient(QStringList &log) : told(log) { told.append("start"); }
+    ~EchoingPushClient() override { told.append("end"); }
+    void registerDeviceToken(const QString &token) override { told.append(token); }
+    QByteArray payloadWithId(const QString &id) override { return id.toLatin1(); }
+    QStringList &told;
+};
+
+TEST_F(Addresses, FromThePushClientWaitForTheUser) {
+    QStringList told;
+    PushClient::Delegate *client = nullptr;
+    ServiceConfiguration::setValue("push.id", "ours");
+    outsideClients().makePushClient = [&](const PushClient::Account &, PushClient::Delegate &delegate) {
+        client = &delegate;
+        return std::make_unique<EchoingPushClient>(told);
+    };
+    APNS_iGetui::shared().registerDeviceToken("\x01\xab");
+    launchAndNoteScreens();
+    ASSERT_TRUE(client);
+    client->didRegisterClient("c1");
+
+    client->didReceivePayload("kind=post;postId=1", "theirs");
+    client->didReceivePayload("kind=other", "ours");
+    client->didReceivePayload("kind=post;postId=1;alertBody=ÿ", "ours"); // no UTF-8
+    settle();
+    EXPECT_FALSE(hand->sees("查看"));
+    for (const char *button : {"取消", "查看"}) {
+        client->didReceivePayload("kind=link;link=http://a.example;alertTitle=News", "ours");
+        settle();
+        EXPECT_TRUE(hand->sees("你有一条新消息"));
+        hand->tap(button);
+        settle();
+    }
+    EXPECT_EQ(opened, "http://a.example News");
+
+    window().surface().showMinimized();
+    window().bringToFront();
+    quit();
+    EXPECT_EQ(told, (QStringList{"start", "01ab", "end", "start", "end"}));
+}
+
+TEST(CommandLineWords, TellFoldersAddressesAndSongsApart) {
+    const auto read = [](std::vector<const char *> words) { return CommandLine::read(words); };
+    EXPECT_EQ(read({"--idiom", "phone", "/"}).folder, "/");
+    EXPECT_EQ(read({"/", "--idiom=phone"}).idiom, Idiom::Phone);
+    EXPECT_EQ(read({"orvan://play?id=1"}).address, QUrl("orvan://play?id=1"));
+    EXPECT_EQ(read({"Live: One.mp3"}).songs, QStringList{"Live: One.mp3"});
+    for (const auto &wrong : {read({"--idiom"}), read({"--idiom", "watch"}), read({"--loud"})})
+        EXPECT_NE(wrong.mistake, "");
+}
+
+} // namespace
