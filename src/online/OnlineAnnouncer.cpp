@@ -78,6 +78,7 @@ void announceFailure(Request request) {
     case UrlList:
         return Notices::OMMessage_GetUrlListBySongId.post({request.tag});
     case UrlLists:
+        Notices::OMMessage_GetUrlListBySongIdsFailed.post(request);
         return Notices::OMMessage_GetUrlListBySongIds.post({});
     case Suggestions:
         return Notices::MMGetAssociativeWord.post({});

@@ -51,7 +51,11 @@ bool OnlineMusicManager::canDownload() const {
 }
 
 void OnlineMusicManager::cancelOneRequestByType(RequestType type) {
-    onlinemusicSDK_->cancelOneRequestByType(type);
+    onlinemusicSDK_->cancelWhere([&](const OnlineRequest &one) { return one.requestType == type; });
+}
+
+void OnlineMusicManager::cancelRequest(const OnlineRequest &request) {
+    onlinemusicSDK_->cancelWhere([&](const OnlineRequest &one) { return one == request; });
 }
 
 void OnlineMusicManager::requestIndexList() {

@@ -23,6 +23,7 @@ public:
     void setIsTalentShowEnable(bool enabled) { isTalentShowEnable_ = enabled; }
 
     void cancelOneRequestByType(RequestType type); // all of that type; they get no answer
+    void cancelRequest(const OnlineRequest &request);
 
     void requestIndexList();
     // These two are true when the answer is yet to come. The charts are answered from the cache and once

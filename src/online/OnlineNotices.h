@@ -77,7 +77,9 @@ inline constexpr Notice<QStringList> MMGetAssociativeWord{u"MMGetAssociativeWord
 inline constexpr Notice<QList<OnlineHotwordsModel>> OMMessage_GetHotwords{u"OMMessage_GetHotwords"};
 inline constexpr Notice<OnlineRequest> OMMessage_GetHotwordsFailed{u"OMMessage_GetHotwordsFailed"};
 
-// By song id; empty after a failure.
+// By song id. After a failure, which is told first, it is empty.
+inline constexpr Notice<OnlineRequest> OMMessage_GetUrlListBySongIdsFailed{
+    u"OMMessage_GetUrlListBySongIdsFailed"};
 inline constexpr Notice<QMap<int, OnlineMusicInfoModel>> OMMessage_GetUrlListBySongIds{
     u"OMMessage_GetUrlListBySongIds"};
 

@@ -30,6 +30,8 @@ struct OnlineRequest {
     bool notification = true; // false: only to refresh the cache
     QString search = {};
     OnlineListPtr onlinelist = {}; // whose songs are wanted
+
+    bool operator==(const OnlineRequest &) const = default;
 };
 
 struct SearchParameters {

@@ -56,11 +56,11 @@ OrvanOnlineMusicSDK::OrvanOnlineMusicSDK(OnlineMusicDelegate &delegate) : delega
     requestGlobalInfo();
 }
 
-void OrvanOnlineMusicSDK::cancelOneRequestByType(RequestType type) {
+void OrvanOnlineMusicSDK::cancelWhere(const std::function<bool(const OnlineRequest &)> &isMeant) {
     // From the last, or the end of one that runs would begin one that waits.
     const auto all = requestQueue_.requests();
     for (auto http = all.rbegin(); http != all.rend(); ++http)
-        if (requestOf(**http).requestType == type)
+        if (isMeant(requestOf(**http)))
             (*http)->cancel();
 }
 
@@ -73,7 +73,7 @@ void OrvanOnlineMusicSDK::requestPlaza() {
 }
 
 void OrvanOnlineMusicSDK::requestPlazaWithVersion(int version, int page) {
-    ask({RequestType::Plaza}, Service::Plaza,
+    ask({RequestType::Plaza, version, page}, Service::Plaza,
         QStringLiteral("/new/plaza/%1/%2/%3").arg(version).arg(page).arg(PageSize));
 }
 

@@ -33,7 +33,7 @@ public:
     [[nodiscard]] bool isRunning() const { return !requestQueue_.isSuspended(); }
     // Nobody hears of what is cancelled.
     void cancel() { requestQueue_.cancelAll(); }
-    void cancelOneRequestByType(RequestType type);
+    void cancelWhere(const std::function<bool(const OnlineRequest &)> &isMeant);
 
     void requestGlobalInfo();
     void requestPlaza();

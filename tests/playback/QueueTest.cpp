@@ -114,6 +114,10 @@ TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     EXPECT_EQ(location.listCategory, "ListTypeOnlineMusic");
     location.saveCurrentOnlinePlayList({73}, "info", charts, &charts); // it plays already
     EXPECT_EQ(kept().size(), 2);
+    ListTypeNormal longer = charts;
+    longer.itemCount = 3;
+    location.saveCurrentOnlinePlayList({71, 72, 73}, "info", longer, &charts); // with another page
+    EXPECT_EQ(kept().size(), 3);
 }
 
 TEST(Shuffle, PlaysEachSongOnceAPassAndFindsTheWayBack) {

@@ -182,6 +182,10 @@ StandInService::Handler painted(QImage (*paint)(int, QSize)) {
 const bool added = StandInService::addPaths([](StandInService &service) {
     service.serve("/covers/", painted(cover));
     service.serve("/portraits/", painted(portrait));
+    service.serve("/singerpic/", [](Call &call) {
+        const int singer = call.path.section('/', -1).section('_', 0, 0).toInt();
+        return bytes(encoded(portrait(singer, {208, 208})), "image/jpeg");
+    });
 });
 
 } // namespace

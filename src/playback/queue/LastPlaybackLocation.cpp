@@ -51,8 +51,11 @@ QString LastPlaybackLocation::onlinePlayListPath() {
 bool LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
                                                      const ListTypeNormal &list,
                                                      const ListTypeNormal *playing) {
+    // All searches have one id, and a list grows by its pages.
     const bool isPlaying = playing && playing->kind == ListKind::OnlineMusic &&
-                           playing->onlinemusicType == list.onlinemusicType && playing->listid == list.listid;
+                           playing->onlinemusicType == list.onlinemusicType &&
+                           playing->listid == list.listid && playing->listName == list.listName &&
+                           playing->itemCount == list.itemCount;
     if (isPlaying || songs.isEmpty() || !listInfo.isValid())
         return isPlaying;
     ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online"));
