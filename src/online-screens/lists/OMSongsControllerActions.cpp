@@ -1,0 +1,178 @@
+// What the online song list does besides playing: downloads, favourites, and the automatic offline copy.
+#include "account/RaUser.h"
+#include "account/favourites/ListCollector.h"
+#include "account/favourites/SongsCollector.h"
+#include "downloads/OfflineStorage.h"
+#include "foundation/network/GeneralParameter.h"
+#include "library-screens/rows/SongContentView.h"
+#include "library-screens/rows/SongMarks.h"
+#include "library/lists/ListNotification.h"
+#include "online-screens/lists/DownloadQualityPopup.h"
+#include "online-screens/lists/OMSongAccessoryOperation.h"
+#include "online-screens/lists/OMSongsController.h"
+#include "online-screens/video/MVPlayerController.h"
+#include "online/OnlineMusicManager.h"
+#include "pictures/ImageCaches.h"
+#include "platform/core/Bundle.h"
+#include "screen-framework/ControllerUtility.h"
+#include "themes/ThemeManage.h"
+#include "ui-kit/alerts/RaToast.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+#include "ui-kit/helpers/ViewRotation.h"
+
+void OMSongsController::observeCollections() {
+    const auto collectionChanged = [this] {
+        configTableHeaderView();
+        if (canCollectList())
+            setHeaderRightImage(listLoveImage());
+        refreshRows();
+    };
+    for (const auto &notice : {Notices::LoginSucceed, Notices::RaUserLogout, Notices::ListCollectionChanged})
+        observations_.push_back(notice.observe(collectionChanged));
+    observations_.push_back(Notices::KNotificationListNotify.observe([this] { refreshRows(); }));
+    observations_.push_back(Notices::OfflinedCollectionChanged.observe([this] { refreshRows(); }));
+    observations_.push_back(Notices::NetChanged.observe([this] { startAutoDownWhenWifi(songsArray_); }));
+}
+
+// One song
+
+void OMSongsController::giveRowActions(OnlineSongContentView_iPad &row, int index) {
+    // The song as the row shows it, whatever becomes of the list meanwhile.
+    const auto song = songsArray_.at(index);
+    row.downloadAction = {weak(this),
+                          [this, song, &row](SongContentView &) {
+                              make<DownloadQualityPopup>(song, onlineList()->title, false)
+                                  ->offer(row.convertRect(row.downloadButtonFrame(), view().get()), *view());
+                          }};
+    row.mvAction = {Unowned, [song](SongContentView &) { MVPlayerController::watchVideoOf(song); }};
+    row.addToListAction = {
+        weak(this), [this, song](SongContentView &) { ensuredAccessoryOperation().showContextMenu(song); }};
+    row.collectedAction = {weak(this), [this, song](SongContentView &) { inverseCollected(song); }};
+}
+
+void OMSongsController::longPressed(UIGestureRecognizer &press) {
+    if (press.state() != GestureState::Began)
+        return;
+    for (const auto path : tableView()->visibleRows())
+        if (path.section == songSection() &&
+            tableView()->rectForRow(path).contains(press.locationIn(*tableView())))
+            return ensuredAccessoryOperation().showContextMenu(songsArray_.at(path.row));
+}
+
+OMSongAccessoryOperation &OMSongsController::ensuredAccessoryOperation() {
+    if (!songAccessoryOperation_)
+        songAccessoryOperation_ = OMSongAccessoryOperation::overRoot();
+    songAccessoryOperation_->originalForStat = onlineList()->title;
+    return *songAccessoryOperation_;
+}
+
+void OMSongsController::inverseCollected(const OnlineMusicInfoModel &song) {
+    if (!SongsCollector::sharedSongsCollector().isIncludeOnlineSongID(song.song_id))
+        return setSongCollected(song.song_id, true);
+    showAlert({}, Bundle::text("remove from cloud favor confirm") + u':' + song.song_name,
+              Bundle::text("Cancel"), {Bundle::text("Ok")},
+              {weak(this), [this, id = song.song_id](int button) {
+                   if (button == 1)
+                       setSongCollected(id, false);
+               }});
+}
+
+void OMSongsController::setSongCollected(int songId, bool collected) {
+    MediaItemPtr item;
+    for (int index = 0; index < itemCount(); ++index) {
+        auto &song = songsArray_[index];
+        if (song.song_id != songId)
+            continue;
+        song.pick_count =
+            static_cast<int>(std::clamp<qint64>(qint64{song.pick_count} + (collected ? 1 : -1), 0, INT_MAX));
+        item = std::make_shared<MediaItem>(song, false);
+        if (const auto *row = rowAt(index))
+            SongMarks::showCollectedAnimation(*row, *view(), collected);
+    }
+    if (!item)
+        return;
+    auto &collector = SongsCollector::sharedSongsCollector();
+    collected ? collector.collectSongWithMediaItem(item) : collector.uncollectSongWithMediaItem(item);
+    refreshRows();
+}
+
+// The whole list
+
+bool OMSongsController::canCollectList() const {
+    return typeid(*this) == typeid(OMSongsController) && ListCollector::canBeCollected(onlineList()->type);
+}
+
+bool OMSongsController::showAutoDownloadSwitch() const {
+    return ListCollector::defaultCollector().hasCollectSongsCollection(*onlineList());
+}
+
+UIImage OMSongsController::listLoveImage() const {
+    const auto theme = currentTheme();
+    return ListCollector::defaultCollector().hasCollectSongsCollection(*onlineList())
+               ? theme->topBarPanel().inLoveImage()
+               : theme->topBarPanel().unLoveImage();
+}
+
+void OMSongsController::rightButtonClicked(UIButton &) {
+    auto &collector = ListCollector::defaultCollector();
+    if (!RaUser::currentActiveUser().isLoggedIn()) {
+        ControllerUtility::popLoginController();
+    } else if (collector.hasCollectSongsCollection(*onlineList())) {
+        showAlert({}, QStringLiteral("确定不再收藏本歌单？已经离线的歌曲文件也会删除"),
+                  QStringLiteral("取消"), {QStringLiteral("确定")},
+                  {weak(this),
+                   [this](int button) {
+                       if (button == 1)
+                           uncollectList();
+                   }});
+    } else {
+        collector.collectSongsCollection(*onlineList());
+        OnlineMusicManager::getInstance().saveSongListTypeToDisk(*onlineList());
+    }
+}
+
+void OMSongsController::uncollectList() {
+    const auto &list = *onlineList();
+    stopAutoDownload();
+    ListCollector::defaultCollector().uncollectSongsCollection(list);
+    OnlineMusicManager::getInstance().removeSongListTypeFromDisk(list);
+    OfflineStorage::clearStorageForList(list.type, list.list_id);
+}
+
+// The automatic offline copy
+
+bool OMSongsController::autoDownWhenWifi() const {
+    return showAutoDownloadSwitch() &&
+           ListCollector::defaultCollector().hasTurnedOnAutoDownload(*onlineList());
+}
+
+void OMSongsController::onlineSongListAutodownSwitch(bool on) {
+    RaToast::showWithText(
+        Bundle::text(on ? "Enabled auto-download on Wi-Fi" : "Disabled auto-download feature"), *view());
+    if (on) {
+        ListCollector::defaultCollector().turnOnAutoDownload(*onlineList());
+        startAutoDownWhenWifi(songsArray_);
+    } else {
+        stopAutoDownload();
+    }
+    refreshRows();
+}
+
+void OMSongsController::startAutoDownWhenWifi(const QList<OnlineMusicInfoModel> &songs) {
+    if (!songs.isEmpty() && autoDownWhenWifi() && GeneralParameter::sharedParameter().isWiFi())
+        OfflineStorage::sharedStorage().startAutoDownload(songs, *onlineList());
+}
+
+void OMSongsController::stopAutoDownload() {
+    ListCollector::defaultCollector().turnOffAutodownload(*onlineList());
+    OfflineStorage::sharedStorage().stopAutoDownload(*onlineList());
+}
+
+void OMSongsController::showFileStatus(OnlineSongContentView_iPad &row, int songId) const {
+    const auto state = OfflineStorage::sharedStorage().stateOfOnlineSongId(songId);
+    const bool isCopying = autoDownWhenWifi();
+    if (state == OfflineState::Stored || (isCopying && state != OfflineState::None))
+        return SongMarks::showFileStatusOfOnlineSong(row, songId);
+    stopRoatate(row.fileStatusImageView());
+    row.setFileStatusImage(isCopying ? SongMarks::icons().cellWaingForDownloadImage : UIImage());
+}

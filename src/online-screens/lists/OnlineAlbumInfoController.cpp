@@ -1,0 +1,28 @@
+#include "online-screens/lists/OnlineAlbumInfoController.h"
+
+#include "foundation/statistics/collectors/SingleStatCollector.h"
+#include "platform/ui/controls/UITextView.h"
+
+void OnlineAlbumInfoController::viewDidLoad() {
+    NBaseFrameController::viewDidLoad();
+    textView_ = contentView()->add<UITextView>({});
+    textView_->setEditable(false);
+    textView_->setBackground({});
+    textView_->setTextColor(colors().text);
+    textView_->setText(
+        QStringLiteral("%1 %2\n\n语言:%3 发行日期:%4\n\n%5")
+            .arg(album_->title, album_->singer_name, album_->lang, album_->time, album_->details));
+    setNeedSetContentInset();
+    SingleStatCollector::showPage(QStringLiteral("albuminfo"), statModule());
+}
+
+void OnlineAlbumInfoController::reloadViewWhenThemeChanged() {
+    NBaseFrameController::reloadViewWhenThemeChanged();
+    textView_->setTextColor(colors().text);
+}
+
+void OnlineAlbumInfoController::setNeedSetContentInset() {
+    NBaseFrameController::setNeedSetContentInset();
+    if (textView_)
+        textView_->setFrame(freeArea().adjusted(12, 12, -12, 0));
+}

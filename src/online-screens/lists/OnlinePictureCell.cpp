@@ -1,0 +1,54 @@
+#include "online-screens/lists/OnlinePictureCell.h"
+
+#include "online/ServiceAddress.h"
+#include "themes/ThemeManage.h"
+
+void OnlinePictureCell::init() {
+    UITableViewCell::init();
+    setBackground({});
+    setSelectedBackgroundView(make<UIView>({}));
+    picture_ = contentView()->add<UIImageView>({});
+    picture_->setContentMode(ContentMode::Fill);
+    picture_->setClipsToBounds(true);
+    title_ = contentView()->add<UILabel>({}, systemFont(17), Qt::black);
+    detail_ = contentView()->add<UILabel>({}, systemFont(13), Qt::gray);
+}
+
+void OnlinePictureCell::showSinger(const OnlineListInfoModel &singer) {
+    show(singer.pic_url, singer.title, {}, true);
+}
+
+void OnlinePictureCell::showAlbum(const OnlineAlbumInfoModel &album) {
+    show(album.pic200, album.title, album.singer_name + u' ' + album.time, false);
+}
+
+void OnlinePictureCell::show(const QString &picture, const QString &title, const QString &detail,
+                             bool isRound) {
+    const auto theme = currentTheme();
+    const auto &panel = theme->songListItemPanel();
+    const auto write = [](UILabel &label, const QString &text, const StatusColors &colors) {
+        label.setText(text);
+        label.setTextColor(colors.normalColor);
+        label.setHighlightedTextColor(colors.highlightColor);
+    };
+    write(*title_, title, panel.titleTextColor());
+    write(*detail_, detail, panel.subTitleTextColor());
+    selectedBackgroundView()->setBackground(panel.backgroundColor().highlightColor);
+    picture_->setImageUrl(ServiceAddress::fromReply(picture), UIImage::named("grid_default.png"));
+    isRound_ = isRound;
+    setNeedsLayout();
+}
+
+void OnlinePictureCell::layoutSubviews() {
+    UITableViewCell::layoutSubviews();
+    constexpr double Margin = 12;
+    const auto size = contentView()->bounds().size();
+    const double side = std::round(size.height() * 0.8);
+    const double middle = size.height() / 2;
+    picture_->setFrame({Margin, middle - side / 2, side, side});
+    picture_->setCornerRadius(isRound_ ? side / 2 : 4);
+    const double left = side + 2 * Margin;
+    const double width = size.width() - left - Margin;
+    title_->setFrame({left, middle - (detail_->text().isEmpty() ? 13 : 23), width, 26});
+    detail_->setFrame({left, middle + 3, width, 20});
+}
