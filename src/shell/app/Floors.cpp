@@ -2,6 +2,7 @@
 
 #include "account/AccountServices.h"
 #include "downloads/OfflineStorage.h"
+#include "downloads/screens/JoinDownloadScreens.h"
 #include "effect-screens/EffectScreens.h"
 #include "effect-settings/EffectSettings.h"
 #include "foundation/FoundationServices.h"
@@ -11,6 +12,7 @@
 #include "library-screens/JoinLibraryScreens.h"
 #include "library/lists/ListManager.h"
 #include "look/Look.h"
+#include "online-screens/JoinOnlineScreens.h"
 #include "online/OnlineServices.h"
 #include "platform/desktop/ScreenSaver.h"
 #include "platform/tls/SecureConnection.h"
@@ -74,6 +76,8 @@ void joinFloors(Idiom idiom) {
     joinScreenFramework();
     joinLibraryScreens();
     joinPlayerScreens();
+    joinOnlineScreens();
+    joinDownloadScreens();
     joinSettingsScreens();
     joinEffectScreens();
     joinApplication();

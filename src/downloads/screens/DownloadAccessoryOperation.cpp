@@ -1,0 +1,29 @@
+#include "downloads/screens/DownloadAccessoryOperation.h"
+
+#include "downloads/DownloadQueue.h"
+#include "platform/core/Bundle.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+
+void DownloadAccessoryOperation::showContextMenu(const RequestInfoPtr &task) {
+    curRequestInfo_ = task;
+    contextMenuItems().clear();
+    addMenuItemDescWithTitle(Bundle::text("Delete Task"), DeleteCommand,
+                             UIImage::named("list_menu_del_file.png"));
+    popupRowContextMenu(task->title);
+}
+
+void DownloadAccessoryOperation::handleCommand(ContextMenu &menu, int command) {
+    BaseAccessoryOperation::handleCommand(menu, command);
+    if (command == DeleteCommand)
+        deleteTask(curRequestInfo_);
+}
+
+void DownloadAccessoryOperation::deleteTask(const RequestInfoPtr &task) {
+    showAlert(Bundle::text("Delete Task"), Bundle::text("Delete Task Note") + u' ' + task->title,
+              Bundle::text("Cancel"), {Bundle::text("Ok")},
+              {Unowned,
+               [task](int button) {
+                   if (button == 1)
+                       DownloadQueue::sharedDownloadQueue().stopRequest(*task, DownloadPriority::User);
+               }});
+}

@@ -1,0 +1,132 @@
+#include "downloads/screens/DownloadController.h"
+
+#include "downloads/DownloadQueue.h"
+#include "downloads/screens/DownloadAccessoryOperation.h"
+#include "downloads/screens/DownloadSongContentView_iPad.h"
+#include "downloads/screens/ShowDownloadStateSetting.h"
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/settings/RaSetting.h"
+#include "foundation/text/Format.h"
+#include "library-screens/menus/ListAccessoryOperation.h"
+#include "library-screens/rows/SongTableViewCell.h"
+#include "platform/core/Bundle.h"
+#include "themes/ThemeManage.h"
+
+namespace {
+
+using DownloadTableCell = SongTableViewCell_iPad<DownloadSongContentView_iPad>;
+
+DownloadQueue &downloadQueue() {
+    return DownloadQueue::sharedDownloadQueue();
+}
+
+} // namespace
+
+void DownloadController::viewDidLoad() {
+    NBaseListController::viewDidLoad();
+    tableView()->setRowHeight(60);
+    taskCount_ = make<UILabel>({0, 0, 0, 45}, systemFont(14), colors().secondaryText, Alignment::Center);
+    tableView()->setFooterView(taskCount_);
+    tableView()->addGestureRecognizer(
+        std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                              [this](UIGestureRecognizer &press) { longPressed(press); }));
+    reloadTableView();
+
+    settings_.push_back(Notices::SettingChangeToDownloadSongAlways.observe([this] {
+        downloadQueue().resumeQueue(DownloadPriority::User);
+        reloadTableView();
+    }));
+    settings_.push_back(Notices::SettingChangeToStopDownloadSong.observe([this] {
+        downloadQueue().pauseQueue(DownloadPriority::User);
+        reloadTableView();
+    }));
+}
+
+void DownloadController::viewWillAppear(bool animated) {
+    NBaseListController::viewWillAppear(animated);
+    reloadTableView();
+    downloadQueue().resetProgressDelegate(this, DownloadPriority::User);
+    downloadQueue().setProgressDelegate(weak(this), DownloadPriority::User);
+    newTasks_ = Notices::NewDownloadSongCount.observe([this] { reloadSoon(); });
+}
+
+void DownloadController::viewDidDisappear(bool animated) {
+    NBaseListController::viewDidDisappear(animated);
+    downloadQueue().resetProgressDelegate(this, DownloadPriority::User);
+    newTasks_ = {};
+}
+
+void DownloadController::reloadViewWhenThemeChanged() {
+    NBaseListController::reloadViewWhenThemeChanged();
+    taskCount_->setTextColor(colors().secondaryText);
+}
+
+void DownloadController::reloadTableView() {
+    reloading_ = {};
+    requestInfos_ = downloadQueue().getDownloadRequestInfo(DownloadPriority::User);
+    tableView()->reloadData();
+    taskCount_->setText(
+        stringWithFormat(Bundle::text("Number Of Task"), {QString::number(requestInfos_.size())}));
+}
+
+// Once, however many tasks come or go together.
+void DownloadController::reloadSoon() {
+    if (!reloading_.isActive())
+        reloading_ = RunLoop::after(
+            {}, [this] { reloadTableView(); });
+}
+
+void DownloadController::updateProgress(const RequestInfoPtr &task) {
+    if (task->state == DownloadState::Finished || task->state == DownloadState::Removed)
+        return reloadSoon();
+    const int row = static_cast<int>(requestInfos_.indexOf(task));
+    if (const auto cell =
+            std::static_pointer_cast<DownloadTableCell>(row < 0 ? nullptr : tableView()->cellAt({0, row})))
+        cell->content().showTask(*task);
+}
+
+CellPtr DownloadController::cellForRow(UITableView &table, IndexPath path) {
+    const auto task = requestInfos_.at(path.row);
+    const auto cell = table.dequeue<DownloadTableCell>();
+    cell->setIndex(path.row + 1);
+    cell->configWithTheme(currentTheme()->songListItemPanel());
+    cell->content().setColors(colors());
+    cell->content().deleteAction = {
+        Unowned, [task](SongContentView &) { DownloadAccessoryOperation::deleteTask(task); }};
+    cell->content().showTask(*task);
+    return cell;
+}
+
+void DownloadController::didSelect(UITableView &table, IndexPath path) {
+    table.deselectRow(path, true);
+    const auto task = requestInfos_.at(path.row);
+    if (!task->isUnderWay() && downloadsWaitForWiFi())
+        showChangeDownloadSettingAlertView();
+    else
+        downloadQueue().requestOpration(task, DownloadPriority::User);
+}
+
+void DownloadController::longPressed(UIGestureRecognizer &press) {
+    if (press.state() != GestureState::Began)
+        return;
+    if (!cellAccessoryOperation_)
+        cellAccessoryOperation_ = make<DownloadAccessoryOperation>(ListAccessoryOperation::rootCanvas(*this));
+    for (const auto path : tableView()->visibleRows())
+        if (tableView()->rectForRow(path).contains(press.locationIn(*tableView())))
+            return cellAccessoryOperation_->showContextMenu(requestInfos_.at(path.row));
+}
+
+NavigationItemPtr DownloadController::navigationBarDescription() {
+    const auto item = defaultNavigationDescription();
+    if (!deviceFacts().isPad)
+        item->setRightButtonItem(make<TVBarButtonItem>(
+            currentTheme()->topBarPanel().editImage(),
+            TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+    return item;
+}
+
+void DownloadController::rightButtonClicked(UIButton &) {
+    if (!listAccessoryOperation_)
+        listAccessoryOperation_ = make<ListAccessoryOperation>(ListAccessoryOperation::rootCanvas(*this));
+    listAccessoryOperation_->showDownloadContextMenu();
+}

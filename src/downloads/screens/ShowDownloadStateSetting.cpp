@@ -1,0 +1,45 @@
+#include "downloads/screens/ShowDownloadStateSetting.h"
+
+#include "foundation/network/GeneralParameter.h"
+#include "foundation/settings/RaSetting.h"
+#include "platform/core/Bundle.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/NavigationPopoverController.h"
+#include "screen-framework/SharedScreens.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+#include "ui-kit/bars/TVNavigationBar.h"
+#include "ui-kit/menus/RaPopup.h"
+
+namespace {
+
+void openDownloadSetting() {
+    const auto screen = sharedScreens().downloadSetting();
+    if (!screen)
+        return;
+    screen->themeInsensitive = true;
+    if (const auto phone = ControllerUtility::navigationController()) {
+        phone->topViewController()->push(screen);
+    } else if (const auto pad = ControllerUtility::splitViewController()) {
+        const auto bar = pad->topBar();
+        NavigationPopoverController::popoverControllerWithRootController(screen)->present(
+            bar->bounds(), *bar, RaPopup::AnyDirection, true);
+    }
+}
+
+} // namespace
+
+bool downloadsWaitForWiFi() {
+    return !GeneralParameter::sharedParameter().isWiFi() &&
+           RaSetting::currentSettings().downLoadSong() == DownloadMode::WiFi;
+}
+
+void showChangeDownloadSettingAlertView() {
+    if (downloadsWaitForWiFi())
+        showAlert(
+            Bundle::text("Can not download In Cellar"), Bundle::text("Can not download In Cellar Note"),
+            Bundle::text("Cancel"), {Bundle::text("Setting")},
+            [](int button) {
+                if (button == 1)
+                    openDownloadSetting();
+            });
+}
