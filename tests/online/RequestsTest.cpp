@@ -54,7 +54,7 @@ QList<Case> cases() {
         {[] { manager().requestPlaza(); }, "/new/plaza/newest/50?C",
          "GetPlaza: 50 from " + firstOf(7) + ", 2 pages", "GetPlazaFailed"},
         {[] { manager().requestPlazaWithVersion(7, 2); }, "/new/plaza/7/2/50?C",
-         "GetPlaza: 10 from " + stand_in::selection(7, 51).last().title + ", 2 pages", "GetPlazaFailed"},
+         "GetPlaza 7: 10 from " + stand_in::selection(7, 51).last().title + ", 2 pages", "GetPlazaFailed 7"},
         {[] { manager().requestSubSongListById(200); }, lists + "200&C",
          "GetSubSongListById 200: 8 from 0-301 清晨的第一杯咖啡", "GetSubSongListByIdFailed 200",
          Again::Cached},
