@@ -202,6 +202,23 @@ TEST_F(SkinService, InstallsNothingOfAHostileArchive) {
                 ElementsAre("A", "A/play", "A/play/skin.xml", "A/背景.png"));
 }
 
+TEST_F(SkinService, UnpacksTheRightBytesOrFailsWhicheverByteIsDamaged) {
+    const auto contents = QByteArray("<Theme Ver='4'/>").repeated(3);
+    const auto whole = stand_in::zip({{"skin/skin.xml", contents}});
+    for (qsizetype at = 0; at < whole.size(); ++at) {
+        auto damaged = whole;
+        damaged[at] ^= 0x41;
+        write(home.path("A.zip"), damaged);
+        const QTemporaryDir folder;
+        if (!SkinArchive::unpack(home.path("A.zip"), folder.path()))
+            continue;
+        for (QDirIterator entry(folder.path(), QDir::Files, QDirIterator::Subdirectories); entry.hasNext();) {
+            QFile file(entry.next());
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly) && file.readAll() == contents) << at;
+        }
+    }
+}
+
 TEST_F(SkinService, KeepsABackgroundOnlyWhenItIsAPicture) {
     service.serve("/noise", stand_in::bytes(QByteArray(20'000, 'x')));
     download("a.jpg", "/noise", Kind::Background);
