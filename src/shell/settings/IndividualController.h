@@ -12,6 +12,8 @@ public:
 
     void viewDidLoad() override;
     void viewDidAppear(bool animated) override;
+    // With this gap a popover ends within a row, which shows that there are more.
+    double heightForHeader(UITableView &, int) override { return 18; }
 
 protected:
     virtual bool isOffNotifications() const;

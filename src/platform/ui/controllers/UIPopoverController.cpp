@@ -106,6 +106,7 @@ public:
         content->setAutoresizing({});
         content->setClipsToBounds(true);
         content->setCornerRadius(Corner);
+        content->setBorder(0.5, QColor(128, 128, 128, 140)); // the shadow is lost on a dark ground
         addSubview(content);
     }
     void layoutSubviews() override {
