@@ -65,8 +65,8 @@ double LetteredListController::heightForHeader(UITableView &, int section) {
 ViewPtr LetteredListController::viewForHeader(UITableView &table, int section) {
     const auto header = make<Header>({0, 0, table.bounds().width(), LetterHeaderHeight}, weak(this), section);
     header->setBackground(colors().selectedGround);
-    header->add<UILabel>({12, 0, 40, LetterHeaderHeight}, systemFont(13, true),
-                         colors().accent, Alignment::Left, letterOfSection(section));
+    header->add<UILabel>({12, 0, 40, LetterHeaderHeight}, systemFont(13, true), colors().accent,
+                         Alignment::Left, letterOfSection(section));
     return header;
 }
 

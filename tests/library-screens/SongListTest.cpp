@@ -31,9 +31,9 @@ protected:
     }
 };
 
-TEST_F(SongList, SaysWhereMusicGoesAndShowsItWhenItComes) {
+TEST_F(SongList, MusicIsShownWhenItComes) {
     launch();
-    EXPECT_THAT(hand.texts().join(u' ').toStdString(), HasSubstr(Home::documents().toStdString()));
+    EXPECT_TRUE(hand.sees("0首歌曲"));
     hand.save("songs-empty");
     for (const char *tab : {"歌手", "专辑", "歌单", "文件夹"}) {
         tap(tab);
@@ -163,6 +163,47 @@ TEST_F(SongList, TheIndexesLeadToTheirLetters) {
     tapMark(*index, index->bounds());
     EXPECT_EQ(window->hitTest({500, 150})->superview(), hand.find<UITableViewCell>("N artist").get());
     hand.save("artists-index");
+}
+
+TEST_F(SongList, TheSearchFieldAndTheLettersFollowTabsThatSlideAway) {
+    addAlphabet();
+    launch();
+    const auto tabs = make<LocalMusicController>();
+    show(tabs);
+    tabs->synchronizeTabBarScrollView = true;
+    tabs->tabBar()->setTitleView(make<UIView>({0, 0, 100, 176}));
+    tabs->viewDidRotateTo(Orientation::LandscapeLeft);
+    hand.drag({500, 650}, {500, 150});
+    settle();
+    const auto underTheTabs = [&](double y) { return tabs->tabBar()->frame().bottom() + y; };
+    ASSERT_EQ(underTheTabs(0), 96);
+    for (const char *text : {"", "Q song 1", "nothing"}) {
+        search(text);
+        EXPECT_EQ(Hand::middleOf(*hand.find<UITextField>()).y(), 96 + 25) << text;
+    }
+
+    tap("歌手");
+    const auto index = hand.find<TableIndexBar>();
+    tapMark(*index, index->bounds());
+    EXPECT_EQ(Hand::middleOf(*hand.find<UITableViewCell>("N artist")).y(), underTheTabs(20 + 32.5));
+    EXPECT_EQ(Hand::middleOf(*hand.find<UILabel>("N")).y(), underTheTabs(10));
+}
+
+TEST_F(SongList, AVeryLongListComesAfterItsScreenAndOpensAtThePlayingSong) {
+    addAlphabet();
+    launch();
+    const auto all = library().permanentListByPermanentListType(PermanentList::AllSong);
+    const auto songs = ListUtily::allSongCollection();
+    player().setPlayerList(all, songs);
+    player().playMediaItem(songs.at(80));
+    ASSERT_TRUE(plays("U song 0"));
+    player().pause();
+    all->itemCount = 50'000;
+    const auto screen = make<NSongsController>(all);
+    stack()->topViewController()->push(screen);
+    EXPECT_EQ(screen->sections().count(), 0);
+    settle();
+    EXPECT_EQ(markedSong(), "U song 0");
 }
 
 TEST_F(SongList, KeepsItsPlaceAndItsMarksWhileTheDiskChanges) {

@@ -19,9 +19,10 @@ void showAddToListPopup(const QList<MediaItemPtr> &songs, const QRectF &anchor, 
     };
     const auto popup = make<ChoicePopup>(Deferred<int>(Unowned, chosen));
     for (const auto &list : lists)
-        popup->addItem(RaPopupDescription::descriptionWithTitle(list->listName,
-                                                                UIImage::named("list_edit_add_to.png")));
-    popup->addItem(RaPopupDescription::descriptionWithTitle("新建歌单", UIImage::named("top_menu_add_songs.png")));
+        popup->addItem(
+            RaPopupDescription::descriptionWithTitle(list->listName, UIImage::named("list_edit_add_to.png")));
+    popup->addItem(
+        RaPopupDescription::descriptionWithTitle("新建歌单", UIImage::named("top_menu_add_songs.png")));
     popup->setTitle("添加到歌单");
     popup->setNeedLimitSize(true);
     popup->showFromRect(anchor, in);

@@ -7,6 +7,7 @@
 #include "library/records/OnlineMusicInfoModel.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
+#include "playback/queue/SongsOfList.h"
 #include "screen-framework/SharedScreens.h"
 #include "ui-kit/alerts/RaToast.h"
 
@@ -84,7 +85,7 @@ void NFavoriteSongsController::checkAutoDownload() {
     if (!ListCollector::defaultCollector().hasTurnedOnAutoDownload(onlineList_) ||
         !GeneralParameter::shared().isWiFi())
         return;
-    OfflineStorage::sharedStorage().startAutoDownload(sections().songs(), onlineList_);
+    OfflineStorage::sharedStorage().startAutoDownload(songsOfList(*wholeList()), onlineList_);
     reloadRows();
 }
 

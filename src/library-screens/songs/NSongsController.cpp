@@ -12,10 +12,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
-#include "platform/core/Home.h"
 #include "platform/core/Values.h"
-
-#include <QFileInfo>
 
 namespace {
 
@@ -107,6 +104,16 @@ void NSongsController::setNeedSetContentInset() {
     indexStrip_->place(freeArea().adjusted(0, SongListHeaderBar::Height, 0, 0));
 }
 
+// A search that finds little leaves room to scroll, or the bars would slide back and take the field with
+// them.
+QMarginsF NSongsController::tableInsets() const {
+    auto insets = LibraryListController::tableInsets();
+    if (!list_->searchText.isEmpty() && coveredTop() < barInsets().top())
+        insets.setBottom(
+            std::max(insets.bottom(), canvasFrame().height() - coveredTop() - topOfRow(sections_.count())));
+    return insets;
+}
+
 void NSongsController::placeHeaderBar() {
     headerBar_->setFrame({0, coveredTop(), canvasFrame().width(), SongListHeaderBar::Height});
 }
@@ -169,6 +176,7 @@ void NSongsController::show(const ListDataPtr &data) {
     // What is at the top stays there, whatever comes or goes above it.
     const int top = topRowIndex();
     const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
+    const bool wasEmpty = sections_.count() == 0;
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
     if (const auto path = topSong ? sections_.findBySongId(topSong->songId()) : std::nullopt)
         if (const double shift = topOfRow(sections_.indexOf(*path)) - topOfRow(top); shift != 0)
@@ -176,7 +184,9 @@ void NSongsController::show(const ListDataPtr &data) {
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
     showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
-    reloadRows();
+    LibraryListController::setNeedSetContentInset();
+    tableView()->reloadData();
+    markPlayingRow(wasEmpty && isShown() && !hasSearched_);
     renewAddresses();
 }
 
@@ -185,13 +195,7 @@ QString NSongsController::hintWhenEmpty() const {
         return Bundle::text("List Empty Search");
     if (ListKinds::isFavorites(*list_))
         return Bundle::text("List Empty Favorites");
-    if (ListKinds::isOwn(*list_))
-        return Bundle::text("List Empty Own");
-    if (list_->kind != ListKind::AllSong)
-        return {};
-    if (!ListManager::shared().needNotify())
-        return Bundle::text("List Empty Scanning");
-    return Bundle::text("List Empty Library") + u'\n' + QFileInfo(Home::documents()).canonicalFilePath();
+    return ListKinds::isOwn(*list_) ? Bundle::text("List Empty Own") : QString();
 }
 
 // Once for each song: the answer changes the library, and the service may have no address for it.

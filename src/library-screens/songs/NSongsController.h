@@ -45,17 +45,19 @@ public:
 
 protected:
     virtual bool hasOnlineRows() const { return false; }
-    void reloadRows(); // the same songs, whose marks may have changed
+    ListPtr wholeList() const; // without the search
+    void reloadRows();         // the same songs, whose marks may have changed
 
     Reader reader() const override;
     void show(const ListDataPtr &data) override;
     bool isChangedBy(const LibraryChange &change) const override;
     void listChangedNotify(const LibraryChange &change) override;
+    bool isSlowToRead() const override { return list_->itemCount > 10'000; }
+    QMarginsF tableInsets() const override;
     void setNeedSetContentInset() override;
 
 private:
     Reader readerOf(const ListTypeNormal &list) const;
-    ListPtr wholeList() const; // without the search
     double topOfRow(int index) const;
     int rowIndexAt(double contentY) const;
     int topRowIndex() const;

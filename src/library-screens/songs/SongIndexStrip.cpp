@@ -25,9 +25,9 @@ void SongIndexStrip::setLetters(const QStringList &letters, int songCount) {
 }
 
 void SongIndexStrip::place(const QRectF &freeArea) {
-    constexpr double Width = 42;
+    constexpr double Width = 26; // on the pad that leaves the hearts free
     const double height = std::min(420.0, freeArea.height() - 8);
-    const double shownX = freeArea.right() - Width - 4;
+    const double shownX = freeArea.right() - Width;
     bar_->setFrame({freeArea.right(), freeArea.center().y() - height / 2, Width, height});
     bar_->setHideXAndShowX(freeArea.right(), shownX);
     tipsView_->setFrame({shownX - 70, bar_->frame().top(), 60, 60});
