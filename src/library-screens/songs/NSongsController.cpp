@@ -178,14 +178,14 @@ void NSongsController::show(const ListDataPtr &data) {
     const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
     const bool wasEmpty = sections_.count() == 0;
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
+    tableView()->reloadData();
+    LibraryListController::setNeedSetContentInset();
     if (const auto path = topSong ? sections_.findBySongId(topSong->songId()) : std::nullopt)
         if (const double shift = topOfRow(sections_.indexOf(*path)) - topOfRow(top); shift != 0)
             tableView()->setContentOffset(tableView()->contentOffset() + QPointF(0, shift));
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
     showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
-    LibraryListController::setNeedSetContentInset();
-    tableView()->reloadData();
     markPlayingRow(wasEmpty && isShown() && !hasSearched_);
     renewAddresses();
 }

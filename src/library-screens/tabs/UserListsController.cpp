@@ -65,8 +65,8 @@ bool UserListsController::isChangedBy(const LibraryChange &change) const {
 
 void UserListsController::show(const ListDataPtr &data) {
     lists_ = data->listCollection();
-    showCount(countKey_, data->detailItemCount());
     tableView()->reloadData();
+    showCount(countKey_, data->detailItemCount());
 }
 
 CellPtr UserListsController::cellForRow(UITableView &table, IndexPath path) {
