@@ -1,16 +1,13 @@
 #include "effect-settings/EffectSettings.h"
 
 #include "effect-settings/AudioEffectManager.h"
+#include "effect-settings/Recorder.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"
 #include "effects/EffectSound.h"
 #include "foundation/storage/SettingsDictionary.h"
-#include "platform/audio/WavOutput.h"
-#include "playback/player/AuMusicPlayer.h"
 #include "support/TemporaryHome.h"
 #include "support/TestAudio.h"
 
-#include <QDataStream>
-#include <QFile>
 #include <random>
 
 namespace {
@@ -23,25 +20,6 @@ constexpr double ToneAmplitude = 1500;
 TAEqualizerPresetsManager &presets() {
     return TAEqualizerPresetsManager::sharedInstance();
 }
-
-// Records the sound, and the balance, which only the output applies.
-class Recorder final : public AudioOutput {
-public:
-    Recorder(const QString &path, std::atomic<float> &pan) : file_(path.toStdString()), pan_(pan) {}
-
-    RaResult open(AudioFormat format, RenderCallback render) override {
-        return file_.open(format, std::move(render));
-    }
-    RaResult start() override { return file_.start(); }
-    void stop() override { file_.stop(); }
-    void setVolume(float) override {}
-    void setPan(float pan) override { pan_ = pan; }
-    std::chrono::milliseconds latency() const override { return {}; }
-
-private:
-    WavOutput file_;
-    std::atomic<float> &pan_;
-};
 
 // The application from its launch on, with the real player and the real effects.
 class EffectSettings : public EffectSound {
@@ -56,14 +34,7 @@ protected:
     void launch() {
         TemporaryHome::restart();
         pan = 0;
-        launching = this;
-        Singleton<AuMusicPlayer>::get([] {
-            return new AuMusicPlayer([test = launching](IRaMediaPlayerObserver &observer) {
-                return CreateMediaPlayer(observer, [test] {
-                    return std::make_unique<Recorder>(test->home.path("heard.wav"), test->pan);
-                });
-            });
-        });
+        Recorder::record(home.path("heard.wav"), pan);
         joinEffectSettings();
         prepareEffectSettings();
     }
@@ -80,22 +51,11 @@ protected:
     }
 
     MediaItemPtr song(int id, const Pcm &sound) const {
-        QFile file(home.path(QString::number(id) + ".wav"));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        QDataStream out(&file);
-        out.setByteOrder(QDataStream::LittleEndian);
-        const auto bytes = static_cast<qint32>(2 * sound.size());
-        out.writeRawData("RIFF", 4);
-        out << 36 + bytes;
-        out.writeRawData("WAVEfmt ", 8);
-        out << 16 << qint16{1} << qint16{2} << Rate << 4 * Rate << qint16{4} << qint16{16};
-        out.writeRawData("data", 4);
-        out << bytes;
-        out.writeRawData(reinterpret_cast<const char *>(sound.data()), bytes);
-
+        const QString path = home.path(QString::number(id) + ".wav");
+        writeStereoWav(path, sound, Rate);
         const auto item = std::make_shared<MediaItem>();
         item->setItemWithId(id, LocationType::AbsolutePath, "song", {}, {});
-        item->setFilePath(file.fileName());
+        item->setFilePath(path);
         return item;
     }
 
@@ -149,7 +109,6 @@ protected:
         return std::max<int>(std::ranges::max(sound), -std::ranges::min(sound));
     }
 
-    static inline EffectSettings *launching = nullptr;
     std::atomic<float> pan = 0;
     const TemporaryHome home;
 };

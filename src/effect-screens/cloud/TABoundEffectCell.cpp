@@ -28,7 +28,7 @@ void TABoundEffectCell::init() {
     songLabel_ = content.add<TVAutoScrollLabel>(BoundSongLine, systemFont(15));
     providerLabel_ = content.add<TVAutoScrollLabel>({}, systemFont(10));
     artistLabel_ = content.add<TVAutoScrollLabel>({36, 27, 154, 18}, systemFont(12));
-    placeSound({190, 6, 48, 38}, {239, 15, 60, 20});
+    placeSound({194, 6, 44, 38}, {239, 15, 60, 20});
     setChosen(false);
 }
 

@@ -51,7 +51,8 @@ void TAEffectsMainViewCell::layoutSubviews() {
     card_->setFrame({std::round((bounds().width() - width) / 2), 0, width, height});
     const double pictureWidth = std::round(width / 2);
     const double pictureLeft = width - 28 - pictureWidth;
-    picture_->setFrame({pictureLeft, 12, pictureWidth, height - 24});
+    const double pictureHeight = std::min(height - 24, std::round(pictureWidth / 2));
+    picture_->setFrame({pictureLeft, std::round((height - pictureHeight) / 2), pictureWidth, pictureHeight});
     arrow_->setCenter({width - 14, height / 2});
     const double top = std::round(height / 2) - (settingLabel_->text().isEmpty() ? 11 : 23);
     titleLabel_->setFrame({16, top, pictureLeft - 22, 22});

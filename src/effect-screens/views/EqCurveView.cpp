@@ -71,7 +71,8 @@ void TVIndexedCurveView::init() {
 
 void TVIndexedCurveView::setTune(int band, double tune) {
     curveView_->setTune(band, tune);
-    labels_[band]->setText(QString::number(15 - std::lrint(30 * tune)));
+    // A half goes away from zero, as it does in the equalizer.
+    labels_[band]->setText(QString::number(std::lround(std::round(1500 - 3000 * tune) / 100)));
 }
 
 void TVIndexedCurveView::reset() {

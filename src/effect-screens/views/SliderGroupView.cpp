@@ -12,6 +12,12 @@ constexpr double BandSliderWidth = 30;
 constexpr double BandDotSide = 6;
 constexpr double BandCaptionHeight = 20;
 
+// A drag that misses the thumb scrolls the group.
+class BandSlider : public Slider {
+public:
+    bool followsDrags() const override { return false; }
+};
+
 } // namespace
 
 void SliderGroupView::init() {
@@ -27,7 +33,7 @@ void SliderGroupView::init() {
     scrollView_->setShowsIndicators(false, false);
     scrollView_->setDelegate(weak(this));
     for (const char *frequency : {"31", "62", "125", "250", "500", "1K", "2K", "4K", "8K", "16K"}) {
-        const Band band{scrollView_->add<Slider>({0, 0, BandSliderWidth, 230}),
+        const Band band{scrollView_->add<BandSlider>({0, 0, BandSliderWidth, 230}),
                         scrollView_->add<UIImageView>({}, UIImage::named("dot_normal.png")),
                         scrollView_->add<UILabel>({}, systemFont(12), QColor(110, 114, 119),
                                                   Alignment::Center, frequency)};
@@ -59,7 +65,7 @@ void SliderGroupView::layoutSubviews() {
     // The marks stand where a thumb's middle does at that gain.
     double y = BandDotSide + BandSliderWidth / 2;
     for (const auto &[label, line] : std::as_const(marks_)) {
-        label->setFrame({0, y - 10, BandScaleWidth - 2, 20});
+        label->setFrame({0, y - 10, BandScaleWidth - 4, 20});
         line->setFrame({BandScaleWidth + 4, y - 0.5, bounds().width() - BandScaleWidth - 12, 1});
         y += (track - BandSliderWidth) / 2;
     }

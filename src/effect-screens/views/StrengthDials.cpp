@@ -57,7 +57,8 @@ void StrengthDials::layoutSubviews() {
     const bool small = style_ == Style::Lettered;
     const double step = bounds().width() / 3;
     const double captionHeight = small ? 0 : 18;
-    const double side = std::floor(std::min(step - (small ? 2 : 10), bounds().height() - captionHeight));
+    const double side =
+        std::floor(std::min({step - (small ? 2 : 10), bounds().height() - captionHeight, 52.0}));
     const double top = std::round((bounds().height() - side - captionHeight) / 2);
     double x = 0;
     for (const Dial &dial : dials_) {
