@@ -43,7 +43,7 @@ void LyricLineView::setLook(const LyricRowLook &look, const LyricRowImages &imag
 void LyricLineView::setTextOrigin(QPointF origin) {
     // Whole pixels, so that the bitmap is copied and not resampled.
     const QRectF wanted({makeValueRegular(origin.x() - Margin), makeValueRegular(origin.y() - Margin)},
-                        look_.size(Screen::scale()));
+                        LyricRowLook::sizeAround(textSize_, Screen::scale()));
     if (wanted != frame())
         setFrame(wanted);
 }

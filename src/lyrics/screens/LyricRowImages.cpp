@@ -41,11 +41,10 @@ QSizeF LyricRowLook::textSize() const {
     return ::textSize(text, font).boundedTo({WidestText, WidestText});
 }
 
-QSizeF LyricRowLook::size(double scale) const {
+QSizeF LyricRowLook::sizeAround(QSizeF letters, double scale) {
     const auto side = [&](double length) {
         return std::floor((length + 2 * Margin + 1) * scale + 1e-6) / scale;
     };
-    const auto letters = textSize();
     return {side(letters.width()), side(letters.height())};
 }
 

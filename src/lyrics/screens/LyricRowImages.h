@@ -18,7 +18,9 @@ struct LyricRowLook {
     bool operator==(const LyricRowLook &) const = default;
 
     [[nodiscard]] QSizeF textSize() const;
-    [[nodiscard]] QSizeF size(double scale) const; // with the margin, in whole pixels
+    // With the margin, in whole pixels.
+    [[nodiscard]] QSizeF size(double scale) const { return sizeAround(textSize(), scale); }
+    [[nodiscard]] static QSizeF sizeAround(QSizeF letters, double scale);
     void drawLetters(QPainter &painter, const QColor &color, QPointF shift = {}) const;
 };
 

@@ -16,18 +16,18 @@ namespace {
 
 constexpr double CoverFadeSeconds = 1;
 constexpr double LongestTimeShown = 86400;
-constexpr QColor LyricVeil{6, 18, 26, 150};
 
 // Dark and out of focus, so that the lyric can be read over any picture. It fills any size and keeps what it
 // has drawn for that, since the rows move over it in every frame.
 UIImage lyricBackdropOf(const UIImage &picture) {
-    const auto blurred =
-        blurryImageWithBlurLevel(transformToSize(maxSquareSubImage(picture), {160, 160}), 0.12);
-    return UIImage::scalable({160, 160}, [blurred](QPainter &painter, QSizeF size) {
+    const auto blurred = blurryImageWithBlurLevel(transformToSize(picture, {160, 160}), 0.12);
+    const auto average = blurred.pixels().scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QColor veil(6, 18, 26, 130 + qGray(average.pixel(0, 0)) / 3); // thicker over a light picture
+    return UIImage::scalable({160, 160}, [blurred, veil](QPainter &painter, QSizeF size) {
         const double side = std::max(size.width(), size.height());
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         blurred.paint(painter, {(size.width() - side) / 2, (size.height() - side) / 2, side, side});
-        painter.fillRect(QRectF({}, size), LyricVeil);
+        painter.fillRect(QRectF({}, size), veil);
     });
 }
 
