@@ -31,18 +31,8 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     progress.read = 0;
     progress.toRead = static_cast<int>(toRead_.size());
     bool hasChanged = false;
-    // The first pass mutes the library. Yet lists are to fill while it lasts: soon at first, then seldom.
-    constexpr qsizetype LongestSilence = 32 * Step;
-    qsizetype nextNotice = Step;
-    for (qsizetype start = 0; start < toRead_.size() && !stopped; start += Step) {
-        if (start == nextNotice) {
-            nextNotice += std::min(3 * start, LongestSilence);
-            if (hasChanged && !lists_.needNotify())
-                Notices::KNotificationListNotify.postOnMain(
-                    {KListMayBeChangeLists | KListMayBeChangeSongs, ListChangeSubtype::SongsWritten});
-        }
+    for (qsizetype start = 0; start < toRead_.size() && !stopped; start += Step)
         hasChanged |= write(toRead_.mid(start, Step), stopped, progress);
-    }
 
     const auto gone = gone_.keys();
     for (qsizetype start = 0; start < gone.size() && !stopped; start += Step)
