@@ -30,6 +30,18 @@ TEST(UIImageTest, AScalablePictureIsSharpAtAnyScaleAndDrawnOnceForEach) {
     EXPECT_EQ(drawings, 3);
 }
 
+TEST(UIImageTest, ABackgroundStaysInPlaceOnceItsSizeIsKept) {
+    const auto halves = UIImage::draw({200, 200}, [](QPainter &painter) {
+        painter.fillRect(0, 0, 100, 200, Qt::red);
+        painter.fillRect(100, 0, 100, 200, Qt::blue);
+    });
+    for (const double side : {500, 500, 500, 500, 600, 500, 700, 700, 700, 700, 500}) {
+        const auto pixels = painted(halves, {10 - side / 2, -100.3, side, side}, 2);
+        EXPECT_EQ(pixels.pixelColor(12, 0), Qt::red) << side;
+        EXPECT_EQ(pixels.pixelColor(28, 39), Qt::blue) << side;
+    }
+}
+
 TEST(UIImageTest, ALargeBitmapShownSmallIsAveraged) {
     const auto stripes = UIImage::draw({160, 160}, [](QPainter &painter) {
         for (int x = 0; x < 160; x += 8)

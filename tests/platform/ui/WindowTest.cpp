@@ -56,6 +56,37 @@ TEST_F(Window, ShrinksWhatIsPaintedIntoPicturesToo) {
     }
 }
 
+TEST_F(Window, PaintsOfACoveredViewWhatShowsAndLittleMore) {
+    struct Under : UIView {
+        void paintContent(QPainter &painter) override {
+            painted = painter.clipBoundingRect();
+            painter.fillRect(bounds(), Qt::red);
+        }
+        QRectF painted;
+    };
+    const auto under = window->add<Under>(window->bounds());
+    const auto screen = window->add<UIView>({});
+    screen->setClipsToBounds(true);
+    screen->add<UIView>({0, 0, 2000, 2000})->setBackground(Qt::blue);
+    resize(700, 525);
+    const std::pair<QRectF, QSizeF> cases[] = {
+        {{300.4, 0, 1024, 768}, {302, 768}},  {{-300.4, 0, 1024, 768}, {302, 768}},
+        {{0, 500.6, 1024, 768}, {1024, 502}}, {{0, 0, 1024, 200}, {1024, 569}},
+        {{300, 100, 1024, 768}, {1024, 768}}, // what is left is no rectangle
+    };
+    for (const auto &[frame, painted] : cases) {
+        screen->setFrame(frame);
+        const auto picture = hand.picture();
+        EXPECT_NEAR(under->painted.width(), painted.width(), 1);
+        EXPECT_NEAR(under->painted.height(), painted.height(), 1);
+        int holes = 0;
+        for (int step = 20; step < 520; ++step)
+            for (const QPoint at : {QPoint(step, 400), QPoint(600, step)})
+                holes += picture.pixelColor(at).green() > 0;
+        EXPECT_EQ(holes, 0);
+    }
+}
+
 TEST_F(Window, KeepsItsShorterSideInPoints) {
     const auto button = window->add<UIButton>({100, 100, 100, 100});
     button->setBackground(Qt::red);

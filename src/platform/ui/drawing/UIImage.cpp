@@ -94,9 +94,35 @@ public:
         return level;
     }
 
+    // Scaling a background takes as long as all the rest of a frame, so a large size that is asked for again
+    // and again is kept. Null until then: it may be a step of a zoom, or a frame of a video.
+    QImage keptAt(const QImage &source, QSize extent) {
+        constexpr double FewestPixels = 5e5, MostPixels = 16e6;
+        constexpr int FewestUses = 4;
+        const double area = static_cast<double>(extent.width()) * extent.height();
+        if (area < FewestPixels || area > MostPixels || extent == source.size())
+            return {};
+        const QMutexLocker lock(&mutex_);
+        const auto known = std::ranges::find(kept_, extent, &Kept::extent);
+        if (known == kept_.end()) {
+            kept_[sizesAsked_++ % kept_.size()] = {extent};
+            return {};
+        }
+        if (known->pixels.isNull() && ++known->uses >= FewestUses)
+            known->pixels = source.scaled(extent, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        return known->pixels;
+    }
+
 private:
-    QMutex mutex_; // guards levels_
+    struct Kept {
+        QSize extent;
+        int uses = 1;
+        QImage pixels = {};
+    };
+    QMutex mutex_; // guards what follows
     QHash<unsigned, QImage> levels_;
+    std::array<Kept, 2> kept_; // a screen, and a narrower one over it
+    std::size_t sizesAsked_ = 0;
 };
 
 // Pixels a point. A view that shrinks away keeps the bitmap that it has.
@@ -118,17 +144,25 @@ void paintBitmap(QPainter &painter, const QRectF &rect, const QImage &pixels) {
     painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
 }
 
-void paintScalable(QPainter &painter, const QRectF &rect, Renderings &renderings) {
+// A bitmap that was made for this place. Between two pixels it would blur.
+void paintOnPixels(QPainter &painter, const QRectF &rect, const QImage &pixels) {
     const auto toDevice = painter.deviceTransform();
-    const auto pixels = renderings.at(rect.size(), scaleOf(painter));
     const auto place = toDevice.mapRect(rect);
     const bool fitsPixels = toDevice.type() <= QTransform::TxScale && toDevice.m11() > 0 &&
                             toDevice.m22() > 0 && place.size().toSize() == pixels.size();
-    // Between two pixels it would blur.
     paintBitmap(painter,
                 fitsPixels ? toDevice.inverted().mapRect(QRectF(place.topLeft().toPoint(), pixels.size()))
                            : rect,
                 pixels);
+}
+
+void paintScaled(QPainter &painter, const QRectF &rect, const QImage &whole, Mipmaps &mipmaps) {
+    const auto pixels = mipmaps.toCover(whole, rect.size() * scaleOf(painter));
+    const auto kept = mipmaps.keptAt(pixels, painter.deviceTransform().mapRect(rect).size().toSize());
+    if (kept.isNull())
+        paintBitmap(painter, rect, pixels);
+    else
+        paintOnPixels(painter, rect, kept);
 }
 
 } // namespace
@@ -251,13 +285,12 @@ void UIImage::paint(QPainter &painter, const QRectF &rect) const {
     if (!picture_ || rect.isEmpty())
         return;
     if (picture_->renderings) {
-        paintScalable(painter, rect, *picture_->renderings);
+        paintOnPixels(painter, rect, picture_->renderings->at(rect.size(), scaleOf(painter)));
         return;
     }
     const auto &caps = picture_->caps;
     if (caps.isNull()) {
-        paintBitmap(painter, rect,
-                    picture_->mipmaps->toCover(picture_->pixels, rect.size() * scaleOf(painter)));
+        paintScaled(painter, rect, picture_->pixels, *picture_->mipmaps);
         return;
     }
     // Nine-slice scaling: the corners keep their size unless the place is smaller than they are together.

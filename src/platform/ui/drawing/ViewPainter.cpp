@@ -5,6 +5,7 @@
 #include "platform/ui/views/UIView.h"
 
 #include <QPainterPath>
+#include <QVarLengthArray>
 #include <algorithm>
 #include <cmath>
 
@@ -20,6 +21,26 @@ QPainterPath rounded(const QRectF &rect, double radius) {
 
 bool isSolid(const QBrush &brush) {
     return brush.style() == Qt::SolidPattern && brush.color().alpha() == 255;
+}
+
+// The area, less a cover that reaches across it from one edge. It keeps a point under the cover's own edge,
+// which may fall between two pixels.
+QRectF without(QRectF area, const QRectF &cover) {
+    const bool left = cover.left() <= area.left(), right = cover.right() >= area.right();
+    const bool top = cover.top() <= area.top(), bottom = cover.bottom() >= area.bottom();
+    if (!cover.intersects(area) || left + right + top + bottom < 3)
+        return area;
+    if (!left)
+        area.setRight(std::min(area.right(), cover.left() + 1));
+    else if (!right)
+        area.setLeft(std::max(area.left(), cover.right() - 1));
+    else if (!top)
+        area.setBottom(std::min(area.bottom(), cover.top() + 1));
+    else if (!bottom)
+        area.setTop(std::max(area.top(), cover.bottom() - 1));
+    else
+        return {};
+    return area;
 }
 
 // Half a point is a thin line on every screen, wherever it lies.
@@ -179,24 +200,51 @@ void ViewPainter::paintContent(UIView &view, const ShownView &shown) {
 }
 
 bool ViewPainter::hides(const UIView &view, const QRectF &area) {
-    if (view.cornerRadius_ > 0 || !view.mask_.isNull())
-        return false;
-    const ShownView shown(view);
-    if (!shown.visible || shown.alpha < 1 || shown.toSuperview.type() > QTransform::TxTranslate)
-        return false;
-    const auto inside = area.translated(-shown.toSuperview.dx(), -shown.toSuperview.dy());
-    return shown.bounds.contains(inside) &&
-           (isSolid(view.background_.shown()) ||
-            std::ranges::any_of(view.subviews_, [&](const ViewPtr &child) { return hides(*child, inside); }));
+    return !area.isEmpty() && uncovered(view, area, area).isEmpty();
 }
 
+// What the view leaves to be seen of that area of its superview, as far as that is a rectangle. It covers
+// nothing outside the limit.
+QRectF ViewPainter::uncovered(const UIView &view, const QRectF &area, const QRectF &limit) {
+    if (view.cornerRadius_ > 0 || !view.mask_.isNull())
+        return area;
+    const ShownView shown(view);
+    if (!shown.visible || shown.alpha < 1 || shown.toSuperview.type() > QTransform::TxTranslate)
+        return area;
+    const QPointF offset(shown.toSuperview.dx(), shown.toSuperview.dy());
+    const auto cover = shown.bounds.translated(offset) & limit;
+    const auto atBest = without(area, cover);
+    if (atBest == area || isSolid(view.background_.shown()))
+        return atBest;
+    auto rest = area.translated(-offset);
+    for (auto child = view.subviews_.rbegin(); child != view.subviews_.rend() && !rest.isEmpty(); ++child)
+        rest = uncovered(**child, rest, cover.translated(-offset));
+    return rest.translated(offset);
+}
+
+// What lies behind solid views isn't painted: of a screen under one that slides in, only the part that shows.
 void ViewPainter::paintChildren(UIView &view, const ShownView &shown) {
+    const auto &children = view.subviews_;
     const auto visible = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.bounds;
-    auto first = view.subviews_.end();
-    while (first != view.subviews_.begin() && !hides(**--first, visible)) {
+    QVarLengthArray<QRectF, 32> wanted; // of each child, front to back
+    auto rest = visible;
+    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+        wanted.append(rest);
+        rest = uncovered(**child, rest, visible);
+        if (rest.isEmpty() && !visible.isEmpty())
+            break;
     }
-    for (; first != view.subviews_.end(); ++first)
-        paint(**first);
+    for (; !wanted.isEmpty(); wanted.removeLast()) {
+        auto &child = *children.end()[-wanted.size()];
+        if (wanted.last() == visible || !painter_.hasClipping()) {
+            paint(child);
+            continue;
+        }
+        painter_.save();
+        painter_.setClipRect(wanted.last().toAlignedRect(), Qt::IntersectClip);
+        paint(child);
+        painter_.restore();
+    }
 }
 
 QImage ViewPainter::picture(UIView &view, double scale) {

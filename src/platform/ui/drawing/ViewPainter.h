@@ -17,6 +17,7 @@ public:
     static bool hides(const UIView &view, const QRectF &area);
 
 private:
+    static QRectF uncovered(const UIView &view, const QRectF &area, const QRectF &limit);
     static QRectF extent(const UIView &view, const ShownView &shown); // of all that it paints
     void paintVisible(UIView &view, const ShownView &shown);
     void paintParts(UIView &view, const ShownView &shown);
