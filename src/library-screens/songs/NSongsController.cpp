@@ -32,6 +32,11 @@ NSongsController::NSongsController(const ListPtr &list)
              Values::boolean(settings->value(SongsDescendingKey))};
 }
 
+// Freeing a whole library's songs would hold up the last frame of the slide that closes the screen.
+NSongsController::~NSongsController() {
+    DispatchQueue::global().async([songs = std::move(sections_)] {});
+}
+
 void NSongsController::viewDidLoad() {
     LibraryListController::viewDidLoad();
     auto &table = *tableView();

@@ -14,6 +14,7 @@ class SongRows;
 class NSongsController : public LibraryListController {
 public:
     explicit NSongsController(const ListPtr &list); // of which it keeps a copy; null: no songs
+    ~NSongsController() override;
 
     const ListTypeNormal &list() const { return *list_; }
     const SongSections &sections() const { return sections_; }
