@@ -1,12 +1,10 @@
 #include "FramesFixture.h"
 #include "downloads/DownloadQueue.h"
 #include "library/MediaLibrary.h"
-#include "library/lists/ListNotification.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "online/OnlineMusicManager.h"
 #include "online/TalentShow.h"
 #include "platform/ui/controls/UIButton.h"
-#include "shell/frames/LibraryWatch.h"
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/MasterViewController.h"
 #include "shell/frames/NDetailsContainerViewController.h"
@@ -17,6 +15,8 @@
 #include "ui-kit/UiKitServices.h"
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/cells/RaMagneticView.h"
+
+#include <latch>
 
 namespace {
 
@@ -233,22 +233,29 @@ TEST_F(PadFrames, WithoutSongsItTellsHowMusicGetsIn) {
     EXPECT_EQ(MediaLibrary::sharedMediaLibrary().localItemCount(), 1);
 }
 
-TEST_F(PadFrames, ListsFillWhileALargeFolderIsRead) {
-    constexpr int Songs = 300;
-    for (int number = 0; number < Songs; ++number)
-        writeSong(Home::documents() + QString("/%1.mp3").arg(number), {QString("Song %1").arg(number)});
-    std::vector<ListChangeSubtype> notices;
-    const auto listening = Notices::KNotificationListNotify.observe(
-        [&](const LibraryChange &change) { notices.push_back(change.subtype); });
-    std::vector<LibraryWatch::State> states;
-    const LibraryWatch watch([&](const LibraryWatch::State &state) { states.push_back(state); });
-    start();
-    EXPECT_THAT(notices,
-                ElementsAre(ListChangeSubtype::SongsWritten, ListChangeSubtype::SynchronizationFinished));
-    EXPECT_TRUE(std::ranges::none_of(states, &LibraryWatch::State::hasNoSongs));
-    EXPECT_EQ(states.back(), (LibraryWatch::State{.songs = Songs, .isSettled = true}));
-    EXPECT_FALSE(hand.sees("还没有歌曲"));
-    EXPECT_TRUE(hand.sees("Song 0"));
+TEST_F(PadFrames, WhileTheFolderIsReadItTellsHowFarThatHasCome) {
+    writeSong(Home::documents() + "/a.mp3", {"Morning", "Anna"});
+    std::latch goOn(1);
+    const auto holding = Notices::SynchronizedStatusChanged.observe([&](SynchronizedStatus status) {
+        if (status == SynchronizedStatus::Running)
+            goOn.wait();
+    });
+    window->setRootViewController(make<NSplitViewController>());
+    RunLoop::runPending();
+    EXPECT_FALSE(hand.sees("还没有歌曲")) << "nobody knows yet";
+
+    // The pass stands still, and these figures stand in for those of a large folder.
+    auto &progress = const_cast<library::PassProgress &>(SongsSynchronizationManager::shared().progress());
+    progress.toRead = 5000;
+    for (const int read : {0, 1200}) {
+        progress.read = read;
+        hand.wait(300);
+        EXPECT_TRUE(hand.sees(QString("正在读取歌曲 %1 / 5000").arg(read)));
+    }
+    goOn.count_down();
+    settle();
+    EXPECT_THAT(hand.texts().join(u' ').toStdString(),
+                AllOf(HasSubstr("Morning"), Not(HasSubstr("正在读取")), Not(HasSubstr("还没有歌曲"))));
 }
 
 } // namespace
