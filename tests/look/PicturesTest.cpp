@@ -44,7 +44,9 @@ QStringList literalsGivenTo(const QString &calls, const QString &code) {
     QStringList found;
     for (const auto &arguments : captures(code, "(?:" + calls + R"()(\((?:[^()]++|(?1))*\)))"))
         if (!arguments.contains(u'+') && !arguments.contains(u'%'))
-            found += captures(arguments, R"re("([^"]*)")re");
+            found +=
+                captures(QString(arguments).remove(QRegularExpression(R"re(\["\w*"\])re")), // keys of tables
+                         R"re("([^"]*)")re");
     return found;
 }
 
