@@ -308,6 +308,7 @@ TEST_F(NowPlaying, TheFloatingPanelOpensEachTool) {
     EXPECT_TRUE(std::dynamic_pointer_cast<PictureSearchPanel>(choose(Tool::ChangePicture)));
     EXPECT_TRUE(std::dynamic_pointer_cast<LyricSettingPanel>(choose(Tool::LyricSetting)));
 
+    AudioSession::sharedInstance().setOutputVolume(1);
     tapPage();
     hand.save("pad-floating");
     const auto volume = hand.find<VolumeView>();
