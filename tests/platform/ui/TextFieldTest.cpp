@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
+#include "platform/ui/views/UIAlertView.h"
 #include "support/Hand.h"
 
 #include <QApplication>
@@ -68,6 +69,24 @@ protected:
 };
 
 } // namespace
+
+TEST_F(TextFields, ReturnLeadsThroughAnAlertsFieldsAndConfirmsIt) {
+    const auto alert = make<UIAlertView>({}, "Log in", QString(), "Cancel", QStringList{"OK"});
+    alert->addTextField();
+    alert->addTextField(true);
+    QList<int> answers;
+    alert->onButton(window, [&](int button) { answers.append(button); });
+    alert->show();
+    hand.wait(400);
+    hand.tap(*alert->textField(0));
+    for (const char *text : {"anna", "secret"}) {
+        type(text);
+        key(Qt::Key_Return);
+        hand.wait(400);
+    }
+    EXPECT_EQ(alert->textField(1)->text(), "secret");
+    EXPECT_THAT(answers, ElementsAre(1));
+}
 
 TEST_F(TextFields, TypingGoesThroughTheDelegate) {
     hand.tap({100, 50});

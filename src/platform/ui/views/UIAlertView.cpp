@@ -19,6 +19,15 @@ constexpr double ShowSeconds = 0.25;
 constexpr double HideSeconds = 0.2;
 constexpr QColor Shade(0, 0, 0, 100);
 
+// What Return does in a field, unless its owner gives it another delegate.
+struct AlertReturnKey : UITextFieldDelegate {
+    Deferred<> pressed;
+    bool shouldReturn(UITextField &) override {
+        pressed();
+        return true;
+    }
+};
+
 } // namespace
 
 UIAlertView::UIAlertView(QString title, QString message, const QString &cancel, const QStringList &others)
@@ -97,6 +106,14 @@ UITextField &UIAlertView::addTextField(bool secure) {
     field->setTextColor(colors_.text);
     field->setBorder(LineWidth, colors_.line);
     field->setCornerRadius(4);
+    auto &returnKey = field->attached<AlertReturnKey>();
+    returnKey.pressed = {weak(this), [this, next = static_cast<int>(fields_.size()) + 1] {
+                             if (auto *following = textField(next))
+                                 following->becomeFirstResponder();
+                             else if (buttons_.size() == 2 && cancelable_)
+                                 dismiss(1);
+                         }};
+    field->setDelegate(std::shared_ptr<UITextFieldDelegate>(field, &returnKey));
     panel_->addSubview(field);
     fields_.push_back(field);
     setNeedsLayout();
