@@ -27,7 +27,7 @@ void LibraryListController::initViewInfos() {
 void LibraryListController::viewWillAppear(bool animated) {
     NBaseListController::viewWillAppear(animated);
     isShown_ = true;
-    if (!hasRows_ && !isSlowToRead())
+    if (!hasRows_)
         reloadNow();
     else if (isStale_ || !ListManager::shared().needNotify())
         reloadSoon();

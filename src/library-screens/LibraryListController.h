@@ -19,7 +19,6 @@ protected:
     virtual Reader reader() const = 0;
     virtual void show(const ListDataPtr &data) = 0; // never null
     virtual bool isChangedBy(const LibraryChange &change) const = 0;
-    virtual bool isSlowToRead() const { return false; } // the screen then comes first, and its rows follow
     virtual void listChangedNotify(const LibraryChange &change);
 
     void reloadNow();

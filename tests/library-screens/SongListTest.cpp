@@ -189,7 +189,7 @@ TEST_F(SongList, TheSearchFieldAndTheLettersFollowTabsThatSlideAway) {
     EXPECT_EQ(Hand::middleOf(*hand.find<UILabel>("N")).y(), underTheTabs(10));
 }
 
-TEST_F(SongList, AVeryLongListComesAfterItsScreenAndOpensAtThePlayingSong) {
+TEST_F(SongList, AListOpensAtThePlayingSong) {
     addAlphabet();
     launch();
     const auto all = library().permanentListByPermanentListType(PermanentList::AllSong);
@@ -198,11 +198,7 @@ TEST_F(SongList, AVeryLongListComesAfterItsScreenAndOpensAtThePlayingSong) {
     player().playMediaItem(songs.at(80));
     ASSERT_TRUE(plays("U song 0"));
     player().pause();
-    all->itemCount = 50'000;
-    const auto screen = make<NSongsController>(all);
-    stack()->topViewController()->push(screen);
-    EXPECT_EQ(screen->sections().count(), 0);
-    settle();
+    push(make<NSongsController>(all));
     EXPECT_EQ(markedSong(), "U song 0");
 }
 

@@ -113,9 +113,11 @@ void NSongsController::setNeedSetContentInset() {
 // them.
 QMarginsF NSongsController::tableInsets() const {
     auto insets = LibraryListController::tableInsets();
-    if (!list_->searchText.isEmpty() && coveredTop() < barInsets().top())
-        insets.setBottom(
-            std::max(insets.bottom(), canvasFrame().height() - coveredTop() - topOfRow(sections_.count())));
+    if (!hasSearched_ || coveredTop() >= barInsets().top())
+        return insets;
+    // The table's own size is that of the rows before, until it has been laid out.
+    const double rows = std::min(topOfRow(sections_.count()), tableView()->contentSize().height());
+    insets.setBottom(std::max(insets.bottom(), canvasFrame().height() - coveredTop() - rows));
     return insets;
 }
 
@@ -181,7 +183,6 @@ void NSongsController::show(const ListDataPtr &data) {
     // What is at the top stays there, whatever comes or goes above it.
     const int top = topRowIndex();
     const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
-    const bool wasEmpty = sections_.count() == 0;
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
     tableView()->reloadData();
     LibraryListController::setNeedSetContentInset();
@@ -191,7 +192,9 @@ void NSongsController::show(const ListDataPtr &data) {
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
     showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
-    markPlayingRow(wasEmpty && isShown() && !hasSearched_);
+    markPlayingRow(false);
+    tableView()->layoutIfNeeded();
+    LibraryListController::setNeedSetContentInset();
     renewAddresses();
 }
 

@@ -53,7 +53,6 @@ protected:
     void show(const ListDataPtr &data) override;
     bool isChangedBy(const LibraryChange &change) const override;
     void listChangedNotify(const LibraryChange &change) override;
-    bool isSlowToRead() const override { return list_->itemCount > 10'000; }
     QMarginsF tableInsets() const override;
     void setNeedSetContentInset() override;
 
