@@ -10,6 +10,11 @@ namespace {
 
 constexpr double TabBarHeight = 32;
 
+// Of a tab bar: how far its title view has gone with the list.
+struct ScrolledAway {
+    double points = 0;
+};
+
 } // namespace
 
 void TabBarFrameController::viewDidLoad() {
@@ -104,6 +109,8 @@ ScreenPtr TabBarFrameController::currentViewController() const {
 
 void TabBarFrameController::setNeedSetContentInset() {
     NBaseFrameController::setNeedSetContentInset();
+    if (tabBar_ && tabBar_ == headerView() && tabBar_->titleView())
+        tabBar_->setFrame(tabBar_->frame().translated(0, -tabBar_->attached<ScrolledAway>().points));
     for (const auto &page : pages_)
         if (auto *base = dynamic_cast<NBaseFrameController *>(page.get())) {
             const auto own = base->contentInsets();
@@ -245,6 +252,7 @@ void TabBarFrameController::synchronizedScrollViewDidScroll(UIScrollView &list) 
     if (frame == tabBar_->frame())
         return;
     tabBar_->setFrame(frame);
+    tabBar_->attached<ScrolledAway>().points = gone;
     for (const auto &part : tabBar_->titleView()->subviews())
         if (!dynamic_cast<BlurredBackgroundView *>(part.get()))
             part->setAlpha(1 - gone / way);

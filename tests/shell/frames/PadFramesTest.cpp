@@ -5,6 +5,7 @@
 #include "online/OnlineMusicManager.h"
 #include "online/TalentShow.h"
 #include "platform/ui/controls/UIButton.h"
+#include "screen-framework/NTabBar.h"
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/MasterViewController.h"
 #include "shell/frames/NDetailsContainerViewController.h"
@@ -106,6 +107,20 @@ TEST_F(PadFrames, FillsAnyWindow) {
         EXPECT_EQ(placeOf(*hand.find<RaMagneticView>("收藏歌单")).width(), size.listsTile);
         EXPECT_EQ(placeOf(*hand.find<RaMagneticView>("音乐圈")).right(), size.width - 8);
     }
+}
+
+TEST_F(PadFrames, TheTilesGoWithTheListAndStayAwayWhenTheWindowChanges) {
+    for (int number = 0; number < 40; ++number)
+        writeSong(Home::documents() + QString("/%1.mp3").arg(number), {QString("Song %1").arg(number)});
+    start();
+    const auto tabs = hand.find<NTabBar>();
+    hand.drag({600, 650}, {600, 350});
+    resize(1366, 768);
+    EXPECT_EQ(placeOf(*tabs).bottom(), 64 + 32);
+    hand.drag({600, 200}, {600, 650});
+    settle();
+    EXPECT_EQ(placeOf(*tabs).top(), 64);
+    EXPECT_TRUE(hand.sees("收藏歌曲"));
 }
 
 TEST_F(PadFrames, AHiddenStackCatchesUpWithARotation) {
