@@ -34,6 +34,7 @@ struct Share {
     // Straight to that network, without the picker.
     enum class Target { QZone = 1, TencentWeibo = 2, SinaWeibo = 3 };
     std::optional<Target> target = {};
+    ViewPtr anchor = {}; // on the pad, the picker is then a popover that points at it
 };
 
 // Which posts of the music circle a timeline shows.

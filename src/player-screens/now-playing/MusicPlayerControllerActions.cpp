@@ -134,9 +134,12 @@ void MusicPlayerController::downloadUrlReceived(const UrlListAnswer &answer, con
                                          anchor.convertRect(anchor.bounds(), view().get()), *view(), true});
 }
 
-void MusicPlayerController::shareSong(UIView &) {
+void MusicPlayerController::shareSong(UIView &sender) {
     if (const auto song = AuMusicPlayer::shared().currentMediaItem())
-        sharedScreens().share({.origin = Share::Origin::PlayingSong, .song = song, .snapView = view()});
+        sharedScreens().share({.origin = Share::Origin::PlayingSong,
+                               .song = song,
+                               .snapView = view(),
+                               .anchor = weak(&sender).lock()});
 }
 
 void MusicPlayerController::equalizerAdjust(UIView &sender) {
