@@ -1,6 +1,7 @@
 #include "library-screens/LibraryFixture.h"
 #include "library-screens/menus/ListChanges.h"
 #include "library-screens/menus/ListDialogs.h"
+#include "platform/ui/views/ProgressOverlay.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "screen-framework/SharedScreens.h"
 #include "ui-kit/bars/TVNavigationBar.h"
@@ -66,6 +67,20 @@ TEST_F(ListsAndFolders, AListIsMadeFilledRenamedAndDeleted) {
     tap("确定");
     EXPECT_TRUE(hand.sees("0个歌单"));
     EXPECT_EQ(library().localSongsCount(), 4);
+}
+
+TEST_F(ListsAndFolders, ManySongsAreAddedInTheBackground) {
+    for (int number = 0; number < 21; ++number)
+        addFile(QString::number(number) + ".mp3", {QString::number(number)});
+    launch();
+    push(make<NSongsController>(library().addMediaList("Mix")));
+    tap("添加歌曲");
+    tap("全选");
+    hand.tap("完成");
+    ASSERT_TRUE(eventually([&] { return !hand.sees("完成"); }));
+    settle();
+    EXPECT_FALSE(hand.find<ProgressOverlay>());
+    EXPECT_EQ(songsScreen()->sections().count(), 21);
 }
 
 TEST_F(ListsAndFolders, TheProposedNameIsTheFirstFreeOne) {
