@@ -42,9 +42,12 @@ TEST_F(AboutWithoutAService, ShowsNoRowThatLeadsNowhere) {
 class AboutScreens : public SettingsStage {
 protected:
     AboutScreens() {
-        httpRules().finished = [this](const HttpRequest &, double, qint64) { ++answers; };
+        httpRules().finished = [this](const HttpRequest &request, double, qint64) {
+            answers += request.url.path() == "/u";
+        };
         show(sharedScreens().about());
     }
+    ~AboutScreens() override { httpRules().finished = nullptr; }
 
     void offer(const QByteArray &version, const QByteArray &link = "https://orvan.example/new") {
         service.serve("/u", stand_in::bytes("<orvan_update needupdate='1'><raupdateinfo ver='" + version +
@@ -148,10 +151,8 @@ TEST_F(AboutScreens, FeedbackCountsAsSentOnlyWhenItWas) {
     hand.save("feedback");
     const auto failsAndKeepsTheText = [&] {
         sendFeedback();
-        const bool failed = RunLoop::runUntil([&] {
-            hand.wait(100);
-            return sees("Feedback Sent Failed");
-        });
+        hand.wait(300);
+        const bool failed = comesToSee("Feedback Sent Failed");
         hand.wait(3000);
         return failed && !sees("Feedback Sent Failed") && hand.sees(suggestion);
     };
