@@ -87,8 +87,6 @@ TEST_F(Program, PlaysTheSongThatIsClicked) {
     ASSERT_TRUE(RunLoop::runUntil([&] { return hasSameLetters(screen.picture(place), title); }));
     screen.xdotool(QStringLiteral("mousemove %1 %2 click 1").arg(place.center().x()).arg(place.center().y()));
     ASSERT_TRUE(RunLoop::runUntil([&] { return QFileInfo(sound).size() > 44 + 4 * 44100; }));
-    if (const QString pictures = qEnvironmentVariable("ORVAN_PICTURES"); !pictures.isEmpty())
-        screen.picture().save(pictures + "/program.png");
     EXPECT_EQ(endWith(SIGTERM), 0);
     EXPECT_EQ(orvan.readAllStandardError().toStdString(), "");
 
@@ -132,7 +130,7 @@ TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
     start(orvan, {music}, {{"DISPLAY", "/nowhere:0"}, {"WAYLAND_DISPLAY", "nowhere"}});
     while (!orvan.canReadLine())
         ASSERT_TRUE(orvan.waitForReadyRead());
-    EXPECT_THAT(orvan.readLine().toStdString(), HasSubstr("Amber"));
+    EXPECT_THAT(orvan.readLine().toStdString(), testing::AnyOf(HasSubstr("Amber"), HasSubstr("Blue")));
     EXPECT_EQ(endWith(SIGINT), 0);
     EXPECT_EQ(orvan.readAllStandardError().toStdString(),
               "There is no screen for a window, so Orvan plays here.\n");

@@ -98,8 +98,13 @@ void PlaybackWatch::pictureLoaded(const PictureLoading &loaded) {
 
 void PlaybackWatch::showOnLockScreen(const UIImage &picture) {
     showsDefaultPicture_ = picture.isNull();
-    LockedScreenInfo::sharedInstance().setLockedScreenImage(
-        showsDefaultPicture_ ? UIImage::named("LockScreen.jpg") : picture);
+    if (showsDefaultPicture_ && defaultPicture_.isNull()) { // no larger than needed: a song waits for it
+        const UIImage drawing = UIImage::named("LockScreen.jpg");
+        defaultPicture_ = UIImage::draw(drawing.size(), [&](QPainter &painter) {
+            drawing.paint(painter, {{}, drawing.size()});
+        });
+    }
+    LockedScreenInfo::sharedInstance().setLockedScreenImage(showsDefaultPicture_ ? defaultPicture_ : picture);
 }
 
 void PlaybackWatch::showAudioBufferTip() {

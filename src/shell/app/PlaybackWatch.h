@@ -1,10 +1,10 @@
 #pragma once
 
+#include "platform/ui/drawing/UIImage.h"
 #include "playback/desktop/DesktopControls.h"
 
 class AppWindow;
 class RaToast;
-class UIImage;
 struct PictureLoading;
 
 // The splash's sound goes through the player, but is no music.
@@ -31,6 +31,7 @@ private:
     void dimissAudioBufferTip();
 
     DesktopControls desktop_;
+    UIImage defaultPicture_;
     bool showsDefaultPicture_ = false;
     std::shared_ptr<RaToast> bufferingToast_;
     std::vector<Observation> observations_;
