@@ -40,6 +40,13 @@ double processorMilliseconds(const QProcess &process) {
     return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
+// What a wait would be on a machine that has nothing else to do.
+double mainThreadMilliseconds(const QProcess &process) {
+    QFile statistics(QStringLiteral("/proc/%1/schedstat").arg(process.processId()));
+    statistics.open(QIODevice::ReadOnly);
+    return statistics.readAll().split(' ').first().toDouble() / 1e6;
+}
+
 // The real program, watched on its screen. The time is that to the first picture. A part of it is there
 // when it has changed for the last time.
 void start(benchmark::State &state) {
@@ -59,13 +66,18 @@ void start(benchmark::State &state) {
             QRect area;
             QImage shown = {};
             double lastChange = 0; // ms
+            double work = 0;
         } column{Column}, rows{Rows};
         for (; watch.elapsed() < 6000; QThread::msleep(4))
             for (auto *part : {&column, &rows})
-                if (const QImage now = screen.picture(part->area); std::exchange(part->shown, now) != now)
+                if (const QImage now = screen.picture(part->area); std::exchange(part->shown, now) != now) {
                     part->lastChange = static_cast<double>(watch.elapsed());
+                    part->work = mainThreadMilliseconds(orvan);
+                }
         state.SetIterationTime(column.lastChange / 1e3);
         count("list_ms", rows.lastChange);
+        count("picture_cpu_ms", column.work);
+        count("list_cpu_ms", rows.work);
 
         const double before = processorMilliseconds(orvan);
         QThread::sleep(2);

@@ -128,12 +128,8 @@ TEST(Floors, LeaveNoScreenUnregistered) {
     joinFloors(Idiom::Pad);
     // The program doesn't have these screens yet. The list may only shrink.
     const QStringList missing =
-        QStringLiteral(
-            "effects searchHome onlineHome onlineSongs plaza radio songListGrid "
-            "songListCategories singers musicVideos onlineSongMenu watchMusicVideo downloadQualityMenu "
-            "autoDownloadHeader downloads meteredNetworkAlert login userSetting collectedLists timeline post "
-            "userHome "
-            "share shareCallback watchCircleNews")
+        QStringLiteral("searchHome onlineHome radio songListGrid login userSetting collectedLists timeline "
+                       "post userHome share shareCallback watchCircleNews")
             .split(u' ');
     for (const QString &entry : sharedScreens().unset())
         EXPECT_TRUE(missing.contains(entry)) << qPrintable(entry) << " is not registered";
