@@ -225,9 +225,9 @@ TEST(ServiceAddress, EveryLineOfTheConfigurationIsEmptyAndHeeded) {
         EXPECT_TRUE(unread.remove(ServiceAddress::page(ServicePage(page)).host())) << page;
     for (int value = 0; value <= int(ServiceValue::WeiboAppId); ++value)
         EXPECT_TRUE(unread.remove(QUrl(ServiceAddress::value(ServiceValue(value))).host())) << value;
-    // The lower floors read these themselves.
-    EXPECT_EQ(unread,
-              QSet<QString>({"all.host", "online.host", "online.key", "statistics.host", "web.home"}));
+    // Other floors read these themselves.
+    EXPECT_EQ(unread, QSet<QString>({"all.host", "beta.token", "online.host", "online.key", "statistics.host",
+                                     "web.home"}));
 }
 
 TEST(ServiceAddress, FallsBackOnTheCommonHostsAndKeepsSecretsOffPlainHttp) {
