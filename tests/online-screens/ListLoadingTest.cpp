@@ -6,6 +6,7 @@
 #include "online-screens/lists/OMSingerController.h"
 #include "online-screens/lists/OMSongListController.h"
 #include "online-screens/lists/OnlineAlbumController.h"
+#include "online-screens/video/OMMVListController.h"
 #include "online/OnlineMusicCache.h"
 #include "platform/core/Bundle.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
@@ -43,6 +44,8 @@ const ListKindCase AllListKinds[] = {
      [](OnlineStage &on) -> PagedScreen { return on.open<OMSingerController>(on.list(61)); }},
     {"categories", "/orvan",
      [](OnlineStage &on) -> PagedScreen { return on.open<OMSongListController>(on.list(210)); }},
+    {"videos", "/orvan",
+     [](OnlineStage &on) -> PagedScreen { return on.open<OMMVListController>(on.list(stand_in::VideosId)); }},
     {"albums", "/albums/search",
      [](OnlineStage &on) -> PagedScreen {
          return on.open<OnlineAlbumController>(searchListFor(stand_in::singers().first().name));

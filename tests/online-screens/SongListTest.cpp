@@ -310,13 +310,6 @@ TEST_F(OnlineSongListOnAPhone, TheMenuHasWhatTheRowHasNoRoomFor) {
     choose(Bundle::text("Share With Friends"));
     EXPECT_EQ(shared.size(), 3);
     EXPECT_TRUE(tasks().isEmpty());
-
-    if (qEnvironmentVariableIsEmpty("ORVAN_PICTURES"))
-        return;
-    for (const int id : {210, 61, 80}) {
-        ControllerUtility::pushOnlineMusicController(nullptr, list(id), {});
-        save(QString("phone-%1").arg(id));
-    }
 }
 
 TEST(StringWithFormat, NeverTakesAValueForAPattern) {

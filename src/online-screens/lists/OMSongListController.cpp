@@ -2,7 +2,6 @@
 
 #include "online/OnlineMusicManager.h"
 #include "online/ServiceAddress.h"
-#include "platform/core/Bundle.h"
 #include "screen-framework/ControllerUtility.h"
 
 namespace {
@@ -58,10 +57,6 @@ void OMSongListController::viewDidLoad() {
 
 void OMSongListController::send(const OnlineRequest &request) {
     OnlineMusicManager::getInstance().requestSubSongListById(request.tag);
-}
-
-QString OMSongListController::emptyTip() const {
-    return Bundle::text("nothing loaded");
 }
 
 // Also unasked: the charts are answered from the cache, and then afresh.

@@ -17,7 +17,6 @@ protected:
         return OnlineRequest{RequestType::SubLists, onlineList()->list_id};
     }
     void send(const OnlineRequest &request) override;
-    QString emptyTip() const override;
 
 private:
     void didGetSongList(const ListsAnswer &answer);

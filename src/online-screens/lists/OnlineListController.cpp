@@ -60,10 +60,10 @@ void OnlineListController::viewDidLoad() {
             if (awaits(request))
                 finishLoad(false);
         }));
+    GeneralParameter::sharedParameter(); // first: it tells of the network while it is being made
     // The warning has nothing to tap once the user has been asked.
-    observations_.push_back(NetChanged.observe([this] {
-        if (GeneralParameter::sharedParameter().isWiFi() &&
-            contentLoadState(*contentView()) == LoadState::NoWiFi)
+    observations_.push_back(NetChanged.observe([this](const NetChange &change) {
+        if (change.newNet == NetworkType::WiFi && contentLoadState(*contentView()) == LoadState::NoWiFi)
             startLoading();
     }));
 }
@@ -88,6 +88,10 @@ void OnlineListController::reloadViewWhenThemeChanged() {
 
 NavigationItemPtr OnlineListController::navigationBarDescription() {
     return defaultNavigationDescription(onlineList_->title);
+}
+
+QString OnlineListController::emptyTip() const {
+    return Bundle::text("nothing loaded");
 }
 
 void OnlineListController::loadPage(int page) {

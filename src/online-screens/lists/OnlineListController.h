@@ -37,7 +37,7 @@ protected:
     // As it comes back with its answer; none when there is nothing to ask.
     virtual std::optional<OnlineRequest> requestForPage(int page) const = 0;
     virtual void send(const OnlineRequest &request) = 0;
-    virtual QString emptyTip() const = 0;
+    virtual QString emptyTip() const;
     virtual QString totalTip() const { return {}; } // under the last row
 
     virtual void startLoading() { loadPage(1); }

@@ -2,8 +2,6 @@
 
 #include "online-screens/video/MVPlayerController.h"
 #include "online/OnlineMusicManager.h"
-#include "online/ServiceAddress.h"
-#include "ui-kit/scrolling/ContentLoadState.h"
 
 namespace {
 
@@ -46,65 +44,23 @@ private:
 } // namespace
 
 void OMMVListController::viewDidLoad() {
-    NBaseListController::viewDidLoad();
-    setFooterViewAsDefault();
+    OnlineListController::viewDidLoad();
     tableView()->setRowHeight(75);
-    setContentLoadDelegate(*contentView(), weak(this));
-    if (!ServiceAddress::isSet(Service::Lists))
-        return setContentLoadState(*contentView(), LoadState::NoService);
-    RaPullState::of(*tableView()).setPullStateDelegate(weak(this));
-
-    answers_.push_back(Notices::OMMessage_GetMVListByListId.observe(
-        [this](const VideosAnswer &answer) { didGetMVList(answer); }));
-    answers_.push_back(
-        Notices::OMMessage_GetMVListByListIdFailed.observe([this](const OnlineRequest &request) {
-            if (awaits(request))
-                didFail(LoadState::NetworkDisabled);
-        }));
-    answers_.push_back(
-        Notices::OMMessage_OnlyWIFIModeWithoutWIFI.observe([this](const OnlineRequest &request) {
-            if (awaits(request))
-                didFail(LoadState::NoWiFi);
-        }));
-    requestNextPage();
+    observations_.push_back(Notices::OMMessage_GetMVListByListId.observe([this](VideosAnswer answer) {
+        answer.allpage = answer.allpage.value_or(INT_MAX); // untold: until a page is empty
+        takePage(answer, videos_);
+    }));
+    startLoading();
 }
 
-void OMMVListController::requestNextPage() {
-    if (std::exchange(isLoading_, true))
-        return;
-    if (videos_.isEmpty())
-        setContentLoadState(*contentView(), LoadState::Loading);
-    OnlineMusicManager::getInstance().requestMVListById(onlineList_->list_id, pagesShown_ + 1);
+void OMMVListController::send(const OnlineRequest &request) {
+    OnlineMusicManager::getInstance().requestMVListById(request.tag, request.page);
 }
 
-bool OMMVListController::awaits(const OnlineRequest &request) const {
-    return isLoading_ && request.requestType == RequestType::MVList && request.tag == onlineList_->list_id &&
-           request.page == pagesShown_ + 1;
-}
-
-void OMMVListController::didGetMVList(const VideosAnswer &answer) {
-    if (!awaits(answer.userinfo))
-        return;
-    isLoading_ = false;
-    ++pagesShown_;
-    for (const MVItemModel &video : answer.data)
-        if (!video.url_low.isEmpty() || !video.url_high.isEmpty())
-            videos_.append(video);
-    setContentLoadState(*contentView(), videos_.isEmpty() ? LoadState::EmptyPage : LoadState::Loaded);
-    tableView()->reloadData();
-
-    auto &pull = RaPullState::of(*tableView());
-    if (pull.enablePullToLoadMore())
-        pull.loadingFinished(true, PullType::LoadMore);
-    pull.setEnablePullToLoadMore(!answer.data.isEmpty() && pagesShown_ < answer.allpage.value_or(INT_MAX));
-}
-
-void OMMVListController::didFail(LoadState state) {
-    isLoading_ = false;
-    if (videos_.isEmpty())
-        setContentLoadState(*contentView(), state);
-    else
-        RaPullState::of(*tableView()).loadingFinished(false, PullType::LoadMore);
+void OMMVListController::finishLoad(bool succeeded) {
+    videos_.removeIf(
+        [](const MVItemModel &video) { return video.url_low.isEmpty() && video.url_high.isEmpty(); });
+    OnlineListController::finishLoad(succeeded);
 }
 
 CellPtr OMMVListController::cellForRow(UITableView &table, IndexPath path) {

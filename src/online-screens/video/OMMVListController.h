@@ -1,38 +1,24 @@
 #pragma once
 
-#include "online/OnlineNotices.h"
-#include "screen-framework/NBaseListController.h"
-#include "ui-kit/scrolling/RaContentLoadView.h"
-#include "ui-kit/scrolling/RaPullState.h"
+#include "online-screens/lists/OnlineListController.h"
 
 // The music videos of an online list, page by page.
-class OMMVListController : public NBaseListController,
-                           public RaPullStateDelegate,
-                           public RaContentNetworkStateDelegate {
+class OMMVListController : public OnlineListController {
 public:
-    explicit OMMVListController(OnlineListPtr list) : onlineList_(std::move(list)) {}
+    using OnlineListController::OnlineListController;
 
     void viewDidLoad() override;
-    NavigationItemPtr navigationBarDescription() override {
-        return defaultNavigationDescription(onlineList_->title);
-    }
-
-    int numberOfRows(UITableView &, int) override { return static_cast<int>(videos_.size()); }
     CellPtr cellForRow(UITableView &table, IndexPath path) override;
     void didSelect(UITableView &table, IndexPath path) override;
 
-    void willPullToLoadMore() override { requestNextPage(); }
-    void didTapToRefresh(RaContentLoadView &) override { requestNextPage(); }
+protected:
+    int itemCount() const override { return static_cast<int>(videos_.size()); }
+    std::optional<OnlineRequest> requestForPage(int page) const override {
+        return OnlineRequest{RequestType::MVList, onlineList()->list_id, page};
+    }
+    void send(const OnlineRequest &request) override;
+    void finishLoad(bool succeeded) override;
 
 private:
-    void requestNextPage();
-    [[nodiscard]] bool awaits(const OnlineRequest &request) const;
-    void didGetMVList(const VideosAnswer &answer);
-    void didFail(LoadState state);
-
-    const OnlineListPtr onlineList_;
     QList<MVItemModel> videos_;
-    int pagesShown_ = 0;
-    bool isLoading_ = false;
-    std::vector<Observation> answers_;
 };
