@@ -20,19 +20,19 @@ ListManager &theLibrary() {
     return ListManager::shared();
 }
 
-Stage &largeLibrary() {
-    static const auto stage = [] {
-        startOffscreenApplication();
-        auto made = std::make_unique<Stage>();
+struct WithApplication {
+    WithApplication() { startOffscreenApplication(); }
+};
+
+struct LargeLibrary : WithApplication, Stage {
+    LargeLibrary() {
         setupStorageDirectories();
         theLibrary().ensureDBExecutable();
         theLibrary().addNewMediaItems(manySongs());
         theLibrary().setNeedNotify(true);
         joinLook();
-        return made;
-    }();
-    return *stage;
-}
+    }
+};
 
 ScreenPtr allSongs() {
     return make<NSongsController>(theLibrary().permanentListByPermanentListType(PermanentList::AllSong));
@@ -49,7 +49,7 @@ ScreenPtr allAlbums() {
 // From the tap to the first frame with its rows. After a change the library has to read it all
 // again.
 void openList(benchmark::State &state, ScreenPtr (*screen)(), bool afterChange) {
-    auto &stage = largeLibrary();
+    LargeLibrary stage;
     stage.show(make<NBaseFrameController>());
     bool flag = false;
     const auto open = [&] {
@@ -73,7 +73,7 @@ void openList(benchmark::State &state, ScreenPtr (*screen)(), bool afterChange) 
 }
 
 void scrollFrames(benchmark::State &state, ScreenPtr (*screen)()) {
-    auto &stage = largeLibrary();
+    LargeLibrary stage;
     auto &covers = PictureManager::sharedPictureManager().imageCaches().covers;
     for (const auto &album : ListUtily::allAlbumCollections().first(400)) {
         QImage pixels(114, 114, QImage::Format_RGB32);
@@ -94,9 +94,9 @@ void scrollFrames(benchmark::State &state, ScreenPtr (*screen)()) {
     state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
 }
 
-// While a song of the list is the current one, so that the queue follows too.
+// While the queue is from this list.
 void typeLetter(benchmark::State &state, const char *text) {
-    auto &stage = largeLibrary();
+    LargeLibrary stage;
     const auto songs = std::static_pointer_cast<NSongsController>(allSongs());
     stage.show(songs);
     auto &player = AuMusicPlayer::sharedMusicPlayer();
@@ -114,7 +114,7 @@ void typeLetter(benchmark::State &state, const char *text) {
 
 // Real time, from the tap until the player says that it plays; each time with a new queue.
 void tapUntilHeard(benchmark::State &state) {
-    auto &stage = largeLibrary();
+    LargeLibrary stage;
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     const auto songs = std::static_pointer_cast<NSongsController>(allSongs());
     stage.show(songs);
