@@ -15,15 +15,19 @@ void OnlinePictureCell::init() {
 }
 
 void OnlinePictureCell::showSinger(const OnlineListInfoModel &singer) {
-    show(singer.pic_url, singer.title, {}, true);
+    show(singer.pic_url, singer.title, {}, Shape::Round);
 }
 
 void OnlinePictureCell::showAlbum(const OnlineAlbumInfoModel &album) {
-    show(album.pic200, album.title, album.singer_name + u' ' + album.time, false);
+    show(album.pic200, album.title, album.singer_name + u' ' + album.time, Shape::Square);
+}
+
+void OnlinePictureCell::showVideo(const MVItemModel &video) {
+    show(video.pic_url, video.mv_name, video.singer, Shape::Wide);
 }
 
 void OnlinePictureCell::show(const QString &picture, const QString &title, const QString &detail,
-                             bool isRound) {
+                             Shape shape) {
     const auto theme = currentTheme();
     const auto &panel = theme->songListItemPanel();
     const auto write = [](UILabel &label, const QString &text, const StatusColors &colors) {
@@ -35,7 +39,7 @@ void OnlinePictureCell::show(const QString &picture, const QString &title, const
     write(*detail_, detail, panel.subTitleTextColor());
     selectedBackgroundView()->setBackground(panel.backgroundColor().highlightColor);
     picture_->setImageUrl(ServiceAddress::fromReply(picture), UIImage::named("grid_default.png"));
-    isRound_ = isRound;
+    shape_ = shape;
     setNeedsLayout();
 }
 
@@ -45,9 +49,10 @@ void OnlinePictureCell::layoutSubviews() {
     const auto size = contentView()->bounds().size();
     const double side = std::round(size.height() * 0.8);
     const double middle = size.height() / 2;
-    picture_->setFrame({Margin, middle - side / 2, side, side});
-    picture_->setCornerRadius(isRound_ ? side / 2 : 4);
-    const double left = side + 2 * Margin;
+    picture_->setFrame(
+        {Margin, middle - side / 2, shape_ == Shape::Wide ? std::round(side * 16 / 9) : side, side});
+    picture_->setCornerRadius(shape_ == Shape::Round ? side / 2 : 4);
+    const double left = picture_->frame().right() + Margin;
     const double width = size.width() - left - Margin;
     title_->setFrame({left, middle - (detail_->text().isEmpty() ? 13 : 23), width, 26});
     detail_->setFrame({left, middle + 3, width, 20});

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "online/models/MVItemModel.h"
 #include "online/models/OnlineListInfoModel.h"
 #include "platform/ui/scrolling/UITableViewCell.h"
 
-// The row of a singer or an album: its picture, as high as the row allows, and a line or two in the skin's
-// colours.
+// The row of a singer, an album or a video: its picture, as high as the row allows, and a line or two in the
+// skin's colours.
 class OnlinePictureCell : public UITableViewCell {
 public:
     static constexpr double UsualHeight = 60;
@@ -12,13 +13,16 @@ public:
     void init() override;
     void showSinger(const OnlineListInfoModel &singer); // its picture is round
     void showAlbum(const OnlineAlbumInfoModel &album);
+    void showVideo(const MVItemModel &video);
     void layoutSubviews() override;
 
 private:
-    void show(const QString &picture, const QString &title, const QString &detail, bool isRound);
+    enum class Shape { Square, Round, Wide };
+
+    void show(const QString &picture, const QString &title, const QString &detail, Shape shape);
 
     std::shared_ptr<UIImageView> picture_;
     std::shared_ptr<UILabel> title_;
     std::shared_ptr<UILabel> detail_;
-    bool isRound_ = false;
+    Shape shape_ = Shape::Square;
 };

@@ -1,47 +1,8 @@
 #include "online-screens/video/OMMVListController.h"
 
+#include "online-screens/lists/OnlinePictureCell.h"
 #include "online-screens/video/MVPlayerController.h"
 #include "online/OnlineMusicManager.h"
-
-namespace {
-
-class MVListCell : public UITableViewCell {
-public:
-    MVListCell() : UITableViewCell(Subtitle) {}
-
-    void init() override {
-        UITableViewCell::init();
-        picture_ = contentView()->add<UIImageView>({12, 10, 98, 55});
-        picture_->setContentMode(ContentMode::Fill);
-        picture_->setClipsToBounds(true);
-        picture_->setCornerRadius(4);
-        textLabel().setFont(systemFont(17));
-        detailTextLabel().setFont(systemFont(14));
-        setSelectedBackgroundView(make<UIView>({}));
-    }
-
-    void show(const MVItemModel &video, const SkinColors &colors) {
-        textLabel().setText(video.mv_name);
-        textLabel().setTextColor(colors.text);
-        detailTextLabel().setText(video.singer);
-        detailTextLabel().setTextColor(colors.secondaryText);
-        selectedBackgroundView()->setBackground(colors.selectedGround);
-        picture_->setBackground(colors.controlGround);
-        picture_->setImageUrl(QUrl(video.pic_url));
-    }
-
-    void layoutSubviews() override {
-        UITableViewCell::layoutSubviews();
-        const double left = picture_->frame().right() + 12, width = bounds().width() - left - 12;
-        textLabel().setFrame({left, 13, width, 26});
-        detailTextLabel().setFrame({left, 39, width, 22});
-    }
-
-private:
-    std::shared_ptr<UIImageView> picture_;
-};
-
-} // namespace
 
 void OMMVListController::viewDidLoad() {
     OnlineListController::viewDidLoad();
@@ -64,8 +25,8 @@ void OMMVListController::finishLoad(bool succeeded) {
 }
 
 CellPtr OMMVListController::cellForRow(UITableView &table, IndexPath path) {
-    const auto cell = table.dequeue<MVListCell>();
-    cell->show(videos_[path.row], colors());
+    const auto cell = table.dequeue<OnlinePictureCell>();
+    cell->showVideo(videos_[path.row]);
     return cell;
 }
 
