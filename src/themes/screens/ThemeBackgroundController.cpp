@@ -144,7 +144,12 @@ void ThemeBackgroundController::onDeleteClick(IndexPath path) {
         [this, item = itemAt(path)] {
             if (item.isCanBeDeleted() && !BackgroundFiles::remove(item.file.name, item.file.type))
                 RaToast::showWithText(Bundle::text("Theme Delete Failed"));
-            listPictures();
+            // One of the service's stays, to be downloaded again.
+            if (item.isExist() || !item.download.isEmpty())
+                return refreshCells();
+            const auto gone = std::ranges::find(pictures_, item.file, &ThemeBackCollectInfo::file);
+            dropCell(
+                {Pictures, static_cast<int>(gone - pictures_.begin())}, [this] { listPictures(); });
         });
 }
 
@@ -162,12 +167,7 @@ void ThemeBackgroundController::pickPhoto() {
 void ThemeBackgroundController::saveImg(const UIImage &photo) {
     MyHomeStatCollector::replaceBackgroundWithPhotoFromLibrary();
     RaToast::sharedInstance().showWaitAnim(Bundle::text("Applying"));
-    const Deferred<> showPhoto{weak(this), [this] {
-                                   listPictures();
-                                   collectionView()->scrollToItem(
-                                       {Pictures, static_cast<int>(pictures_.size()) - 1},
-                                       ScrollPosition::Bottom, true);
-                               }};
+    const Deferred<> showPhoto{weak(this), [this] { showNewPhoto(); }};
     // The photo becomes the background even when the screen has been closed meanwhile.
     const auto stored = [showPhoto](const QString &name) {
         RaToast::sharedInstance().hideWaitAnim();
@@ -181,4 +181,13 @@ void ThemeBackgroundController::saveImg(const UIImage &photo) {
     const auto screen = (Screen::bounds().size() * Screen::scale()).toSize();
     DispatchQueue::global().async(
         [photo, screen] { return BackgroundFiles::storePhoto(photo.pixels(), screen); }, {Unowned, stored});
+}
+
+void ThemeBackgroundController::showNewPhoto() {
+    listPictures();
+    const IndexPath last{Pictures, static_cast<int>(pictures_.size()) - 1};
+    collectionView()->scrollToItem(last, ScrollPosition::Bottom, false);
+    collectionView()->layoutIfNeeded();
+    if (const auto cell = cellAt(last))
+        cell->zoomIn();
 }

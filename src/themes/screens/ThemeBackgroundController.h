@@ -42,6 +42,7 @@ private:
     void scanDir(BackgroundType type);
     void pickPhoto();
     void saveImg(const UIImage &photo);
+    void showNewPhoto();
 
     QList<ThemeBackCollectInfo> pictures_;
 };

@@ -39,6 +39,12 @@ void ThemeCollectCell::show(const Content &content, bool isEditing, const QColor
     const auto before = std::exchange(content_, content);
     if (!keepsPreview || before.previewFile != content.previewFile)
         showPreview();
+    if (!keepsPreview) {
+        removeAnimation("size");
+        removeAnimation("fade");
+    } else if (content.isInUse && !before.isInUse) {
+        selectMark_->addAnimation("size", {LayerAnimation::Scale, {0, 1}, ChangeSeconds});
+    }
     skinName_->setText(content.name);
     skinName_->setTextColor(nameColor);
     badgeText_->setText(content.offer.value_or(QString()));
@@ -47,6 +53,19 @@ void ThemeCollectCell::show(const Content &content, bool isEditing, const QColor
     progressGround_->setAlpha(content.progress ? 1 : 0);
     selectMark_->setAlpha(content.isInUse ? 1 : 0);
     deleteMark_->setAlpha(isEditing && content.isDeletable ? 1 : 0);
+}
+
+void ThemeCollectCell::zoomIn() {
+    addAnimation("size",
+                 {.kind = LayerAnimation::Scale, .values = {2, 1}, .duration = 0.5, .curve = Curve::EaseOut});
+}
+
+void ThemeCollectCell::shrinkAway() {
+    LayerAnimation dwindle{
+        .kind = LayerAnimation::Scale, .values = {1, 0}, .duration = ChangeSeconds, .holdEnd = true};
+    addAnimation("size", dwindle);
+    dwindle.kind = LayerAnimation::Alpha;
+    addAnimation("fade", dwindle);
 }
 
 void ThemeCollectCell::showPreview() {

@@ -21,8 +21,12 @@ public:
         bool isDeletable = false;
     };
 
+    static constexpr double ChangeSeconds = 0.3;
+
     void init() override;
     void show(const Content &content, bool isEditing, const QColor &nameColor, bool keepsPreview);
+    void zoomIn();     // it is new
+    void shrinkAway(); // and stays out of sight until it shows another item
     const Content &content() const { return content_; }
 
 private:

@@ -53,8 +53,22 @@ void ThemeGridController::reloadItems() {
 void ThemeGridController::refreshCells() {
     showEditButton();
     for (const auto path : collectionView()->visibleItems())
-        if (const auto cell = std::dynamic_pointer_cast<ThemeCollectCell>(collectionView()->cellAt(path)))
-            UIView::animate(0.3, [&] { cell->show(contentAt(path), isEditing_, colors().text, true); });
+        if (const auto cell = cellAt(path))
+            UIView::animate(ThemeCollectCell::ChangeSeconds,
+                            [&] { cell->show(contentAt(path), isEditing_, colors().text, true); });
+}
+
+std::shared_ptr<ThemeCollectCell> ThemeGridController::cellAt(IndexPath path) const {
+    return std::dynamic_pointer_cast<ThemeCollectCell>(collectionView()->cellAt(path));
+}
+
+void ThemeGridController::dropCell(IndexPath path, std::function<void()> listItems) {
+    const auto cell = cellAt(path);
+    if (!cell)
+        return listItems();
+    cell->shrinkAway();
+    dropping_ =
+        RunLoop::after(Milliseconds(qRound(ThemeCollectCell::ChangeSeconds * 1000)), std::move(listItems));
 }
 
 NavigationItemPtr ThemeGridController::editableNavigationDescription(const QString &title) {

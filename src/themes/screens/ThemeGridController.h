@@ -20,8 +20,11 @@ protected:
     virtual void onDeleteClick(IndexPath) {}
     virtual bool hasDeletableItem() const { return false; }
 
-    void reloadItems();  // after items came or went
-    void refreshCells(); // after their state changed
+    void reloadItems();                                             // after items came or went
+    void refreshCells();                                            // after their state changed
+    std::shared_ptr<ThemeCollectCell> cellAt(IndexPath path) const; // null out of sight
+    // An item has been deleted: its cell shrinks away, and only then are the items listed anew.
+    void dropCell(IndexPath path, std::function<void()> listItems);
     // With a button that turns the edit mode on and off, as long as something can be deleted.
     NavigationItemPtr editableNavigationDescription(const QString &title = {});
     void confirmDeletion(const QString &question, std::function<void()> remove);
@@ -39,6 +42,7 @@ private:
 
     const double cellHeight_;
     BarButtonItemPtr editButton_;
+    Timer dropping_;
     bool isEditing_ = false;
     bool hasOfferedToGoOnline_ = false;
 };

@@ -25,7 +25,12 @@ void ThemeMineController::viewDidLoad() {
     addBackgroundBar();
     scanSkins();
     observations_.push_back(Notices::SkinDownloadComplete.observe([this] { scanSkins(); }));
-    observations_.push_back(Notices::kNotificationSkinDelete.observe([this] { scanSkins(); }));
+    observations_.push_back(Notices::kNotificationSkinDelete.observe([this](const QString &folderName) {
+        const auto gone =
+            std::ranges::find(skins_, SkinChoice{folderName, SkinType::Downloaded}, &ThemeSkinInfo::folder);
+        dropCell(
+            {0, static_cast<int>(gone - skins_.begin())}, [this] { scanSkins(); });
+    }));
     const auto showBar = [this] { showBackgroundBar(); };
     observations_.push_back(Notices::kNotificationBackgroundChanged.observe(showBar));
     observations_.push_back(Notices::NewMarkers.observe(showBar));

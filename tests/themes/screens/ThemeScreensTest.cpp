@@ -49,7 +49,8 @@ protected:
     std::vector<std::shared_ptr<ThemeCollectCell>> cells() { // as they are read
         auto found = hand.findAll<ThemeCollectCell>();
         const auto front = stack()->topViewController()->view();
-        std::erase_if(found, [&](const auto &cell) { return !cell->isDescendantOf(*front); });
+        std::erase_if(
+            found, [&](const auto &cell) { return !cell->isDescendantOf(*front); });
         std::ranges::sort(found, {},
                           [](const auto &cell) { return cell->frame().y() * 1000 + cell->frame().x(); });
         return found;
@@ -198,6 +199,15 @@ TEST_F(ThemeScreens, MakeAPhotoTheBackgroundAfterItsPreview) {
     ASSERT_THAT(cells(), SizeIs(2));
     EXPECT_TRUE(cells().at(1)->content().isInUse);
     hand.save("background-photo");
+
+    hand.tap(*cells().at(0));
+    settle();
+    tapEditButton();
+    hand.tap(*cells().at(1));
+    settle();
+    tap("确定");
+    ASSERT_THAT(cells(), SizeIs(1));
+    EXPECT_FALSE(cells().at(0)->hasAnimation("size")); // it may be the cell that has shrunk away
 }
 
 } // namespace
