@@ -2,6 +2,8 @@
 
 #include "platform/core/RunLoop.h"
 
+#include <QPainter>
+
 namespace skin {
 
 namespace {
@@ -25,6 +27,16 @@ void Button::showFace(int face) {
     if (!look_.showsTouch)
         setBackgroundImage(pictures.pressed.isNull() ? pictures.normal : pictures.pressed,
                            ControlState::Highlighted);
+}
+
+void Icon::setForegroundColor(const QColor &color) {
+    foregroundColor_ = color;
+    setNeedsDisplay();
+}
+
+void Icon::paintOverChildren(QPainter &painter) {
+    if (foregroundColor_.isValid())
+        painter.fillRect(bounds(), foregroundColor_);
 }
 
 void Text::init() {

@@ -40,6 +40,15 @@ public:
 class Icon : public UIImageView, public ZOrder, public ViewRotationFrame {
 public:
     using UIImageView::UIImageView;
+
+    QColor foregroundColor() const { return foregroundColor_; }
+    void setForegroundColor(const QColor &color); // laid over the picture
+
+protected:
+    void paintOverChildren(QPainter &painter) override;
+
+private:
+    QColor foregroundColor_;
 };
 
 // One line. While it is too long for its place it swings between its start and its end.
