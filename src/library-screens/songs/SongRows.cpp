@@ -34,7 +34,7 @@ SongRows::Titles SongRows::titlesOf(const MediaItem &song, const ListTypeNormal 
                 getFileSizeDescription(song) + ",  " + connectString(song.title(), song.artist())};
     if (list.kind == ListKind::WebMusic)
         return {song.title(), getFileSizeDescription(song) + ", " + pathExtension(song.contentOfURL()) +
-                                  ", " + song.artist()};
+                                  (song.artist().isEmpty() ? QString() : ", " + song.artist())};
     if (ListKinds::isFavorites(list))
         return {song.title(), song.artist()};
     return {song.title(), connectString(song.artist(), song.album())};
