@@ -1,11 +1,14 @@
 #include "online-screens/JoinOnlineScreens.h"
 
+#include "online-screens/home/OMRadioController.h"
+#include "online-screens/home/SongFirstPublicViewController.h"
 #include "online-screens/lists/DownloadQualityPopup.h"
 #include "online-screens/lists/OMPlazaController.h"
 #include "online-screens/lists/OMSingerController.h"
 #include "online-screens/lists/OMSongAccessoryOperation.h"
 #include "online-screens/lists/OMSongListController.h"
 #include "online-screens/lists/OnlineSonglistHeaderView.h"
+#include "online-screens/search/OnlineSearchHomeController.h"
 #include "online-screens/video/MVPlayerController.h"
 #include "online-screens/video/OMMVListController.h"
 #include "screen-framework/SharedScreens.h"
@@ -21,6 +24,10 @@ ScreenPtr screenOfOnlineList(const OnlineListPtr &list) {
 
 void joinOnlineScreens() {
     auto &screens = sharedScreens();
+    screens.searchHome = [] { return make<OnlineSearchHomeController>(); };
+    screens.onlineHome = [] { return make<SongFirstPublicViewController>(); };
+    screens.radio = screenOfOnlineList<OMRadioController>;
+    screens.songListGrid = screenOfOnlineList<OMSongGridController>;
     screens.onlineSongs = screenOfOnlineList<OMSongsController>;
     screens.plaza = screenOfOnlineList<OMPlazaController>;
     screens.songListCategories = screenOfOnlineList<OMSongListController>;

@@ -12,6 +12,8 @@ struct UsageAnalytics {
                                                                                        const QString &) {};
     std::function<void(const QString &event, const QVariantMap &attributes, int milliseconds)> record =
         [](const QString &, const QVariantMap &, int) {};
+    // What the service has been set to tell its clients; null when there is no such parameter.
+    std::function<QString(const QString &name)> onlineParameter = [](const QString &) { return QString(); };
 };
 
 [[nodiscard]] UsageAnalytics &usageAnalytics();

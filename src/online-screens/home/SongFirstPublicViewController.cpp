@@ -1,0 +1,281 @@
+#include "online-screens/home/SongFirstPublicViewController.h"
+
+#include "foundation/device/DeviceFacts.h"
+#include "foundation/network/RaNetworkSwitcher.h"
+#include "foundation/statistics/collectors/SingleStatCollector.h"
+#include "online-screens/home/ImageCollectionCell.h"
+#include "online/CachedAnswers.h"
+#include "online/OnlineMusicManager.h"
+#include "online/ServiceAddress.h"
+#include "online/kernel/RequestWebData.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/window/Application.h"
+#include "themes/ThemeManage.h"
+#include "ui-kit/cells/RecommendSectionHeadView.h"
+#include "ui-kit/scrolling/ContentLoadState.h"
+
+namespace Notices {
+inline constexpr RequestWebData::MessageName MusicCirclePosterNotification{u"MusicCirclePosterNotification"};
+inline constexpr RequestWebData::MessageName MusicCircleFirstPublicNotification{
+    u"MusicCircleFirstPublicNotification"};
+} // namespace Notices
+
+namespace {
+
+struct HomeSection {
+    const char *title;
+    Service service;
+};
+constexpr std::array<HomeSection, SongFirstPublicViewController::SectionCount> HomeSections{{
+    {nullptr, Service::Recommend},
+    {"New Song First Public", Service::OnlineWeb},
+    {"Follow Rank", Service::Lists},
+    {"Follow Category", Service::Lists},
+}};
+
+constexpr std::array<QRgb, 12> CategoryColors{0x34D106, 0x07AED2, 0xFCAF2D, 0x2D83FC, 0xFA5C2C, 0xC524C2,
+                                              0x11B3A6, 0xFD4871, 0xFF2424, 0x003664, 0xF49AC0, 0xE2D83B};
+
+class HomePosterCell : public UICollectionReusableView {};
+class HomeSectionFooter : public UICollectionReusableView {}; // its tag is its section
+
+double homePosterHeight() {
+    return deviceFacts().isPad ? 190 : 150;
+}
+
+std::optional<QList<OnlineListPtr>> listsOfAnswer(const ListsAnswer &answer) {
+    return answer.succeeded ? std::optional(answer.data) : std::nullopt;
+}
+
+} // namespace
+
+void SongFirstPublicViewController::viewDidLoad() {
+    OnlineTilesController::viewDidLoad();
+    posterView_ = make<FocusImageFrame>({0, 0, canvasFrame().width(), homePosterHeight()});
+    posterView_->setDelegate(weak(this));
+    if (deviceFacts().isPad)
+        posterView_->setPosterStyle(FocusImageFrame::PosterStyle::Window);
+
+    auto &pull = RaPullState::of(*collectionView());
+    pull.setPullStateDelegate(weak(this));
+    pull.setEnablePullToRefresh(true);
+    collectionView()->setHidden(true); // it lies beside the other tabs long before it is asked for anything
+    observeReplies();
+    observeInvalidIP();
+}
+
+void SongFirstPublicViewController::initViewInfos() {
+    OnlineTilesController::initViewInfos();
+    view();
+    collectionView()->setHidden(false);
+    requestRemoteData();
+}
+
+void SongFirstPublicViewController::viewDidAppear(bool animated) {
+    OnlineTilesController::viewDidAppear(animated);
+    posterView_->resume();
+    if (isFront())
+        SingleStatCollector::showPage(QStringLiteral("home"), QStringLiteral("find_music"));
+}
+
+void SongFirstPublicViewController::viewDidDisappear(bool animated) {
+    OnlineTilesController::viewDidDisappear(animated);
+    posterView_->pause();
+}
+
+NavigationItemPtr SongFirstPublicViewController::navigationBarDescription() {
+    isClosable = false;
+    return defaultNavigationDescription(Bundle::text("Online"));
+}
+
+void SongFirstPublicViewController::setNeedSetCanvasFrame() {
+    OnlineTilesController::setNeedSetCanvasFrame();
+    applayGridScheme();
+}
+
+// Loading
+
+void SongFirstPublicViewController::observeReplies() {
+    using namespace Notices;
+    observations_.push_back(MusicCirclePosterNotification.observe([this](const RaApiAnswer &answer) {
+        take(Posters, posters_, ParseDataFromWeb::dataForPoster(answer.object));
+        showPosters();
+    }));
+    observations_.push_back(MusicCircleFirstPublicNotification.observe([this](const RaApiAnswer &answer) {
+        take(FirstPublics, firstPublics_, ParseDataFromWeb::dataForNewSongs(answer.object));
+    }));
+
+    const auto takeLists = [this](const ListsAnswer &answer) {
+        auto lists = listsOfAnswer(answer);
+        if (answer.userinfo == OnlineRequest{RequestType::SubLists, CachedAnswers::ChartsId}) {
+            take(Rank, topPopularSongs_, lists);
+        } else if (answer.userinfo.requestType == RequestType::IndexList) {
+            if (lists) {
+                lists->prepend(std::make_shared<OnlineListInfoModel>());
+                lists->first()->title = Bundle::text("Editor's Choice");
+            }
+            take(Categories, subgridOfMusicClassification_, lists);
+        }
+    };
+    observations_.push_back(OMMessage_GetSubSongListById.observe(takeLists));
+    observations_.push_back(OMMessage_GetIndexList.observe(takeLists));
+    for (const auto &failure : {OMMessage_GetSubSongListByIdFailed, OMMessage_OnlyWIFIModeWithoutWIFI})
+        observations_.push_back(
+            failure.observe([takeLists](const OnlineRequest &failed) { takeLists({failed}); }));
+}
+
+void SongFirstPublicViewController::requestRemoteData() {
+    const bool hasService = std::ranges::any_of(HomeSections, ServiceAddress::isSet, &HomeSection::service);
+    if (!hasService || RaNetworkSwitcher::shared().warnning()) {
+        // Said once, not in each section. The overlay turns a failure into the only-Wi-Fi warning.
+        RaPullState::of(*collectionView()).loadingFinished(false, PullType::Refresh);
+        return showLoadState(hasService ? LoadState::NetworkDisabled : LoadState::NoService);
+    }
+    showLoadState(LoadState::Loaded);
+    states_.fill(LoadState::Loading); // first: an answer that comes at once must not end the refresh
+    for (const auto section : {Posters, FirstPublics, Rank, Categories})
+        load(section);
+}
+
+void SongFirstPublicViewController::didTapToRefresh(RaContentLoadView &overlay) {
+    if (const auto *footer = dynamic_cast<HomeSectionFooter *>(overlay.superview()))
+        load(static_cast<Section>(footer->tag()));
+    else
+        requestRemoteData();
+}
+
+void SongFirstPublicViewController::load(Section section) {
+    states_[section] =
+        ServiceAddress::isSet(HomeSections[section].service) ? LoadState::Loading : LoadState::NoService;
+    if (states_[section] == LoadState::NoService)
+        return applayGridScheme();
+    if (section == Posters) {
+        posters_.clear();
+        RequestWebData::requestRecommendPosterWithMessageName(Notices::MusicCirclePosterNotification);
+    } else if (section == FirstPublics) {
+        firstPublics_.clear();
+        RequestWebData::requestRecommendMoreNewSongsWithMessageName(
+            Notices::MusicCircleFirstPublicNotification, 1);
+    } else if (section == Rank) {
+        topPopularSongs_.clear();
+        OnlineMusicManager::getInstance().requestSubSongListById(CachedAnswers::ChartsId);
+    } else {
+        subgridOfMusicClassification_.clear();
+        OnlineMusicManager::getInstance().requestIndexList();
+    }
+    applayGridScheme();
+}
+
+// Tiles that are shown stay under the finger: the fresh charts that follow the stored ones wait for the next
+// refresh.
+template <class Entry>
+void SongFirstPublicViewController::take(Section section, QList<Entry> &entries,
+                                         const std::optional<QList<Entry>> &reply) {
+    if (!entries.isEmpty())
+        return;
+    entries = reply.value_or(QList<Entry>());
+    states_[section] = !reply              ? LoadState::NetworkDisabled
+                       : entries.isEmpty() ? LoadState::EmptyPage
+                                           : LoadState::Loaded;
+    applayGridScheme();
+    if (std::ranges::count(states_, LoadState::Loading) == 0)
+        RaPullState::of(*collectionView())
+            .loadingFinished(std::ranges::count(states_, LoadState::NetworkDisabled) == 0, PullType::Refresh);
+}
+
+void SongFirstPublicViewController::showPosters() {
+    QList<FocusImageItem> items;
+    for (const auto &poster : posters_)
+        items.append({{}, poster.pictureUrlString, static_cast<int>(items.size())});
+    posterView_->setFocusImageItems(items);
+    if (!isFront() || !view()->window())
+        posterView_->pause();
+}
+
+// The sections
+
+int SongFirstPublicViewController::entryCount(int section) const {
+    const std::array counts{posters_.size(), firstPublics_.size(), topPopularSongs_.size(),
+                            subgridOfMusicClassification_.size()};
+    return static_cast<int>(counts.at(static_cast<std::size_t>(section)));
+}
+
+int SongFirstPublicViewController::tileCount(int section) const {
+    const auto screen = Screen::bounds();
+    return deviceFacts().isPad && (section == Rank || screen.width() > screen.height()) ? 8 : 6;
+}
+
+int SongFirstPublicViewController::columnsOfFullLines(int tiles) const {
+    return tileWidth(tiles) >= 0.75 * usualTileWidth() ? tiles : tiles / 2;
+}
+
+bool SongFirstPublicViewController::showsEntry(IndexPath path) const {
+    return path.row < std::min(entryCount(path.section), tileCount(path.section) - 1);
+}
+
+int SongFirstPublicViewController::numberOfItems(UICollectionView &, int section) {
+    const int entries = entryCount(section);
+    return entries == 0 || section == Categories ? entries : section == Posters ? 1 : tileCount(section);
+}
+
+ItemPtr SongFirstPublicViewController::cellForItem(UICollectionView &grid, IndexPath path) {
+    if (path.section == Posters) {
+        const auto cell = grid.dequeue<HomePosterCell>();
+        posterView_->setFrame(cell->bounds());
+        cell->addSubview(posterView_);
+        return cell;
+    }
+    const auto tile = grid.dequeue<ImageCollectionCell>();
+    if (path.section == Categories)
+        tile->setGridCellContentWithColor(
+            CategoryColors[static_cast<std::size_t>(path.row) % CategoryColors.size()],
+            *subgridOfMusicClassification_.at(path.row));
+    else if (path.row == tileCount(path.section) - 1)
+        tile->setCellAsMoreChoices();
+    else if (!showsEntry(path))
+        tile->setCellAsPlaceholder();
+    else if (path.section == FirstPublics)
+        tile->setGridCellConten(firstPublics_.at(path.row));
+    else
+        tile->setGridCellContentWithInfoModel(*topPopularSongs_.at(path.row));
+    return tile;
+}
+
+ItemPtr SongFirstPublicViewController::supplementary(UICollectionView &grid, ElementKind kind,
+                                                     IndexPath path) {
+    const auto section = static_cast<Section>(path.section);
+    if (kind == ElementKind::Header) {
+        const auto header = grid.dequeue<RecommendSectionHeadView>();
+        header->setActiveTheme(*currentTheme());
+        header->setTextTip(Bundle::text(HomeSections[section].title));
+        return header;
+    }
+    const auto footer = grid.dequeue<HomeSectionFooter>();
+    footer->setTag(section);
+    clearStateView(*footer);
+    setContentLoadDelegate(*footer, weak(this));
+    setContentLoadState(*footer, states_[section]);
+    return footer;
+}
+
+QSizeF SongFirstPublicViewController::sizeForItem(UICollectionView &grid, IndexPath path) {
+    if (path.section == Posters)
+        return {grid.bounds().width(), homePosterHeight()};
+    if (path.section != Categories)
+        return pictureTileSize(columnsOfFullLines(tileCount(path.section)));
+    const double side = tileWidth(columnsThatFit());
+    return {side, side};
+}
+
+QSizeF SongFirstPublicViewController::sizeForHeader(UICollectionView &grid, int section) {
+    return {grid.bounds().width(), section == Posters ? 0 : 30.0};
+}
+
+QSizeF SongFirstPublicViewController::sizeForFooter(UICollectionView &grid, int section) {
+    const double height = section == Posters ? homePosterHeight() : deviceFacts().isPad ? 206 : 130;
+    return {grid.bounds().width(), entryCount(section) == 0 ? height : 0};
+}
+
+QMarginsF SongFirstPublicViewController::insetForSection(UICollectionView &grid, int section) {
+    return section == Posters ? QMarginsF() : OnlineTilesController::insetForSection(grid, section);
+}
