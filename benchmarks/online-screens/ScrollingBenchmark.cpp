@@ -1,5 +1,7 @@
 #include "downloads/screens/SongsDownloadController.h"
 #include "online-screens/OnlineStage.h"
+#include "online-screens/home/OMSongGridController.h"
+#include "online-screens/home/SongFirstPublicViewController.h"
 #include "online-screens/lists/OMSongListController.h"
 #include "online-screens/lists/OMSongsController.h"
 #include "online-screens/lists/UserDownloads.h"
@@ -14,8 +16,9 @@
 namespace {
 
 // To and fro over the whole length.
+template <class List = UITableView>
 void glide(benchmark::State &state, OnlineStage &stage) {
-    const auto table = stage.hand.find<UITableView>();
+    const auto table = stage.hand.find<List>();
     const double length = table->contentSize().height() - table->bounds().height();
     double way = 0;
     std::vector<double> costs;
@@ -40,24 +43,49 @@ void songList(benchmark::State &state) {
 }
 BENCHMARK(songList)->Unit(benchmark::kMillisecond)->Iterations(600);
 
+void serveListsWithPictures(OnlineStage &stage, int count, QSize size) {
+    stage.service.serve(
+        "/orvan",
+        [=](stand_in::Call &call) {
+            QVariantList entries;
+            for (int index = 0; index < count; ++index) {
+                auto entry = stand_in::listEntry(*stand_in::listWithId(301), call);
+                entry["pic_url"] = call.url(stand_in::coverPath(index, size));
+                entries.append(entry);
+            }
+            return stand_in::success(entries);
+        });
+}
+
 // Their pictures arrive meanwhile.
 void banners(benchmark::State &state) {
     startOffscreenApplication();
     OnlineStage stage;
-    stage.service.serve("/orvan", [](stand_in::Call &call) {
-        QVariantList entries;
-        for (int index = 0; index < 80; ++index) {
-            auto entry = stand_in::listEntry(*stand_in::listWithId(301), call);
-            entry["pic_url"] = call.url(stand_in::coverPath(index, {640, 300}));
-            entries.append(entry);
-        }
-        return stand_in::success(entries);
-    });
+    serveListsWithPictures(stage, 80, {640, 300});
     stage.open<OMSongListController>(stage.list(stand_in::SongListsId));
     if (stage.comesToSee(stand_in::listWithId(301)->title))
         glide(state, stage);
 }
 BENCHMARK(banners)->Unit(benchmark::kMillisecond)->Iterations(600);
+
+void tiles(benchmark::State &state) {
+    startOffscreenApplication();
+    OnlineStage stage;
+    serveListsWithPictures(stage, 300, {400, 400});
+    stage.open<OMSongGridController>(stage.list(stand_in::SongListsId));
+    if (stage.comesToSee(stand_in::listWithId(301)->title))
+        glide<UICollectionView>(state, stage);
+}
+BENCHMARK(tiles)->Unit(benchmark::kMillisecond)->Iterations(600);
+
+void onlineHome(benchmark::State &state) {
+    startOffscreenApplication();
+    OnlineStage stage;
+    const auto home = stage.open<SongFirstPublicViewController>();
+    if (RunLoop::runUntil([&] { return home->stateOf(home->Categories) == LoadState::Loaded; }))
+        glide<UICollectionView>(state, stage);
+}
+BENCHMARK(onlineHome)->Unit(benchmark::kMillisecond)->Iterations(600);
 
 void fiveHundredDownloads(benchmark::State &state) {
     startOffscreenApplication();

@@ -7,7 +7,7 @@
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 #include "screen-framework/ControllerUtility.h"
-#include "themes/ThemeManage.h"
+#include "themes/SkinColors.h"
 
 namespace Notices {
 inline constexpr RequestWebData::MessageName MoreNewSongsFirstPublic{u"MoreNewSongsFirstPublic"};
@@ -20,9 +20,9 @@ class MoreNewSongsSectionHead : public UICollectionReusableView {
 public:
     void init() override {
         UICollectionReusableView::init();
-        badge_ = add<UIImageView>({9, 11, 40, 40});
-        week_ = add<UILabel>({9, 21, 40, 24}, systemFont(17), Qt::white, Alignment::Center);
-        text_ = add<UILabel>({54, 11, 240, 40}, systemFont(17), Qt::black);
+        badge_ = add<UIImageView>({9, 20, 40, 40});
+        week_ = add<UILabel>({9, 32, 40, 24}, systemFont(17), Qt::white, Alignment::Center);
+        text_ = add<UILabel>({56, 20, 240, 40}, systemFont(17), Qt::black);
     }
     void showSingles() {
         show("NewRecommendBackground", {}, Bundle::text("New songs Chosen"), SkinColors::current().text);
@@ -34,8 +34,6 @@ public:
 
 private:
     void show(const char *badge, const QString &week, const QString &text, const QColor &color) {
-        const auto ground = currentTheme()->subBarPanel().backgroundColor().normalColor;
-        setBackground(ground.isValid() ? QBrush(ground) : QBrush());
         badge_->setImage(UIImage::named(badge));
         week_->setText(week);
         text_->setText(text);

@@ -55,6 +55,11 @@ std::shared_ptr<UICollectionViewLayout> OnlineTilesController::layoutForCollecti
     return layout;
 }
 
+// Solid: the tiles leave little to see of the skin's picture, and no frame has to paint it.
+void OnlineTilesController::loadBaseGridTheme() {
+    collectionView()->setBackground(colors().ground);
+}
+
 double OnlineTilesController::usualTileWidth() const {
     return deviceFacts().isPad ? 160 : 96;
 }

@@ -24,6 +24,7 @@ protected:
     QSizeF pictureTileSize(int columns) const; // with room for the title
 
     std::shared_ptr<UICollectionViewLayout> layoutForCollectionView() override;
+    void loadBaseGridTheme() override;
     void setNeedSetContentInset() override;
 
     std::vector<Observation> observations_;

@@ -37,7 +37,15 @@ constexpr std::array<QRgb, 12> CategoryColors{0x34D106, 0x07AED2, 0xFCAF2D, 0x2D
                                               0x11B3A6, 0xFD4871, 0xFF2424, 0x003664, 0xF49AC0, 0xE2D83B};
 
 class HomePosterCell : public UICollectionReusableView {};
-class HomeSectionFooter : public UICollectionReusableView {}; // its tag is its section
+
+// Carries the load overlay of an empty section; its tag is the section.
+class HomeSectionFooter : public UICollectionReusableView {
+public:
+    void layoutSubviews() override {
+        UICollectionReusableView::layoutSubviews();
+        adjustLoadStateFrame(*this, bounds().adjusted(0, 8, 0, -16));
+    }
+};
 
 double homePosterHeight() {
     return deviceFacts().isPad ? 190 : 150;
@@ -272,7 +280,7 @@ QSizeF SongFirstPublicViewController::sizeForHeader(UICollectionView &grid, int 
 }
 
 QSizeF SongFirstPublicViewController::sizeForFooter(UICollectionView &grid, int section) {
-    const double height = section == Posters ? homePosterHeight() : deviceFacts().isPad ? 206 : 130;
+    const double height = section == Posters ? homePosterHeight() : deviceFacts().isPad ? 206 : 150;
     return {grid.bounds().width(), entryCount(section) == 0 ? height : 0};
 }
 

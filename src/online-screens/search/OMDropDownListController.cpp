@@ -13,6 +13,7 @@ void OMDropDownListController::viewDidLoad() {
     tableView_->setDelegate(weak(this));
     tableView_->setRowHeight(40);
     tableView_->setSeparatorInset({});
+    makeClearAllFooter();
     suggestions_ = Notices::MMGetAssociativeWord.observe([this](const QStringList &words) {
         if (searchText_.isEmpty())
             return;
@@ -42,26 +43,24 @@ void OMDropDownListController::reload() {
     const auto colors = SkinColors::current();
     tableView_->setBackground(colors.ground);
     tableView_->setSeparatorColor(colors.separator);
-    tableView_->setFooterView(resultList_.isEmpty() && !searchedHistroy_.isEmpty() ? makeClearAllFooter()
-                                                                                   : nullptr);
+    clearAllButton_->setBackground(colors.accent);
+    clearAllButton_->setTitleColor(colors.onAccent);
+    tableView_->setFooterView(resultList_.isEmpty() && !searchedHistroy_.isEmpty() ? footer_ : nullptr);
     tableView_->reloadData();
 }
 
-ViewPtr OMDropDownListController::makeClearAllFooter() {
+void OMDropDownListController::makeClearAllFooter() {
     const double width = tableView_->bounds().width();
-    const auto footer = make<UIView>({0, 0, width, 82});
-    const auto button = footer->add<UIButton>({(width - 200) / 2, 22, 200, 38});
-    button->setAutoresizing(Flexible::LeftMargin | Flexible::RightMargin);
-    button->setBackground(SkinColors::current().accent);
-    button->setCornerRadius(19);
-    button->setTitle(Bundle::text("online search clear all history"));
-    button->setTitleColor(SkinColors::current().onAccent);
-    button->titleLabel().setFont(systemFont(15));
-    button->addTarget(weak(this), [this](UIControl &) {
+    footer_ = make<UIView>({0, 0, width, 82});
+    clearAllButton_ = footer_->add<UIButton>({(width - 200) / 2, 22, 200, 38});
+    clearAllButton_->setAutoresizing(Flexible::LeftMargin | Flexible::RightMargin);
+    clearAllButton_->setCornerRadius(19);
+    clearAllButton_->setTitle(Bundle::text("online search clear all history"));
+    clearAllButton_->titleLabel().setFont(systemFont(15));
+    clearAllButton_->addTarget(weak(this), [this](UIControl &) {
         if (const auto frame = delegate_.lock())
             frame->removeAllSearchHistory();
     });
-    return footer;
 }
 
 int OMDropDownListController::numberOfRows(UITableView &, int) {

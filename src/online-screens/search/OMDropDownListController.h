@@ -4,6 +4,8 @@
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/scrolling/UITableView.h"
 
+class UIButton;
+
 class PassValueDelegate {
 public:
     virtual ~PassValueDelegate() = default;
@@ -32,10 +34,12 @@ public:
 
 private:
     QString textOfRow(int row) const;
-    ViewPtr makeClearAllFooter();
+    void makeClearAllFooter();
 
     std::weak_ptr<PassValueDelegate> delegate_;
     std::shared_ptr<UITableView> tableView_;
+    ViewPtr footer_;
+    std::shared_ptr<UIButton> clearAllButton_;
     QString searchText_;
     QStringList searchedHistroy_;
     QStringList resultList_;

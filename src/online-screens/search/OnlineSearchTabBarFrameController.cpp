@@ -52,8 +52,10 @@ ViewPtr OnlineSearchTabBarFrameController::makeHeader() {
 
 void OnlineSearchTabBarFrameController::colorHeader() {
     searchEntry_->setColors(colors());
-    if (closeButton_)
-        closeButton_->setImage(iconImage("chevron_left", 30, colors().text));
+    if (!closeButton_)
+        return;
+    closeButton_->setImage(iconImage("chevron_left", 30, colors().text));
+    tabBar()->titleView()->setBackground(colors().ground); // the clock stands on it too
 }
 
 void OnlineSearchTabBarFrameController::initTabControllers() {

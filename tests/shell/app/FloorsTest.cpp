@@ -127,10 +127,9 @@ TEST(Floors, LeaveNoScreenUnregistered) {
     const TemporaryHome home;
     joinFloors(Idiom::Pad);
     // The program doesn't have these screens yet. The list may only shrink.
-    const QStringList missing =
-        QStringLiteral("searchHome onlineHome radio songListGrid login userSetting collectedLists timeline "
-                       "post userHome share shareCallback watchCircleNews")
-            .split(u' ');
+    const QStringList missing = QStringLiteral("login userSetting collectedLists timeline "
+                                               "post userHome share shareCallback watchCircleNews")
+                                    .split(u' ');
     for (const QString &entry : sharedScreens().unset())
         EXPECT_TRUE(missing.contains(entry)) << qPrintable(entry) << " is not registered";
 }
