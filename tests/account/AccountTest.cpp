@@ -45,7 +45,7 @@ TEST_F(Account, IsMadeChangedAndThereAfterARestart) {
 
     RaUserDicAlter profile;
     profile.setParam_nick_name("安娜");
-    EXPECT_EQ(run(UserAPI::Alter, profile).errCode, stand_in::NameTaken);
+    EXPECT_EQ(run(UserAPI::Alter, profile).errCode, stand_in::NickNameTaken);
     EXPECT_EQ(user().nick_name.display(), "");
     profile.setParam_nick_name("克莱奥");
     profile.setParam_birthday(631152000);

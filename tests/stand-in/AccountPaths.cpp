@@ -16,7 +16,11 @@ Accounts::Accounts() {
 Account &Accounts::add(const QString &userName, const QString &password, const QString &nickName) {
     const qint64 id = Anna + users.size();
     return users[id] = {password,
-                        {{"ruid", id}, {"user_name", userName}, {"nick_name", nickName}, {"sex", 0}}};
+                        {{"ruid", id},
+                         {"user_name", userName},
+                         {"nick_name", nickName},
+                         {"sex", 0},
+                         {"via", "local"}}};
 }
 
 QVariantMap Accounts::logIn(qint64 userId) {
@@ -52,7 +56,7 @@ Answer user(Accounts &accounts, Call &call) {
     Account *const self = accounts.withToken(call.json().value("access_token").toString());
     Account *const named = userWith(accounts, "user_name", args["user_name"]);
     Account *const nicknamed = userWith(accounts, "nick_name", args["nick_name"]);
-    const Answer taken = refusal(NameTaken, "这个名字已被使用");
+    const Answer taken = refusal(nicknamed ? NickNameTaken : NameTaken, "这个名字已被使用");
     const Answer unknown = refusal(UnknownUser, "用户不存在");
     const Answer wrong = refusal(WrongPassword, "密码错误");
 

@@ -30,9 +30,10 @@ struct Accounts {
 };
 
 // The codes of its refusals.
-constexpr int NameTaken = 30301;
+constexpr int UnknownUser = 30301;
 constexpr int WrongPassword = 30302;
-constexpr int UnknownUser = 30303;
 constexpr int TokenRefused = 30305;
+constexpr int NickNameTaken = 30307;
+constexpr int NameTaken = 30308;
 
 } // namespace stand_in

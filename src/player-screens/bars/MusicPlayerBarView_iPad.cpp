@@ -138,8 +138,10 @@ void MusicPlayerBarView_iPad::shareButtonClicked() {
         return;
     }
     const auto stack = ControllerUtility::currentActiveNavigationController();
-    sharedScreens().share(
-        {.origin = Share::Origin::PlayingSong, .song = song, .snapView = stack ? stack->view() : nullptr});
+    sharedScreens().share({.origin = Share::Origin::PlayingSong,
+                           .song = song,
+                           .snapView = stack ? stack->view() : nullptr,
+                           .anchor = shareButton_});
 }
 
 bool MusicPlayerBarView_iPad::hasRoomForSlider() const {

@@ -1,6 +1,8 @@
 #include "shell/app/Floors.h"
 
 #include "account/AccountServices.h"
+#include "account/screens/JoinAccountScreens.h"
+#include "circle/CircleScreens.h"
 #include "downloads/OfflineStorage.h"
 #include "downloads/screens/JoinDownloadScreens.h"
 #include "effect-screens/EffectScreens.h"
@@ -21,6 +23,7 @@
 #include "player-screens/JoinPlayerScreens.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/JoinScreenFramework.h"
+#include "sharing/RaShareViewController.h"
 #include "shell/app/AppDelegate.h"
 #include "shell/settings/JoinSettingsScreens.h"
 #include "ui-kit/JoinUiKit.h"
@@ -80,5 +83,8 @@ void joinFloors(Idiom idiom) {
     joinDownloadScreens();
     joinSettingsScreens();
     joinEffectScreens();
+    joinAccountScreens();
+    joinCircleScreens();
+    joinSharing();
     joinApplication();
 }

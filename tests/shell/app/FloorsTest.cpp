@@ -94,12 +94,12 @@ TEST(Floors, LeaveNoHookUnset) {
         HookCheck(onlineServices(), unset).HOOK(hasCollectSongsCollection).HOOK(accessToken).andThatIsAll();
     }
     {
-        using Table = AccountServices; // no network's client comes with the program
+        using Table = AccountServices;
         HookCheck(accountServices(), unset)
             .HOOK(popLoginController)
             .HOOK(showActivity)
             .HOOK(hideActivity)
-            .leave(&Table::thirdLoginWithShareType)
+            .HOOK(thirdLoginWithShareType)
             .andThatIsAll();
     }
     {
@@ -126,12 +126,7 @@ TEST(Floors, LeaveNoHookUnset) {
 TEST(Floors, LeaveNoScreenUnregistered) {
     const TemporaryHome home;
     joinFloors(Idiom::Pad);
-    // The program doesn't have these screens yet. The list may only shrink.
-    const QStringList missing = QStringLiteral("login userSetting collectedLists timeline "
-                                               "post userHome share shareCallback watchCircleNews")
-                                    .split(u' ');
-    for (const QString &entry : sharedScreens().unset())
-        EXPECT_TRUE(missing.contains(entry)) << qPrintable(entry) << " is not registered";
+    EXPECT_EQ(sharedScreens().unset().join(u' '), "");
 }
 
 } // namespace

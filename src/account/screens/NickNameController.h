@@ -1,0 +1,24 @@
+#pragma once
+
+#include "account/screens/AccountForm.h"
+#include "account/screens/RaImagePicker.h"
+
+// Follows signing up: offers the new user a nickname and an avatar. He may skip both, and stays logged in.
+class NickNameController : public AccountForm, public RaImagePickerDelegate {
+public:
+    void viewDidLoad() override;
+    NavigationItemPtr navigationBarDescription() override;
+    void rightButtonClicked(UIButton &) override { leave(); }
+
+    void didFinishedPickingImage(const UIImage &, const QString &filePath, ProfilePicture) override;
+    void apiDidFinishedWithResult(const RaUserDicResult &result) override;
+
+private:
+    void addAvatar();
+    void nickNameModify();
+
+    std::shared_ptr<UIImageView> avatar_;
+    std::shared_ptr<RaEntryView> nickNameEntry_;
+    std::shared_ptr<RequestButton> sureButton_;
+    std::shared_ptr<RaImagePicker> picker_;
+};

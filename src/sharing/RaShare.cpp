@@ -1,0 +1,64 @@
+#include "sharing/RaShare.h"
+
+#include "foundation/network/GeneralParameter.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/window/Application.h"
+#include "ui-kit/alerts/RaToast.h"
+
+#include <QUrl>
+
+namespace {
+
+// A "mailto:" address carries text alone, so the picture stays behind.
+class MailProgram : public ShareClient {
+public:
+    void post(const RaShareModel &model, const Deferred<bool> &finished) override {
+        finished(Application::openUrl(
+            QUrl::fromEncoded("mailto:?subject=" + QUrl::toPercentEncoding(model.title.simplified()) +
+                              "&body=" + QUrl::toPercentEncoding(model.content))));
+    }
+};
+
+} // namespace
+
+RaShare::RaShare() {
+    setClient(ShareTarget::Mail, std::make_shared<MailProgram>());
+}
+
+QString RaShare::nameOf(ShareTarget target) {
+    constexpr const char *Keys[] = {"Share QQ Friends", "Share QZone",          "Share Tencent Weibo",
+                                    "Share Sina Weibo", "Share WeChat Friends", "Share WeChat Timeline",
+                                    "Share Message",    "Share Mail",           "Music Circle"};
+    return Bundle::text(Keys[static_cast<int>(target)]);
+}
+
+ShareClient *RaShare::use(ShareTarget target) {
+    inUse_ = canReach(target) ? clients_[target] : nullptr;
+    return inUse_.get();
+}
+
+void RaShare::share(const RaShareModel &model) {
+    const auto finish = [name = nameOf(model.shareTo)](const char *failureKey, bool succeeded) {
+        if (!succeeded)
+            RaToast::showWithText(Bundle::text(failureKey).replace("%@", name));
+        Notices::NotificationRaShareDidFinished.post(succeeded);
+    };
+    if (auto *client = use(model.shareTo))
+        client->post(model, {Unowned, std::bind_front(finish, "Share Failed")});
+    else
+        finish("Share Unavailable", false);
+}
+
+void RaShare::thirdLoginWithShareType(LogInNetwork network) {
+    if (!GeneralParameter::sharedParameter().hasActiveNetwork()) {
+        RaToast::showWithText(QStringLiteral("目测网络不给力啊"));
+        return;
+    }
+    auto *client = use(static_cast<ShareTarget>(network));
+    if (!client || !client->authorize())
+        Notices::thirdAuthSucceed.post({.app = AccountServices::appOf(network), .cancelled = false});
+}
+
+bool RaShare::openURL(const QUrl &url) {
+    return inUse_ && inUse_->openURL(url);
+}

@@ -1,0 +1,112 @@
+#include "library/records/MediaItem.h"
+#include "platform/core/Bundle.h"
+#include "platform/net/Reachability.h"
+#include "screen-framework/NBaseFrameController.h"
+#include "screen-framework/SharedScreens.h"
+#include "sharing/RaShareViewController.h"
+#include "support/OpenedAddresses.h"
+#include "support/Stage.h"
+
+#include <QUrlQuery>
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace {
+
+class Sharing : public Test, protected Stage {
+protected:
+    explicit Sharing(Idiom idiom = Idiom::Pad) : Stage(idiom) {
+        Reachability::pretend(NetworkStatus::ReachableViaWiFi);
+        joinSharing();
+        show(make<NBaseFrameController>());
+    }
+    void offerSong(const ViewPtr &anchor = {}) {
+        OnlineMusicInfoModel song;
+        song.song_name = "Rain &cc=eve@example.org\r\n#1";
+        song.singer_name = "安娜";
+        EXPECT_TRUE(sharedScreens().share({.origin = Share::Origin::Song,
+                                           .song = std::make_shared<MediaItem>(song, false),
+                                           .finished = {Unowned, [this] { ++closings; }},
+                                           .anchor = anchor}));
+        settle();
+    }
+    // Its icon, which stands over its name.
+    void choose(ShareTarget target) {
+        const auto name = hand.find(RaShare::nameOf(target));
+        ASSERT_TRUE(name);
+        hand.tap(Hand::middleOf(*name) - QPointF(0, 30));
+        settle();
+    }
+
+    OpenedAddresses opened;
+    int closings = 0;
+    QList<bool> outcomes;
+    Observation finished =
+        Notices::NotificationRaShareDidFinished.observe([this](bool taken) { outcomes.append(taken); });
+};
+
+TEST_F(Sharing, MailOpensTheMailProgramAndOtherTargetsSayThatTheyAreOutOfReach) {
+    for (const auto &anchor : {ViewPtr(), window->add<UIView>({800, 700, 44, 44})}) {
+        offerSong(anchor);
+        hand.save(anchor ? "share-popover" : "share");
+        choose(ShareTarget::Mail);
+        offerSong(anchor);
+        choose(ShareTarget::QZone);
+        EXPECT_TRUE(hand.sees("此版本不能分享到QQ空间"));
+        hand.wait(3000);
+        offerSong(anchor);
+        hand.tap({200, 100});
+        settle();
+        EXPECT_FALSE(hand.sees(Bundle::text("Share To")));
+    }
+    EXPECT_EQ(closings, 6);
+    EXPECT_THAT(outcomes, ElementsAre(true, false, true, false));
+
+    ASSERT_EQ(opened.size(), 2);
+    const QUrlQuery mail(opened.first());
+    EXPECT_THAT(mail.queryItems(), ElementsAre(Key("subject"), Key("body")));
+    EXPECT_EQ(mail.queryItemValue("subject", QUrl::FullyDecoded), "安娜 - Rain &cc=eve@example.org #1");
+}
+
+TEST_F(Sharing, ANetworkWithAClientGetsTheShareAndItsCallback) {
+    struct Client : ShareClient {
+        void post(const RaShareModel &model, const Deferred<bool> &) override { posted = model; }
+        bool openURL(const QUrl &) override { return true; }
+        RaShareModel posted;
+    };
+    const auto client = std::make_shared<Client>();
+    RaShare::shared().setClient(ShareTarget::SinaWeibo, client);
+    EXPECT_FALSE(sharedScreens().shareCallback(QUrl("wb://done")));
+    EXPECT_FALSE(sharedScreens().share({.origin = Share::Origin::Application,
+                                        .content = "Try it",
+                                        .snapView = make<UIView>({0, 0, 30, 20}),
+                                        .target = Share::Target::SinaWeibo}));
+    EXPECT_EQ(client->posted.content, "Try it");
+    EXPECT_EQ(client->posted.preview.size(), QSizeF(30, 20));
+    EXPECT_TRUE(sharedScreens().shareCallback(QUrl("wb://done")));
+}
+
+TEST_F(Sharing, ALogInThroughANetworkFailsAtOnce) {
+    QList<ThirdAuthorization> answers;
+    const auto heard =
+        Notices::thirdAuthSucceed.observe([&](const ThirdAuthorization &one) { answers.append(one); });
+    accountServices().thirdLoginWithShareType(LogInNetwork::SinaWeibo);
+    ASSERT_EQ(answers.size(), 1);
+    EXPECT_EQ(answers[0].app, "sina");
+    EXPECT_EQ(answers[0].cancelled, false);
+}
+
+class SharingOnPhone : public Sharing {
+protected:
+    SharingOnPhone() : Sharing(Idiom::Phone) {}
+};
+
+TEST_F(SharingOnPhone, EveryTargetIsWithinReachOfTheHand) {
+    offerSong();
+    hand.save("phone-share");
+    choose(ShareTarget::TencentWeibo);
+    EXPECT_THAT(outcomes, ElementsAre(false));
+}
+
+} // namespace

@@ -1,0 +1,99 @@
+#include "account/RaUser.h"
+#include "account/favourites/SongsCollector.h"
+#include "account/screens/AccountForm.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/Keychain.h"
+#include "platform/net/HttpQueue.h"
+#include "screen-framework/PlayerViews.h"
+#include "shell/app/AppFixture.h"
+#include "shell/frames/UserAvatarView.h"
+#include "stand-in/AccountPaths.h"
+#include "stand-in/StandInService.h"
+#include "themes/ThemeManage.h"
+
+namespace {
+
+// The account as a user meets it in the whole application.
+class AccountJourney : public AppFixture {
+protected:
+    AccountJourney() { Keychain::useFile(home.path("keychain.plist")); }
+
+    void awaitAnswers() {
+        EXPECT_TRUE(until([] { return RunLoop::settle() && HttpQueue::shared().requests().isEmpty(); }));
+        settle();
+    }
+    void tap(const QString &text) {
+        hand->tap(text);
+        awaitAnswers();
+    }
+    void tapAvatar() {
+        hand->tap(*hand->find<UserAvatarView>());
+        settle();
+    }
+    void sendForm(const char *buttonKey, const QStringList &texts) {
+        const auto button = hand->find<RequestButton>(Bundle::text(buttonKey));
+        ASSERT_TRUE(button);
+        auto left = texts;
+        for (const auto &view : button->superview()->subviews())
+            if (const auto entry = std::dynamic_pointer_cast<RaEntryView>(view))
+                entry->textField().setText(entry->element().textValue = left.takeFirst());
+        hand->tap(*button);
+        awaitAnswers();
+    }
+    void tapHeart() {
+        const QImage heart = currentTheme()->playBarPanel().inloveImage().pixels();
+        for (const auto &button : hand->findAll<UIButton>())
+            if (button->isDescendantOf(*hand->find<PlayerBar>()) &&
+                button->image(ControlState::Selected).pixels() == heart)
+                return hand->tap(*button);
+        FAIL() << "The bar has no heart";
+    }
+    static int favourites() { return SongsCollector::sharedSongsCollector().itemCount(); }
+};
+
+TEST_F(AccountJourney, FromAHeartWithoutAServiceToAnAccountThatTheServiceEnds) {
+    launchAndReadSongs();
+    play(1);
+    tapHeart();
+    EXPECT_EQ(favourites(), 1);
+    quit();
+    launchAndReadSongs();
+    tap(Bundle::text("Favorite Songs"));
+    EXPECT_EQ(favourites(), 1);
+    hand->save("app-favourites");
+    EXPECT_TRUE(hand->sees("1首歌曲")) << qPrintable(hand->texts().join(u' '));
+    quit();
+
+    StandInService service;
+    launchAndReadSongs();
+    tapAvatar();
+    hand->save("app-login");
+    tap(Bundle::text("Register"));
+    sendForm("Register", {"cleo@example.org", "abcd", "abcd"});
+    hand->save("app-signed-up");
+    tap("立即同步");
+    sendForm("Sure", {"小可"});
+    EXPECT_TRUE(hand->sees("小可"));
+    EXPECT_EQ(favourites(), 1);
+    play(2);
+    tapHeart();
+    quit();
+
+    service.use();
+    launchAndReadSongs();
+    awaitAnswers();
+    EXPECT_TRUE(hand->sees("小可"));
+    EXPECT_EQ(favourites(), 2);
+
+    tapAvatar();
+    hand->save("app-profile");
+    service.state<stand_in::Accounts>().tokens.clear();
+    tap(Bundle::text("Gender"));
+    tap(Bundle::text("Male"));
+    hand->save("app-logged-out");
+    EXPECT_TRUE(hand->sees("未登录"));
+    EXPECT_FALSE(hand->sees(Bundle::text("Gender")));
+    EXPECT_EQ(favourites(), 1); // the device's own
+}
+
+} // namespace
