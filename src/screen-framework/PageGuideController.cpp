@@ -2,8 +2,11 @@
 
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/views/UIImageView.h"
+#include "screen-framework/NBaseNavigationController.h"
 #include "themes/SkinColors.h"
 
 #include <QDir>
@@ -14,6 +17,7 @@ const QString GuideFlagsKey = QStringLiteral("GuideViewFlags");
 const QString AppGuideSizeKey = QStringLiteral("AppGuideSize");
 constexpr unsigned SoundEffectsFlag = 0x1000;
 constexpr unsigned MusicCircleFlag = 0x400;
+constexpr QSizeF GuideButtonSize(80, 32);
 
 UIImage pictureOf(const QString &name) {
     return QDir::isAbsolutePath(name) ? UIImage::fromFile(name) : UIImage::named(name);
@@ -75,17 +79,33 @@ void PageGuideController::viewDidLoad() {
     scrollView_->setDirectionLock(true);
     scrollView_->setBounces(false);
     scrollView_->setShowsIndicators(false, false);
-    for (const auto &name : pictures_) {
-        // A shorter screen loses the picture's top and bottom, where nothing important stands.
-        const auto page = scrollView_->add<UIImageView>({}, pictureOf(name));
-        page->setContentMode(ContentMode::Fill);
-        page->setClipsToBounds(true);
-    }
+    scrollView_->setBackground(QColor(0xe4, 0xf5, 0xf8));
+    scrollView_->addGestureRecognizer(make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(this),
+                                                                [this](UIGestureRecognizer &) { goOn(); }));
+    for (const auto &name : pictures_)
+        scrollView_->add<UIImageView>({}, pictureOf(name))->setClipsToBounds(true);
     pageControl_ = view()->add<UIPageControl>({});
     pageControl_->setPageCount(static_cast<int>(pictures_.size()));
     pageControl_->setDotColor(SkinColors::light().accent);
     pageControl_->addTarget(weak(this), [this](UIControl &) { turnPage(pageControl_->currentPage()); });
+    pageControl_->setHidden(pictures_.size() == 1);
+    addButtons();
     viewDidLayoutSubviews();
+}
+
+void PageGuideController::addButtons() {
+    const auto colors = SkinColors::light();
+    skipButton_ = view()->add<UIButton>({{}, GuideButtonSize});
+    skipButton_->setTitle(Bundle::text(QStringLiteral("Skip")));
+    skipButton_->setTitleColor(colors.secondaryText);
+    skipButton_->addTarget(weak(this), [this](UIControl &) { close(); });
+    nextButton_ = view()->add<UIButton>({{}, GuideButtonSize});
+    nextButton_->setTitleColor(colors.onAccent);
+    nextButton_->setBackground(colors.accent);
+    nextButton_->setCornerRadius(GuideButtonSize.height() / 2);
+    nextButton_->addTarget(weak(this), [this](UIControl &) { goOn(); });
+    for (const auto &button : {skipButton_, nextButton_})
+        button->titleLabel().setFont(systemFont(14));
 }
 
 void PageGuideController::viewDidLayoutSubviews() {
@@ -96,10 +116,18 @@ void PageGuideController::viewDidLayoutSubviews() {
     const int current = pageControl_->currentPage();
     scrollView_->setFrame({{}, size});
     double left = 0;
-    for (const auto &page : scrollView_->subviews())
+    // A picture can lose its edges, where nothing important stands, but no more than those.
+    const double shape = size.height() / size.width();
+    const auto mode = shape > 1.45 && shape < 2.3 ? ContentMode::Fill : ContentMode::Fit;
+    for (const auto &page : scrollView_->subviews()) {
         page->setFrame({QPointF(std::exchange(left, left + size.width()), 0), size});
+        std::static_pointer_cast<UIImageView>(page)->setContentMode(mode);
+    }
     scrollView_->setContentSize({left, size.height()});
-    pageControl_->setFrame({0, size.height() - 46, size.width(), 30});
+    const double foot = size.height() - 28;
+    pageControl_->setFrame({100, foot - 15, size.width() - 200, 30});
+    skipButton_->setCenter({44, foot});
+    nextButton_->setCenter({pageControl_->hidden() ? size.width() / 2 : size.width() - 56, foot});
     turnPage(current);
 }
 
@@ -110,13 +138,33 @@ void PageGuideController::viewDidDisappear(bool animated) {
 
 void PageGuideController::turnPage(int page) {
     scrollView_->setContentOffset({page * scrollView_->bounds().width(), 0});
+    showPlace();
     allowLeaving();
+}
+
+void PageGuideController::goOn() {
+    if (const int next = pageControl_->currentPage() + 1; next < pageControl_->pageCount())
+        scrollView_->setContentOffset({next * scrollView_->bounds().width(), 0}, true);
+    else
+        close();
+}
+
+void PageGuideController::close() {
+    if (const auto stack = sharedNavigationController())
+        stack->popViewController(*this, true);
+}
+
+void PageGuideController::showPlace() {
+    const bool isLast = pageControl_->currentPage() + 1 == pageControl_->pageCount();
+    skipButton_->setHidden(isLast);
+    nextButton_->setTitle(Bundle::text(isLast ? "Guide Done" : "Guide Next"));
 }
 
 void PageGuideController::didScroll(UIScrollView &view) {
     if (const double width = view.bounds().width(); width > 0)
         pageControl_->setCurrentPage(qRound(view.contentOffset().x() / width));
-    if (!view.isMoving()) // the wheel, which glides nowhere
+    showPlace();
+    if (!view.isDragging()) // the wheel and the button, which tell of no end
         allowLeaving();
 }
 

@@ -3,10 +3,11 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "screen-framework/NRaBaseViewController.h"
 
+class UIButton;
 class UIPageControl;
 
-// A guide of full-screen pictures for the phone, swiped through one by one. The swipe past the last one
-// closes it.
+// A guide of full-screen pictures for the phone, swiped or tapped through one by one. The step past the last
+// one closes it.
 class PageGuideController : public NRaBaseViewController, public UIScrollViewDelegate {
 public:
     enum class Guide { FirstRun, SoundEffects, MusicCircle };
@@ -30,10 +31,16 @@ public:
     void didEndDecelerating(UIScrollView &) override { allowLeaving(); }
 
 private:
+    void addButtons();
     void turnPage(int page);
+    void goOn();
+    void close();
+    void showPlace();
     void allowLeaving(); // on the last page only
 
     QStringList pictures_;
     std::shared_ptr<UIScrollView> scrollView_;
     std::shared_ptr<UIPageControl> pageControl_;
+    std::shared_ptr<UIButton> skipButton_;
+    std::shared_ptr<UIButton> nextButton_;
 };

@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/MenuButton.h"
+#include "screen-framework/NBaseNavigationController.h"
 #include "shell/frames/FrameSettings.h"
 #include "shell/frames/NMainFrameController.h"
 
@@ -47,6 +48,14 @@ void SideBarGuideViewController::animateTips(bool downwards) {
     UIView::animate(
         2.0, [&] { bubbleImageView_->setTransform(QTransform::fromTranslate(0, downwards ? 8 : 0)); },
         {bobbing_, [this, downwards](bool) { animateTips(!downwards); }}, Curve::EaseOut);
+}
+
+void SideBarGuideViewController::touchesEnded(const UITouch &touch) {
+    if (bubbleImageView_->frame().contains(touch.locationIn(*view())))
+        return dummyButtonWasTapped();
+    markGuideAsSeen(GuideFlag::SideBar);
+    if (const auto stack = sharedNavigationController())
+        stack->popViewController(*this, false);
 }
 
 void SideBarGuideViewController::dummyButtonWasTapped() {

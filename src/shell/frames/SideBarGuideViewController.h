@@ -5,7 +5,7 @@
 class NMainFrameController;
 
 // The one-time hint over the phone's main frame: all is dimmed but the menu button, under which a bubble
-// bobs. A tap on the button ends it for good and opens the side bar.
+// bobs. Any tap ends it for good; one on the button or the bubble opens the side bar too.
 class SideBarGuideViewController : public NRaBaseViewController {
 public:
     explicit SideBarGuideViewController(std::weak_ptr<NMainFrameController> mainFrame)
@@ -14,6 +14,7 @@ public:
     void viewDidLoad() override;
     void viewDidAppear(bool animated) override;
     void viewDidDisappear(bool animated) override;
+    void touchesEnded(const UITouch &touch) override;
 
 private:
     void addBubble(const QRectF &button);

@@ -58,7 +58,6 @@ TEST_F(PhoneFrames, TheFirstStartLeadsThroughTheGuidesOnce) {
         swipe({280, 300}, {40, 300});
     EXPECT_THAT(diary, IsEmpty()) << "the guide stands in the splash's place";
     hand.save("phone-hint");
-    tapAndSettle("本地音乐");
     ASSERT_TRUE(hand.sees("点这里打开菜单"));
     EXPECT_EQ(secondStages, 0);
 
@@ -78,6 +77,23 @@ TEST_F(PhoneFrames, TheFirstStartLeadsThroughTheGuidesOnce) {
     push(make<Blank>("other", diary));
     goBack();
     EXPECT_EQ(secondStages, 2);
+}
+
+TEST_F(PhoneFrames, TapsAloneLeadThroughTheGuides) {
+    start();
+    tapAndSettle(QPointF(160, 300));
+    tapAndSettle("下一页");
+    EXPECT_FALSE(hand.sees("跳过"));
+    tapAndSettle("知道了");
+    tapAndSettle("本地音乐");
+    EXPECT_TRUE(mainFrame->isFront()) << "the tap ends the hint, and opens nothing";
+    EXPECT_FALSE(mainFrame->sidebarSlide()->isOpen());
+    EXPECT_TRUE(hasSeenGuide(GuideFlag::SideBar));
+    EXPECT_EQ(secondStages, 1);
+
+    push(PageGuideController::unseenGuide(PageGuideController::Guide::MusicCircle));
+    tapAndSettle("跳过");
+    EXPECT_TRUE(mainFrame->isFront());
 }
 
 TEST_F(PhoneFrames, PushedScreensCountUnderTheirTab) {
