@@ -152,3 +152,17 @@ TEST_F(ScrollView, WheelScrollsWhatLiesUnderIt) {
     hand.wait(1000);
     EXPECT_EQ(y(), 0);
 }
+
+TEST_F(ScrollView, WheelTurnsPagesUnlessTheyHaveLists) {
+    view->setContentSize({600, 400});
+    view->setPaging(true);
+    const auto turn = [&] {
+        window->wheelTurned({100, 100}, {0, 80}, false);
+        hand.wait(1000);
+        return view->contentOffset().x();
+    };
+    EXPECT_EQ(turn(), 200);
+    view->add<UIScrollView>({200, 0, 200, 400})->setContentSize({200, 420});
+    EXPECT_EQ(turn(), 200);
+    EXPECT_EQ(turn(), 200) << "the list is at its end";
+}

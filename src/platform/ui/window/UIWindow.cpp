@@ -31,6 +31,14 @@ std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, boo
     return nullptr;
 }
 
+bool holdsScrollView(const UIView &view) {
+    return std::ranges::any_of(
+        view.subviews(),
+        [](const ViewPtr &child) {
+            return dynamic_cast<UIScrollView *>(child.get()) || holdsScrollView(*child);
+        });
+}
+
 } // namespace
 
 class UIWindow::Surface : public QWidget {
@@ -297,6 +305,8 @@ void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
         if (!scroll && distance.x() == 0) {
             scroll = scrollViewUnder(hit, distance.transposed(), false);
             wheelSideways_ = true;
+            if (scroll && holdsScrollView(*scroll)) // else the end of a list would turn to the next tab
+                scroll = nullptr;
         }
         wheeled_ = scroll;
     }
