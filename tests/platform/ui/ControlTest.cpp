@@ -107,4 +107,6 @@ TEST_F(Controls, ADatePickerTurnsBackWhatCannotBeChosen) {
     EXPECT_EQ(timer->countDown(), 60);
     timer->setCountDown(90 * 60);
     EXPECT_EQ(timer->countDown(), 90 * 60);
+    hand.tap(QPointF(220, 350 + 2 * 36)); // two rows under the chosen one
+    EXPECT_EQ(timer->countDown(), 92 * 60);
 }

@@ -1,6 +1,7 @@
 #include "platform/ui/controls/PickerWheel.h"
 
 #include "platform/ui/drawing/Text.h"
+#include "platform/ui/input/UIGestureRecognizer.h"
 
 #include <QPainter>
 #include <algorithm>
@@ -30,6 +31,14 @@ void PickerWheel::init() {
     turned_ = [] {};
     rest_ = std::make_shared<Rest>(*this);
     setDelegate(rest_);
+    const auto choose = [this](UIGestureRecognizer &tap) {
+        const auto tapped = static_cast<int>(std::floor(tap.locationIn(*this).y() / RowHeight));
+        if (tapped < 0 || tapped >= titles_.size())
+            return;
+        setRow(tapped);
+        turned_();
+    };
+    addGestureRecognizer(make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(this), choose));
 }
 
 void PickerWheel::setTitles(const QStringList &titles) {

@@ -89,6 +89,8 @@ void UIDatePicker::layoutSubviews() {
 
 void UIDatePicker::paintContent(QPainter &painter) {
     const double top = bounds().center().y() - PickerWheel::RowHeight / 2;
-    for (const double y : {top, top + PickerWheel::RowHeight})
-        painter.fillRect(QRectF(0, y, bounds().width(), 0.5), QColor(180, 180, 185));
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(0, 0, 0, 16));
+    painter.drawRoundedRect(QRectF(0, top, bounds().width(), PickerWheel::RowHeight), 8, 8);
 }
