@@ -10,6 +10,7 @@
 namespace {
 
 constexpr double TextWidth = 180;
+constexpr double OneLineWidth = 260; // rather than a second line with a word or two
 constexpr QSizeF LargePadding(30, 20);
 constexpr QSizeF LargeAtLeast(150, 83);
 constexpr QSizeF SmallPadding(10, 5);
@@ -87,7 +88,8 @@ void RaToast::showFromBottomOffset(double offset) {
 void RaToast::show(UIView *in, Place place, double offset) {
     if (!in)
         return;
-    const auto measured = textSize(text_->text(), text_->font(), {TextWidth, 0});
+    const bool isOneLine = textSize(text_->text(), text_->font()).width() <= OneLineWidth;
+    const auto measured = textSize(text_->text(), text_->font(), {isOneLine ? OneLineWidth : TextWidth, 0});
     const QSizeF text(std::ceil(measured.width()), std::ceil(measured.height()));
     const auto size =
         place == Place::Middle ? (text + LargePadding).expandedTo(LargeAtLeast) : text + SmallPadding;
