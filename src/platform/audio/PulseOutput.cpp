@@ -25,6 +25,12 @@ void tellInterruption(std::string_view event) {
                                  {.begins = begins, .shouldResume = !begins});
                          }});
 }
+
+// A stream that the server is still making can't be disconnected yet, and would stay for ever.
+void disconnectWhenReady(pa_stream *stream, void *) {
+    if (pa_stream_get_state(stream) == PA_STREAM_READY)
+        pa_stream_disconnect(stream);
+}
 } // namespace
 
 PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
@@ -114,9 +120,9 @@ void PulseOutput::connectStream() {
 void PulseOutput::closeStream() {
     if (stream_ == nullptr)
         return;
-    pa_stream_set_state_callback(stream_, nullptr, nullptr);
     pa_stream_set_write_callback(stream_, nullptr, nullptr);
-    pa_stream_disconnect(stream_);
+    pa_stream_set_state_callback(stream_, disconnectWhenReady, nullptr);
+    disconnectWhenReady(stream_, nullptr);
     pa_stream_unref(stream_);
     stream_ = nullptr;
 }

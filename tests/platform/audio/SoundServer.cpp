@@ -128,21 +128,29 @@ void SoundServer::unplug(std::uint32_t number) {
     PulseServer::order(pa_context_unload_module(connection->context(), number, nullptr, nullptr));
 }
 
-int SoundServer::killStreams() {
+std::vector<std::uint32_t> SoundServer::streams() {
+    using Numbers = std::vector<std::uint32_t>;
     const std::lock_guard guard(*connection);
-    Answer<int> killed{*connection};
+    Answer<Numbers> found{*connection};
     PulseServer::order(pa_context_get_sink_input_info_list(
         connection->context(),
         [](pa_context *context, const pa_sink_input_info *stream, int, void *self) {
-            auto &count = static_cast<Answer<int> *>(self)->value;
+            auto &numbers = static_cast<Answer<Numbers> *>(self)->value;
             if (stream == nullptr)
-                return Answer<int>::take(context, count, self);
-            PulseServer::order(pa_context_kill_sink_input(context, stream->index, nullptr, nullptr));
-            ++count;
+                return Answer<Numbers>::take(context, numbers, self);
+            numbers.push_back(stream->index);
         },
-        &killed));
-    killed.wait();
-    return killed.value;
+        &found));
+    found.wait();
+    return found.value;
+}
+
+int SoundServer::killStreams() {
+    const auto numbers = streams();
+    const std::lock_guard guard(*connection);
+    for (const std::uint32_t number : numbers)
+        PulseServer::order(pa_context_kill_sink_input(connection->context(), number, nullptr, nullptr));
+    return static_cast<int>(numbers.size());
 }
 
 void SoundServer::record() {

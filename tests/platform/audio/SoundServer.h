@@ -20,7 +20,8 @@ public:
     std::uint32_t plugIn(const std::string &name, const std::string &properties);
     void unplug(std::uint32_t number);
 
-    int killStreams(); // of all that play; answers how many
+    std::vector<std::uint32_t> streams(); // the numbers of all that play
+    int killStreams();                    // answers how many
 
     void record(); // from now on, what the speaker plays
     std::vector<std::int16_t> recorded() const;

@@ -63,6 +63,15 @@ TEST_F(Sound, GoesOnWhenTheServerEndsItsStream) {
     EXPECT_TRUE(RunLoop::runUntil([&] { return listener.last == RaPlayerEventCode::PlayCompleted; }));
 }
 
+// As a ring does: it is opened at its own rate while the output's first stream is still being made.
+TEST_F(Sound, AShortLivedOutputLeavesNoStreamBehind) {
+    for (int ring = 0; ring < 3; ++ring)
+        ASSERT_EQ(CreateSoundOutput()->open(
+                      {.sampleRate = 22050, .channels = 1}, [](auto) { return 0U; }),
+                  RaKErrNone);
+    EXPECT_TRUE(RunLoop::runUntil([&] { return server->streams().empty(); }));
+}
+
 TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
     AudioSession &session = AudioSession::sharedInstance();
     std::vector<float> volumes;
