@@ -54,6 +54,19 @@ TEST_F(Queue, FollowsTheLibrary) {
     EXPECT_EQ(player.playingMediaItem()->title(), "a");
 }
 
+TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
+    player.playDefaultSong();
+    const MediaItemPtr guest = onlineSong(0, "http://music.example/guest.mp3");
+    guest->setPersistentID(71);
+    player.playMediaItemWithoutPlayingList(guest, true);
+    prepare();
+    library().addNewMediaItem(song(0, "aa"));
+    settle();
+    EXPECT_EQ(titles(), QStringList({"a", "aa", "b", "c", "online"}));
+    EXPECT_EQ(player.currentMediaItem(), guest);
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
 TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     const MediaItemPtr first = song(0, "album", 120);
     const MediaItemPtr second = song(0, "album", 200);

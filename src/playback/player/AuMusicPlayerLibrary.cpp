@@ -42,7 +42,10 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
 }
 
 void AuMusicPlayer::reloadPlaybackCollection(const ListPtr &list) {
-    const QList<MediaItemPtr> items = songsOfList(*list);
+    QList<MediaItemPtr> items = songsOfList(*list);
+    // An online song that an address has slipped in was never in the list, and so hasn't left it.
+    if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
+        items.append(song);
     if (items.isEmpty()) {
         playDefaultSong();
         return;
