@@ -75,7 +75,10 @@ void LyricLineView::drawRect(QPainter &painter, const QRectF &dirty) {
                          : sungWidth_ >= textSize_.width() ? all.width()
                                                            : makeValueRegular(Margin + sungWidth_);
     painter.setRenderHint(QPainter::Antialiasing, false); // all lies on whole pixels
+    painter.save();
+    painter.setOpacity(painter.opacity() * color_.alphaF()); // shadow and glow fade with their letters
     images_.back.paint(painter, {{}, images_.back.size()});
+    painter.restore();
     const auto drawPart = [&](const QRectF &part, const QColor &color, const UIImage &outline) {
         if (!part.intersects(dirty))
             return;

@@ -4,6 +4,7 @@
 #include "support/Hand.h"
 #include "support/TemporaryHome.h"
 
+#include <QPainter>
 #include <gmock/gmock.h>
 
 namespace {
@@ -118,6 +119,24 @@ TEST_F(EvenLyricView, TheSingleModeShowsTheCurrentRowAndThePromptNone) {
     show("Only words");
     EXPECT_TRUE(hand.sees("暂无歌词"));
     EXPECT_TRUE(rows().isEmpty());
+}
+
+TEST_F(EvenLyricView, AShadowFadesWithItsLetters) {
+    const LyricView::Style style{.color = Qt::white, .shadow = Qt::black};
+    view->setStyles(style, style);
+    view->setLyricDisplayMode(LyricDisplayMode::Single);
+    const auto strongestPixelAt = [&](int time) {
+        view->setCurPlayingTime(time);
+        auto &row = line("two");
+        QImage pixels(row.bounds().size().toSize(), QImage::Format_ARGB32_Premultiplied);
+        pixels.fill(Qt::transparent);
+        QPainter painter(&pixels);
+        row.drawRect(painter, row.bounds());
+        const auto *const first = reinterpret_cast<const QRgb *>(pixels.constBits());
+        return qAlpha(*std::max_element(first, first + pixels.width() * pixels.height()));
+    };
+    EXPECT_LT(strongestPixelAt(6050), 50);
+    EXPECT_GT(strongestPixelAt(8000), 200);
 }
 
 TEST_F(EvenLyricView, MtvLinesTakeTurnsSlideAndCountDown) {
