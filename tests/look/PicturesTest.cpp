@@ -1,12 +1,11 @@
+#include "Sources.h"
 #include "look/Icons.h"
 #include "look/PictureRecipe.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/drawing/Text.h"
 #include "support/TemporaryHome.h"
 
-#include <QDirIterator>
 #include <QPainter>
-#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 namespace {
@@ -25,29 +24,6 @@ bool showsAnything(const UIImage &picture) {
             if (qAlpha(pixels.pixel(x, y)) > 0)
                 return true;
     return false;
-}
-
-QString contentOf(const QString &path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-}
-
-QStringList captures(const QString &text, const QString &pattern) {
-    QStringList found;
-    for (const auto &match : QRegularExpression(pattern).globalMatch(text))
-        found += match.captured(1);
-    return found;
-}
-
-// The whole texts in quotation marks between the brackets of those calls, also on both sides of a "?".
-QStringList literalsGivenTo(const QString &calls, const QString &code) {
-    QStringList found;
-    for (const auto &arguments : captures(code, "(?:" + calls + R"()(\((?:[^()]++|(?1))*\)))"))
-        if (!arguments.contains(u'+') && !arguments.contains(u'%'))
-            found +=
-                captures(QString(arguments).remove(QRegularExpression(R"re(\["\w*"\])re")), // keys of tables
-                         R"re("([^"]*)")re");
-    return found;
 }
 
 TEST_F(PicturesTest, EveryRowDrawsSomethingWithGlyphsAndTextsThatExist) {
@@ -74,16 +50,16 @@ TEST_F(PicturesTest, WhatTheCodeAsksForIsDrawn) {
     const auto inTables = R"re("((?:)re" + families.keys().join(u'|') + R"re()\w*[^_"]|\w[\w/-]*\.png)")re";
 
     int asked = 0;
-    for (QDirIterator file(SOURCES, {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);
-         file.hasNext();) {
-        const auto code = contentOf(file.next()).remove(QRegularExpression(R"((?<!:)//.*)"));
+    const auto sources = sourcesByName();
+    for (const auto &file : sources.keys()) {
+        const auto code = sources[file];
         auto names = literalsGivenTo("UIImage::named|Pictures::named|imageWithName|listImage", code);
         if (code.contains("UIImage") || code.contains("ImageView"))
             names += captures(code, inTables);
         for (const auto &name : names)
-            EXPECT_FALSE(UIImage::named(name).isNull()) << qPrintable(name + " in " + file.fileName());
+            EXPECT_FALSE(UIImage::named(name).isNull()) << qPrintable(name + " in " + file);
         for (const auto &glyph : captures(code, R"re(iconImage\(\s*(?:QStringLiteral\()?"(\w+)")re"))
-            EXPECT_FALSE(glyphOutline(glyph, 24).isEmpty()) << qPrintable(glyph + " in " + file.fileName());
+            EXPECT_FALSE(glyphOutline(glyph, 24).isEmpty()) << qPrintable(glyph + " in " + file);
         asked += static_cast<int>(names.size());
     }
     EXPECT_GT(asked, 60);

@@ -51,17 +51,16 @@ void UIDatePicker::setCountDown(double seconds) {
 
 void UIDatePicker::show(bool animated) {
     if (mode_ == Date) {
-        wheels_[0]->setTitles(numbers(from_.year(), to_.year(), QStringLiteral("年")));
-        wheels_[1]->setTitles(numbers(1, 12, QStringLiteral("月")));
-        wheels_[2]->setTitles(numbers(1, date_.daysInMonth(), QStringLiteral("日")));
+        wheels_[0]->setTitles(numbers(from_.year(), to_.year(), Bundle::text("Picker Year")));
+        wheels_[1]->setTitles(numbers(1, 12, Bundle::text("Picker Month")));
+        wheels_[2]->setTitles(numbers(1, date_.daysInMonth(), Bundle::text("Picker Day")));
         wheels_[0]->setRow(date_.year() - from_.year(), animated);
         wheels_[1]->setRow(date_.month() - 1, animated);
         wheels_[2]->setRow(date_.day() - 1, animated);
         return;
     }
-    const bool traditional = Bundle::language() == u"zh-Hant";
-    wheels_[0]->setTitles(numbers(0, 23, traditional ? QStringLiteral(" 小時") : QStringLiteral(" 小时")));
-    wheels_[1]->setTitles(numbers(0, 59, traditional ? QStringLiteral(" 分鐘") : QStringLiteral(" 分钟")));
+    wheels_[0]->setTitles(numbers(0, 23, u' ' + Bundle::text("Picker Hours")));
+    wheels_[1]->setTitles(numbers(0, 59, u' ' + Bundle::text("Picker Minutes")));
     wheels_[0]->setRow(minutes_ / 60, animated);
     wheels_[1]->setRow(minutes_ % 60, animated);
 }
