@@ -1,5 +1,6 @@
 #include "online-screens/lists/DownloadQualityPopup.h"
 
+#include "downloads/DownloadQueue.h"
 #include "foundation/text/Format.h"
 #include "online-screens/lists/UserDownloads.h"
 #include "platform/core/Bundle.h"
@@ -26,9 +27,10 @@ void DownloadQualityPopup::choose(int index) {
         return;
     const auto &file = song_.url_info.at(index);
     // First, so that "it is in the queue already" has the last word.
-    RaToast::showWithText(stringWithFormat(
-        Bundle::text("Downloading %@ - %@"),
-        {song_.song_name, isPlayingSong_ ? file.type_description() : UserDownloads::titleOf(file, {})}));
+    if (DownloadQueue::canDownloadSong(DownloadPriority::User))
+        RaToast::showWithText(stringWithFormat(
+            Bundle::text("Downloading %@ - %@"),
+            {song_.song_name, isPlayingSong_ ? file.type_description() : UserDownloads::titleOf(file, {})}));
     UserDownloads::start(file, song_, origin_);
     dismiss(true);
 }

@@ -2,12 +2,22 @@
 
 #include "downloads/DownloadQueue.h"
 #include "platform/core/Values.h"
+#include "screen-framework/SharedScreens.h"
+
+namespace {
+
+void startUserQueue() {
+    DownloadQueue::sharedDownloadQueue().startQueue(DownloadPriority::User);
+    sharedScreens().meteredNetworkAlert();
+}
+
+} // namespace
 
 void UserDownloads::start(const OnlineMusicUrlInfoModel &file, const OnlineMusicInfoModel &song,
                           const QString &origin) {
-    auto &queue = DownloadQueue::sharedDownloadQueue();
-    queue.addRequest(DownloadingMusicRequestInfo::create(file, song, origin), DownloadPriority::User);
-    queue.startQueue(DownloadPriority::User);
+    DownloadQueue::sharedDownloadQueue().addRequest(DownloadingMusicRequestInfo::create(file, song, origin),
+                                                    DownloadPriority::User);
+    startUserQueue();
 }
 
 UserDownloads::Batch UserDownloads::batchOf(const QList<OnlineMusicInfoModel> &songs, int qualityType,
@@ -25,9 +35,8 @@ UserDownloads::Batch UserDownloads::batchOf(const QList<OnlineMusicInfoModel> &s
 void UserDownloads::start(const QList<RequestInfoPtr> &tasks) {
     if (tasks.isEmpty())
         return;
-    auto &queue = DownloadQueue::sharedDownloadQueue();
-    queue.addArrayRequest(tasks, DownloadPriority::User);
-    queue.startQueue(DownloadPriority::User);
+    DownloadQueue::sharedDownloadQueue().addArrayRequest(tasks, DownloadPriority::User);
+    startUserQueue();
 }
 
 QString UserDownloads::titleOf(const OnlineMusicUrlInfoModel &file, const QString &beforeBracket) {

@@ -4,7 +4,8 @@
 #include "library/records/OnlineMusicInfoModel.h"
 
 // From a choice on the screen to the queue of the user's own downloads. The origin is the title of the list
-// that the songs come from. An older copy of a song stays until the new one is whole.
+// that the songs come from. An older copy of a song stays until the new one is whole. Where downloads have to
+// wait for Wi-Fi, the user is told so.
 namespace UserDownloads {
 
 void start(const OnlineMusicUrlInfoModel &file, const OnlineMusicInfoModel &song, const QString &origin);
