@@ -208,7 +208,7 @@ TEST_F(OnlinePlayer, StandsStillAfterANoAndAsksAgain) {
     player.playMediaItem(song);
     answer(false);
     settle();
-    EXPECT_THAT(told, ElementsAre("status 0"));
+    EXPECT_THAT(told, ElementsAre("item online", "status 0"));
     player.play();
     ASSERT_EQ(questions.size(), 2);
     answer(true);

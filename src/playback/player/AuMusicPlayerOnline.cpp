@@ -107,6 +107,7 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                                    return;
                                hasDeclinedCellular_ = !yes;
                                if (!yes) {
+                                   notifyItemChanged(item); // it is the one that the buttons now mean
                                    notifyBufferCompleted();
                                    setStatusSoon(Idle);
                                    return;
