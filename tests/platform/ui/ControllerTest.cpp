@@ -131,6 +131,13 @@ TEST_F(Controllers, ALyingScreenTurnsTheWindowForItsTime) {
     EXPECT_TRUE(log.contains("root lies down"));
     film->dismiss(false);
     EXPECT_EQ(window->bounds().size(), QSizeF(400, 600));
+
+    // Under a root that only stands upright, the next screen doesn't lie down as the film did.
+    root->orientations = {Orientation::Portrait};
+    root->present(film, false);
+    film->dismiss(false);
+    root->present(screen("form"), false);
+    EXPECT_EQ(window->bounds().size(), QSizeF(400, 600));
 }
 
 TEST_F(Controllers, TornDownInAnyOrder) {

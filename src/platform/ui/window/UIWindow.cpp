@@ -284,7 +284,7 @@ void UIWindow::followOrientations() {
                    : supported.contains(Orientation::Portrait) || supported.contains(Orientation::UpsideDown);
     };
     if (!fits(isLandscape(now)) && fits(!isLandscape(now))) {
-        turnedFrom_ = now;
+        turnedFrom_ = controller == root_.get() ? std::nullopt : std::optional(now); // the root never closes
         turn();
     } else if (turnedFrom_ && fits(isLandscape(*turnedFrom_))) {
         if (isLandscape(*std::exchange(turnedFrom_, std::nullopt)) != isLandscape(now))
