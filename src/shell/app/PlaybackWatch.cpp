@@ -41,6 +41,11 @@ PlaybackWatch::PlaybackWatch(AppWindow &window)
     }));
     observations_.push_back(Notices::PictureLoadingFinished.observe(
         [this](const PictureLoading &loaded) { pictureLoaded(loaded); }));
+    observations_.push_back(Notices::ApplyAllEmbededPictures.observe([] {
+        const MediaItemPtr song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
+        if (song && song->embededPicExist())
+            PictureManager::sharedPictureManager().loadPictureWithMediaItem(song);
+    }));
     observations_.push_back(Notices::AuditionIsBuffering.observe([this] { showAudioBufferTip(); }));
     observations_.push_back(Notices::AuditionBufferCompleted.observe([this] { dimissAudioBufferTip(); }));
 }

@@ -3,6 +3,7 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/storage/ServiceConfiguration.h"
+#include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
 #include "platform/audio/AudioSession.h"
 #include "platform/core/ApplicationNotices.h"
@@ -14,6 +15,7 @@
 #include "shell/app/OutsideClients.h"
 #include "shell/app/RaBetaTest.h"
 #include "stand-in/StandInService.h"
+#include "support/SongWithCover.h"
 #include "ui-kit/alerts/RaAlertImageView.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 #include "video/VideoNotices.h"
@@ -186,6 +188,26 @@ TEST_F(App, GivesTheDesktopThePictureOfTheCurrentSongAlone) {
     EXPECT_EQ(colorAfter(1, path), usual);
     EXPECT_EQ(colorAfter(0, path), Qt::red);
     EXPECT_EQ(colorAfter(0, {}), usual);
+}
+
+TEST_F(App, TheSwitchForEmbeddedPicturesHoldsForTheCurrentSongAtOnce) {
+    QImage shown;
+    const auto watching = Notices::LockScreenImageSet.observe([&](const QImage &image) { shown = image; });
+    QImage red(60, 60, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    red.save(home.path("red.png"));
+    songWithCover({.title = "Covered"}, contentsOf(home.path("red.png")));
+    launchAndReadSongs();
+    player().playDefaultSong();
+    player().preparePlayMediaItem(player().playCollection().mediaItemAtIndex(3), 0);
+    ASSERT_TRUE(reaches(PlaybackStatus::Prepared, "Covered"));
+    settle();
+    EXPECT_EQ(shown.pixelColor(1, 1), Qt::red);
+    for (const bool show : {false, true}) {
+        PictureManager::sharedPictureManager().applyEmbededPictureToAllMediaItems(show);
+        settle();
+        EXPECT_EQ(shown.pixelColor(1, 1) == Qt::red, show);
+    }
 }
 
 TEST_F(App, ShowsTheHeadsetTipOnceAndRingsInTheHeadset) {
