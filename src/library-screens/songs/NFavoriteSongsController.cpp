@@ -1,9 +1,11 @@
 #include "library-screens/songs/NFavoriteSongsController.h"
 
+#include "account/RaUser.h"
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/network/GeneralParameter.h"
+#include "library-screens/songs/SongListHeaderBar.h"
 #include "library/records/OnlineMusicInfoModel.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
@@ -24,8 +26,6 @@ ListPtr favoritesToShow(bool onlyLocal) {
 
 NFavoriteSongsController::NFavoriteSongsController(bool onlyLocal)
     : NSongsController(favoritesToShow(onlyLocal)), onlyLocal_(onlyLocal) {
-    onlineList_.list_id = SongsCollector::listId();
-    onlineList_.count = SongsCollector::shared().itemCount();
     onlineList_.type = OnlineListType::Favourites;
     onlineList_.title = Bundle::text("Favorite Songs");
 }
@@ -40,10 +40,18 @@ NavigationItemPtr NFavoriteSongsController::navigationBarDescription() {
 
 void NFavoriteSongsController::viewDidLoad() {
     NSongsController::viewDidLoad();
-    if (hasOnlineRows())
-        addAutoDownloadSwitch();
-    offlineCopies_ = Notices::OfflinedCollectionChanged.observe(
-        [this](const OfflineChange &change) { offlinedCollectionChanged(change); });
+    showAutoDownloadSwitch();
+    observations_.push_back(Notices::OfflinedCollectionChanged.observe(
+        [this](const OfflineChange &change) { offlinedCollectionChanged(change); }));
+    for (const auto &notice : {Notices::LoginSucceed, Notices::RaUserLogout})
+        observations_.push_back(notice.observe([this] { followUser(); }));
+}
+
+// On the pad the user logs in and out beside this screen.
+void NFavoriteSongsController::followUser() {
+    if (const auto list = favoritesToShow(onlyLocal_))
+        updateList(*list);
+    showAutoDownloadSwitch();
 }
 
 void NFavoriteSongsController::viewDidAppear(bool animated) {
@@ -54,14 +62,18 @@ void NFavoriteSongsController::viewDidAppear(bool animated) {
     checkAutoDownload();
 }
 
-void NFavoriteSongsController::addAutoDownloadSwitch() {
+void NFavoriteSongsController::showAutoDownloadSwitch() {
+    onlineList_.list_id = SongsCollector::listId();
+    onlineList_.count = SongsCollector::shared().itemCount();
+    if (!hasOnlineRows())
+        return;
     auto &table = *tableView();
     const auto row = sharedScreens().autoDownloadHeader(
         table.bounds().width(), ListCollector::defaultCollector().hasTurnedOnAutoDownload(onlineList_),
         {weak(this), [this](bool on) { autoDownloadSwitched(on); }});
     if (!row)
         return;
-    const auto above = table.headerView()->frame();
+    const QRectF above(0, 0, table.bounds().width(), SongListHeaderBar::Height);
     const auto header = make<UIView>(above.adjusted(0, 0, 0, row->frame().height()));
     row->setFrame({0, above.height(), above.width(), row->frame().height()});
     row->setAutoresizing(Flexible::Width);

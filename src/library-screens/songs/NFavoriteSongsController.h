@@ -21,7 +21,8 @@ protected:
     bool hasOnlineRows() const override;
 
 private:
-    void addAutoDownloadSwitch();
+    void followUser();
+    void showAutoDownloadSwitch();
     void autoDownloadSwitched(bool on);
     void checkAutoDownload();
     void offlinedCollectionChanged(const OfflineChange &change);
@@ -29,5 +30,5 @@ private:
     bool onlyLocal_;
     bool hasAppeared_ = false;
     OnlineListInfoModel onlineList_;
-    Observation offlineCopies_;
+    std::vector<Observation> observations_;
 };

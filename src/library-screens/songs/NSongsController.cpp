@@ -219,6 +219,14 @@ void NSongsController::renewAddresses() {
         SongsCollector::shared().updateURLsWithOnlineSongIds(ids);
 }
 
+void NSongsController::updateList(const ListTypeNormal &list) {
+    stopEditTableView();
+    const QString searchText = list_->searchText;
+    *list_ = list;
+    list_->searchText = searchText;
+    reloadNow();
+}
+
 void NSongsController::reloadRows() {
     tableView()->reloadData();
     markPlayingRow(false);

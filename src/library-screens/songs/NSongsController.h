@@ -46,8 +46,9 @@ public:
 
 protected:
     virtual bool hasOnlineRows() const { return false; }
-    ListPtr wholeList() const; // without the search
-    void reloadRows();         // the same songs, whose marks may have changed
+    ListPtr wholeList() const;                   // without the search
+    void updateList(const ListTypeNormal &list); // takes the place of the one that is shown
+    void reloadRows();                           // the same songs, whose marks may have changed
 
     Reader reader() const override;
     void show(const ListDataPtr &data) override;

@@ -84,6 +84,9 @@ TEST_F(AccountJourney, FromAHeartWithoutAServiceToAnAccountThatTheServiceEnds) {
     awaitAnswers();
     EXPECT_TRUE(hand->sees("小可"));
     EXPECT_EQ(favourites(), 2);
+    tap(Bundle::text("My"));
+    tap(Bundle::text("Favorite Songs"));
+    EXPECT_TRUE(hand->sees("2首歌曲"));
 
     tapAvatar();
     hand->save("app-profile");
@@ -94,6 +97,7 @@ TEST_F(AccountJourney, FromAHeartWithoutAServiceToAnAccountThatTheServiceEnds) {
     EXPECT_TRUE(hand->sees("未登录"));
     EXPECT_FALSE(hand->sees(Bundle::text("Gender")));
     EXPECT_EQ(favourites(), 1); // the device's own
+    EXPECT_TRUE(hand->sees("1首歌曲"));
 }
 
 } // namespace
