@@ -16,6 +16,7 @@
 #include "online/OnlineMusicManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/net/Reachability.h"
 #include "platform/ui/window/Application.h"
 #include "platform/ui/window/StatusBar.h"
 #include "playback/device/DeviceVolume.h"
@@ -49,6 +50,25 @@ void startAnalytics() {
 ScreenPtr splashOfToday() {
     const QString picture = SplashController::splashPictureFilePath();
     return picture.isNull() ? nullptr : make<SplashController>(picture);
+}
+
+bool hasDownloadsPausedForWiFi() {
+    const auto tasks = DownloadQueue::sharedDownloadQueue().getDownloadRequestInfo(DownloadPriority::User);
+    return RaSetting::currentSettings().downLoadSong() == DownloadMode::WiFi &&
+           std::ranges::any_of(tasks, [](const auto &task) { return task->state == DownloadState::Paused; });
+}
+
+// Downloads that were asked for on a metered network are paused, and don't go on by themselves.
+Observation watchForWiFi() {
+    using enum NetworkStatus;
+    const auto wasMetered = std::make_shared<bool>(Reachability::status() == ReachableViaWWAN);
+    return Reachability::observe([wasMetered](NetworkStatus status) {
+        if (status == ReachableViaWWAN)
+            *wasMetered = true;
+        else if (status == ReachableViaWiFi && std::exchange(*wasMetered, false) &&
+                 hasDownloadsPausedForWiFi())
+            Notices::NetworkChangedToWIFINotification.post();
+    });
 }
 
 } // namespace
@@ -139,6 +159,7 @@ void AppDelegate::finishLaunching() {
     DownloadQueue::sharedDownloadQueue().resumeWhenAppBecameActive();
     observations_.push_back(Notices::NetworkChangedToWIFINotification.observe(
         [] { AppPrompts::shared().askToResumeDownloads(); }));
+    observations_.push_back(watchForWiFi());
 
     postAppFinishLanunching();
     RaNetWorkBenchmark::shared().enableLog(true);

@@ -1,3 +1,5 @@
+#include "downloads/DownloadQueue.h"
+#include "downloads/RequestInfo.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/application/RaCrantab.h"
 #include "foundation/settings/RaSetting.h"
@@ -108,6 +110,35 @@ TEST_F(App, StartsItsServices) {
     };
     RaBetaTest::enableTest(true);
     EXPECT_EQ(beta, "t");
+    quit();
+}
+
+TEST_F(App, OffersOnWiFiTheDownloadsThatAMeteredNetworkRefused) {
+    using enum NetworkStatus;
+    const auto asksAfter = [&](const std::vector<NetworkStatus> &changes) {
+        for (const NetworkStatus status : changes)
+            Reachability::pretend(status);
+        settle();
+        return hand->sees(Bundle::text("Continuing To Download In Cellular Networks"));
+    };
+    StandInService service;
+    launchAndReadSongs();
+    EXPECT_FALSE(asksAfter({ReachableViaWWAN, ReachableViaWiFi, ReachableViaWWAN}));
+
+    OnlineMusicInfoModel song;
+    song.song_id = 1001;
+    song.song_name = "Harbour";
+    OnlineMusicUrlInfoModel file;
+    file.url = service.url("/files/1001/3.mp3");
+    auto &queue = DownloadQueue::sharedDownloadQueue();
+    queue.addRequest(DownloadingMusicRequestInfo::create(file, song, {}), DownloadPriority::User);
+    EXPECT_FALSE(queue.startQueue(DownloadPriority::User));
+    ASSERT_TRUE(asksAfter({NotReachable, ReachableViaWiFi}));
+    EXPECT_TRUE(service.calls("/files").isEmpty());
+    hand->tap(Bundle::text("Sure"));
+    settle();
+    EXPECT_TRUE(until([&] { return queue.getAllDownloadRequestInfo().isEmpty(); }));
+    EXPECT_EQ(service.calls("/files").size(), 1);
     quit();
 }
 
