@@ -6,11 +6,13 @@
 #include "online-screens/search/OnlineSearchField.h"
 #include "online-screens/search/OnlineSearchHomeController.h"
 #include "online-screens/search/OnlineSearchTabBarFrameController.h"
+#include "online/OnlineMusicManager.h"
 #include "online/OnlineNotices.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/ui/controls/UIButton.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/RaWebViewController.h"
+#include "stand-in/MusicPaths.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -245,6 +247,17 @@ TEST(HotWords, AFailureLeavesTheFieldAndCanBeTriedAgain) {
     on.service.setTrouble(Trouble::None, "/search_words");
     on.hand.tap(Bundle::text("oh load failed"));
     EXPECT_TRUE(on.comesToSee(stand_in::singers().at(2).name));
+}
+
+TEST(HotWords, SayThatTheServiceHasRefusedTheAddressBeforeTheyWereOpened) {
+    SearchStage on(Stage::Idiom::Pad);
+    on.service.serve("/global", stand_in::enciphered(stand_in::refusal(2)));
+    bool isRefused = false;
+    const auto refusal = Notices::OMMessage_InvalidIP.observe([&] { isRefused = true; });
+    OnlineMusicManager::getInstance();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return isRefused; }));
+    on.show(make<OnlineSearchHomeController>());
+    EXPECT_TRUE(on.hand.sees(Bundle::text("Invalid IP")));
 }
 
 TEST(HotWords, TheAdvertNeedsItsAddressAndTheAnalyticsConsent) {

@@ -141,10 +141,7 @@ void OnlineSearchHomeController::observeNotifications() {
             if (failed.requestType == RequestType::HotWords)
                 showHotwordsState(LoadState::NetworkDisabled);
         }));
-    observations_.push_back(OMMessage_InvalidIP.observe([this] {
-        if (!invalidIPView_)
-            canvasView()->addSubview(invalidIPView_ = makeNetworklessView(freeArea()));
-    }));
+    observations_.push_back(OMMessage_InvalidIP.observe([this] { showInvalideIPView(); }));
 
     GeneralParameter::sharedParameter(); // first: it tells of the network while it is being made
     observations_.push_back(NetChanged.observe([this](const NetChange &change) {
@@ -214,11 +211,16 @@ void OnlineSearchHomeController::requestHotwords() {
     if (!ServiceAddress::isSet(Service::Search) || !ServiceAddress::isSet(Service::HotWords))
         return;
     auto &service = OnlineMusicManager::getInstance();
-    if (!service.isIPValid())
-        return;
+    if (!service.isIPValid()) // the refusal may have come before this screen was made
+        return showInvalideIPView();
     showHotwordsState(LoadState::Loading); // or the only-Wi-Fi warning
     if (!RaNetworkSwitcher::shared().warnning())
         service.requestHotwords();
+}
+
+void OnlineSearchHomeController::showInvalideIPView() {
+    if (!invalidIPView_)
+        canvasView()->addSubview(invalidIPView_ = makeNetworklessView(freeArea()));
 }
 
 void OnlineSearchHomeController::didChoseContinueIgnoreWIFIWarning(RaContentLoadView &, bool goesOn) {

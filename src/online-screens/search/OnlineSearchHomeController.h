@@ -39,6 +39,7 @@ private:
     void showSearch(const QString &text);
 
     void requestHotwords();
+    void showInvalideIPView();
     void didGetHotwords(const QList<OnlineHotwordsModel> &words);
     void showHotwordsState(LoadState state); // under the field, which stays in reach
     void showHotwordNextPage();
