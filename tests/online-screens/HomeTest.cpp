@@ -75,6 +75,7 @@ TEST(OnlineHome, ShowsItsFourSectionsAndOpensWhatIsTapped) {
         ASSERT_TRUE(on.endsLoading(*home));
         EXPECT_EQ(on.statesOf(*home), std::vector(4, LoadState::Loaded));
         on.save("home-" + name);
+        on.hand.findAll(); // the grid counts its items when it is laid out
         const int last = isPad ? 7 : 5;
         EXPECT_EQ(home->collectionView()->numberOfItems(OnlineHome::FirstPublics), last + 1);
 
