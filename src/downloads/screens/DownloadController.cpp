@@ -25,8 +25,7 @@ DownloadQueue &downloadQueue() {
 void DownloadController::viewDidLoad() {
     NBaseListController::viewDidLoad();
     tableView()->setRowHeight(60);
-    taskCount_ = make<UILabel>({0, 0, 0, 45}, systemFont(14), colors().secondaryText, Alignment::Center);
-    tableView()->setFooterView(taskCount_);
+    taskCount_ = make<UILabel>({}, systemFont(14), colors().secondaryText, Alignment::Center);
     tableView()->addGestureRecognizer(
         std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
                                               [this](UIGestureRecognizer &press) { longPressed(press); }));
@@ -67,6 +66,12 @@ void DownloadController::reloadTableView() {
     tableView()->reloadData();
     taskCount_->setText(
         stringWithFormat(Bundle::text("Number Of Task"), {QString::number(requestInfos_.size())}));
+    // Without rows it stands where the other lists have their count of none.
+    if (const double height = requestInfos_.isEmpty() ? 200 : 48; taskCount_->frame().height() != height) {
+        tableView()->setFooterView(nullptr);
+        taskCount_->setFrame({0, 0, tableView()->bounds().width(), height});
+        tableView()->setFooterView(taskCount_);
+    }
 }
 
 // Once, however many tasks come or go together.

@@ -203,6 +203,8 @@ QString NSongsController::hintWhenEmpty() const {
         return Bundle::text("List Empty Search");
     if (ListKinds::isFavorites(*list_))
         return Bundle::text("List Empty Favorites");
+    if (list_->kind == ListKind::WebMusic)
+        return Bundle::text("List Empty Downloads");
     return ListKinds::isOwn(*list_) ? Bundle::text("List Empty Own") : QString();
 }
 
