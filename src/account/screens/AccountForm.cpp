@@ -59,6 +59,7 @@ std::shared_ptr<RequestButton> AccountForm::addSendButton(const QRectF &frame, c
     auto button = form_->add<RequestButton>(frame, titleKey, picture);
     button->titleLabel().setFont(systemFont(18));
     button->addTarget(weak(this), [send = std::move(send)](UIControl &) { send(); });
+    sendButton_ = button;
     return button;
 }
 
@@ -83,9 +84,11 @@ void AccountForm::resignKeyboard() {
 }
 
 void AccountForm::slideUp(double distance) {
+    // No keyboard comes up over it, so a form that is seen whole stays under the pointer.
+    if (sendButton_->frame().bottom() <= freeArea().height())
+        distance = 0;
     if (!sharedPopoverController() && std::exchange(slid_, distance) != distance)
-        UIView::animate(
-            0.3, [this] { setNeedSetContentInset(); });
+        UIView::animate(0.3, [this] { setNeedSetContentInset(); });
 }
 
 void AccountForm::leave() {

@@ -49,7 +49,7 @@ protected:
     static bool isFilledIn(RaEntryView &entry, const QString &complaint);
 
     void resignKeyboard();
-    void slideUp(double distance); // to make room for a keyboard; never in a popover
+    void slideUp(double distance); // only in a window that is too low for the form
     void leave();                  // closes the whole stack of forms
     void setNeedSetContentInset() override;
 
@@ -58,6 +58,7 @@ protected:
 private:
     ViewPtr form_;
     std::vector<std::shared_ptr<RaEntryView>> entries_;
+    ViewPtr sendButton_;
     double slid_ = 0;
 };
 

@@ -41,7 +41,8 @@ void RaAutoEntryView::init() {
     list_->setDelegate(weak(this));
     list_->setRowHeight(RowHeight);
     list_->setBackground(QColor(Qt::white));
-    list_->setBorder(0.5, list_->separatorColor());
+    list_->setBorder(1, list_->separatorColor());
+    list_->setCornerRadius(6);
 }
 
 void RaAutoEntryView::textFieldEditingChanged() {
@@ -51,7 +52,7 @@ void RaAutoEntryView::textFieldEditingChanged() {
         closeAutoCompleteTableView();
     } else {
         list_->setFrame(
-            {frame().x() + 1, frame().y() + textField().frame().height(), frame().width() - 2, ListHeight});
+            {frame().x(), frame().y() + textField().frame().height(), frame().width(), ListHeight});
         list_->setContentOffset({});
         superview()->addSubview(list_);
     }

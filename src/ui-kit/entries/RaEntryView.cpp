@@ -1,6 +1,7 @@
 #include "ui-kit/entries/RaEntryView.h"
 
 #include "platform/core/Bundle.h"
+#include "themes/SkinColors.h"
 
 #include <QRegularExpression>
 
@@ -63,7 +64,7 @@ void RaEntryView::init() {
     field_->setShowsClearButton(true);
     field_->addTarget(
         weak(this), [this](UIControl &) { textFieldEditingChanged(); }, ControlEvent::EditingChanged);
-    error_ = add<UILabel>({}, systemFont(14), Qt::red);
+    error_ = add<UILabel>({}, systemFont(13), SkinColors::light().warning);
     error_->setMinimumFontSize(10);
     error_->setHidden(true);
 }
