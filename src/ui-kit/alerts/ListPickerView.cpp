@@ -31,6 +31,11 @@ void ListPickerView::init() {
     backView_->setAutoresizing(Flexible::Width | Flexible::Height);
     backView_->setBackground(QColor(Qt::black));
     backView_->setAlpha(0);
+    backView_->addGestureRecognizer(
+        make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(this), [this](UIGestureRecognizer &) {
+            if (!contentView_->isTravelling()) // else it is the second half of a double tap
+                finish(false);
+        }));
     contentView_ = add<UIView>({0, bounds().height(), Width, ToolbarHeight + PickerHeight});
     contentView_->setAutoresizing(Flexible::LeftMargin | Flexible::RightMargin | Flexible::TopMargin);
     contentView_->setBackground(PickerGround);

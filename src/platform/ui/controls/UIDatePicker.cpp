@@ -91,5 +91,5 @@ void UIDatePicker::paintContent(QPainter &painter) {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(0, 0, 0, 16));
-    painter.drawRoundedRect(QRectF(0, top, bounds().width(), PickerWheel::RowHeight), 8, 8);
+    painter.drawRoundedRect(QRectF(8, top, bounds().width() - 16, PickerWheel::RowHeight), 8, 8);
 }
