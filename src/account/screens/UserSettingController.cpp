@@ -34,8 +34,8 @@ void UserSettingController::viewWillAppear(bool animated) {
 }
 
 void UserSettingController::setTableHeaderView() {
-    // Low enough for all rows and the log-out button to be seen in a popover.
-    photos_ = make<UserPhotosView>({0, 0, tableView()->bounds().width(), 164});
+    // Low enough for all rows and the log-out button to be seen in a popover, and on a small phone.
+    photos_ = make<UserPhotosView>({0, 0, tableView()->bounds().width(), 148});
     photos_->setDelegate(weak(this));
     const auto &user = RaUser::currentActiveUser();
     photos_->setCoverWithImage(UIImage::fromFile(pathOf(ProfilePicture::Cover)));

@@ -40,7 +40,7 @@ constexpr std::array<HomeEntry, 5> HomeEntries{{
      MyHomeStatCollector::showPageFavoriteSongLists},
     {"My Download",    "my_home_download.png",     {50, 0},  {47, 0}, &SharedScreens::downloads,
      MyHomeStatCollector::showPageDownload},
-    {"Music Circle",   "my_home_music_circle.png", {60, -5}, {47, 3}, nullptr,
+    {"Music Circle",   "my_home_music_circle.png", {60, -5}, {47, 0}, nullptr,
      MyHomeStatCollector::showPageMusicCircle},
 }};
 // clang-format on

@@ -35,7 +35,7 @@ void AboutController::viewDidLoad() {
         foot->add<UILabel>({0, top, 320, size + 6}, systemFont(size), color, Alignment::Center, text)
             ->setAutoresizing(Flexible::Width);
     };
-    addLine(16, 14, colors().text, QStringLiteral("听音乐，用Orvan"));
+    addLine(16, 14, colors().text, Bundle::text("Application Slogon"));
     addLine(39, 11, colors().secondaryText, Bundle::text("About Motto"));
     addLine(55, 11, colors().secondaryText, Bundle::text("About Makers"));
     tableView()->setFooterView(foot);
