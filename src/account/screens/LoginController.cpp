@@ -53,15 +53,18 @@ void LoginController::addNetworks() {
     const auto row = form().add<UIView>({0, 0, FormWidth, NetworksHeight});
     row->add<UILabel>({0, 0, FormWidth, 30}, systemFont(14), colors().secondaryText, Alignment::Center,
                       Bundle::text("login third"));
-    const auto addButton = [&](double x, const char *picture, UserAPI network) {
-        const auto button = row->add<UIButton>({x, 36, 45, 45});
+    const auto addButton = [&](double x, const char *picture, const QString &name, UserAPI network) {
+        row->add<UILabel>({x - 12, 75, 69, 16}, systemFont(11), colors().secondaryText, Alignment::Center,
+                          name);
+        const auto button = row->add<UIButton>({x, 29, 45, 45});
         button->setImage(UIImage::named(picture));
         button->setShowsTouch(true);
         button->addTarget(weak(this), [this, network](UIControl &) { networkLogin(network); });
         return button;
     };
-    addButton(102, "user_thirdlogin_qq.png", UserAPI::LoginWithQQ)->setTag(QQButtonTag);
-    addButton(173, "user_thirdlogin_sina.png", UserAPI::LoginWithSinaWeibo)->setTag(WeiboButtonTag);
+    addButton(102, "user_thirdlogin_qq.png", "QQ", UserAPI::LoginWithQQ)->setTag(QQButtonTag);
+    addButton(173, "user_thirdlogin_sina.png", Bundle::text("Share Sina Weibo"), UserAPI::LoginWithSinaWeibo)
+        ->setTag(WeiboButtonTag);
     networks_ = row;
     setNeedSetContentInset();
 }

@@ -11,7 +11,7 @@ void NickNameController::viewDidLoad() {
     isClosable = false;
     AccountForm::viewDidLoad();
     setEnableGesture(false);
-    form().add<UILabel>({0, 16, FormWidth, 60}, systemFont(24), QColor(124, 164, 18), Alignment::Center,
+    form().add<UILabel>({0, 16, FormWidth, 60}, systemFont(24), colors().accent, Alignment::Center,
                         Bundle::text("sign up success note"));
     addAvatar();
     nickNameEntry_ = addEntry({22, 188, 276, 66}, {.placeholder = Bundle::text("Input NickName"),
