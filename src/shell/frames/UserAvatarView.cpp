@@ -25,7 +25,10 @@ void UserAvatarView::init() {
 
 QString UserAvatarView::nickNameOr(const QString &nobody) {
     const auto &user = RaUser::currentActiveUser();
-    return user.isLoggedIn() ? user.nick_name.display() : nobody;
+    if (!user.isLoggedIn())
+        return nobody;
+    const QString name = user.nick_name.display(); // none when the user has skipped choosing one
+    return name.isEmpty() ? QString(RaUser::defaultNickName) : name;
 }
 
 void UserAvatarView::loadPicture() {
