@@ -1,6 +1,7 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UITextField.h"
+#include "platform/ui/views/UIImageView.h"
 #include "platform/ui/window/Application.h"
 #include "support/Hand.h"
 
@@ -54,6 +55,16 @@ TEST_F(Window, ShrinksWhatIsPaintedIntoPicturesToo) {
         EXPECT_EQ(picture.pixelColor(90, y), Qt::blue) << y;
         EXPECT_EQ(picture.pixelColor(110, y), Qt::white) << y;
     }
+}
+
+TEST_F(Window, DrawsPicturesAtTheSizeThatTheyShrinkTo) {
+    double scale = 0;
+    const auto picture =
+        UIImage::scalable({100, 100}, [&](QPainter &painter, QSizeF) { scale = painter.transform().m11(); });
+    window->add<UIImageView>({0, 0, 100, 100}, picture);
+    resize(768, 576);
+    hand.picture();
+    EXPECT_DOUBLE_EQ(scale, window->scale()) << "one that is resampled has jagged edges";
 }
 
 TEST_F(Window, PaintsOfACoveredViewWhatShowsAndLittleMore) {

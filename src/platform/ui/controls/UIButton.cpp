@@ -117,6 +117,7 @@ void UIButton::paintContent(QPainter &painter) {
         return;
     if (dims(backgrounds_))
         painter.setOpacity(painter.opacity() * Dimmed);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
     background.paint(painter, bounds());
 }
 

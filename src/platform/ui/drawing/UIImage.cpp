@@ -1,6 +1,7 @@
 #include "platform/ui/drawing/UIImage.h"
 
 #include "platform/ui/drawing/PicturePainter.h"
+#include "platform/ui/drawing/ViewPainter.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -127,8 +128,7 @@ private:
 
 // Pixels a point. A view that shrinks away keeps the bitmap that it has.
 double scaleOf(const QPainter &painter) {
-    return std::max(painter.device()->devicePixelRatioF(),
-                    std::sqrt(std::abs(painter.deviceTransform().determinant())));
+    return std::max(pixelsPerPoint(painter), std::sqrt(std::abs(painter.deviceTransform().determinant())));
 }
 
 // Pixel on pixel there is nothing to smooth, and only without smoothing does Qt copy plainly. With it, it
