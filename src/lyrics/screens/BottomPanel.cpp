@@ -1,15 +1,23 @@
 #include "lyrics/screens/BottomPanel.h"
 
+#include "foundation/device/DeviceFacts.h"
 #include "platform/core/RunLoop.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 #include "playback/player/PlayerNotices.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr double SlideTime = 0.3;
+constexpr double WidestSheetContent = 568;
 
 } // namespace
+
+double BottomPanel::stripHeight() {
+    return deviceFacts().isPad ? 136 : 90;
+}
 
 void BottomPanel::init() {
     UIView::init();
@@ -17,6 +25,7 @@ void BottomPanel::init() {
     setClipsToBounds(true);
     sheet_ = add<UIImageView>({}, background_);
     sheet_->setUserInteractionEnabled(true);
+    content_ = sheet_->add<UIView>({});
     placeSheet();
     // By then it has been added to its view.
     RunLoop::onMain({weak(this), [this] {
@@ -41,7 +50,9 @@ void BottomPanel::closeWithTheSong() {
 
 void BottomPanel::layoutSubviews() {
     placeSheet();
-    layOutSheet(sheet_->bounds().size());
+    const double width = std::min(bounds().width(), WidestSheetContent);
+    content_->setFrame({std::round((bounds().width() - width) / 2), 0, width, height_});
+    layOutSheet(content_->bounds().size());
 }
 
 void BottomPanel::placeSheet() {

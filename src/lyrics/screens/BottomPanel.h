@@ -7,6 +7,9 @@
 // beside the sheet slides it down again, and then the panel removes itself.
 class BottomPanel : public UIView {
 public:
+    // Of a sheet with a row or two of controls. It hides the player's buttons whole.
+    static double stripHeight();
+
     void init() override;
 
     void close(); // only the first call counts
@@ -21,7 +24,7 @@ public:
 protected:
     BottomPanel(const UIImage &background, double height) : background_(background), height_(height) {}
 
-    UIView &sheet() const { return *sheet_; }
+    UIView &sheet() const { return *content_; } // its middle, in a wide window
     void closeWithTheSong();
     virtual void layOutSheet(QSizeF size) = 0;
     virtual void willClose() {}
@@ -32,6 +35,7 @@ private:
     const UIImage background_;
     const double height_;
     ViewPtr sheet_;
+    ViewPtr content_;
     bool up_ = false;
     bool closing_ = false;
     Observation songChange_;

@@ -2,6 +2,8 @@
 
 #include "platform/ui/controls/UIButton.h"
 
+#include <cmath>
+
 namespace {
 
 using Step = LyricAdjustPanel::Step;
@@ -11,7 +13,7 @@ constexpr std::pair<Step, const char *> Pictures[] = {
 
 } // namespace
 
-LyricAdjustPanel::LyricAdjustPanel() : BottomPanel(UIImage::named("panel_background.png"), 90) {}
+LyricAdjustPanel::LyricAdjustPanel() : BottomPanel(UIImage::named("panel_background.png"), stripHeight()) {}
 
 void LyricAdjustPanel::init() {
     BottomPanel::init();
@@ -28,8 +30,8 @@ void LyricAdjustPanel::init() {
 void LyricAdjustPanel::layOutSheet(QSizeF size) {
     constexpr double Side = 75;
     constexpr double Edge = 24;
-    constexpr double Top = 10;
-    button(Step::SpeedDown).setFrame({Edge, Top, Side, Side});
-    button(Step::Cancel).setFrame({(size.width() - Side) / 2, Top, Side, Side});
-    button(Step::SpeedUp).setFrame({size.width() - Edge - Side, Top, Side, Side});
+    const double top = std::ceil((size.height() - Side) / 2);
+    button(Step::SpeedDown).setFrame({Edge, top, Side, Side});
+    button(Step::Cancel).setFrame({(size.width() - Side) / 2, top, Side, Side});
+    button(Step::SpeedUp).setFrame({size.width() - Edge - Side, top, Side, Side});
 }

@@ -3,16 +3,8 @@
 #include "platform/core/Bundle.h"
 #include "ui-kit/controls/SettingButton.h"
 
-namespace {
-
-UIImage panelBackground() {
-    return UIImage::named("panel_background.png");
-}
-
-} // namespace
-
 LyricSettingPanel::LyricSettingPanel(PlayerPage page)
-    : BottomPanel(panelBackground(), panelBackground().size().height() / 2), page_(page) {}
+    : BottomPanel(UIImage::named("panel_background.png"), stripHeight()), page_(page) {}
 
 template <class Value>
 void LyricSettingPanel::addOption(const QString &title, const QString &onPicture, const QString &offPicture,

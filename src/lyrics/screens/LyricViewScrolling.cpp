@@ -79,7 +79,10 @@ void LyricView::showScrollingRows() {
         const double x = alignment_ == Alignment::Left     ? 0
                          : alignment_ == Alignment::Center ? spare / 2
                                                            : spare;
-        const double top = y + (row - at.row) * step;
+        // A row of smaller letters stands in the middle of its place.
+        const double lower =
+            single ? 0 : std::floor((lineHeight(highlight_.font) - line.textSize().height()) / 2);
+        const double top = y + (row - at.row) * step + lower;
         line.setTextOrigin({x, top});
         // A row fades as the view's edge cuts into it.
         const double cut = std::max(-top, top + line.textSize().height() - bounds().height());

@@ -1,5 +1,6 @@
 #include "player-screens/now-playing/FloatingPanel.h"
 
+#include "lyrics/screens/BottomPanel.h"
 #include "platform/core/RunLoop.h"
 #include "ui-kit/controls/IrregularButton.h"
 #include "ui-kit/controls/VolumeView.h"
@@ -48,7 +49,7 @@ void FloatingPanel::init() {
     logo_ = addButton("skin_logo", std::nullopt);
     for (const auto &petal : Petals)
         buttons_[petal.tool] = addButton(petal.picture, petal.tool);
-    panelVolume_ = add<VolumePanel>({0, 0, bounds().width(), VolumePanel::Height});
+    panelVolume_ = add<VolumePanel>({0, 0, bounds().width(), BottomPanel::stripHeight()});
     const auto fireShowAnimation = [this] {
         if (state_ != State::Hidden)
             return;
@@ -83,7 +84,7 @@ void FloatingPanel::place() {
     const auto all = bounds();
     // A phone on its side has no room for the strip under the buttons unless both give a little.
     const bool isLow = all.height() < 480;
-    const double strip = isLow ? 40 : VolumePanel::Height;
+    const double strip = isLow ? 40 : BottomPanel::stripHeight();
     const auto middle = all.center() - QPointF(0, isLow ? strip / 2 : 0);
     dim_->setFrame(all);
     dim_->setAlpha(shown ? 1 : 0);

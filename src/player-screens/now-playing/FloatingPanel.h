@@ -5,8 +5,6 @@
 // A strip with a slider for the machine's output volume.
 class VolumePanel : public UIView {
 public:
-    static constexpr double Height = 90;
-
     void init() override;
     void layoutSubviews() override;
     void touchesEnded(const UITouch &) override {} // what it lies in stays open

@@ -21,9 +21,9 @@ namespace {
 // The volume strip by itself.
 class VolumeSheet : public BottomPanel {
 public:
-    VolumeSheet() : BottomPanel({}, VolumePanel::Height) {}
+    VolumeSheet() : BottomPanel(UIImage::named("panel_background"), stripHeight()) {}
     void init() override {
-        strip_ = make<VolumePanel>({0, 0, bounds().width(), VolumePanel::Height});
+        strip_ = make<VolumePanel>({0, 0, bounds().width(), stripHeight()});
         BottomPanel::init();
         sheet().addSubview(strip_);
     }
