@@ -1,8 +1,10 @@
 #include "player-screens/now-playing/MusicPlayerPortraitView.h"
 
+#include "foundation/device/DeviceFacts.h"
 #include "foundation/text/Dates.h"
 #include "lyrics/screens/LyricView.h"
 #include "pictures/ImageProcessing.h"
+#include "platform/ui/controls/UIPageControl.h"
 #include "player-screens/now-playing/DoubleImageView.h"
 #include "player-screens/now-playing/PageView.h"
 #include "player-screens/now-playing/SkinControls.h"
@@ -43,6 +45,17 @@ void MusicPlayerPortraitView::init() {
     scrollView_->setBounces(false);
     scrollView_->setShowsIndicators(false, false);
     scrollView_->setDelegate(weak(this));
+    // Nothing else tells that there is a second page, and a mouse doesn't swipe by itself.
+    pageDots_ = add<UIPageControl>({});
+    pageDots_->setPageCount(2);
+    pageDots_->setAlpha(0.8);
+    pageDots_->addTarget(
+        weak(this),
+        [this](UIControl &) {
+            scrollView_->setContentOffset({pageDots_->currentPage() * bounds().width(), 0}, true);
+            arriveAt(pageDots_->currentPage() == 0 ? PlayerPage::Main : PlayerPage::Lyric);
+        },
+        ControlEvent::ValueChanged);
 }
 
 void MusicPlayerPortraitView::setFrame(const QRectF &frame) {
@@ -80,6 +93,7 @@ void MusicPlayerPortraitView::setSkinObjects(const PlayerPanel &panel) {
             lyric->setDisplayPrompt(true);
     }
     addCommonControls(panel);
+    pageDots_->setHidden(!mainView_ || !lyricView_ || !deviceFacts().isPad); // a phone has no room for them
     setLyricSettings(LyricSettings::stored());
     layOutPages(shown);
 }
@@ -114,6 +128,7 @@ void MusicPlayerPortraitView::layOutPages(PlayerPage shown) {
     scrollView_->setFrame(bounds());
     scrollView_->setContentSize({lyricView_ ? 2 * width : width, bounds().height()});
     scrollView_->setContentOffset({lyricView_ && shown == PlayerPage::Lyric ? width : 0, 0});
+    pageDots_->setFrame({std::round(width / 2) - 40, bounds().height() - 32, 80, 28});
     if (mainView_)
         mainView_->setFrame(bounds());
     if (lyricView_) {
@@ -148,7 +163,8 @@ QSize MusicPlayerPortraitView::picturePixels() const {
     QSizeF size;
     for (const auto *cover : controls<AlbumCover>("AlbumCover"))
         size = size.expandedTo(cover->portraitFrame().size()).expandedTo(cover->landscapeFrame().size());
-    return ((size.isEmpty() ? bounds().size() : size.boundedTo(bounds().size())) * Screen::scale()).toSize();
+    const double scale = std::max(Screen::scale(), 2.0); // the window may be enlarged while the song plays
+    return ((size.isEmpty() ? bounds().size() : size.boundedTo(bounds().size())) * scale).toSize();
 }
 
 void MusicPlayerPortraitView::setText(const QString &id, const QString &text) {
@@ -274,6 +290,10 @@ void MusicPlayerPortraitView::reportStay(PlayerPage page) {
     stay_.report(page == PlayerPage::Lyric ? Page::PortraitPlayLyric : Page::PortraitPlayMain);
 }
 
+void MusicPlayerPortraitView::didScroll(UIScrollView &) {
+    pageDots_->setCurrentPage(curViewName() == PlayerPage::Lyric);
+}
+
 void MusicPlayerPortraitView::willBeginDragging(UIScrollView &) {
     for (auto *view : controls<LyricView>("LyricShow"))
         view->setUserScrollingView(true);
@@ -287,7 +307,11 @@ void MusicPlayerPortraitView::didEndDragging(UIScrollView &scrollView, bool will
 void MusicPlayerPortraitView::didEndDecelerating(UIScrollView &) {
     for (auto *view : controls<LyricView>("LyricShow"))
         view->setUserScrollingView(false);
-    if (const auto left = std::exchange(lastViewName_, curViewName()); left != lastViewName_) {
+    arriveAt(curViewName());
+}
+
+void MusicPlayerPortraitView::arriveAt(PlayerPage page) {
+    if (const auto left = std::exchange(lastViewName_, page); left != page) {
         reportStay(left);
         stay_.start();
     }

@@ -9,6 +9,7 @@ class DoubleImageView;
 class PageView;
 struct PlayerPanel;
 class UIImageView;
+class UIPageControl;
 
 // The skin's now-playing pages, either way up in spite of its name: the main page and the lyric page side by
 // side over a picture, and the skin's common controls fixed above or below them.
@@ -63,8 +64,10 @@ private:
     void setTime(const QString &id, double seconds);
     void setSwitch(const QString &id, bool on);
     void fadeInCovers();
+    void arriveAt(PlayerPage page);
     void reportStay(PlayerPage page);
 
+    void didScroll(UIScrollView &scrollView) override;
     void willBeginDragging(UIScrollView &) override;
     void didEndDragging(UIScrollView &scrollView, bool willDecelerate) override;
     void didEndDecelerating(UIScrollView &) override;
@@ -75,6 +78,7 @@ private:
     UIImage picture_;
     std::shared_ptr<DoubleImageView> backgroundView_;
     std::shared_ptr<UIScrollView> scrollView_;
+    std::shared_ptr<UIPageControl> pageDots_;
     std::shared_ptr<PageView> commonView_;
     std::shared_ptr<PageView> mainView_;
     std::shared_ptr<PageView> lyricView_;
