@@ -1,6 +1,9 @@
 #include "ui-kit/menus/BaseAccessoryOperation.h"
 
+#include "foundation/device/DeviceFacts.h"
 #include "ui-kit/UiKitServices.h"
+
+#include <cmath>
 
 namespace {
 
@@ -8,6 +11,7 @@ constexpr int MostRows = 6; // more of them scroll
 constexpr double RowHeight = 50;
 constexpr double CellSize = 80;
 constexpr double LineSpace = 12;
+constexpr double PadCardWidth = 360;
 constexpr double DropDownWidth = 190;
 constexpr double DropDownMargin = 10; // to the edge of the canvas, and above the rows for the tip
 
@@ -26,7 +30,7 @@ std::optional<MenuItemDescription> BaseAccessoryOperation::descriptionAtIndex(Co
 
 ContextMenuPtr BaseAccessoryOperation::makeMenu(ContextMenu::Style style, double rowHeight) {
     auto menu = make<ContextMenu>({}, canvas_, style);
-    menu->setBackground(QColor::fromRgbF(0, 0, 0, 0.5f));
+    menu->setBackground(QColor::fromRgbF(0, 0, 0, 0.4f));
     menu->setDelegate(weak(this));
     menu->setRowHeight(rowHeight);
     return menu;
@@ -35,8 +39,14 @@ ContextMenuPtr BaseAccessoryOperation::makeMenu(ContextMenu::Style style, double
 void BaseAccessoryOperation::raise(ContextMenu &menu, double height) {
     const auto canvas = menu.bounds().size();
     height = std::min(height, canvas.height());
-    menu.setVisbleFrame({0, canvas.height() - height, canvas.width(), height});
-    menu.setAnimationStyle(ContextMenu::AnimationStyle::Push);
+    if (deviceFacts().isPad && canvas.width() > 2 * PadCardWidth) { // a few words would be lost in such rows
+        menu.setVisbleFrame({std::round((canvas.width() - PadCardWidth) / 2),
+                             std::round((canvas.height() - height) / 2), PadCardWidth, height});
+        menu.setAnimationStyle(ContextMenu::AnimationStyle::Fade);
+    } else {
+        menu.setVisbleFrame({0, canvas.height() - height, canvas.width(), height});
+        menu.setAnimationStyle(ContextMenu::AnimationStyle::Push);
+    }
     menu.show();
 }
 

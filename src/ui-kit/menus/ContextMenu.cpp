@@ -7,7 +7,8 @@
 
 namespace {
 constexpr double MoveSeconds = 0.3;
-constexpr double StripeHeight = 4;
+constexpr double FadeSeconds = 0.15;
+constexpr double CardCorner = 12;
 constexpr double PlateCorner = 6;
 } // namespace
 
@@ -136,10 +137,9 @@ void ContextMenu::setMenuTitle(const QString &title, double height) {
         return;
     const double width = bounds().width();
     const auto header = make<UIView>({0, 0, width, height});
-    header->add<UIView>({0, 0, width, StripeHeight})->setBackground(colors_.stripe);
-    header->add<UIView>({0, height - 1, width, 1})->setBackground(colors_.stripe);
-    header->add<TVAutoScrollLabel>({0, StripeHeight, width, height - StripeHeight - 1}, systemFont(17),
-                                   colors_.text, Alignment::Center, title);
+    header->add<UIView>({0, height - 1, width, 1})->setBackground(colors_.separator);
+    header->add<TVAutoScrollLabel>({16, 0, width - 32, height - 1}, systemFont(17, true), colors_.text,
+                                   Alignment::Center, title);
     for (const auto &part : header->subviews())
         part->setAutoresizing(Flexible::Width);
     table_->setHeaderView(header);
@@ -159,6 +159,13 @@ void ContextMenu::show() {
     frameView_->setFrame(visbleFrame_);
     backgroundView_->setFrame(frameView_->bounds());
     contentView_->setFrame(frameView_->bounds().marginsRemoved(contentInset_));
+    if (animationStyle_ == AnimationStyle::Fade) {
+        frameView_->setAutoresizing(Flexible::LeftMargin | Flexible::RightMargin | Flexible::TopMargin |
+                                    Flexible::BottomMargin);
+        frameView_->setCornerRadius(CardCorner);
+        frameView_->addAnimation("move", movement(true));
+        return;
+    }
     // In a window that changes its size, a rising menu stays on the bottom edge, a dropping one at the right.
     frameView_->setAutoresizing(animationStyle_ == AnimationStyle::Push
                                     ? Flexible::Width | Flexible::TopMargin
@@ -183,6 +190,10 @@ void ContextMenu::dismiss() {
 }
 
 LayerAnimation ContextMenu::movement(bool showing) const {
+    if (animationStyle_ == AnimationStyle::Fade)
+        return {.kind = LayerAnimation::Alpha,
+                .values = {showing ? 0.0 : 1.0, showing ? 1.0 : 0.0},
+                .duration = FadeSeconds};
     const double height = frameView_->bounds().height();
     const bool pushes = animationStyle_ == AnimationStyle::Push;
     const double shown = pushes ? 0 : height;

@@ -32,7 +32,8 @@ class ContextMenu : public UIView {
 public:
     static constexpr int NoCommand = -1; // a tap outside
     enum class Style { List = 0, Grid = 1 };
-    enum class AnimationStyle { Drop = 0, Push = 1 }; // unrolls downwards; slides up from below
+    // Unrolls downwards; slides up from below; appears as a card in the middle.
+    enum class AnimationStyle { Drop = 0, Push = 1, Fade };
 
     ContextMenu(std::weak_ptr<UIView> canvas, Style style) : canvas_(std::move(canvas)), style_(style) {}
     void init() override;
@@ -81,7 +82,7 @@ private:
     Style style_;
     std::weak_ptr<ContextMenuDelegate> delegate_;
     QVariantMap userInfo_;
-    MenuColors colors_ = MenuColors::ofContextMenu();
+    MenuColors colors_ = MenuColors::current();
 
     QRectF visbleFrame_;
     QMarginsF contentInset_;

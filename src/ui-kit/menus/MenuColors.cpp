@@ -6,19 +6,6 @@
 
 namespace {
 
-MenuColors unlessDark(const MenuColors &light) {
-    const auto skin = SkinColors::current();
-    if (!skin.isDark)
-        return light;
-    return {.ground = skin.raisedGround,
-            .text = skin.text,
-            .markedText = skin.accent,
-            .pressed = skin.selectedGround,
-            .separator = skin.separator,
-            .stripe = skin.accent,
-            .isDark = true};
-}
-
 bool isDarkGrey(const QImage &image) {
     const auto pixels = image.convertToFormat(QImage::Format_ARGB32);
     const auto *first = reinterpret_cast<const QRgb *>(pixels.constBits());
@@ -30,18 +17,15 @@ bool isDarkGrey(const QImage &image) {
 
 } // namespace
 
-MenuColors MenuColors::ofContextMenu() {
-    return unlessDark({.text = {71, 67, 66},
-                       .pressed = {243, 249, 250},
-                       .separator = {212, 235, 243},
-                       .stripe = {14, 153, 203}});
-}
-
-MenuColors MenuColors::ofPopup() {
-    return unlessDark({.text = QColor(0x4f6a74),
-                       .pressed = {0x1b, 0x3b, 0x43, 13},
-                       .separator = QColor(0xeff8fb),
-                       .stripe = QColor(0x0d99ca)});
+MenuColors MenuColors::current() {
+    const auto skin = SkinColors::current();
+    return {.ground = skin.raisedGround,
+            .text = skin.text,
+            .markedText = skin.accent,
+            .disabledText = skin.secondaryText,
+            .pressed = skin.selectedGround,
+            .separator = skin.isDark ? skin.separator : skin.selectedGround,
+            .isDark = skin.isDark};
 }
 
 UIImage MenuColors::icon(const UIImage &image) const {

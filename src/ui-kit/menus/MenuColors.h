@@ -4,19 +4,17 @@
 
 #include <QColor>
 
-// A menu is a white plate with colours of its own; only a dark skin gives it others.
+// Of all menus and popups, after the skin.
 struct MenuColors {
-    QColor ground = Qt::white;
+    QColor ground;
     QColor text;
-    QColor markedText = Qt::blue;
-    QColor disabledText{128, 128, 128};
+    QColor markedText;
+    QColor disabledText;
     QColor pressed;
     QColor separator;
-    QColor stripe; // at the title
     bool isDark = false;
 
-    [[nodiscard]] static MenuColors ofContextMenu();
-    [[nodiscard]] static MenuColors ofPopup();
+    [[nodiscard]] static MenuColors current();
 
     // Grey icons are made for white, and take the colour of the text on a dark ground. Coloured ones stay.
     [[nodiscard]] UIImage icon(const UIImage &image) const;

@@ -12,8 +12,9 @@ namespace {
 
 constexpr double RowHeight = 44;
 constexpr double IconSize = 24;
-constexpr double RowFontSize = 12;
+constexpr double RowFontSize = 15;
 constexpr double BesideTitle = 108; // both icons, and air
+constexpr double NarrowestList = 200;
 constexpr int MostUnlimitedItems = 11;
 constexpr QSizeF LimitedSize(240, 480);
 constexpr double KeyboardShift = -100;
@@ -188,7 +189,8 @@ void RaPopup::layoutListview() {
     double widest = -1;
     for (const auto &item : data_)
         widest = std::max(widest, std::ceil(textSize(item.title, systemFont(RowFontSize)).width()));
-    setContentSize({widest + BesideTitle, RowHeight * count() + headerHeight()});
+    setContentSize(
+        {std::clamp(widest + BesideTitle, NarrowestList, GridWidth), RowHeight * count() + headerHeight()});
     if (table_)
         table_->reloadData();
 }
@@ -225,10 +227,10 @@ ViewPtr RaPopup::titleViewWithWidth(double width) const {
     auto header = make<UIView>({0, 0, width, RowHeight});
     header->setBackground(colors_.ground);
     header
-        ->add<UILabel>(header->bounds().adjusted(6, 0, -6, 0), systemFont(18), colors_.text,
+        ->add<UILabel>(header->bounds().adjusted(6, 0, -6, 0), systemFont(16, true), colors_.text,
                        Alignment::Center, title_)
-        ->setMinimumFontSize(RowFontSize);
-    header->add<UIView>({0, RowHeight - 3, width, 3})->setBackground(colors_.stripe);
+        ->setMinimumFontSize(12);
+    header->add<UIView>({0, RowHeight - 1, width, 1})->setBackground(colors_.separator);
     for (const auto &part : header->subviews())
         part->setAutoresizing(Flexible::Width);
     return header;

@@ -88,7 +88,7 @@ private:
     void orientationStateChanged();
 
     Style style_;
-    MenuColors colors_ = MenuColors::ofPopup();
+    MenuColors colors_ = MenuColors::current();
     std::vector<RaPopupDescription> data_;
     std::weak_ptr<RaPopupDelegate> delegate_;
     QString title_;
