@@ -59,8 +59,8 @@ void EffectFootBar::addButton(const QString &title, Deferred<> action) {
     button->setBackground(Qt::white);
     button->titleLabel().setFont(systemFont(16));
     button->setTitle(title);
-    button->setTitleColor(EffectLook::Action);
-    button->setTitleColor(EffectLook::PressedAction, ControlState::Highlighted);
+    button->setTitleColor(EffectLook::Accent);
+    button->setTitleColor(EffectLook::Sky, ControlState::Highlighted);
     button->addTarget(weak(this), [action = std::move(action)](UIControl &) { action(); });
     buttons_.push_back(button);
 }

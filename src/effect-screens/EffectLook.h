@@ -15,8 +15,6 @@ inline constexpr QColor QuietText{0x74, 0x8b, 0x94};
 inline constexpr QColor Accent{0x27, 0x88, 0xab};
 inline constexpr QColor Sky{0x5c, 0xc6, 0xe6};
 inline constexpr QColor Line{0xdc, 0xe3, 0xe5};
-inline constexpr QColor Action{0x00, 0x9b, 0xe3};
-inline constexpr QColor PressedAction{0x78, 0xca, 0xee};
 
 [[nodiscard]] constexpr QColor white(double alpha) {
     return {255, 255, 255, static_cast<int>(255 * alpha)};

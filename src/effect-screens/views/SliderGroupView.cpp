@@ -44,7 +44,7 @@ void SliderGroupView::init() {
         band.slider->setThumbImage(UIImage::named("slider_thumb_selected"), ControlState::Highlighted);
         band.slider->setDelegate(weak(this));
         band.dot->setHighlightedImage(UIImage::named("dot_selected.png"));
-        band.caption->setHighlightedTextColor(EffectLook::Action);
+        band.caption->setHighlightedTextColor(EffectLook::Accent);
         bands_.append(band);
     }
     reset();

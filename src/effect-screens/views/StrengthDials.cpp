@@ -39,7 +39,7 @@ void StrengthDials::setStrengths(const TAEqualizerModel &model) {
         const double value = model.*DialKinds[i].strength / 1000.0;
         dials_[i].ring->setValue(value);
         if (style_ == Style::Captioned)
-            dials_[i].inside->setText(QString::number(qRound(100 * value)));
+            dials_[i].inside->setText(QString::number(qRound(model.*DialKinds[i].strength / 10.0)));
     }
 }
 

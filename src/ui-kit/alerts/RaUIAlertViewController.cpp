@@ -12,13 +12,13 @@ RaUIAlertViewController::RaUIAlertViewController(const QString &title, const QSt
       delegate_(std::move(delegate)),
       screen_(std::move(controller)) {
     setTag(tag);
-    if (const auto skin = SkinColors::current(); skin.isDark)
-        setColors({.paper = skin.raisedGround,
-                   .text = skin.text,
-                   .action = skin.accent,
-                   .pressed = skin.selectedGround,
-                   .line = skin.separator,
-                   .field = skin.controlGround});
+    const auto skin = SkinColors::current();
+    setColors({.paper = skin.raisedGround,
+               .text = skin.text,
+               .action = skin.accent,
+               .pressed = skin.selectedGround,
+               .line = skin.separator,
+               .field = skin.controlGround});
 }
 
 void RaUIAlertViewController::init() {
@@ -43,8 +43,8 @@ void RaUIAlertViewController::showAlert() {
     if (screen_.expired() && !isKeepPreView_ && root && root->presentedViewController())
         root->dismiss(true);
     show();
-    if (auto *first = textField(0))
-        first->becomeFirstResponder();
+    if (auto *first = textField(0); first && first->becomeFirstResponder())
+        first->selectAll(); // typing replaces a proposed name
 }
 
 std::shared_ptr<RaUIAlertViewController> showAlert(const QString &title, const QString &message,

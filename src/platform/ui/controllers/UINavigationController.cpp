@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/drawing/Tint.h"
 #include "platform/ui/window/UIWindow.h"
 
 #include <QPainter>
@@ -14,14 +15,13 @@ constexpr double SlideSeconds = 0.35;
 constexpr double HideSeconds = 0.2;
 constexpr double LaggingShare = 0.3; // of the width: how far the covered screen moves along
 constexpr QColor BarColor(248, 248, 248);
-constexpr QColor ActionColor(0, 122, 255);
 
 UIImage arrowBack() {
     return UIImage::draw(
         {24, 44},
         [](QPainter &painter) {
             painter.setRenderHint(QPainter::Antialiasing);
-            painter.setPen(QPen(ActionColor, 2.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+            painter.setPen(QPen(DefaultTint, 2.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
             painter.drawPolyline(QPolygonF({{17, 13}, {8, 22}, {17, 31}}));
         },
         2);
@@ -43,7 +43,7 @@ void UINavigationController::viewDidLoad() {
     const auto done = make<UIButton>({40, StatusBarHeight, 60, BarHeight});
     done->setAutoresizing(Flexible::LeftMargin);
     done->setTitle(Bundle::text("Done"));
-    done->setTitleColor(ActionColor);
+    done->setTitleColor(DefaultTint);
     done->titleLabel().setFont(systemFont(17, true));
     done_ = done;
     bar_->addSubview(back);

@@ -2,6 +2,7 @@
 
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
+#include "platform/ui/drawing/Tint.h"
 #include "platform/ui/window/UIWindow.h"
 
 #include <QKeyEvent>
@@ -107,6 +108,8 @@ void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color,
     colors.setColor(QPalette::Base, Qt::transparent);
     colors.setColor(QPalette::Text, color);
     colors.setColor(QPalette::PlaceholderText, QColor(170, 170, 175));
+    colors.setColor(QPalette::Highlight, DefaultTint);
+    colors.setColor(QPalette::HighlightedText, Qt::white);
     editor.setPalette(colors);
     auto zoomed = font;
     zoomed.setPixelSize(qRound(font.pixelSize() * zoom));

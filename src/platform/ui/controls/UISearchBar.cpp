@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/drawing/Tint.h"
 
 #include <QPainter>
 
@@ -39,7 +40,7 @@ void UISearchBar::init() {
     cancel_->setTitle(Bundle::text("Cancel"));
     cancel_->setAlpha(0);
     cancel_->addTarget(weak(this), [this](UIControl &) { tell(&UISearchBarDelegate::cancelButtonClicked); });
-    setTintColor({0, 122, 255});
+    setTintColor(DefaultTint);
 }
 
 void UISearchBar::setShowsCancelButton(bool shows, bool animated) {

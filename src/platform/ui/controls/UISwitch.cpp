@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UISwitch.h"
 
+#include "platform/ui/drawing/Tint.h"
 #include "platform/ui/input/UITouch.h"
 
 namespace {
@@ -8,7 +9,6 @@ constexpr QSizeF Size(51, 31);
 constexpr double Edge = 2;
 constexpr double Knob = 27;
 constexpr double MoveSeconds = 0.2;
-constexpr QColor OnColor(76, 217, 100);
 constexpr QColor OffColor(216, 216, 220);
 
 } // namespace
@@ -37,7 +37,7 @@ void UISwitch::setOn(bool on) {
 void UISwitch::show(bool animated) {
     const auto state = [this] {
         knob_->setFrame({on_ ? Size.width() - Edge - Knob : Edge, Edge, Knob, Knob});
-        setBackground(on_ ? OnColor : OffColor);
+        setBackground(on_ ? DefaultTint : OffColor);
     };
     if (animated)
         animate(MoveSeconds, state);

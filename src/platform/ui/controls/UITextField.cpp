@@ -105,6 +105,11 @@ bool UITextField::resignFirstResponder() {
     return true;
 }
 
+void UITextField::selectAll() {
+    if (editor_)
+        editor_->selectAll();
+}
+
 void UITextField::didMoveToWindow() {
     if (!window())
         resignFirstResponder();

@@ -32,6 +32,7 @@ public:
     bool isFirstResponder() const { return editing_ != nullptr; }
     bool becomeFirstResponder() override; // before the field is in a window, the wish is remembered
     bool resignFirstResponder() override;
+    void selectAll(); // while it is being edited
 
     QString text() const { return text_; }
     void setText(const QString &text);

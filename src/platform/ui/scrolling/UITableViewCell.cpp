@@ -1,6 +1,7 @@
 #include "platform/ui/scrolling/UITableViewCell.h"
 
 #include "platform/ui/controls/UIControl.h"
+#include "platform/ui/drawing/Tint.h"
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/scrolling/UITableView.h"
@@ -15,7 +16,6 @@ constexpr double AccessoryWidth = 33;
 constexpr QColor SelectionColor(217, 217, 217);
 constexpr QColor DetailColor(142, 142, 147);
 constexpr QColor ChevronColor(199, 199, 204);
-constexpr QColor CheckColor(0, 122, 255);
 
 } // namespace
 
@@ -155,7 +155,7 @@ void UITableViewCell::paintOverChildren(QPainter &painter) {
             painter.drawPolyline(
                 QPolygonF({middle + QPointF(-3, -5), middle + QPointF(2, 0), middle + QPointF(-3, 5)}));
         } else {
-            painter.setPen(QPen(CheckColor, 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+            painter.setPen(QPen(DefaultTint, 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
             painter.drawPolyline(
                 QPolygonF({middle + QPointF(-8, 0), middle + QPointF(-4, 5), middle + QPointF(4, -5)}));
         }
