@@ -20,7 +20,7 @@ NavigationItemPtr NBaseFrameController::defaultNavigationDescription(const QStri
     if (isClosable)
         item->setLeftButtonItem(defaultLeftBarButtonItem());
     if (themeInsensitive) {
-        item->setTitleTextColor(Qt::black);
+        item->setTitleTextColor(colors().text);
         item->setBlurredColor(Qt::white);
         item->setBackgroundImage(UIImage::named(QStringLiteral("navigationbar_background.png")));
     } else {

@@ -49,8 +49,11 @@ void NBaseListController::setNeedSetContentInset() {
 }
 
 void NBaseListController::loadBaseListTheme() {
-    if (themeInsensitive)
-        return tableView_->setBackground(Qt::white);
+    if (themeInsensitive) {
+        tableView_->setBackground(Qt::white);
+        tableView_->setSeparatorColor(colors().selectedGround);
+        return;
+    }
     const auto theme = currentTheme();
     const auto &subBar = theme->subBarPanel();
     tableView_->setBackground({});

@@ -132,7 +132,8 @@ void NRaBaseViewController::recede(double scale, double darkness) {
         darkMaskView_->setAutoresizing(Flexible::Width | Flexible::Height);
         darkMaskView_->setBackground(Qt::black);
     }
-    darkMaskView_->setAlpha(darkness);
+    // One that keeps its size may stay in sight beside the next, where it would be a black bar.
+    darkMaskView_->setAlpha(disableScale ? darkness / 3 : darkness);
     if (!disableScale)
         view()->setTransform(QTransform::fromScale(scale, scale));
 }

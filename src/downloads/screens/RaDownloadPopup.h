@@ -30,7 +30,7 @@ private:
     void showFlags();
     bool areAllTicked() const { return !ticked_.empty() && ticked_.size() == data().size(); }
 
-    MenuColors palette_ = MenuColors::ofPopup();
+    MenuColors palette_ = MenuColors::current();
     std::set<int> ticked_;
     std::shared_ptr<UITableView> tableView_;
     std::shared_ptr<UIButton> allBox_;

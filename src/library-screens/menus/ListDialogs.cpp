@@ -130,6 +130,8 @@ void showDelete(const ListPtr &list) {
 void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
     auto files = songs;
     auto message = Bundle::text("Delete File Note");
+    if (songs.size() == 1)
+        message.prepend(songs.first()->title() + u'\n');
     if (files.removeIf([](const auto &song) { return song->locationType() == LocationType::MediaLibrary; }) >
         0)
         message += "\n（" + Bundle::text("Delete Authorized Failed") + "）";

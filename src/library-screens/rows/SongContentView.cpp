@@ -126,8 +126,13 @@ void SongContentView::drawLine(QPainter &painter, const QString &text, const QRe
 }
 
 void SongContentView::drawRect(QPainter &painter, const QRectF &dirty) {
-    if (dirty.intersects(combinedTitleFrame_))
-        drawLine(painter, combinedTitleText(), combinedTitleFrame_, titleFont_, titleColor());
+    if (dirty.intersects(combinedTitleFrame_)) {
+        // Where a row has one line, the titles after 9 and after 10 begin one below the other.
+        const double indent =
+            index_ < 10 && !hasTwoLines() ? textSize(QStringLiteral("0"), titleFont_).width() : 0;
+        drawLine(painter, combinedTitleText(), combinedTitleFrame_.adjusted(indent, 0, 0, 0), titleFont_,
+                 titleColor());
+    }
     if (dirty.intersects(subTitleFrame_))
         drawLine(painter, subTitleText_, subTitleFrame_, subTitleFont_, subTitleColor());
     if (editing_)

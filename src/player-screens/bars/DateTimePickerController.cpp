@@ -1,6 +1,7 @@
 #include "player-screens/bars/DateTimePickerController.h"
 
 #include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIDatePicker.h"
 
 namespace {
@@ -24,7 +25,7 @@ void DateTimePickerController::setNeedSetContentInset() {
 
 NavigationItemPtr DateTimePickerController::navigationBarDescription() {
     using Action = TVBarButtonItem::Action;
-    const auto item = defaultNavigationDescription();
+    const auto item = defaultNavigationDescription(Bundle::text("By User"));
     item->setLeftButtonItem(make<TVBarButtonItem>(QStringLiteral("取消"),
                                                   Action{weak(this), [this](UIButton &) { closeMyself(); }}));
     item->setRightButtonItem(make<TVBarButtonItem>(

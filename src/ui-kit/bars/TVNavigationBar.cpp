@@ -5,7 +5,8 @@
 
 namespace {
 constexpr double ButtonSize = 44;
-}
+constexpr double WordButtonWidth = 60;
+} // namespace
 
 TVNavigationBar::~TVNavigationBar() {
     releaseItems(left_);
@@ -108,7 +109,8 @@ void TVNavigationBar::layoutSubviews() {
         double used = 0;
         for (std::size_t index = 0; index < side->buttons.size(); ++index) {
             const double wanted = side->items[index]->width();
-            const double own = wanted > 0 ? wanted : ButtonSize;
+            const bool isWord = !side->items[index]->title().isEmpty(); // which needs air at the edge
+            const double own = wanted > 0 ? wanted : isWord ? WordButtonWidth : ButtonSize;
             side->buttons[index]->setFrame(
                 {side == &left_ ? used : width - used - own, top, own, ButtonSize});
             used += own;

@@ -4,6 +4,7 @@
 
 namespace {
 constexpr QRectF PictureFrame(10, 4, 57, 57);
+constexpr double PictureCorner = 6;
 constexpr double TextLeft = 77;
 constexpr double RightMargin = 4;
 } // namespace
@@ -12,6 +13,7 @@ void TableCell::layoutSubviews() {
     UITableViewCell::layoutSubviews();
     imageView().setFrame(PictureFrame);
     imageView().setClipsToBounds(true);
+    imageView().setCornerRadius(PictureCorner);
     double right = std::min(contentView()->frame().right(), bounds().width() - PictureFrame.x());
     if (const auto accessory = accessoryView()) {
         const double side = DeviceDescription::sharedDeviceDescription().isPad() ? 100 : 50;
