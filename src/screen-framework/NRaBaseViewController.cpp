@@ -133,7 +133,7 @@ void NRaBaseViewController::recede(double scale, double darkness) {
         darkMaskView_->setBackground(Qt::black);
     }
     // One that keeps its size may stay in sight beside the next, where it would be a black bar.
-    darkMaskView_->setAlpha(disableScale ? darkness / 3 : darkness);
+    darkMaskView_->setAlpha(disableScale ? 0.6 * darkness : darkness);
     if (!disableScale)
         view()->setTransform(QTransform::fromScale(scale, scale));
 }

@@ -13,6 +13,7 @@
 #include "platform/audio/AudioSession.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/controls/UIPageControl.h"
 #include "player-screens/JoinPlayerScreens.h"
 #include "player-screens/bars/RaPlayListCell.h"
 #include "player-screens/bars/SleepTimer.h"
@@ -221,6 +222,16 @@ TEST_F(NowPlaying, DraggingTheLyricSeeksAndLeavesThePagingOn) {
     EXPECT_GT(dragged, 50'000);
     EXPECT_TRUE(comesTo(dragged / 1000.0));
     swipe(false);
+    EXPECT_EQ(pages().curViewName(), PlayerPage::Main);
+}
+
+TEST_F(NowPlaying, TheDotsFollowASwipeAndTurnThePage) {
+    openPaused(0, 40);
+    swipe(true);
+    const auto dots = hand.find<UIPageControl>();
+    EXPECT_EQ(dots->currentPage(), 1);
+    hand.tap(dots->convertPoint({10, 10}, nullptr));
+    hand.wait(500);
     EXPECT_EQ(pages().curViewName(), PlayerPage::Main);
 }
 

@@ -151,7 +151,7 @@ TEST_F(Menus, APopupIsSizedForItsItemsAndStaysAfterAChoice) {
     show(list);
     hand.save("popup-list");
     EXPECT_EQ(list->contentSize(),
-              QSizeF(108 + std::ceil(textSize(titleOf(0), systemFont(12)).width()), 176));
+              QSizeF(std::max(200.0, 108 + std::ceil(textSize(titleOf(0), systemFont(15)).width())), 176));
     list->modifyItem(list->data()[1], RaPopupDescription::descriptionWithTitle("new", {}, 5));
     hand.tap("new");
     EXPECT_TRUE(list->isVisible());
