@@ -33,8 +33,8 @@ constexpr std::array<HomeSection, SongFirstPublicViewController::SectionCount> H
     {"Follow Category", Service::Lists},
 }};
 
-constexpr std::array<QRgb, 12> CategoryColors{0x34D106, 0x07AED2, 0xFCAF2D, 0x2D83FC, 0xFA5C2C, 0xC524C2,
-                                              0x11B3A6, 0xFD4871, 0xFF2424, 0x003664, 0xF49AC0, 0xE2D83B};
+constexpr std::array<QRgb, 12> CategoryColors{0x2FAE7A, 0x2F9EC4, 0xE09A35, 0x3F74C0, 0xE8734F, 0x9460B8,
+                                              0x2A9D96, 0xE85A78, 0xD04A52, 0x1C5F7C, 0xD47FA6, 0xA8A238};
 
 class HomePosterCell : public UICollectionReusableView {};
 

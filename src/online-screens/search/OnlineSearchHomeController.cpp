@@ -12,6 +12,7 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/drawing/Tint.h"
 #include "platform/ui/window/Application.h"
 #include "ui-kit/helpers/TipViews.h"
 #include "ui-kit/helpers/ViewRotation.h"
@@ -79,7 +80,7 @@ class HotWordRefreshCell : public GridViewCell {
 public:
     void init() override {
         GridViewCell::init();
-        setNormalBackground(QColor(20, 139, 189));
+        setNormalBackground(DefaultTint);
         setImageNormal(UIImage::named("onlinemusic_hotword_refresh_circle.png"));
     }
 

@@ -109,8 +109,8 @@ void TVNavigationBar::layoutSubviews() {
         double used = 0;
         for (std::size_t index = 0; index < side->buttons.size(); ++index) {
             const double wanted = side->items[index]->width();
-            const bool isWord = !side->items[index]->title().isEmpty(); // which needs air at the edge
-            const double own = wanted > 0 ? wanted : isWord ? WordButtonWidth : ButtonSize;
+            const bool isWordAtEdge = index == 0 && !side->items[index]->title().isEmpty();
+            const double own = wanted > 0 ? wanted : isWordAtEdge ? WordButtonWidth : ButtonSize;
             side->buttons[index]->setFrame(
                 {side == &left_ ? used : width - used - own, top, own, ButtonSize});
             used += own;

@@ -24,6 +24,7 @@ constexpr double GridWidth = 340;
 constexpr QSizeF GridStep(100, 87);
 constexpr QPointF GridMargin(40, 10);
 constexpr double GridButtonSize = 60;
+constexpr double CaptionLift = 10; // nearer to its own icon than to the one below
 
 class RaPopupTableCell : public UITableViewCell {
 public:
@@ -211,8 +212,9 @@ void RaPopup::layoutGridview() {
         button->setBackgroundImage(tint, ControlState::Highlighted);
         button->addTarget(weak(this), [this, index](UIControl &) { choose(index); });
         // A caption may be wider than its button, up to its neighbours'.
-        const QRectF caption(button->center().x() - GridStep.width() / 2, button->frame().bottom(),
-                             GridStep.width(), GridStep.height() - GridButtonSize);
+        const QRectF caption(button->center().x() - GridStep.width() / 2,
+                             button->frame().bottom() - CaptionLift, GridStep.width(),
+                             GridStep.height() - GridButtonSize);
         view->add<UILabel>(caption, systemFont(14), colors_.text, Alignment::Center, item.title);
     }
     if (const auto header = titleViewWithWidth(GridWidth))
