@@ -9,10 +9,10 @@ public:
     void setMarked(bool marked);
 
 protected:
-    QMarginsF imageEdgeInsets() const override { return {5, 10, 5, 35}; }
+    QMarginsF imageEdgeInsets() const override { return {0, 12, 0, 37}; }
     QMarginsF titleEdgeInsets() const override { return {5, 85, 5, 5}; }
     QMarginsF flagEdgeInsets() const override {
-        return {bounds().width() - 35, 10, 5, bounds().height() - 40};
+        return {bounds().width() - 30, 12, 0, bounds().height() - 42};
     }
 };
 
@@ -22,10 +22,10 @@ public:
     void viewDidLoad() override;
 
     int numberOfColumns(GridView &grid) override {
-        return grid.bounds().width() >= 4 * widthOfCell() ? 4 : 2;
+        return grid.bounds().width() >= 640 ? 4 : 2;
     }
     int numberOfCells(GridView &, int) override { return static_cast<int>(choices_.size()); }
-    double widthOfCell() override { return 160; }
+    double widthOfCell() override { return 142; }
     double heightOfCellInSection(int) override { return 120; }
     GridCellPtr gridCellAt(GridViewCellIndex place) override;
     void didCellSelected(GridView &, GridViewCellIndex place) override;
