@@ -123,3 +123,9 @@ TEST_F(WebViews, MayGoWhileItLoads) {
     RunLoop::settle();
     EXPECT_THAT(log->ends, ElementsAre("finished"));
 }
+
+TEST_F(WebViews, APictureAfterAParagraphLeavesNoGapAroundIt) {
+    page("/", "<p>正文</p><img src=none.png width=290 height=300>");
+    load("/");
+    EXPECT_NEAR(web->contentSize().height(), 370, 40);
+}

@@ -24,6 +24,13 @@ QString textOf(const QByteArray &body, const QByteArray &contentType) {
     return text.isNull() ? QString::fromUtf8(body) : text;
 }
 
+// The document would add a picture that follows a paragraph to its last line, and make that as high.
+QString withPicturesApart(QString html) {
+    return html.replace(QRegularExpression(R"((</(?:p|h\d|div)>\s*)(<img\b[^<>]*>))",
+                                           QRegularExpression::CaseInsensitiveOption),
+                        QStringLiteral(R"(\1<p>\2</p>)"));
+}
+
 // In place of a picture that isn't there. Given nothing, the document would look for it on the disk.
 QImage blank() {
     QImage dot(1, 1, QImage::Format_ARGB32);
@@ -43,7 +50,7 @@ WebPage::WebPage(const QUrl &url, const QByteArray &body, const QByteArray &cont
     if (contentType.toLower().startsWith("text/plain")) {
         setPlainText(source);
     } else {
-        setHtml(source);
+        setHtml(withPicturesApart(source));
         needsScripts_ = toPlainText().trimmed().isEmpty() && source.contains(u"<script", Qt::CaseInsensitive);
     }
     if (needsScripts_)
