@@ -50,6 +50,8 @@ void MyHomeController::setNeedSetContentInset() {
     fillUserInfos();
     entries_->layOut({0, area.height()}, area.width(), canvasFrame().height() >= TallPhoneHeight);
     topRightControl_->setFrame({area.topRight() + QPointF(-65, 8), TopRightControlSize});
+    // In a window that lies, it would stand on the first entry.
+    topRightControl_->setHidden(area.height() - entries_->frame().height() < TopRightControlSize.height());
 
     maxScrollOffset_ = entries_->frame().height() - area.top();
     scrollView_->setFrame(contentView()->bounds());
