@@ -112,6 +112,8 @@ void FocusImageFrame::buildPages() {
     for (int page = -copies; page < count() + copies; ++page)
         if (!posters_.contains(page)) {
             posters_[page] = scrollView_->add<UIImageView>({});
+            posters_[page]->setContentMode(ContentMode::Fill);
+            posters_[page]->setClipsToBounds(true);
             posters_[page]->setImageUrl(QUrl(items_[wrapped(page)].imageUrl), placeholder_);
         }
     for (const auto &[page, poster] : posters_)
