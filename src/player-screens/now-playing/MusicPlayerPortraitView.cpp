@@ -93,7 +93,6 @@ void MusicPlayerPortraitView::setSkinObjects(const PlayerPanel &panel) {
             lyric->setDisplayPrompt(true);
     }
     addCommonControls(panel);
-    pageDots_->setHidden(!mainView_ || !lyricView_ || !deviceFacts().isPad); // a phone has no room for them
     setLyricSettings(LyricSettings::stored());
     layOutPages(shown);
 }
@@ -128,7 +127,11 @@ void MusicPlayerPortraitView::layOutPages(PlayerPage shown) {
     scrollView_->setFrame(bounds());
     scrollView_->setContentSize({lyricView_ ? 2 * width : width, bounds().height()});
     scrollView_->setContentOffset({lyricView_ && shown == PlayerPage::Lyric ? width : 0, 0});
-    pageDots_->setFrame({std::round(width / 2) - 40, bounds().height() - 32, 80, 28});
+    // A phone has only a strip for them under the play button, and none when it lies.
+    const bool isPad = deviceFacts().isPad;
+    pageDots_->setHidden(!mainView_ || !lyricView_ || (!isPad && width > bounds().height()));
+    pageDots_->setFrame(
+        {std::round(width / 2) - 40, bounds().height() - (isPad ? 32 : 17), 80, isPad ? 28.0 : 17.0});
     if (mainView_)
         mainView_->setFrame(bounds());
     if (lyricView_) {
