@@ -117,9 +117,17 @@ std::unique_ptr<ListDbOperator> Connections::take() {
     return open(file);
 }
 
-void Connections::giveBack(std::unique_ptr<ListDbOperator> database) {
+void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Clock::duration used) {
     if (database->isReadOnly)
         return; // the disk may have room again
+    // Long work has gone through much of the file, and each idle connection would hold it all in memory.
+    constexpr auto LongWork = std::chrono::milliseconds(2);
+    try {
+        if (used > LongWork)
+            database->releasePages();
+    } catch (const DatabaseError &) {
+        return;
+    }
     const std::lock_guard guard(lock_);
     idle_.push_back(std::move(database));
 }

@@ -2,6 +2,7 @@
 
 #include "library/database/ListDbOperator.h"
 
+#include <chrono>
 #include <memory>
 #include <mutex>
 #include <type_traits>
@@ -49,10 +50,12 @@ public:
     void closeIdle();
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     class Loan {
     public:
         explicit Loan(Connections &owner) : owner_(owner), database_(owner.take()) {}
-        ~Loan() { owner_.giveBack(std::move(database_)); }
+        ~Loan() { owner_.giveBack(std::move(database_), Clock::now() - since_); }
         Loan(const Loan &) = delete;
         Loan &operator=(const Loan &) = delete;
         ListDbOperator &operator*() const noexcept { return *database_; }
@@ -60,11 +63,12 @@ private:
     private:
         Connections &owner_;
         std::unique_ptr<ListDbOperator> database_;
+        const Clock::time_point since_ = Clock::now();
     };
 
     [[nodiscard]] QString path() const;
     std::unique_ptr<ListDbOperator> take();
-    void giveBack(std::unique_ptr<ListDbOperator> database);
+    void giveBack(std::unique_ptr<ListDbOperator> database, Clock::duration used);
     void report(const DatabaseError &error) const;
 
     const QString databaseName_;

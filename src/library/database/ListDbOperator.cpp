@@ -40,10 +40,17 @@ ListDbOperator::ListDbOperator(const QString &path, Access access)
     if (!isReadOnly)
         execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
                 "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
-                "PRAGMA mmap_size = 268435456; PRAGMA cache_size = -8192;"
+                "PRAGMA cache_size = -8192;"
                 "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
     library::upgradeSchema(*this);
     execute("PRAGMA synchronous = FULL");
+    releasePages();
+}
+
+// Mapping the file anew drops what has been touched of it.
+void ListDbOperator::releasePages() {
+    if (!isReadOnly)
+        execute("PRAGMA shrink_memory; PRAGMA mmap_size = 0; PRAGMA mmap_size = 268435456");
 }
 
 int ListDbOperator::getAppIdentifierId(const APPIdentifierItem &identity) {

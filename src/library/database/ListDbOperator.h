@@ -14,6 +14,7 @@ public:
 
     const QString dbFilePath;
     const bool isReadOnly;
+    void releasePages(); // what it holds of the file in memory
 
     // The folders of an application belong to its identity: 1 is this one, whose folders are given below its
     // home; 0 stands for folders given by their whole path.

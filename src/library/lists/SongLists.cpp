@@ -84,10 +84,6 @@ std::optional<SongLists::Query> SongLists::queryOf(const ListTypeNormal &list, G
     auto selection = selectionOf(list, group, order);
     if (!selection)
         return std::nullopt;
-    const bool isFolder = list.kind == ListKind::Folder || list.kind == ListKind::DocumentsFolder ||
-                          list.kind == ListKind::WebMusic;
-    if (list.hasOnlyLocal && !isFolder)
-        selection->condition += " AND type <> 2";
 
     QByteArray source = " FROM songinfo";
     if (selection->condition.startsWith("listid"))
@@ -116,52 +112,69 @@ bool SongLists::Songs::contains(Key key, const QByteArray &text) const {
     return QByteArrayView(keys).sliced(key.start, key.size).contains(text);
 }
 
-std::shared_ptr<const SongLists::Songs> SongLists::read(const Query &query) {
+std::shared_ptr<const SongLists::Songs> SongLists::current(const Query &query, Remembered &remembered) {
+    const std::lock_guard guard(remembered.lock);
     return connections_.use([&](ListDbOperator &database) -> std::shared_ptr<const Songs> {
         const quint64 version = connections_.version();
-        {
-            const std::lock_guard guard(lock_);
-            if (last_ && last_->version == version && last_->query == query)
-                return last_;
+        const Songs *former = remembered.songs.get();
+        if (!former || former->version != version || former->query != query) {
+            const auto songs = std::make_shared<Songs>(Songs{query, version});
+            read(database, *songs, former);
+            remembered.songs = songs;
         }
-        constexpr int TitleKey = SongReader::ColumnCount;
-        constexpr int Section = TitleKey + 1;
-        const auto songs = std::make_shared<Songs>(Songs{query, version});
-        SongReader reader(database);
-        Statement artistKey(database, "SELECT spelling FROM artist WHERE id = ?");
-        QHash<qint64, Key> artists;
-        Statement row(database, query.sql);
-        for (row.bindList(query.values); row.step();) {
-            MediaItemPtr song = reader.songOf(row);
-            if (!song)
-                continue;
-            const qint64 artistId = row.int64(3);
-            auto artist = artists.constFind(artistId);
-            if (artist == artists.cend()) {
-                artistKey.bind(artistId).step();
-                artist = artists.insert(artistId, songs->addKey(artistKey.utf8(0)));
-            }
-            const auto text = row.isText(Section) ? row.utf8(Section) : QByteArrayView();
-            songs->rows.push_back({std::move(song), songs->addKey(row.utf8(TitleKey)), *artist,
-                                   text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
-        }
-        const std::lock_guard guard(lock_);
-        last_ = songs;
-        return songs;
+        return remembered.songs;
     });
+}
+
+void SongLists::read(const Database &database, Songs &songs, const Songs *former) {
+    constexpr int TitleKey = SongReader::ColumnCount;
+    constexpr int Section = TitleKey + 1;
+    QHash<size_t, const Row *> known;
+    if (former) {
+        known.reserve(std::ssize(former->rows));
+        for (const auto &row : former->rows)
+            known.insert(row.fingerprint, &row);
+        songs.rows.reserve(former->rows.size());
+        songs.keys.reserve(former->keys.size());
+    }
+    SongReader reader(database);
+    Statement artistKey(database, "SELECT spelling FROM artist WHERE id = ?");
+    QHash<qint64, Key> artists;
+    Statement row(database, songs.query.sql);
+    for (row.bindList(songs.query.values); row.step();) {
+        const size_t fingerprint = reader.fingerprintOf(row);
+        const Row *same = fingerprint ? known.value(fingerprint) : nullptr;
+        MediaItemPtr song = same ? same->song : reader.songOf(row);
+        if (!song)
+            continue;
+        const qint64 artistId = row.int64(3);
+        auto artist = artists.constFind(artistId);
+        if (artist == artists.cend()) {
+            artistKey.bind(artistId).step();
+            artist = artists.insert(artistId, songs.addKey(artistKey.utf8(0)));
+        }
+        const auto text = row.isText(Section) ? row.utf8(Section) : QByteArrayView();
+        songs.rows.push_back({std::move(song), fingerprint, songs.addKey(row.utf8(TitleKey)), *artist,
+                              text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
+    }
 }
 
 ListDataPtr SongLists::contentsOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
     const auto query = queryOf(list, group, order);
-    const auto songs = query ? read(*query) : nullptr;
+    const auto songs =
+        query ? current(*query, list.kind == ListKind::AllSong ? allSongs_ : lastList_) : nullptr;
     if (!songs)
         return nullptr;
+    const bool isFolder = list.kind == ListKind::Folder || list.kind == ListKind::DocumentsFolder ||
+                          list.kind == ListKind::WebMusic;
+    const bool onlyLocal = list.hasOnlyLocal && !isFolder;
     // The keys of titles and artists hold their initials, their Latin reading and themselves.
     const auto text = list.searchText.toUtf8().toLower();
     const auto data = std::make_shared<ListData>();
     for (const auto &row : songs->rows)
-        if (text.isEmpty() || songs->contains(row.title, text) || songs->contains(row.artist, text))
-            data->addObject({std::make_shared<MediaItem>(*row.song), nullptr}, QStringView(&row.section, 1));
+        if ((text.isEmpty() || songs->contains(row.title, text) || songs->contains(row.artist, text)) &&
+            !(onlyLocal && row.song->isMusicFromNetwork()))
+            data->addObject({row.song, nullptr}, QStringView(&row.section, 1));
     return data;
 }
 

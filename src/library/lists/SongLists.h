@@ -5,8 +5,9 @@
 
 namespace library {
 
-// The songs of lists. The last list read is remembered until the library changes, so that one can search in a
-// long one as one types.
+// The songs of lists. All songs and the last other list are remembered until the library changes, so that one
+// can search in a long one as one types. Those who read a list share its records, and a song keeps its record
+// for as long as its row stays the same: a large library is in memory once.
 class SongLists {
 public:
     explicit SongLists(Connections &connections) : connections_(connections) {}
@@ -21,7 +22,8 @@ private:
         qsizetype size = 0;
     };
     struct Row {
-        MediaItemPtr song; // never handed out: whoever reads the list gets records of his own
+        MediaItemPtr song;
+        size_t fingerprint;
         Key title;
         Key artist;
         QChar section;
@@ -41,13 +43,18 @@ private:
         Key addKey(QByteArrayView key);
         [[nodiscard]] bool contains(Key key, const QByteArray &text) const;
     };
+    struct Remembered {
+        std::mutex lock; // held while the songs are read, so that two who want them read them once
+        std::shared_ptr<const Songs> songs;
+    };
 
     static std::optional<Query> queryOf(const ListTypeNormal &list, GroupBy group, OrderBy order);
-    std::shared_ptr<const Songs> read(const Query &query);
+    std::shared_ptr<const Songs> current(const Query &query, Remembered &remembered);
+    static void read(const Database &database, Songs &songs, const Songs *former);
 
     Connections &connections_;
-    std::mutex lock_; // guards last_
-    std::shared_ptr<const Songs> last_;
+    Remembered allSongs_;
+    Remembered lastList_;
 };
 
 } // namespace library

@@ -73,6 +73,16 @@ MediaItemPtr SongReader::songOf(const Statement &row) {
     return song;
 }
 
+size_t SongReader::fingerprintOf(const Statement &row) {
+    const qint64 type = row.int64(1);
+    if (row.int64(5) != 0 || static_cast<LocationType>(type) == LocationType::Online)
+        return 0;
+    const qint64 numbers[] = {row.int64(0),  type,          row.int64(8),  row.int64(9),
+                              row.int64(10), row.int64(11), row.int64(12), row.int64(13)};
+    return qHashMulti(qHashBits(numbers, sizeof numbers), row.utf8(2), row.utf8(6), artists_[row.int64(3)],
+                      albums_[row.int64(4)], folders_[row.int64(7)]);
+}
+
 // Most songs are files that the online service doesn't know: they are spared these columns.
 void SongReader::addWhatIsOnline(MediaItem &song) {
     if (!online_.bind(song.songId()).step())

@@ -44,6 +44,8 @@ public:
 
     // Null when the song belongs to a row that has gone.
     MediaItemPtr songOf(const Statement &row);
+    // A hash of all that the record is made of. 0 for a song of the online service, which has more columns.
+    size_t fingerprintOf(const Statement &row);
 
 private:
     void addWhatIsOnline(MediaItem &song);

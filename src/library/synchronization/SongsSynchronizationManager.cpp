@@ -9,6 +9,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <malloc.h>
 #include <sys/stat.h>
 
 namespace {
@@ -43,6 +44,13 @@ bool hasLostItsDisk(const QString &directory, bool isEmpty) {
     if (disk != now)
         UserDefaults::setValue(key, now);
     return false;
+}
+
+// The tables of a pass are as large as the library, and glibc would keep their memory for this thread.
+void releaseFreedMemory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 library::SongFiles allSongFiles() {
@@ -143,6 +151,7 @@ void SongsSynchronizationManager::synchronizeFiles() {
     hasDatabaseChanged_ |=
         library::FilePass(lists_, std::move(files), allSongFiles).run(isStopped_, progress_);
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
+    releaseFreedMemory();
 }
 
 void SongsSynchronizationManager::synchronizeCachedSongs() {
@@ -156,12 +165,12 @@ void SongsSynchronizationManager::synchronizeCachedSongs() {
 }
 
 void SongsSynchronizationManager::synchronizedFinished() {
+    lists_.setNeedNotify(true);
     setSynchronizedStatus(SynchronizedStatus::Finished);
     if (std::exchange(hasDatabaseChanged_, false))
         Notices::KNotificationListNotify.postOnMain(
             {KListMayBeChangeLists | KListMayBeChangeSongs | KListMayBeChangeAlbumIds,
              ListChangeSubtype::SynchronizationFinished});
-    lists_.setNeedNotify(true);
 }
 
 void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
