@@ -27,7 +27,7 @@ void LibraryListController::initViewInfos() {
 void LibraryListController::viewWillAppear(bool animated) {
     NBaseListController::viewWillAppear(animated);
     isShown_ = true;
-    if (!hasRows_)
+    if (!hasRows_ && ListManager::shared().needNotify()) // the program's first picture waits for no list
         reloadNow();
     else if (isStale_ || !ListManager::shared().needNotify())
         reloadSoon();

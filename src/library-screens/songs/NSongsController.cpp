@@ -181,6 +181,7 @@ LibraryListController::Reader NSongsController::reader() const {
 
 void NSongsController::show(const ListDataPtr &data) {
     // What is at the top stays there, whatever comes or goes above it.
+    const bool wasEmpty = sections_.count() == 0 && !hasSearched_;
     const int top = topRowIndex();
     const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
@@ -192,7 +193,7 @@ void NSongsController::show(const ListDataPtr &data) {
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
     showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
-    markPlayingRow(false);
+    markPlayingRow(wasEmpty && isShown());
     tableView()->layoutIfNeeded();
     LibraryListController::setNeedSetContentInset();
     renewAddresses();

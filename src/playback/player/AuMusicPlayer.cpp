@@ -37,6 +37,7 @@ void AuMusicPlayer::restoreRepeatMode() {
 
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
     playList_ = list;
+    reloading_ = {};
     playCollection_.setPlayItems(collection);
 }
 
@@ -91,6 +92,7 @@ void AuMusicPlayer::pause() {
 void AuMusicPlayer::stop() {
     close();
     status_ = Idle;
+    reloading_ = {};
     playCollection_.setPlayItems({});
 }
 
@@ -142,6 +144,10 @@ int AuMusicPlayer::duration() const {
 
 int AuMusicPlayer::currentBufferPercent() const {
     return isPlayingLocalMusic_ ? 100 : player_.BufferedPercent();
+}
+
+bool AuMusicPlayer::isBuffering() const {
+    return currentSource_ != 0 && status_ != Idle && status_ != Completed && currentBufferPercent() < 100;
 }
 
 void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {

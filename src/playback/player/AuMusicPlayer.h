@@ -58,6 +58,7 @@ public:
     [[nodiscard]] double currentTime(); // seconds
     [[nodiscard]] int duration() const; // seconds; 0 while unknown
     [[nodiscard]] int currentBufferPercent() const;
+    [[nodiscard]] bool isBuffering() const; // the song is still loading, which goes on in a pause
     [[nodiscard]] bool isPlayingLocalMusic() const { return isPlayingLocalMusic_; }
 
     [[nodiscard]] const PlaybackCollection &playCollection() const { return playCollection_; }
@@ -112,7 +113,7 @@ private:
 
     // What the library reports
     void listChangedNotify(const LibraryChange &change);
-    void reloadPlaybackCollection(const ListPtr &list);
+    void reloadPlaybackCollection(const ListTypeNormal &list); // in the background
 
     void setStatusSoon(PlaybackStatus status);
     void notifyStatusChanged();
@@ -121,6 +122,7 @@ private:
 
     PlaybackCollection playCollection_;
     ListPtr playList_;
+    Lifetime reloading_; // of the list's songs
     StreamMediaCacheManager streamMediaCacheMgr_;
     RaCompositeMusicPlayer player_;
     ListeningStatistics statistics_;

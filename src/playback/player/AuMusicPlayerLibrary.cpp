@@ -1,4 +1,5 @@
 #include "library/lists/ListManager.h"
+#include "platform/core/DispatchQueue.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
@@ -26,7 +27,7 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     const auto &library = ListManager::sharedListManager();
     if (changes & (KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved)) {
         if (const auto list = object.value<ListPtr>(); list && list->listid == playList_->listid)
-            reloadPlaybackCollection(playList_);
+            reloadPlaybackCollection(*playList_);
     } else if (changes & KListMayBeChangeLists && subtype == ListChangeSubtype::ListDeleted) {
         if (const ListPtr newest = library.newestListTypeNormal(*playList_);
             !newest || newest->itemCount == 0)
@@ -36,21 +37,22 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     } else if (changes & KListMayBeChangeSongs) {
         if (const ListPtr newest = library.newestListTypeNormal(*playList_)) {
             newest->searchText = playList_->searchText;
-            reloadPlaybackCollection(newest);
+            reloadPlaybackCollection(*newest);
         }
     }
 }
 
-void AuMusicPlayer::reloadPlaybackCollection(const ListPtr &list) {
-    QList<MediaItemPtr> items = songsOfList(*list);
-    // An online song that an address has slipped in was never in the list, and so hasn't left it.
-    if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
-        items.append(song);
-    if (items.isEmpty()) {
-        playDefaultSong();
-        return;
-    }
-    playCollection_.setPlayItems(items);
-    if (!currentMediaItem())
-        preparePlayMediaItem(items.first(), 0);
+void AuMusicPlayer::reloadPlaybackCollection(const ListTypeNormal &list) {
+    const auto take = [this](QList<MediaItemPtr> items) {
+        // An online song that an address has slipped in was never in the list, and so hasn't left it.
+        if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
+            items.append(song);
+        if (items.isEmpty())
+            return playDefaultSong();
+        playCollection_.setPlayItems(items);
+        if (!currentMediaItem())
+            preparePlayMediaItem(items.first(), 0);
+    };
+    reloading_ = {};
+    DispatchQueue::global().async(readerOfSongs(list), {reloading_, take});
 }

@@ -20,6 +20,12 @@ QList<ListPtr> listsOfKind(ListKind kind) {
         return ListUtily::allAlbumCollections();
     case ListKind::Folder:
         return ListUtily::allFolderCollections();
+    case ListKind::AllSong: // without counting what all the other lists hold
+        if (const auto all = library.permanentListByPermanentListType(PermanentList::AllSong)) {
+            all->hasOnlyLocal = false;
+            return {all};
+        }
+        return {};
     default:
         return library.mediaLists();
     }
@@ -35,20 +41,23 @@ ListWithSongs listNamed(ListKind kind, const QString &title) {
 } // namespace
 
 QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
-    const auto &library = ListManager::sharedListManager();
-    if (list.kind == ListKind::AllSong) {
-        const ListDataPtr data = library.listDataOfAllSongs(list);
-        if (!data)
-            return {};
-        return Values::boolean(sharedSettingsDictionary()->value(QStringLiteral("SortAscDesc")))
-                   ? data->descMediaCollection()
-                   : data->mediaCollection();
-    }
+    return readerOfSongs(list)();
+}
+
+std::function<QList<MediaItemPtr>()> readerOfSongs(const ListTypeNormal &list) {
     const bool isFavorites =
         list.kind == ListKind::Favorite || list.listName == playbackServices().userFavoriteListName();
-    const ListDataPtr data =
-        library.listDataOfMediaList(list, isFavorites ? GroupBy::TimeInserted : GroupBy::Title);
-    return data ? data->mediaCollection() : QList<MediaItemPtr>();
+    const auto group = isFavorites ? GroupBy::TimeInserted : GroupBy::Title;
+    const bool isAll = list.kind == ListKind::AllSong;
+    const bool descends =
+        isAll && Values::boolean(sharedSettingsDictionary()->value(QStringLiteral("SortAscDesc")));
+    return [=]() -> QList<MediaItemPtr> {
+        const auto &library = ListManager::sharedListManager();
+        const auto data = isAll ? library.listDataOfAllSongs(list) : library.listDataOfMediaList(list, group);
+        if (!data)
+            return {};
+        return descends ? data->descMediaCollection() : data->mediaCollection();
+    };
 }
 
 LastPlayed lastPlayedList() {

@@ -5,6 +5,8 @@
 
 // The songs of a list of the library, in the order in which they are shown and played.
 [[nodiscard]] QList<MediaItemPtr> songsOfList(const ListTypeNormal &list);
+[[nodiscard]] std::function<QList<MediaItemPtr>()>
+readerOfSongs(const ListTypeNormal &list); // for any thread
 
 struct ListWithSongs {
     ListPtr list;

@@ -47,6 +47,11 @@ void startAnalytics() {
         clients.refreshAnalyticsConfiguration();
 }
 
+// The library remembers them, for the first screen and the queue.
+ListDataPtr readSongsAhead() {
+    return ListManager::sharedListManager().listDataOfAllSongs({0, {}, 0, 0, ListKind::AllSong});
+}
+
 ScreenPtr splashOfToday() {
     const QString picture = SplashController::splashPictureFilePath();
     return picture.isNull() ? nullptr : make<SplashController>(picture);
@@ -81,6 +86,8 @@ AppDelegate::~AppDelegate() {
 }
 
 void AppDelegate::didFinishLaunching() {
+    DispatchQueue::global().async(
+        readSongsAhead, {lifetime_, [this](const ListDataPtr &) { checkSplashThenGotoLastPlay(); }});
     GeneralParameter::sharedParameter();
     startAnalytics();
     RaNetworkSwitcher::shared();
@@ -99,7 +106,6 @@ void AppDelegate::didFinishLaunching() {
     initViewControllers();
     window_->composer().makeFrame();
 
-    RunLoop::whenIdle({lifetime_, [this] { checkSplashThenGotoLastPlay(); }}); // a long list takes a while
     Notices::DidFinishLaunching.post();
     Notices::DidBecomeActive.post();
 }

@@ -4,7 +4,7 @@
 #include "library/lists/ListNotification.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/RunLoop.h"
+#include "platform/core/DispatchQueue.h"
 
 namespace {
 
@@ -31,18 +31,28 @@ LibraryWatch::LibraryWatch(std::function<void(const State &)> changed) : changed
 void LibraryWatch::look() {
     const auto &synchronizer = SongsSynchronizationManager::sharedSynchronizedManager();
     // Asked before the songs are counted, so that a pass that ends meanwhile doesn't seem to have found none.
-    State now{.isSettled = synchronizer.isSynchronizationFinished()};
+    const bool isSettled = synchronizer.isSynchronizationFinished();
+    counting_ = {};
+    DispatchQueue::global().async([] { return MediaLibrary::sharedMediaLibrary().localItemCount(); },
+                                  {counting_, [this, isSettled](int songs) {
+                                       change({songs, isSettled, state_.read, state_.toRead});
+                                   }});
+
+    State now{state_.songs, state_.isSettled};
     const int toRead = synchronizer.progress().toRead;
     const int read = synchronizer.progress().read;
     if (read < toRead && toRead >= FewestFilesWithProgress) {
         now.read = read;
         now.toRead = toRead;
     }
-    now.songs = MediaLibrary::sharedMediaLibrary().localItemCount();
-    if (!now.isSettled || now.isReading())
+    if (!isSettled || now.isReading())
         nextLook_ = RunLoop::after(ReadingLookInterval, [this] { look(); });
     else
         nextLook_.cancel();
-    if (std::exchange(state_, now) != now)
-        changed_(now);
+    change(now);
+}
+
+void LibraryWatch::change(const State &state) {
+    if (std::exchange(state_, state) != state)
+        changed_(state);
 }

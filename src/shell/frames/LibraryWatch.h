@@ -27,10 +27,12 @@ public:
 
 private:
     void look();
+    void change(const State &state);
 
     std::function<void(const State &)> changed_;
     State state_;
     std::vector<Observation> observations_;
     Timer nextLook_;
+    Lifetime counting_;
     Lifetime lifetime_;
 };
