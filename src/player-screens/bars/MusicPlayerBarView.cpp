@@ -118,7 +118,6 @@ void MusicPlayerBarView::initStatus() {
         return;
     PictureManager::sharedPictureManager().loadLocalPicture(song);
     showSong(song);
-    updateCacheValue();
     playStatusChanged();
     updatePlaybackTime();
 }
@@ -143,12 +142,15 @@ void MusicPlayerBarView::playItemChanged(const MediaItemPtr &song) {
     const bool isPrepared = player.playbackStatus() == PlaybackStatus::Prepared;
     updatePlaybackTime(isPrepared ? player.currentTime() : 0, song->duration());
     progressView_->setProgress(0);
+    updateTimer();
 }
 
 void MusicPlayerBarView::playStatusChanged() {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
     const auto status = player.playbackStatus();
     playPauseButton_->setSelected(status == PlaybackStatus::Playing);
+    updateCacheValue();
+    updateTimer();
     if (status == PlaybackStatus::Prepared || status == PlaybackStatus::Paused)
         updatePlaybackTime();
     else if (status == PlaybackStatus::Idle && player.playCollection().itemCount() == 0 &&
@@ -169,12 +171,29 @@ void MusicPlayerBarView::pictureLoaded(const PictureLoading &picture) {
 }
 
 void MusicPlayerBarView::startPlayerBarProgressTimer() {
+    isShown_ = true;
     updateProgress();
-    if (!progressUpdateTimer_.isActive())
+}
+
+void MusicPlayerBarView::stopPlayerBarProgressTimer() {
+    isShown_ = false;
+    updateTimer();
+}
+
+// Nothing in the bar moves while the player rests, not even a long title.
+void MusicPlayerBarView::updateTimer() {
+    const auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const bool plays = isShown_ && player.playbackStatus() == PlaybackStatus::Playing;
+    title_->setScrollEnabled(plays);
+    artist_->setScrollEnabled(plays);
+    if (!plays && !(isShown_ && player.isBuffering()))
+        progressUpdateTimer_.cancel();
+    else if (!progressUpdateTimer_.isActive())
         progressUpdateTimer_ = RunLoop::every(std::chrono::seconds(1), [this] { updateProgress(); });
 }
 
 void MusicPlayerBarView::updateProgress() {
+    updateTimer();
     updateCacheValue();
     if (AuMusicPlayer::sharedMusicPlayer().playbackStatus() == PlaybackStatus::Playing)
         updatePlaybackTime();

@@ -20,7 +20,7 @@ public:
     void init() override;
 
     void startPlayerBarProgressTimer() override;
-    void stopPlayerBarProgressTimer() override { progressUpdateTimer_.cancel(); }
+    void stopPlayerBarProgressTimer() override;
     void loadThemElements() override;
     bool opensPlayerAt(QPointF point) const override;
     void layoutSubviews() override;
@@ -45,6 +45,7 @@ private:
     void playItemChanged(const MediaItemPtr &song);
     void playStatusChanged();
     void pictureLoaded(const PictureLoading &picture);
+    void updateTimer();
     void updateProgress();
     void updateCacheValue();
     void updatePlaybackTime();
@@ -54,4 +55,5 @@ private:
     std::shared_ptr<RaCircleProgressView> progressView_;
     std::shared_ptr<AlbumCover> miniCover_;
     Timer progressUpdateTimer_;
+    bool isShown_ = false;
 };

@@ -130,6 +130,7 @@ void MusicPlayerController::applyShownState() {
         musicPlayerEffect_->setOnScreen(isShown_);
     updateRotations();
     updatePosition();
+    timerScheduled();
     updateTimer();
 }
 

@@ -28,12 +28,14 @@ void MusicPlayerController::addObservers() {
     const auto statusChanged = [this] {
         updatePlayPauseButtonStatus();
         updateRotations();
+        timerScheduled();
         updateTimer();
     };
     keep(Notices::WillResignActive.observe([=] { setActive(false); }));
     keep(Notices::DidBecomeActive.observe([=] { setActive(true); }));
     keep(Notices::PlayItemChanged.observe([this] { playbackItemChanged(); }));
     keep(Notices::PlayStatusChanged.observe(statusChanged));
+    keep(Notices::PlayPositionJumped.observe([this] { timerScheduled(); }));
     keep(Notices::DurationUpdated.observe([this] { updatePosition(); }));
     keep(
         Notices::NotificationLyricNotify.observe([this](const LyricNotify &notice) { lyricNotify(notice); }));
@@ -127,16 +129,20 @@ void MusicPlayerController::showPosition(int milliseconds, bool force) {
     musicPlayerView_->setGuageValue(duration > 0 ? std::min(1.0, milliseconds / 1000.0 / duration) : 0);
 }
 
-// It runs during a pause too: the song goes on loading, and the desktop's panel may seek.
 void MusicPlayerController::updateTimer() {
-    const bool moves = lyricData_ && AuMusicPlayer::shared().playbackStatus() == PlaybackStatus::Playing;
-    timer_ = isShown_ && isActive_
-                 ? RunLoop::every(moves ? MovingLyricTick : ScreenTick, [this] { timerScheduled(); })
-                 : Timer();
+    const auto &player = AuMusicPlayer::shared();
+    const bool plays = player.playbackStatus() == PlaybackStatus::Playing;
+    if (!isShown_ || !isActive_ || !(plays || player.isBuffering()))
+        return timer_.cancel();
+    timer_ = RunLoop::every(plays && lyricData_ ? MovingLyricTick : ScreenTick, [this] { timerScheduled(); });
 }
 
 void MusicPlayerController::timerScheduled() {
+    if (!isShown_ || !isActive_)
+        return;
     auto &player = AuMusicPlayer::shared();
+    if (player.playbackStatus() != PlaybackStatus::Playing && !player.isBuffering())
+        timer_.cancel();
     if (const auto song = player.currentMediaItem(); song && song->isMusicFromNetwork())
         musicPlayerView_->setCacheValue(player.currentBufferPercent() / 100.0);
     showPosition(qRound(player.currentTime() * 1000), false);

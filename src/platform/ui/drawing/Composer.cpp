@@ -6,6 +6,7 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include <QPainter>
+#include <QWidget>
 #include <algorithm>
 
 namespace {
@@ -32,6 +33,8 @@ void Composer::schedule() {
     again_ = true;
     if (scheduled_ || making_)
         return;
+    if (auto *window = root_.window(); window && window->surface().isMinimized())
+        return; // it asks again when it comes back
     scheduled_ = true;
     const auto wait = std::max(Milliseconds(0), last_ + FrameTime - RunLoop::now());
     next_ = RunLoop::after(wait, [this] { makeFrame(); });

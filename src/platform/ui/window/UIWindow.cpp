@@ -109,6 +109,7 @@ protected:
             std::exchange(minimized_, isMinimized()) != isMinimized()) {
             (minimized_ ? Notices::WillResignActive : Notices::WillEnterForeground).post();
             (minimized_ ? Notices::DidEnterBackground : Notices::DidBecomeActive).post();
+            window_.composer().schedule();
         }
         QWidget::changeEvent(event);
     }
