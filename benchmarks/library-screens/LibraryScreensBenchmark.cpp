@@ -1,4 +1,3 @@
-#include "foundation/storage/StorageRoots.h"
 #include "library-screens/songs/NSongsController.h"
 #include "library-screens/tabs/NArtistsController.h"
 #include "library/lists/ListManager.h"
@@ -20,15 +19,9 @@ ListManager &theLibrary() {
     return ListManager::shared();
 }
 
-struct WithApplication {
-    WithApplication() { startOffscreenApplication(); }
-};
-
-struct LargeLibrary : WithApplication, Stage {
+struct LargeLibrary : OnOffscreenApplication<>, Stage {
     LargeLibrary() {
-        setupStorageDirectories();
-        theLibrary().ensureDBExecutable();
-        theLibrary().addNewMediaItems(manySongs());
+        addManySongs();
         theLibrary().setNeedNotify(true);
         joinLook();
     }
@@ -90,8 +83,7 @@ void scrollFrames(benchmark::State &state, ScreenPtr (*screen)()) {
         QCoreApplication::processEvents();
         costs.push_back(threadMilliseconds() - before);
     }
-    std::ranges::sort(costs);
-    state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
+    state.counters["p99_ms"] = percentile(costs, 99);
 }
 
 // While the queue is from this list.

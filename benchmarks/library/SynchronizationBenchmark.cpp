@@ -1,36 +1,16 @@
-#include "library/records/ConcreteMediaItem.h"
-#include "library/synchronization/SongsSynchronizationManager.h"
-#include "platform/core/RunLoop.h"
-#include "support/TaggedSong.h"
+#include "support/ManySongFiles.h"
 #include "support/TemporaryHome.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
 
-// A home with so many tagged files, 20 in a folder.
-class Files {
-public:
-    explicit Files(int count) {
-        for (int number = 0; number < count; ++number) {
-            const auto album = QStringLiteral("Album %1").arg(number / 20);
-            paths.append(QStringLiteral("%1/%2/%3.mp3").arg(Home::documents(), album).arg(number));
-            writeSong(paths.last(), {QStringLiteral("Song %1").arg(number),
-                                     QStringLiteral("Artist %1").arg(number / 100), album});
-        }
-    }
+struct Files {
+    explicit Files(int count) : paths(writeManySongs(count)) {}
 
-    QStringList paths;
-
-private:
-    TemporaryHome home_;
+    const TemporaryHome home;
+    const QStringList paths;
 };
-
-void pass() {
-    auto &synchronization = SongsSynchronizationManager::sharedSynchronizedManager();
-    RunLoop::runUntil([&] { return synchronization.isSynchronizationFinished(); }, std::chrono::minutes(5));
-    SongsSynchronizationManager::releasesharedInstance();
-}
 
 void readingTagsAlone(benchmark::State &state) {
     const Files files(static_cast<int>(state.range()));
@@ -46,7 +26,7 @@ void firstPass(benchmark::State &state) {
             const Files files(static_cast<int>(state.range()));
             ListManager::sharedListManager().ensureDBExecutable();
             state.ResumeTiming();
-            pass();
+            readSongFiles();
             state.PauseTiming();
         }
         state.ResumeTiming();
@@ -55,9 +35,9 @@ void firstPass(benchmark::State &state) {
 
 void startWithNothingNew(benchmark::State &state) {
     const Files files(static_cast<int>(state.range()));
-    pass();
+    readSongFiles();
     for (auto _ : state)
-        pass();
+        readSongFiles();
 }
 
 BENCHMARK(readingTagsAlone)->Arg(10000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -63,8 +63,7 @@ void lyricFrame(benchmark::State &state, LyricDisplayMode mode, double height) {
     std::vector<double> costs;
     for (auto _ : state)
         costs.push_back(frame());
-    std::ranges::sort(costs);
-    state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
+    state.counters["p99_ms"] = percentile(costs, 99);
     state.counters["worst_ms"] = costs.back();
     time += 200'000; // every row in sight is new
     state.counters["seek_ms"] = frame();

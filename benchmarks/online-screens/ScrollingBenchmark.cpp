@@ -30,8 +30,7 @@ void glide(benchmark::State &state, OnlineStage &stage) {
         QCoreApplication::processEvents();
         costs.push_back(threadMilliseconds() - before);
     }
-    std::ranges::sort(costs);
-    state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
+    state.counters["p99_ms"] = percentile(costs, 99);
 }
 
 void songList(benchmark::State &state) {

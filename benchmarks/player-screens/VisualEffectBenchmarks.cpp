@@ -46,8 +46,7 @@ void visualEffectFrame(benchmark::State &state) {
     std::vector<double> costs;
     for (auto _ : state)
         costs.push_back(frame());
-    std::ranges::sort(costs);
-    state.counters["p99_ms"] = costs[costs.size() * 99 / 100];
+    state.counters["p99_ms"] = percentile(costs, 99);
 }
 BENCHMARK(visualEffectFrame)
     ->DenseRange(0, VisualEffect::Count - 1)

@@ -1,23 +1,13 @@
-#include "library/lists/ListManager.h"
-#include "platform/core/ManualClock.h"
-#include "platform/core/UserDefaults.h"
 #include "platform/ui/controls/UIButton.h"
-#include "platform/ui/window/UIWindow.h"
-#include "screen-framework/PageGuideController.h"
+#include "screen-framework/PlayerViews.h"
 #include "screen-framework/SharedScreens.h"
 #include "screen-framework/SidebarSlide.h"
 #include "screen-framework/TabBarFrameController.h"
-#include "shell/app/Floors.h"
-#include "shell/frames/FrameSettings.h"
-#include "shell/frames/NMainFrameController.h"
-#include "shell/frames/NRaNavigationController.h"
-#include "shell/frames/NSplitViewController.h"
 #include "support/ManySongs.h"
-#include "support/TemporaryHome.h"
+#include "support/MeasuredApplication.h"
+#include "themes/ThemeManage.h"
 
-#include <QApplication>
 #include <benchmark/benchmark.h>
-#include <ctime>
 
 // The frames of the slides in the real root screens, with 50,000 songs, at two pixels a point. All figures
 // are the main thread's processor time: "start" is the work of the tap, "mean" and "worst" are of the frames
@@ -26,65 +16,19 @@
 
 namespace {
 
-double threadMilliseconds() {
-    timespec now{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-    return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
-}
-
-void startOffscreenApplication() {
-    static int count = 1;
-    static char name[] = "benchmark";
-    static char *arguments[] = {name, nullptr};
-    if (qApp)
-        return;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_SCALE_FACTOR", "2");
-    qputenv("ORVAN_AUDIO", "silent");
-    new QApplication(count, arguments);
-}
-
-// They have no files, so the folder passes for one whose disk isn't mounted.
-void addSongsWithoutFiles() {
-    UserDefaults::setValue(QStringLiteral("DocumentsDisk"), 0);
-    ListManager::sharedListManager().addNewMediaItems(manySongs());
-}
-
-class RunningFrames {
+class RunningFrames : public MeasuredApplication<> {
 public:
     explicit RunningFrames(Idiom idiom) {
-        joinFloors(idiom);
-        addSongsWithoutFiles();
-        window_ = make<UIWindow>(idiom == Idiom::Pad ? QRectF(0, 0, 1024, 768) : QRectF(0, 0, 320, 568));
-        window_->makeKeyAndVisible();
-        if (idiom == Idiom::Pad) {
-            window_->setRootViewController(make<NSplitViewController>());
-        } else {
-            markGuideAsSeen(GuideFlag::SideBar);
-            std::ignore = PageGuideController::unseenGuide(PageGuideController::Guide::FirstRun);
-            window_->setRootViewController(make<NRaNavigationController>(make<NMainFrameController>()));
-        }
-        rest();
+        addManySongs();
+        open(idiom);
     }
-    ~RunningFrames() { window_->setRootViewController(nullptr); }
 
-    static NBaseNavigationController &stack() {
-        return *ControllerUtility::currentActiveNavigationController();
-    }
-    static TabBarFrameController &home() {
+    static TabBarFrameController &firstScreen() {
         return static_cast<TabBarFrameController &>(*stack().rootViewController());
     }
     void tap(const UIView &view) {
-        const auto middle = view.convertPoint(view.bounds().center(), nullptr);
-        window_->touches().began(middle);
-        window_->touches().ended(middle);
-    }
-
-    void rest() {
-        for (int round = 0; round < 5; ++round) {
-            RunLoop::settle();
-            nextFrame(Milliseconds(200));
-        }
+        hand->press(Hand::middleOf(view));
+        hand->lift();
     }
 
     void measure(const std::function<void()> &action) {
@@ -96,7 +40,7 @@ public:
         double worst = 0;
         for (int frame = 0; frame < Frames; ++frame) {
             const double before = threadMilliseconds();
-            nextFrame(Milliseconds(16));
+            nextFrame();
             const double spent = threadMilliseconds() - before;
             sum += spent;
             worst = std::max(worst, spent);
@@ -107,30 +51,17 @@ public:
     }
 
     void report(benchmark::State &state) {
-        const auto median = [](std::vector<double> values) {
-            std::ranges::sort(values);
-            return values[values.size() / 2];
-        };
-        state.counters["start_ms"] = median(starts_);
-        state.counters["mean_ms"] = median(means_);
-        state.counters["worst_ms"] = median(worsts_);
+        state.counters["start_ms"] = percentile(starts_, 50);
+        state.counters["mean_ms"] = percentile(means_, 50);
+        state.counters["worst_ms"] = percentile(worsts_, 50);
     }
 
 private:
-    void nextFrame(Milliseconds later) {
-        clock_.advance(later);
-        QCoreApplication::processEvents();
-    }
-
-    const bool started_ = (startOffscreenApplication(), true);
-    TemporaryHome home_;
-    ManualClock clock_;
-    std::shared_ptr<UIWindow> window_;
     std::vector<double> starts_, means_, worsts_;
 };
 
 void pushSongs() {
-    RunningFrames::home().push(sharedScreens().localMusic());
+    RunningFrames::firstScreen().push(sharedScreens().localMusic());
 }
 
 void popSongs() {
@@ -159,7 +90,7 @@ void pop(benchmark::State &state, Idiom idiom) {
 
 void changeTab(benchmark::State &state, Idiom idiom) {
     RunningFrames frames(idiom);
-    const auto &home = RunningFrames::home();
+    const auto &home = RunningFrames::firstScreen();
     for (auto _ : state)
         frames.measure([&] { frames.tap(*home.tabBar()->tabButtons()[home.curTabIdx() == 0 ? 1 : 0]); });
     frames.report(state);
@@ -168,8 +99,27 @@ void changeTab(benchmark::State &state, Idiom idiom) {
 void toggleSideBar(benchmark::State &state) {
     RunningFrames frames(Idiom::Phone);
     for (auto _ : state)
-        frames.measure([] { RunningFrames::home().sidebarSlide()->toggle(); });
+        frames.measure([] { RunningFrames::firstScreen().sidebarSlide()->toggle(); });
     frames.report(state);
+}
+
+// From the choice to the first frame in the new skin, after the now-playing screen has been seen. The CPU
+// column is that of all threads.
+void changeSkin(benchmark::State &state, Idiom idiom) {
+    RunningFrames frames(idiom);
+    ControllerUtility::musicPlayerController()->view();
+    bool isNight = false;
+    for (auto _ : state) {
+        bool isDone = false;
+        ThemeManage::shared().replaceThemeWithThemeName((isNight = !isNight) ? "Night" : "Day",
+                                                        SkinType::BuiltIn,
+                                                        {Unowned, [&](bool) { isDone = true; }});
+        RunLoop::runUntil([&] { return isDone; });
+        frames.nextFrame();
+        state.PauseTiming();
+        frames.rest();
+        state.ResumeTiming();
+    }
 }
 
 constexpr int SlideRounds = 7;
@@ -180,5 +130,13 @@ BENCHMARK_CAPTURE(push, phone, Idiom::Phone)->Iterations(SlideRounds)->Unit(benc
 BENCHMARK_CAPTURE(pop, phone, Idiom::Phone)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(changeTab, phone, Idiom::Phone)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
 BENCHMARK(toggleSideBar)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(changeSkin, pad, Idiom::Pad)
+    ->Iterations(6)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(changeSkin, phone, Idiom::Phone)
+    ->Iterations(6)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime();
 
 } // namespace

@@ -1,7 +1,11 @@
 #pragma once
 
-#include "library/records/ConcreteMediaItem.h"
+#include "foundation/storage/StorageRoots.h"
+#include "library/lists/ListManager.h"
+#include "platform/core/UserDefaults.h"
 
+#include <QFile>
+#include <QTemporaryDir>
 #include <random>
 
 // 50,000 songs with names of the usual length: 2,500 artists with two albums each, in 500 folders; every
@@ -41,4 +45,20 @@ inline QList<MediaItemPtr> manySongs() {
         }
     }
     return songs;
+}
+
+// For a library that hasn't been opened yet. They have no files, so Documents passes for a folder whose disk
+// isn't mounted.
+inline void addManySongs() {
+    UserDefaults::setValue(QStringLiteral("DocumentsDisk"), 0);
+    setupStorageDirectories();
+    auto &library = ListManager::sharedListManager();
+    const QString database = dataFolderPath() + "/ratb";
+    static const QTemporaryDir firstTime; // adding them takes seconds
+    if (!QFile::copy(firstTime.filePath("songs"), database)) {
+        library.addNewMediaItems(manySongs());
+        library.closeIdleConnections();
+        QFile::copy(database, firstTime.filePath("songs"));
+    }
+    library.ensureDBExecutable();
 }

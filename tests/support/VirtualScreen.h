@@ -11,13 +11,11 @@
 // An X server of one's own, without a window manager, for the real program.
 class VirtualScreen {
 public:
-    static constexpr QSize Size{1280, 900};
-
-    VirtualScreen() {
+    explicit VirtualScreen(QSize size = {1280, 900}) : size_(size) {
         endWithUs(server_);
         server_.start("Xvfb",
                       {"-displayfd", "1", "-nolisten", "tcp", "-noreset", "-fbdir", folder_.path(), "-screen",
-                       "0", QStringLiteral("%1x%2x24").arg(Size.width()).arg(Size.height())});
+                       "0", QStringLiteral("%1x%2x24").arg(size_.width()).arg(size_.height())});
         while (!server_.canReadLine())
             if (!server_.waitForReadyRead(60000))
                 qFatal("Xvfb does not start: %s", server_.readAllStandardError().constData());
@@ -54,8 +52,8 @@ public:
         return QString::fromUtf8(tool.readAllStandardOutput()).trimmed();
     }
 
-    QImage picture(const QRect &area = {{}, Size}) const {
-        return QImage(pixels_, Size.width(), Size.height(), QImage::Format_RGB32).copy(area);
+    QImage picture(const QRect &area = {}) const {
+        return QImage(pixels_, size_.width(), size_.height(), QImage::Format_RGB32).copy(area);
     }
 
 private:
@@ -63,6 +61,7 @@ private:
         process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
     }
 
+    const QSize size_;
     const QTemporaryDir folder_;
     QProcess server_;
     QString display_;

@@ -2,8 +2,8 @@
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/scrolling/UITableView.h"
 #include "platform/ui/window/UIWindow.h"
+#include "support/OffscreenApplication.h"
 
-#include <QApplication>
 #include <QPainter>
 #include <QWidget>
 #include <benchmark/benchmark.h>
@@ -13,16 +13,6 @@
 namespace {
 
 constexpr QRectF Screen(0, 0, 1024, 768);
-
-void startApplication() {
-    static int count = 1;
-    static char name[] = "benchmark";
-    static char *arguments[] = {name, nullptr};
-    if (qApp)
-        return;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    new QApplication(count, arguments);
-}
 
 class Frames {
 public:
@@ -67,7 +57,7 @@ struct Songs : UITableViewDelegate {
 };
 
 void scrollTable(benchmark::State &state) {
-    startApplication();
+    startOffscreenApplication(1);
     const auto songs = std::make_shared<Songs>();
     const auto window = make<UIWindow>(Screen);
     const auto table = make<UITableView>(Screen);
@@ -84,7 +74,7 @@ void scrollTable(benchmark::State &state) {
 BENCHMARK(scrollTable)->Unit(benchmark::kMillisecond);
 
 void pushScreen(benchmark::State &state) {
-    startApplication();
+    startOffscreenApplication(1);
     const auto songs = std::make_shared<Songs>();
     const auto window = make<UIWindow>(Screen);
     std::vector<std::shared_ptr<UITableView>> screens;

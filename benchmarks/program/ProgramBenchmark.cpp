@@ -1,6 +1,6 @@
 #include "foundation/storage/SettingsDictionary.h"
-#include "library/synchronization/SongsSynchronizationManager.h"
-#include "support/TaggedSong.h"
+#include "support/ManySongFiles.h"
+#include "support/SongWithLyric.h"
 #include "support/TemporaryHome.h"
 #include "support/VirtualScreen.h"
 
@@ -10,25 +10,15 @@
 
 namespace {
 
-constexpr int Songs = 50000;
 constexpr QRect Column(0, 260, 170, 290); // the rows of the master column
 constexpr QRect Rows(200, 350, 300, 300); // of the list of songs
 
-// A home whose songs have been read, and were played last.
-void fillHome() {
-    for (int number = 0; number < Songs; ++number) {
-        const auto album = QStringLiteral("Album %1").arg(number / 20);
-        writeSong(
-            QStringLiteral("%1/%2/%3.mp3").arg(Home::documents(), album).arg(number),
-            {QStringLiteral("Song %1").arg(number), QStringLiteral("Artist %1").arg(number / 100), album});
-    }
-    auto &library = ListManager::sharedListManager();
-    library.ensureDBExecutable();
-    const auto &pass = SongsSynchronizationManager::sharedSynchronizedManager();
-    RunLoop::runUntil([&] { return pass.isSynchronizationFinished(); }, std::chrono::minutes(10));
+// The songs of Documents have been read, and one of them was played last.
+void endFormerSession(int songId) {
+    readSongFiles();
     changeSetting("ListCategoryForLastPlayback", "ListTypeAllSong");
-    changeSetting("ListTitleForLastPlayback", library.mediaLists().first()->listName);
-    changeSetting("SongIdForLastPlayback", Songs / 2);
+    changeSetting("ListTitleForLastPlayback", ListManager::shared().mediaLists().first()->listName);
+    changeSetting("SongIdForLastPlayback", songId);
     TemporaryHome::restart();
 }
 
@@ -51,7 +41,7 @@ double mainThreadMilliseconds(const QProcess &process) {
 // when it has changed for the last time.
 void start(benchmark::State &state) {
     const TemporaryHome home;
-    fillHome();
+    endFormerSession(static_cast<int>(writeManySongs().size() / 2));
     const VirtualScreen screen;
     const auto count = [&](const char *name, double value) {
         state.counters.try_emplace(name, 0, benchmark::Counter::kAvgIterations).first->second.value += value;
@@ -91,6 +81,42 @@ void start(benchmark::State &state) {
     }
 }
 
+// The share of a core that the real program takes on the lyric page, with the sound and the way to the X
+// server.
+void movingLyric(benchmark::State &state, int scale) {
+    constexpr int Seconds = 20;
+    const TemporaryHome home;
+    songWithLyric();
+    endFormerSession(1);
+    const VirtualScreen screen(QSize(1280, 900) * scale);
+    QProcess orvan;
+    screen.adopt(orvan, {{"ORVAN_HOME", Home::path()},
+                         {"ORVAN_AUDIO", "silent"},
+                         {"QT_SCALE_FACTOR", QString::number(scale)}});
+    orvan.start(ORVAN, QStringList());
+    const auto at = [&](int x, int y, const char *action) {
+        screen.xdotool(QStringLiteral("mousemove %1 %2 %3").arg(x * scale).arg(y * scale).arg(action));
+        QThread::sleep(1);
+    };
+    QThread::sleep(3);
+    at(867, 730, "click 1");                       // play
+    at(38, 730, "click 1");                        // the cover in the bar
+    at(512, 300, "click --repeat 8 --delay 20 7"); // the wheel, to the next page
+    const QRect lyric(QPoint(312, 200) * scale, QSize(400, 300) * scale);
+    const QImage first = screen.picture(lyric);
+
+    const double before = processorMilliseconds(orvan);
+    for (auto _ : state)
+        QThread::sleep(Seconds);
+    state.counters["percent_of_core"] = (processorMilliseconds(orvan) - before) / 10 / Seconds;
+    if (screen.picture(lyric) == first)
+        state.SkipWithError("no lyric has moved");
+    orvan.terminate();
+    orvan.waitForFinished();
+}
+
+BENCHMARK_CAPTURE(movingLyric, scale_1, 1)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK_CAPTURE(movingLyric, scale_2, 2)->Unit(benchmark::kMillisecond)->Iterations(1);
 BENCHMARK(start)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
 
 } // namespace
