@@ -98,6 +98,29 @@ TEST_F(Window, PaintsOfACoveredViewWhatShowsAndLittleMore) {
     }
 }
 
+TEST_F(Window, DrawsWhatIsCoveredOrMinimisedOnlyWhenItShowsAgain) {
+    struct Drawn : UIView {
+        void drawRect(QPainter &, const QRectF &) override { ++times; }
+        int times = 0;
+    };
+    const auto drawn = window->add<Drawn>({0, 0, 100, 100});
+    const auto screen = window->add<UIView>(window->bounds());
+    screen->setBackground(Qt::blue);
+    const auto timesDrawn = [&] {
+        hand.wait(100);
+        return std::exchange(drawn->times, 0);
+    };
+    EXPECT_EQ(timesDrawn(), 0);
+    screen->setAlpha(0.9);
+    EXPECT_EQ(timesDrawn(), 1);
+
+    window->surface().showMinimized();
+    drawn->setNeedsDisplay();
+    EXPECT_EQ(timesDrawn(), 0);
+    window->surface().showNormal();
+    EXPECT_EQ(timesDrawn(), 1);
+}
+
 TEST_F(Window, KeepsItsShorterSideInPoints) {
     const auto button = window->add<UIButton>({100, 100, 100, 100});
     button->setBackground(Qt::red);

@@ -2,6 +2,7 @@
 
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
+#include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/views/UIView.h"
 #include "platform/ui/window/UIWindow.h"
 
@@ -22,6 +23,14 @@ QRegion simplified(const QRegion &damage) {
     for (const auto &part : damage)
         damaged += areaOf(part);
     return 3 * damaged >= 2 * areaOf(damage.boundingRect()) ? damage.boundingRect() : damage;
+}
+
+// Those before it lie behind a screen that fills the area, and cost nothing however they move.
+auto firstUncovered(const std::vector<ViewPtr> &views, const QRectF &area) {
+    for (auto view = views.end(); view - views.begin() > 1;)
+        if (--view; (*view)->frame().contains(area) && ViewPainter::hides(**view, area))
+            return view;
+    return views.begin();
 }
 
 } // namespace
@@ -105,7 +114,8 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     const bool moves = shown.moving || shown.changing;
     const bool placed = moves || view.subtreeChanged_;
     const bool subtree = changed || placed || view.fromPicture_;
-    const auto drawn = draw(view, root_.window() ? root_.window()->scale() : 1);
+    const auto drawn =
+        view.drawsItself_ ? draw(view, root_.window() ? root_.window()->scale() : 1) : QRectF();
     damage(toWindow.mapRect(drawn) & clip);
 
     const auto area = toWindow.mapRect(shown.extent(view)) & clip;
@@ -119,8 +129,14 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
 
     bool still = !shown.changing && drawn.isEmpty();
     const auto inner = view.clips_ ? toWindow.mapRect(shown.bounds) & clip : clip;
-    for (const auto &child : view.subviews())
-        still &= !update(*child, toWindow, inner, subtree);
+    const auto children = view.subviews();
+    const auto firstSeen =
+        firstUncovered(children, view.clips_ ? shown.bounds : toWindow.inverted().mapRect(clip));
+    for (auto child = children.begin(); child != children.end(); ++child)
+        if (child < firstSeen)
+            forget(**child);
+        else
+            still &= !update(**child, toWindow, inner, subtree);
     view.stillFrames_ = still ? view.stillFrames_ + 1 : 0;
 
     // What moves while nothing in it changes is painted once into a bitmap, which then moves; at the end the
@@ -133,14 +149,14 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
 }
 
 void Composer::forget(UIView &view) {
-    if (!view.painted_.isNull())
+    if (!view.painted_.isNull()) {
         damage(std::exchange(view.painted_, {}));
-    view.picture_ = {};
-    view.fromPicture_ = false;
+        schedule();
+    }
+    if (std::exchange(view.fromPicture_, false))
+        view.picture_ = {};
     for (const auto &child : view.subviews_)
         forget(*child);
-    if (!damage_.isEmpty())
-        schedule();
 }
 
 void Composer::damage(const QRectF &area) {

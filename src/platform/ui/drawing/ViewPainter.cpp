@@ -12,6 +12,9 @@
 namespace {
 
 constexpr double MostKeptPixels = 8e6;
+// Of a view that only slides. Making the bitmap of a whole screen would take longer than two frames without
+// it.
+constexpr double MostKeptSlidingPixels = 5e5;
 
 QPainterPath rounded(const QRectF &rect, double radius) {
     QPainterPath path;
@@ -95,7 +98,10 @@ void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
 
     if (view.fromPicture_) {
         const auto area = view.picture_.isNull() ? whole() : view.pictureArea_;
-        if (area.width() * area.height() * scale * scale <= MostKeptPixels) {
+        const bool onlySlides = shown.alpha >= 1 && shown.toSuperview.type() <= QTransform::TxTranslate &&
+                                view.cornerRadius_ == 0 && view.mask_.isNull();
+        if (area.width() * area.height() * scale * scale <=
+            (onlySlides ? MostKeptSlidingPixels : MostKeptPixels)) {
             if (view.picture_.isNull() || view.picture_.devicePixelRatio() != scale) {
                 view.picture_ = finished(view, shown, area, scale, painter_.renderHints());
                 view.pictureArea_ = area;
