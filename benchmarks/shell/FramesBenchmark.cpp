@@ -3,6 +3,7 @@
 #include "screen-framework/SharedScreens.h"
 #include "screen-framework/SidebarSlide.h"
 #include "screen-framework/TabBarFrameController.h"
+#include "shell/frames/NSplitViewController.h"
 #include "support/ManySongs.h"
 #include "support/MeasuredApplication.h"
 #include "themes/ThemeManage.h"
@@ -103,6 +104,17 @@ void toggleSideBar(benchmark::State &state) {
     frames.report(state);
 }
 
+void slidePlayerIn(benchmark::State &state) {
+    RunningFrames frames(Idiom::Pad);
+    auto &split = static_cast<NSplitViewController &>(*ControllerUtility::splitViewController());
+    for (auto _ : state) {
+        frames.measure([&] { split.showMusicPlayer(); });
+        split.hideMusicPlayer();
+        frames.rest();
+    }
+    frames.report(state);
+}
+
 // From the choice to the first frame in the new skin, after the now-playing screen has been seen. The CPU
 // column is that of all threads.
 void changeSkin(benchmark::State &state, Idiom idiom) {
@@ -129,6 +141,7 @@ BENCHMARK_CAPTURE(changeTab, pad, Idiom::Pad)->Iterations(SlideRounds)->Unit(ben
 BENCHMARK_CAPTURE(push, phone, Idiom::Phone)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(pop, phone, Idiom::Phone)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(changeTab, phone, Idiom::Phone)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
+BENCHMARK(slidePlayerIn)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
 BENCHMARK(toggleSideBar)->Iterations(SlideRounds)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(changeSkin, pad, Idiom::Pad)
     ->Iterations(6)

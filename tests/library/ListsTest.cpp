@@ -75,6 +75,17 @@ TEST_F(Lists, AreSearchedForWhatWasTyped) {
     }
 }
 
+TEST_F(Lists, KeepASongsRecordUntilItChanges) {
+    const auto alpha = song("alpha");
+    const auto beta = song("Beta");
+    ASSERT_TRUE(manager.updateSongInfo(beta->songId(), !beta->embededPicExist()));
+    EXPECT_NE(song("Beta")->embededPicExist(), beta->embededPicExist());
+    EXPECT_EQ(song("alpha"), alpha);
+
+    ASSERT_TRUE(manager.renameFolder(contentsOf(PermanentList::UserCreatedFolder).first(), "/Documents/Pop"));
+    EXPECT_EQ(song("alpha")->contentOfURL(), "/Documents/Pop/a.mp3");
+}
+
 TEST_F(Lists, MayHaveAnyName) {
     for (const char *name :
          {"ListTypeArtist", "Robert'); DROP TABLE songinfo;--", "../../x", "100%", "_", "\""}) {

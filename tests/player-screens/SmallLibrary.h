@@ -46,8 +46,10 @@ protected:
         await(song, PlaybackStatus::Playing);
     }
     void seek(int seconds) {
+        bool hasJumped = false;
+        const auto told = Notices::PlayPositionJumped.observe([&] { hasJumped = true; });
         ASSERT_TRUE(player().seek(seconds));
-        ASSERT_TRUE(until([&] { return std::abs(player().currentTime() - seconds - 4) < 4.5; }));
+        ASSERT_TRUE(until([&] { return hasJumped && std::abs(player().currentTime() - seconds - 4) < 4.5; }));
     }
     void useNightSkin() {
         ThemeManage::shared().replaceThemeWithThemeName("Night", SkinType::BuiltIn);

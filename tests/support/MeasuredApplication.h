@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/device/DeviceFacts.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/PageGuideController.h"
@@ -12,6 +13,7 @@ template <int Scale = 2>
 class MeasuredApplication : OnOffscreenApplication<Scale>, public WholeApplication {
 public:
     void open(Idiom idiom = Idiom::Pad) {
+        deviceFacts().isPad = idiom == Idiom::Pad; // each has its own guides
         markGuideAsSeen(GuideFlag::SideBar);
         std::ignore = PageGuideController::unseenGuide(PageGuideController::Guide::FirstRun);
         launch(idiom);
