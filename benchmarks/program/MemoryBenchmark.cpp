@@ -161,6 +161,8 @@ void everyScreen(benchmark::State &state) {
         tour.visitPlayer();
         tour.tryOtherSkin();
     }
+    state.counters["at_once_MB"] = megabytesOf("VmRSS");
+    QThread::sleep(12); // idle threads end, and hand back what is free
     state.counters["resident_MB"] = megabytesOf("VmRSS");
     state.counters["of_it_files_MB"] = megabytesOf("RssFile");
     if (AuMusicPlayer::shared().playbackStatus() != PlaybackStatus::Playing)

@@ -121,7 +121,7 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Clock::dura
     if (database->isReadOnly)
         return; // the disk may have room again
     // Long work has gone through much of the file, and each idle connection would hold it all in memory.
-    constexpr auto LongWork = std::chrono::milliseconds(2);
+    constexpr auto LongWork = std::chrono::microseconds(500);
     try {
         if (used > LongWork)
             database->releasePages();

@@ -9,7 +9,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <malloc.h>
 #include <sys/stat.h>
 
 namespace {
@@ -44,13 +43,6 @@ bool hasLostItsDisk(const QString &directory, bool isEmpty) {
     if (disk != now)
         UserDefaults::setValue(key, now);
     return false;
-}
-
-// The tables of a pass are as large as the library, and glibc would keep their memory for this thread.
-void releaseFreedMemory() {
-#ifdef __GLIBC__
-    malloc_trim(0);
-#endif
 }
 
 library::SongFiles allSongFiles() {
@@ -151,7 +143,6 @@ void SongsSynchronizationManager::synchronizeFiles() {
     hasDatabaseChanged_ |=
         library::FilePass(lists_, std::move(files), allSongFiles).run(isStopped_, progress_);
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
-    releaseFreedMemory();
 }
 
 void SongsSynchronizationManager::synchronizeCachedSongs() {

@@ -1,9 +1,21 @@
 #include "platform/core/WorkerPool.h"
 
 #include <chrono>
+#include <malloc.h>
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
+
+namespace {
+
+// After a burst of work: glibc would keep what its tables and pictures took.
+void releaseFreedMemory() {
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
+}
+
+} // namespace
 
 void WorkerPool::run(std::function<void()> work) {
     const std::lock_guard guard(lock_);
@@ -25,8 +37,10 @@ void WorkerPool::work() {
             const bool found =
                 added_.wait_for(guard, std::chrono::seconds(10), [this] { return !waiting_.empty(); });
             --free_;
-            if (!found)
-                return;
+            if (!found) {
+                guard.unlock();
+                return releaseFreedMemory();
+            }
         }
         auto next = std::move(waiting_.front());
         waiting_.pop_front();

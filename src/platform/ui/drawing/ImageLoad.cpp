@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int CacheSize = 32 * 1024 * 1024; // bytes of pixels
+constexpr int CacheSize = 16 * 1024 * 1024; // bytes of pixels
 
 // Only the main thread asks.
 QCache<QUrl, UIImage> &recent() {

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int MostCachedFiles = 300;
+constexpr qsizetype LargeFileBytes = 4 * 1024 * 1024; // of its pixels
 constexpr double ScalableScale = 2;
 constexpr int LongestRenderedSide = 8192;
 
@@ -207,6 +208,10 @@ UIImage UIImage::fromFile(const QString &path) {
     const QMutexLocker lock(&guardsFiles);
     if (files.size() >= MostCachedFiles)
         files.clear();
+    // Of backgrounds only the last is kept.
+    const auto isLarge = [](const UIImage &one) { return one.pixels().sizeInBytes() > LargeFileBytes; };
+    if (isLarge(image))
+        files.removeIf([&](QHash<QString, Entry>::iterator known) { return isLarge(known->image); });
     files.insert(path, {date, image});
     return image;
 }
