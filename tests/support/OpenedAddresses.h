@@ -3,7 +3,8 @@
 #include <QDesktopServices>
 #include <QTextBrowser>
 
-// While it lives, it gets the addresses that would open in the desktop's browser or mail program.
+// While it lives, it gets the addresses that would open in the desktop's browser, mail program or file
+// manager.
 class OpenedAddresses : public QList<QUrl> {
 public:
     OpenedAddresses() {
@@ -18,6 +19,6 @@ public:
     }
 
 private:
-    static constexpr const char *Schemes[] = {"http", "https", "mailto"};
+    static constexpr const char *Schemes[] = {"http", "https", "mailto", "tel", "file"};
     QTextBrowser desktop_;
 };

@@ -10,6 +10,8 @@
 
 namespace {
 
+std::function<std::optional<UIImage>()> pretendedChooser;
+
 std::optional<UIImage> readPickedPhoto(const QString &path) {
     QImageReader reader(path);
     reader.setAutoTransform(true);
@@ -20,6 +22,8 @@ std::optional<UIImage> readPickedPhoto(const QString &path) {
 } // namespace
 
 void UIImagePicker::pick(Deferred<std::optional<UIImage>> finished) {
+    if (pretendedChooser)
+        return RunLoop::onMain({Unowned, std::bind_front(finished, pretendedChooser())});
     auto *window = UIWindow::keyWindow();
     const auto pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     auto *chooser = new QFileDialog(window ? &window->surface() : nullptr, Bundle::text("Choose Picture"),
@@ -33,4 +37,8 @@ void UIImagePicker::pick(Deferred<std::optional<UIImage>> finished) {
         DispatchQueue::global().async([path] { return readPickedPhoto(path); }, finished);
     });
     chooser->open();
+}
+
+void UIImagePicker::pretend(std::function<std::optional<UIImage>()> choose) {
+    pretendedChooser = std::move(choose);
 }

@@ -10,4 +10,7 @@ namespace UIImagePicker {
 // none.
 void pick(Deferred<std::optional<UIImage>> finished);
 
+// Answers in place of the file chooser, until an empty one is given; for tests.
+void pretend(std::function<std::optional<UIImage>()> choose);
+
 } // namespace UIImagePicker

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/core/Home.h"
+#include "platform/core/Keychain.h"
+#include "platform/ui/controllers/UIImagePicker.h"
+#include "shell/random/Dice.h"
+#include "support/OpenedAddresses.h"
+
+#include <QDir>
+
+// While it lives no browser, file manager or file chooser opens, and the trash and the keychain lie in the
+// application's present home.
+class PretendedDesktop {
+public:
+    explicit PretendedDesktop(Dice &dice) {
+        QDir().mkpath(Home::path() + "/user-data");
+        qputenv("XDG_DATA_HOME", QFile::encodeName(Home::path() + "/user-data"));
+        Keychain::useFile(Home::path() + "/keychain");
+        UIImagePicker::pretend([&dice]() -> std::optional<UIImage> {
+            if (dice.oneIn(4))
+                return dice.oneIn(2) ? std::nullopt : std::optional(UIImage());
+            QImage photo(dice.pick<QSize>({{1, 1}, {900, 3}, {640, 480}}), QImage::Format_RGB32);
+            photo.fill(Qt::darkCyan);
+            return UIImage(photo);
+        });
+    }
+    ~PretendedDesktop() {
+        UIImagePicker::pretend({});
+        Keychain::useFile({});
+        qputenv("XDG_DATA_HOME", userData_);
+    }
+
+private:
+    OpenedAddresses opened_;
+    const QByteArray userData_ = qgetenv("XDG_DATA_HOME");
+};

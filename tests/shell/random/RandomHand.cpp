@@ -1,0 +1,375 @@
+#include "shell/random/RandomHand.h"
+
+#include "platform/ui/controls/MenuButton.h"
+#include "platform/ui/controls/UITextView.h"
+#include "platform/ui/scrolling/UICollectionReusableView.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/NBaseNavigationController.h"
+#include "screen-framework/PlayerViews.h"
+#include "shell/frames/MasterTableViewCell.h"
+#include "shell/frames/NMainFrameController.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <cxxabi.h>
+
+namespace {
+
+QString classOf(const UIResponder &responder) {
+    static std::map<std::type_index, QString> names;
+    QString &name = names[typeid(responder)];
+    if (name.isNull()) {
+        const std::unique_ptr<char, decltype(&std::free)> plain(
+            abi::__cxa_demangle(typeid(responder).name(), nullptr, nullptr, nullptr), std::free);
+        name = QString::fromLatin1(plain.get()).remove("(anonymous namespace)::");
+    }
+    return name;
+}
+
+QString screenOf(const UIView &view) {
+    for (const UIResponder *link = &view; link; link = link->nextResponder())
+        if (dynamic_cast<const UIViewController *>(link))
+            return classOf(*link);
+    return "window";
+}
+
+QString firstTextIn(const UIView &view) {
+    QString text = view.readableText();
+    for (const auto &child : view.subviews())
+        if (text.isEmpty() && !child->hidden())
+            text = firstTextIn(*child);
+    return text;
+}
+
+bool answersTouches(const UIView &view) {
+    if (const auto *control = dynamic_cast<const UIControl *>(&view))
+        return control->enabled();
+    return dynamic_cast<const UITableViewCell *>(&view) || dynamic_cast<const UITextView *>(&view) ||
+           dynamic_cast<const UICollectionReusableView *>(&view) ||
+           std::ranges::any_of(view.gestureRecognizers(), [](const GesturePtr &gesture) {
+               return gesture->kind() != UIGestureRecognizer::Pan;
+           });
+}
+
+bool isReachable(const UIView &view, QPointF point) {
+    const UIView *hit = view.window() ? view.window()->hitTest(point) : nullptr;
+    return hit && hit->isDescendantOf(view);
+}
+
+QString described(QPointF point) {
+    return QString("%1,%2").arg(qRound(point.x())).arg(qRound(point.y()));
+}
+
+void sendKey(QWidget &surface, int key, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
+    QWidget *editor = surface.focusWidget();
+    QKeyEvent press(QEvent::KeyPress, key, modifiers, text);
+    QCoreApplication::sendEvent(editor && editor->isVisible() ? editor : &surface, &press);
+}
+
+} // namespace
+
+QString RandomHand::move() {
+    struct Move {
+        QString (RandomHand::*make)();
+        double weight;
+    };
+    const bool isEditing = window_.surface().focusWidget() && window_.surface().focusWidget()->isVisible();
+    const Move moves[] = {{&RandomHand::tap, 55},
+                          {&RandomHand::tapTwice, 3},
+                          {&RandomHand::tapAnywhere, 5},
+                          {&RandomHand::pressLong, 4},
+                          {&RandomHand::drag, 12},
+                          {&RandomHand::holdOn, 3},
+                          {&RandomHand::cancelTouch, 2},
+                          {&RandomHand::turnWheel, 5},
+                          {&RandomHand::type, isEditing ? 70. : 1},
+                          {&RandomHand::resize, 2},
+                          {&RandomHand::minimise, 1},
+                          {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
+    ++moves_;
+    const auto make = dice_.pickWeighted(moves).make;
+    const bool touchesNothing = make == &RandomHand::resize || make == &RandomHand::type ||
+                                make == &RandomHand::turnWheel || make == &RandomHand::minimise;
+    if (window_.touches().isTouched() && !touchesNothing) {
+        const QPointF to = anywhere();
+        if (dice_.oneIn(2))
+            hand_.moveTo(to, 32);
+        hand_.lift();
+        return "lets go";
+    }
+    return (this->*make)();
+}
+
+// Looking
+
+void RandomHand::meet(const std::shared_ptr<UIResponder> &responder) {
+    met_.try_emplace(responder, classOf(*responder));
+}
+
+std::vector<RandomHand::Target> RandomHand::targets() {
+    std::vector<Target> found;
+    for (const auto &view : hand_.findAll()) {
+        meet(view);
+        if (auto *screen = dynamic_cast<UIViewController *>(view->nextResponder()))
+            meet(screen->shared_from_this());
+        if (!answersTouches(*view))
+            continue;
+        const QRectF place = view->convertRect(view->bounds(), nullptr) & window_.bounds();
+        const QPointF somewhere(dice_.between(place.left(), place.right()),
+                                dice_.between(place.top(), place.bottom()));
+        const QPointF point = isReachable(*view, somewhere) ? somewhere : place.center();
+        if (!isReachable(*view, point))
+            continue;
+        // The player's bar is no new thing with each song.
+        const QString text = dynamic_cast<PlayerBar *>(view.get()) ? QString() : firstTextIn(*view).left(12);
+        found.push_back({view, point,
+                         screenOf(*view) + ' ' + classOf(*view) + ' ' +
+                             (text.isEmpty() ? QString::number(qRound(view->frame().x())) : text),
+                         0});
+    }
+    // A long list of songs shall not outweigh the few buttons around it.
+    QMap<QString, int> alike;
+    for (const Target &target : found)
+        ++alike[classOf(*target.view)];
+    for (Target &target : found)
+        target.weight = 1 / (1.0 + touched_.value(target.name)) / std::sqrt(alike[classOf(*target.view)]);
+    return found;
+}
+
+RandomHand::Target RandomHand::aim() {
+    const auto all = targets();
+    for (const QString &screen : screensInFront().split(u' ', Qt::SkipEmptyParts))
+        ++screensSeen_[screen];
+    if (all.empty())
+        return {nullptr, anywhere(), "nothing", 0};
+    Target target = dice_.pickWeighted(all);
+    ++touched_[target.name];
+    target.view = nullptr; // it must be free to end under the finger
+    target.name += " at " + described(target.point);
+    return target;
+}
+
+QString RandomHand::screensInFront() {
+    QStringList names;
+    const QSizeF size = window_.bounds().size();
+    for (const double x : {0.05, 0.5, 0.9})
+        for (const double y : {0.2, 0.5, 0.8})
+            for (UIResponder *link = window_.hitTest({x * size.width(), y * size.height()}); link;
+                 link = link->nextResponder())
+                if (dynamic_cast<UIViewController *>(link))
+                    names.append(classOf(*link));
+    names.removeDuplicates();
+    return names.join(u' ');
+}
+
+// Even the least seen of the screens in front has had much more than its share.
+bool RandomHand::isWellKnown() {
+    int least = INT_MAX;
+    for (const QString &screen : screensInFront().split(u' '))
+        least = std::min(least, screensSeen_.value(screen));
+    return least > 20 + moves_ / 25;
+}
+
+QMap<QString, int> RandomHand::stillAlive() {
+    std::erase_if(met_, [](const auto &entry) { return entry.first.expired(); });
+    QMap<QString, int> counts;
+    for (const auto &entry : met_)
+        ++counts[entry.second];
+    return counts;
+}
+
+QPointF RandomHand::anywhere() {
+    const double x = dice_.between(0, window_.bounds().width());
+    return {x, dice_.between(0, window_.bounds().height())};
+}
+
+QPointF RandomHand::awayFrom(QPointF point) {
+    const QPointF direction = dice_.pick<QPointF>({{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {0, -1}, {0.7, -0.7}});
+    return point + direction * dice_.pick({15, 80, 200, 450, 1500});
+}
+
+// Moves
+
+QString RandomHand::tap() {
+    const Target target = aim();
+    hand_.tap(target.point);
+    return "taps " + target.name;
+}
+
+QString RandomHand::tapTwice() {
+    const Target target = aim();
+    hand_.tap(target.point);
+    hand_.wait(dice_.pick({0, 60}));
+    hand_.tap(target.point);
+    return "taps twice " + target.name;
+}
+
+QString RandomHand::tapAnywhere() {
+    const QPointF point = anywhere();
+    hand_.tap(point);
+    return "taps " + described(point);
+}
+
+QString RandomHand::pressLong() {
+    const Target target = aim();
+    if (dice_.oneIn(2)) {
+        window_.touches().pressedLong(target.point);
+        return "right-clicks " + target.name;
+    }
+    hand_.press(target.point);
+    hand_.wait(700);
+    if (dice_.oneIn(2))
+        hand_.moveTo(awayFrom(target.point), 48);
+    hand_.lift();
+    return "presses " + target.name;
+}
+
+QString RandomHand::drag() {
+    const QPointF from = dice_.oneIn(2) ? aim().point : anywhere();
+    const QPointF to = awayFrom(from);
+    dice_.oneIn(2) ? hand_.fling(from, to, 48) : hand_.drag(from, to, 64);
+    return "drags from " + described(from) + " to " + described(to);
+}
+
+// Whatever happens next happens under the finger.
+QString RandomHand::holdOn() {
+    const Target target = aim();
+    hand_.press(target.point);
+    if (dice_.oneIn(2))
+        hand_.moveTo(awayFrom(target.point), 48);
+    return "holds " + target.name;
+}
+
+QString RandomHand::cancelTouch() {
+    const QString held = holdOn();
+    window_.touches().cancelled();
+    return held + ", cancelled";
+}
+
+QString RandomHand::turnWheel() {
+    const QPointF point = anywhere();
+    const QPointF distance = awayFrom(point) - point;
+    const bool smooth = dice_.oneIn(2);
+    for (int notches = 1 + dice_.below(4); notches > 0; --notches) {
+        window_.wheelTurned(point, -distance, smooth);
+        hand_.wait(16);
+    }
+    return "wheels at " + described(point) + " by " + described(distance);
+}
+
+QString RandomHand::type() {
+    static const QStringList texts = {"a",
+                                      "林",
+                                      "夜",
+                                      "Morning",
+                                      "anna@example.org",
+                                      "secret-anna",
+                                      " ",
+                                      "../../x/",
+                                      "'; --%_\\",
+                                      "%1 %s <b>&amp;",
+                                      "🎵\u200d\u202e",
+                                      "-1",
+                                      "0",
+                                      "1e999",
+                                      QString(300, u'长')};
+    const QString text = dice_.oneIn(4) ? QString() : dice_.pick(texts);
+    if (dice_.oneIn(2))
+        sendKey(window_.surface(), Qt::Key_A, {}, Qt::ControlModifier);
+    if (!text.isEmpty())
+        sendKey(window_.surface(), Qt::Key_unknown, text);
+    const int key =
+        dice_.pick({Qt::Key_Return, Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Backtab,
+                    Qt::Key_Escape, Qt::Key_Backspace, Qt::Key_Space, Qt::Key_Home, Qt::Key_Down});
+    sendKey(window_.surface(), key);
+    return "types \"" + text.left(20) + "\" and " + QKeySequence(key).toString();
+}
+
+QString RandomHand::resize() {
+    QWidget &surface = window_.surface();
+    const int width = 300 + dice_.below(1000);
+    const QSize any(width, 300 + dice_.below(800));
+    surface.resize(
+        dice_.pick<QSize>({surface.size().transposed(), any, {600, 600}, {1024, 768}, {400, 710}}));
+    return QString("resizes to %1 x %2").arg(surface.width()).arg(surface.height());
+}
+
+QString RandomHand::minimise() {
+    window_.surface().setWindowState(Qt::WindowMinimized);
+    hand_.wait(dice_.pick({0, 300, 5000, 70000}));
+    window_.surface().setWindowState(Qt::WindowNoState);
+    return "minimises";
+}
+
+// The way out
+
+QString RandomHand::goBack() {
+    const int way = dice_.below(4);
+    tryToLeave(way);
+    return QString("goes back, way %1").arg(way);
+}
+
+void RandomHand::tryToLeave(int way) {
+    const double width = window_.bounds().width();
+    const double height = window_.bounds().height();
+    std::vector<std::pair<QPointF, QString>> buttons;
+    for (const Target &target : targets())
+        if (dynamic_cast<UIButton *>(target.view.get()))
+            buttons.emplace_back(target.point, firstTextIn(*target.view));
+    const auto saying = std::ranges::find_if(
+        buttons,
+        [](const auto &button) {
+            return QStringList{"取消", "完成", "关闭", "确定", "知道了"}.contains(button.second);
+        });
+    const auto [topLeft, bottomRight] = std::ranges::minmax_element(
+        buttons, {}, [](const auto &button) { return button.first.x() + 2 * button.first.y(); });
+    switch (way) {
+    case 0:
+        if (!buttons.empty())
+            hand_.tap((saying != buttons.end() ? saying : topLeft)->first);
+        break;
+    case 1:
+        hand_.fling({width * 0.3, height * 0.4}, {width * 0.95, height * 0.4});
+        break;
+    case 2:
+        hand_.fling({width * 0.5, height * 0.15}, {width * 0.5, height * 0.9});
+        break;
+    case 3: // beside a popover or a menu
+        hand_.tap({2, dice_.pick({0.1, 0.5, 0.98}) * height});
+        break;
+    case 4: // through a guide
+        hand_.fling({width * 0.9, height * 0.5}, {width * 0.1, height * 0.5});
+        break;
+    case 5: // under a sheet, or in an alert with other words
+        if (!buttons.empty())
+            hand_.tap(bottomRight->first);
+        break;
+    default:
+        hand_.tap(aim().point);
+    }
+}
+
+bool RandomHand::isHome() {
+    const auto stack = ControllerUtility::currentActiveNavigationController();
+    if (!stack || stack->canPopViewControllers())
+        return false;
+    if (const auto frame = std::dynamic_pointer_cast<NMainFrameController>(stack->rootViewController()))
+        return isReachable(*frame->livelyButton(), Hand::middleOf(*frame->livelyButton()));
+    return std::ranges::any_of(hand_.findAll<MasterTableViewCell>(),
+                               [](const auto &row) { return isReachable(*row, Hand::middleOf(*row)); });
+}
+
+bool RandomHand::goHome() {
+    constexpr int MostTries = 400;
+    constexpr int Ways[] = {0, 0, 1, 0, 3, 2, 0, 5, 0, 1, 3, 0, 4, 4, 4, 4, 1, 0, 6};
+    window_.touches().cancelled();
+    for (int tried = 0; tried < MostTries; ++tried) {
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(RunLoop::settle());
+        hand_.wait(600);
+        if (isHome())
+            return true;
+        tryToLeave(Ways[tried % std::ssize(Ways)]);
+    }
+    return false;
+}

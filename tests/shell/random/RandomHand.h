@@ -1,0 +1,58 @@
+#pragma once
+
+#include "shell/random/Dice.h"
+#include "support/Hand.h"
+
+#include <QMap>
+
+// A user without a plan. It aims at what can be touched, most of all at what it has touched least, and
+// remembers every view and screen that it has met.
+class RandomHand {
+public:
+    RandomHand(Hand &hand, UIWindow &window, Dice &dice) : hand_(hand), window_(window), dice_(dice) {}
+
+    QString move(); // says what it did
+    // Back to a first screen with nothing over it, by buttons and swipes alone. False when there is no way.
+    [[nodiscard]] bool goHome();
+
+    const QMap<QString, int> &screensSeen() const { return screensSeen_; } // by class: during how many moves
+    QString screensInFront();
+    QMap<QString, int> stillAlive(); // of the views and screens that it has met, by class
+
+private:
+    struct Target {
+        ViewPtr view;
+        QPointF point;
+        QString name;
+        double weight;
+    };
+    std::vector<Target> targets();
+    Target aim();
+    void meet(const std::shared_ptr<UIResponder> &responder);
+    QPointF anywhere();
+    QPointF awayFrom(QPointF point);
+    bool isWellKnown();
+    bool isHome();
+
+    QString tap();
+    QString tapTwice();
+    QString tapAnywhere();
+    QString pressLong();
+    QString drag();
+    QString holdOn();
+    QString cancelTouch();
+    QString turnWheel();
+    QString type();
+    QString resize();
+    QString minimise();
+    QString goBack();
+    void tryToLeave(int way);
+
+    Hand &hand_;
+    UIWindow &window_;
+    Dice &dice_;
+    int moves_ = 0;
+    QMap<QString, int> touched_;
+    QMap<QString, int> screensSeen_;
+    std::map<std::weak_ptr<UIResponder>, QString, std::owner_less<>> met_;
+};
