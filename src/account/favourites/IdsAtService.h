@@ -24,7 +24,8 @@ public:
     bool pulled(QList<Id> ids) {
         for (const auto &[change, changed] : std::exchange(sincePull_, {}))
             apply(change, changed, ids);
-        return std::exchange(ids_, ids) != ids;
+        // Qt's own comparison hands memcmp the null pointer of an empty list.
+        return !std::ranges::equal(std::exchange(ids_, ids), ids);
     }
 
 private:
