@@ -51,12 +51,14 @@ void BottomPanel::closeWithTheSong() {
 void BottomPanel::layoutSubviews() {
     placeSheet();
     const double width = std::min(bounds().width(), WidestSheetContent);
-    content_->setFrame({std::round((bounds().width() - width) / 2), 0, width, height_});
+    content_->setFrame({std::round((bounds().width() - width) / 2), 0, width, sheet_->bounds().height()});
     layOutSheet(content_->bounds().size());
 }
 
 void BottomPanel::placeSheet() {
-    sheet_->setFrame({0, bounds().height() - (up_ ? height_ : 0), bounds().width(), height_});
+    constexpr double RoomAbove = 64; // for the tap that closes it, also in a low window
+    const double height = std::clamp(bounds().height() - RoomAbove, 0.0, height_);
+    sheet_->setFrame({0, bounds().height() - (up_ ? height : 0), bounds().width(), height});
 }
 
 void BottomPanel::touchesEnded(const UITouch &touch) {
