@@ -65,6 +65,11 @@ public:
         }
         if (isOpaqueBackdrop(pixels))
             pixels.reinterpretAsFormat(QImage::Format_RGB32);
+        // Large ones for the window's earlier sizes would stay for ever.
+        constexpr qsizetype Large = 1 << 20;
+        for (auto &known : recent_)
+            if (known.pixels.sizeInBytes() > Large && known.pixels.size() != (known.size * scale).toSize())
+                known = {};
         recent_[made_++ % recent_.size()] = {size, pixels};
         return pixels;
     }
