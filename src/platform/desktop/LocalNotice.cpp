@@ -40,9 +40,11 @@ void LocalNotice::show(const QString &text, const QString &key) {
     constexpr int UsualTime = -1;
     const auto application = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
     // The text is the summary: what follows it may be taken for markup.
-    auto *answer =
-        new QDBusPendingCallWatcher(call("Notify", {application, shown.value(key), QString(), text, QString(),
-                                                    QStringList(), QVariantMap(), UsualTime}));
+    const QDBusPendingCall asked = call("Notify", {application, shown.value(key), QString(), text, QString(),
+                                                   QStringList(), QVariantMap(), UsualTime});
+    if (asked.isError())
+        return; // without a bus the watcher would wait for ever
+    auto *answer = new QDBusPendingCallWatcher(asked);
     shown.insert(key, shown.value(key));
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, answer, [answer, key] {
         answer->deleteLater();
