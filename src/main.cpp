@@ -1,4 +1,4 @@
-#include "effect-settings/EffectSettings.h"
+#include "effect-settings/JoinEffectSettings.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/collectors/SingleStatCollector.h"

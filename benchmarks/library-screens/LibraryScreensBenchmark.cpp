@@ -1,7 +1,7 @@
 #include "library-screens/songs/NSongsController.h"
 #include "library-screens/tabs/NArtistsController.h"
 #include "library/lists/ListManager.h"
-#include "look/Look.h"
+#include "look/JoinLook.h"
 #include "pictures/PictureManager.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "support/ManySongs.h"

@@ -1,24 +1,6 @@
 #include "account/AccountServices.h"
 
-#include "account/RaUser.h"
-#include "account/Session.h"
-#include "account/favourites/ListCollector.h"
-#include "account/favourites/SongsCollector.h"
-#include "downloads/OfflineStorage.h"
-#include "foundation/FoundationServices.h"
-#include "library/LibraryServices.h"
-#include "online/OnlineServices.h"
-#include "playback/PlaybackServices.h"
-
-namespace {
-
-// Offline copies are made for a user's lists.
-struct EndOfAutomaticDownloads {
-    Observation loggedOut =
-        Notices::RaUserLogout.observe([] { OfflineStorage::sharedStorage().stopAllAutoDownloads(); });
-};
-
-} // namespace
+#include "platform/core/Singleton.h"
 
 QString AccountServices::appOf(LogInNetwork network) {
     return network == LogInNetwork::QQ ? QStringLiteral("QQ") : QStringLiteral("sina");
@@ -30,29 +12,4 @@ void AccountServices::failAtOnce(LogInNetwork network) {
 
 AccountServices &accountServices() {
     return Singleton<AccountServices>::get();
-}
-
-void joinAccount() {
-    foundationServices().loggedInUser = Session::userId;
-    foundationServices().session = Session::number;
-
-    libraryServices().collectedListCount = [] { return ListCollector::defaultCollector().itemCount(); };
-    libraryServices().favListWithOnlineSong = SongsCollector::favListWithOnlineSong;
-
-    onlineServices().accessToken = [] { return RaUser::currentActiveUser().access_token(); };
-    onlineServices().hasCollectSongsCollection = [](int listType, int listId) {
-        return ListCollector::defaultCollector().hasCollectSongsCollection(listType, listId);
-    };
-
-    auto &player = playbackServices();
-    player.isFavoriteOnlineSong = [](int songId) {
-        return SongsCollector::favListWithOnlineSong(songId) != nullptr;
-    };
-    player.updateFavoriteOnlineSong = SongsCollector::updateOnlineMusicInfo;
-    player.userFavoriteListName = SongsCollector::myUserFavoriteListName;
-
-    // They must be there to hear of the first log-in and the first pull.
-    SongsCollector::sharedSongsCollector();
-    ListCollector::defaultCollector();
-    Singleton<EndOfAutomaticDownloads>::get();
 }

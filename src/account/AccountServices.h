@@ -42,6 +42,3 @@ private:
 };
 
 [[nodiscard]] AccountServices &accountServices();
-
-// At the start, on the main thread: restores the session, and fills the hooks of the floors below.
-void joinAccount();

@@ -3,7 +3,6 @@
 #include "foundation/statistics/collectors/SingleStatCollector.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
-#include "screen-framework/SharedScreens.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
 void MusicCircleScreen::viewDidLoad() {
@@ -46,19 +45,4 @@ QString RaMusicCirclePostAdvancedController::title() const {
 
 QString RaMusicCircleUserHomeController::title() const {
     return Bundle::text("Circle User");
-}
-
-void joinCircleScreens() {
-    auto &screens = sharedScreens();
-    screens.timeline = [](const Timeline &posts) {
-        return make<RaMusicCircleTimeLineController>(
-            static_cast<RaMusicCircleTimeLineController::Content>(posts.exposedContentType),
-            posts.exposedTitle);
-    };
-    screens.post = [](const QString &, bool, const QString &) {
-        return make<RaMusicCirclePostAdvancedController>();
-    };
-    screens.userHome = [](qint64, const QString &) { return make<RaMusicCircleUserHomeController>(); };
-    // Where no posts can be read, there is never any news.
-    screens.watchCircleNews = [](double, const Deferred<bool> &) {};
 }

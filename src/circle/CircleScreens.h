@@ -40,6 +40,3 @@ class RaMusicCircleUserHomeController : public MusicCircleScreen {
 protected:
     QString title() const override;
 };
-
-// Registers them. For the start of the program, and for tests.
-void joinCircleScreens();

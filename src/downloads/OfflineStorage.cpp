@@ -69,11 +69,6 @@ bool isInDownloadFolders(const QString &path) {
 
 } // namespace
 
-void joinDownloads() {
-    playbackServices().offlinePath = OfflineStorage::localPathWithOnlineSongId;
-    OfflineStorage::sharedStorage();
-}
-
 OfflineStorage::OfflineStorage()
     : queue_(DownloadQueue::sharedDownloadQueue()), statistics_(std::make_unique<DownloadStatistics>()) {
     setOfflinedSongIdsViaDb();

@@ -78,6 +78,3 @@ private:
     const std::shared_ptr<DownloadManagerDelegate> self_{static_cast<DownloadManagerDelegate *>(this),
                                                          [](auto *) {}};
 };
-
-// At the start, on the main thread: the player finds offline copies, and finished downloads join the library.
-void joinDownloads();

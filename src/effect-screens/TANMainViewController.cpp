@@ -1,7 +1,6 @@
 #include "effect-screens/TANMainViewController.h"
 
 #include "effect-screens/EffectLook.h"
-#include "effect-screens/EffectScreens.h"
 #include "effect-screens/cloud/TAEffectLibraryViewController.h"
 #include "effect-screens/cloud/TANowPlayingEffectViewController.h"
 #include "effect-screens/editors/TAControlPanelViewController.h"
@@ -10,11 +9,6 @@
 #include "platform/core/Bundle.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/PageGuideController.h"
-#include "screen-framework/SharedScreens.h"
-
-void joinEffectScreens() {
-    sharedScreens().effects = [] { return make<TANMainViewController>(); };
-}
 
 void TANMainViewController::viewDidLoad() {
     TabBarFrameController::viewDidLoad();

@@ -12,6 +12,3 @@ struct OnlineServices {
 };
 
 [[nodiscard]] OnlineServices &onlineServices();
-
-// Gives the library and the player what they ask of the online client.
-void joinOnline();

@@ -1,7 +1,7 @@
 #include "player-screens/JoinPlayerScreens.h"
 
 #include "player-screens/bars/JoinPlayerBars.h"
-#include "player-screens/lock-screen/LockedScreenInfo.h"
+#include "player-screens/lock-screen/JoinLockScreen.h"
 #include "player-screens/now-playing/MusicPlayerController.h"
 #include "screen-framework/SharedScreens.h"
 

@@ -1,11 +1,8 @@
 #include "sharing/RaShareViewController.h"
 
 #include "foundation/device/DeviceFacts.h"
-#include "library/records/MediaItem.h"
 #include "look/Icons.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/window/UIWindow.h"
-#include "screen-framework/SharedScreens.h"
 #include "themes/SkinColors.h"
 
 namespace {
@@ -27,39 +24,6 @@ constexpr struct TargetIcon {
 
 // Tied to the view that shows it, which only knows it weakly.
 using KeptPicker = std::shared_ptr<BaseAccessoryOperation>;
-
-RaShareModel modelOf(const Share &share) {
-    QString subject = Bundle::information().value("CFBundleDisplayName").toString();
-    QString content = share.content;
-    if (const auto &song = share.song) {
-        subject = song->artist().isEmpty() ? song->title() : song->artist() + " - " + song->title();
-        if (content.isNull())
-            content = Bundle::text("Share Song Text").replace("%@", subject);
-    }
-    if (share.topic.isEmpty())
-        return {subject, content};
-    return {share.topic, share.topic == content ? content : u'[' + share.topic + u']' + content};
-}
-
-bool showPicker(const Share &share) {
-    auto *window = UIWindow::keyWindow();
-    if (!window)
-        return false;
-    const auto picker = std::make_shared<RaShareViewController_iPad>(modelOf(share));
-    picker->finished = share.finished;
-    picker->setSnapView(share.snapView);
-    if (share.target) {
-        picker->shareTo(static_cast<ShareTarget>(*share.target));
-        return false;
-    }
-    if (share.anchor && deviceFacts().isPad) {
-        picker->showFromRectView(*share.anchor, *window, Arrow::Up | Arrow::Down);
-    } else {
-        picker->setSuperView(weak(window).lock());
-        picker->show();
-    }
-    return true;
-}
 
 } // namespace
 
@@ -109,12 +73,4 @@ void RaShareViewController_iPad::didSelectAtIndex(RaPopup &popup, int,
                                                   const RaPopupDescription &description) {
     shareTo(static_cast<ShareTarget>(description.command));
     popup.dismiss(true);
-}
-
-void joinSharing() {
-    sharedScreens().share = showPicker;
-    sharedScreens().shareCallback = [](const QUrl &url) { return RaShare::shared().openURL(url); };
-    accountServices().thirdLoginWithShareType = [](LogInNetwork network) {
-        RaShare::shared().thirdLoginWithShareType(network);
-    };
 }

@@ -38,6 +38,3 @@ public:
     void didSelectAtIndex(RaPopup &popup, int, const RaPopupDescription &description) override;
     void popupShouldDismiss(RaPopup &) override { finished(); }
 };
-
-// Registers the picker, and the log-in through other networks. For the start of the program, and for tests.
-void joinSharing();

@@ -1,5 +1,6 @@
 #include "account/Session.h"
 #include "circle/CircleScreens.h"
+#include "circle/JoinCircleScreens.h"
 #include "circle/MusicCirclePhotoPreviewController.h"
 #include "circle/RaInfoService.h"
 #include "circle/RaPost.h"

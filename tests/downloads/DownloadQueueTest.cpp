@@ -1,5 +1,6 @@
 #include "DownloadsFixture.h"
 #include "downloads/DownloadQuality.h"
+#include "downloads/JoinDownloads.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/settings/RaSetting.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "downloads/JoinDownloads.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/ReplyEntry.h"

@@ -1,4 +1,5 @@
 #include "account/AccountServices.h"
+#include "account/JoinAccount.h"
 #include "account/RaUser.h"
 #include "effect-screens/EffectStage.h"
 #include "effect-screens/cloud/TABoundEffectCell.h"
@@ -6,6 +7,7 @@
 #include "effect-screens/cloud/TAUserLevelView.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/network/RaNetworkSwitcher.h"
+#include "online/JoinOnline.h"
 #include "online/OnlineServices.h"
 #include "platform/core/Keychain.h"
 #include "platform/ui/controls/UISwitch.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "effect-screens/EffectScreens.h"
-#include "effect-settings/EffectSettings.h"
+#include "effect-screens/JoinEffectScreens.h"
+#include "effect-settings/JoinEffectSettings.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "effects/EffectSound.h"

@@ -1,6 +1,6 @@
 #include "account/AccountFixture.h"
 #include "effect-settings/AudioEffectManager.h"
-#include "effect-settings/EffectSettings.h"
+#include "effect-settings/JoinEffectSettings.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/network/ReplyEntry.h"

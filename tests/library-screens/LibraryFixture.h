@@ -1,6 +1,8 @@
 #pragma once
 
 #include "account/AccountServices.h"
+#include "account/JoinAccount.h"
+#include "downloads/JoinDownloads.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library-screens/JoinLibraryScreens.h"
@@ -9,7 +11,7 @@
 #include "library-screens/tabs/LocalMusicController.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
-#include "look/Look.h"
+#include "look/JoinLook.h"
 #include "platform/core/Keychain.h"
 #include "platform/ui/controls/UITextField.h"
 #include "playback/player/AuMusicPlayer.h"

@@ -1,5 +1,5 @@
-#include "look/Look.h"
 #include "foundation/application/RaPlayRing.h"
+#include "look/JoinLook.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/ManualClock.h"
 #include "support/TemporaryHome.h"

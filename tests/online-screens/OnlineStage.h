@@ -1,11 +1,14 @@
 #pragma once
 
 #include "account/AccountServices.h"
+#include "account/JoinAccount.h"
+#include "downloads/JoinDownloads.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/network/NetworkRules.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "online-screens/JoinOnlineScreens.h"
+#include "online/JoinOnline.h"
 #include "online/OnlineServices.h"
 #include "platform/core/Keychain.h"
 #include "platform/net/HttpQueue.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/NetworkRules.h"
+#include "online/JoinOnline.h"
 #include "online/OnlineServices.h"
 #include "platform/core/ManualClock.h"
 #include "stand-in/StandInService.h"

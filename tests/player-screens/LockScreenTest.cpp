@@ -4,6 +4,7 @@
 #include "lyrics/LyricNotices.h"
 #include "playback/desktop/DesktopControls.h"
 #include "playback/desktop/LockScreenInfo.h"
+#include "player-screens/lock-screen/JoinLockScreen.h"
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "support/DesktopPanel.h"
 

@@ -6,6 +6,7 @@
 #include "lyrics/screens/LyricSearchPanel.h"
 #include "lyrics/screens/LyricView.h"
 #include "lyrics/screens/PictureSearchPanel.h"
+#include "online/JoinOnline.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OnlineServices.h"
 #include "pictures/ImageProcessing.h"

@@ -3,6 +3,7 @@
 #include "platform/net/Reachability.h"
 #include "screen-framework/NBaseFrameController.h"
 #include "screen-framework/SharedScreens.h"
+#include "sharing/JoinSharing.h"
 #include "sharing/RaShareViewController.h"
 #include "support/OpenedAddresses.h"
 #include "support/Stage.h"

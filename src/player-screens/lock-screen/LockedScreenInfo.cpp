@@ -191,24 +191,3 @@ void LockedScreenInfo::whenAppInBackgroundShowPlayingMusic(const QString &text) 
     playingSongTipTimer_ =
         RunLoop::after(NextSongNoticeTime, [] { LocalNotice::withdraw(NextSongNoticeKey); });
 }
-
-void joinLockScreen() {
-    auto &services = playbackServices();
-    services.showControlCenterLyric = [](bool shown) {
-        auto &info = LockedScreenInfo::sharedInstance();
-        if (!shown)
-            return info.stopShowControlCenterLyric();
-        info.startShowControlCenterLyric();
-        info.startShowBackgroundStateLyicOnHomeScreen(); // the media keys start music in the background too
-    };
-    services.showLockedScreenLyric = [](bool shown) {
-        auto &info = LockedScreenInfo::sharedInstance();
-        if (shown)
-            info.startShowLockedScreenLyric();
-        else
-            info.stopShowLockedScreenLyric();
-    };
-    services.whenAppInBackgroundShowPlayingMusic = [](const QString &text) {
-        LockedScreenInfo::sharedInstance().whenAppInBackgroundShowPlayingMusic(text);
-    };
-}

@@ -53,6 +53,3 @@ private:
     Timer playingSongTipTimer_;
     std::vector<Observation> observations_;
 };
-
-// Gives the player's hooks for the lyric outside the window to LockedScreenInfo.
-void joinLockScreen();

@@ -1,7 +1,7 @@
 #include "shell/app/AppDelegate.h"
 
 #include "downloads/DownloadQueue.h"
-#include "effect-settings/EffectSettings.h"
+#include "effect-settings/JoinEffectSettings.h"
 #include "foundation/device/DeviceDescription.h"
 #include "foundation/device/DeviceState.h"
 #include "foundation/network/GeneralParameter.h"

@@ -1,21 +1,22 @@
 #include "shell/app/Floors.h"
 
 #include "account/AccountServices.h"
+#include "account/JoinAccount.h"
 #include "account/screens/JoinAccountScreens.h"
-#include "circle/CircleScreens.h"
-#include "downloads/OfflineStorage.h"
+#include "circle/JoinCircleScreens.h"
+#include "downloads/JoinDownloads.h"
 #include "downloads/screens/JoinDownloadScreens.h"
-#include "effect-screens/EffectScreens.h"
-#include "effect-settings/EffectSettings.h"
+#include "effect-screens/JoinEffectScreens.h"
+#include "effect-settings/JoinEffectSettings.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library-screens/JoinLibraryScreens.h"
 #include "library/lists/ListManager.h"
-#include "look/Look.h"
+#include "look/JoinLook.h"
 #include "online-screens/JoinOnlineScreens.h"
-#include "online/OnlineServices.h"
+#include "online/JoinOnline.h"
 #include "platform/desktop/ScreenSaver.h"
 #include "platform/tls/SecureConnection.h"
 #include "platform/ui/drawing/Text.h"
@@ -23,9 +24,10 @@
 #include "player-screens/JoinPlayerScreens.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/JoinScreenFramework.h"
-#include "sharing/RaShareViewController.h"
+#include "sharing/JoinSharing.h"
 #include "shell/app/AppDelegate.h"
 #include "shell/settings/JoinSettingsScreens.h"
+#include "themes/screens/JoinThemeScreens.h"
 #include "ui-kit/JoinUiKit.h"
 #include "ui-kit/alerts/RaActivityIndicator.h"
 
@@ -82,6 +84,7 @@ void joinFloors(Idiom idiom) {
     joinOnlineScreens();
     joinDownloadScreens();
     joinSettingsScreens();
+    joinThemeScreens();
     joinEffectScreens();
     joinAccountScreens();
     joinCircleScreens();

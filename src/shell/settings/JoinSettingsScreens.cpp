@@ -8,7 +8,6 @@
 #include "shell/settings/IndividualController.h"
 #include "shell/settings/IndividualDetailController.h"
 #include "shell/settings/UploadTabFrameController.h"
-#include "themes/screens/JoinThemeScreens.h"
 
 void joinSettingsScreens() {
     auto &screens = sharedScreens();
@@ -20,7 +19,6 @@ void joinSettingsScreens() {
     screens.feedback = [] { return make<FeedbackController>(); };
     screens.wifiUpload = [] { return UploadTabFrameController::screenFor(); };
     screens.wifiUploadInto = UploadTabFrameController::screenFor;
-    joinThemeScreens();
 
     lyricServices().checkClientUpdate = [] {
         ClientUpdate::sharedClientUpdate().checkClientUpdate(ClientUpdate::Occasion::LyricSearch);

@@ -1,5 +1,5 @@
 #pragma once
 
-// Registers the settings, about, feedback, upload and background screens, and lets the lyrics look for
+// Registers the settings, about, feedback and upload screens, and lets the lyrics look for
 // updates. For the start of the program, and for tests.
 void joinSettingsScreens();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "account/AccountServices.h"
+#include "account/JoinAccount.h"
 #include "account/RaUser.h"
 #include "account/RaUserAPI.h"
 #include "account/screens/AccountForm.h"

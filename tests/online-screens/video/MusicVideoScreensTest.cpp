@@ -2,6 +2,7 @@
 #include "online-screens/video/MVPlayerController.h"
 #include "online-screens/video/MVPlayerViews.h"
 #include "online-screens/video/OMMVListController.h"
+#include "online/JoinOnline.h"
 #include "online/OnlineServices.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/ui/controls/UIButton.h"

@@ -5,6 +5,7 @@
 #include "platform/net/Reachability.h"
 #include "shell/settings/JoinSettingsScreens.h"
 #include "support/Stage.h"
+#include "themes/screens/JoinThemeScreens.h"
 
 #include <QDesktopServices>
 #include <QTextBrowser>
@@ -16,6 +17,7 @@ protected:
         Bundle::setLanguage("zh-Hans");
         Reachability::pretend(NetworkStatus::ReachableViaWiFi);
         joinSettingsScreens();
+        joinThemeScreens();
         // The handler must be a method that Qt knows by name; a signal with an address will do.
         QObject::connect(&desktop_, &QTextBrowser::anchorClicked,
                          [this](const QUrl &url) { opened.append(url); });

@@ -1,4 +1,4 @@
-#include "effect-settings/EffectSettings.h"
+#include "effect-settings/JoinEffectSettings.h"
 
 #include "effect-settings/AudioEffectManager.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"

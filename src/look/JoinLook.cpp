@@ -1,4 +1,4 @@
-#include "look/Look.h"
+#include "look/JoinLook.h"
 
 #include "foundation/FoundationServices.h"
 #include "look/RingPlayer.h"

@@ -1,0 +1,25 @@
+#include "online/JoinOnline.h"
+
+#include "library/LibraryServices.h"
+#include "online/OnlineMusicCache.h"
+#include "online/OnlineMusicManager.h"
+#include "online/OnlinePlayList.h"
+#include "platform/core/RunLoop.h"
+#include "playback/PlaybackServices.h"
+
+void joinOnline() {
+    playbackServices().requestDownloadUrl = [](int id) {
+        OnlineMusicManager::getInstance().requestDownloadUrl(id);
+    };
+    playbackServices().lastOnlineList = OnlinePlayList::restore;
+    // Song records are made on any thread.
+    libraryServices().storeOnlineMusicDict = [](const QVariantMap &answer, const QString &key) {
+        const auto store = [answer, key] {
+            OnlineMusicCache::sharedOnlineMusicCache().storeOnlineMusicDict(answer, key);
+        };
+        if (RunLoop::isMain())
+            store();
+        else
+            RunLoop::onMain({Unowned, store});
+    };
+}
