@@ -1,6 +1,7 @@
 #include "screen-framework/PageGuideController.h"
 
 #include "foundation/device/DeviceFacts.h"
+#include "foundation/settings/GuideFlags.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
@@ -13,37 +14,25 @@
 
 namespace {
 
-const QString GuideFlagsKey = QStringLiteral("GuideViewFlags");
 const QString AppGuideSizeKey = QStringLiteral("AppGuideSize");
-constexpr unsigned SoundEffectsFlag = 0x1000;
-constexpr unsigned MusicCircleFlag = 0x400;
 constexpr QSizeF GuideButtonSize(80, 32);
 
 UIImage pictureOf(const QString &name) {
     return QDir::isAbsolutePath(name) ? UIImage::fromFile(name) : UIImage::named(name);
 }
 
-// Whether that is news.
-bool record(const QString &key, qint64 value) {
-    if (settingOrDefault(key, 0).toLongLong() == value)
-        return false;
-    changeSetting(key, value);
-    return true;
-}
-
-bool recordFlag(unsigned flag) {
-    return record(GuideFlagsKey, settingOrDefault(GuideFlagsKey, 0).toUInt() | flag);
-}
-
 // The pictures are drawn and have no files to weigh, so their pixels stand for the bytes: a version with
-// other pages shows its guide again.
+// other pages shows its guide again. False when this size was recorded before.
 bool recordSize(const QStringList &pictures) {
     qint64 size = 0;
     for (const auto &name : pictures) {
         const auto pixels = pictureOf(name).size().toSize();
         size += pixels.width() * pixels.height();
     }
-    return record(AppGuideSizeKey, size);
+    if (settingOrDefault(AppGuideSizeKey, 0).toLongLong() == size)
+        return false;
+    changeSetting(AppGuideSizeKey, size);
+    return true;
 }
 
 } // namespace
@@ -60,11 +49,11 @@ std::shared_ptr<PageGuideController> PageGuideController::unseenGuide(Guide guid
         break;
     case Guide::SoundEffects:
         pictures = {"audioEffectGuide.jpg"};
-        unseen = recordFlag(SoundEffectsFlag);
+        unseen = markGuideAsSeen(GuideFlag::SoundEffects);
         break;
     case Guide::MusicCircle:
         pictures = {"circleGuide0.png", "circleGuide1.png", "circleGuide2.png"};
-        unseen = recordFlag(MusicCircleFlag);
+        unseen = markGuideAsSeen(GuideFlag::MusicCircle);
         break;
     }
     return unseen ? make<PageGuideController>(pictures) : nullptr;

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "foundation/device/DeviceFacts.h"
+#include "foundation/settings/GuideFlags.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/PageGuideController.h"
-#include "shell/frames/FrameSettings.h"
 #include "support/OffscreenApplication.h"
 #include "support/WholeApplication.h"
 

@@ -1,10 +1,10 @@
 #include "shell/app/AppPrompts.h"
 
 #include "downloads/DownloadQueue.h"
+#include "foundation/settings/GuideFlags.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/Values.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/window/Application.h"
 #include "screen-framework/ControllerUtility.h"
@@ -15,7 +15,6 @@ namespace {
 
 const QString RatingDateKey = QStringLiteral("RecentRatingDate");
 constexpr std::chrono::seconds RatingDelay(180);
-constexpr qlonglong HeadsetTipShown = 0x800;
 
 } // namespace
 
@@ -45,12 +44,9 @@ void AppPrompts::alertToLogin(const QString &message) {
 }
 
 void AppPrompts::showHeadsetTipOnce() {
-    const QString key = QStringLiteral("GuideViewFlags");
-    const qlonglong shown = Values::integer(sharedSettingsDictionary()->value(key));
-    if (shown & HeadsetTipShown)
-        return;
-    changeSetting(key, shown | HeadsetTipShown);
-    RaAlertImageView::createWithImage(UIImage::named("earpod-pro.jpg"), UIImage::named("Sure.jpg"))->show();
+    if (markGuideAsSeen(GuideFlag::Headset))
+        RaAlertImageView::createWithImage(UIImage::named("earpod-pro.jpg"), UIImage::named("Sure.jpg"))
+            ->show();
 }
 
 bool AppPrompts::isDateAMonthAfterDate(const QDateTime &date, const QDateTime &earlier) {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/settings/GuideFlags.h"
 #include "screen-framework/NRaBaseViewController.h"
-#include "shell/frames/FrameSettings.h"
 
 // A dark overlay that teaches one swipe with a hand, an arrow and a line of text. That swipe closes it, and
 // it counts as seen when it is gone.

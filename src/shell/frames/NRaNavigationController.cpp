@@ -1,13 +1,14 @@
 #include "shell/frames/NRaNavigationController.h"
 
 #include "downloads/DownloadQueue.h"
+#include "foundation/settings/GuideFlags.h"
 #include "foundation/settings/RaSetting.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/window/Application.h"
+#include "player-screens/now-playing/VisualEffectCtrlPanel.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/PageGuideController.h"
 #include "screen-framework/PlayerViews.h"
-#include "shell/frames/FrameSettings.h"
 #include "shell/frames/NMainFrameController.h"
 #include "shell/frames/SideBarGuideViewController.h"
 #include "ui-kit/alerts/RaToast.h"
@@ -63,7 +64,7 @@ void NRaNavigationController::viewDidLayoutSubviews() {
 Orientations NRaNavigationController::supportedOrientations() const {
     if (!topViewController()->canRotate() || !RaSetting::shared().isLandscapeEnabled())
         return {Orientation::Portrait};
-    if (isLandscape_ && isLandscapeLocked())
+    if (isLandscape_ && VisualEffectCtrlPanel::isLandscapeLocked())
         return {Orientation::LandscapeLeft, Orientation::LandscapeRight};
     return {Orientation::Portrait, Orientation::LandscapeLeft, Orientation::LandscapeRight};
 }

@@ -2,10 +2,10 @@
 
 #include "foundation/settings/RaSetting.h"
 #include "online/ServiceAddress.h"
+#include "player-screens/now-playing/VisualEffectCtrlPanel.h"
 #include "screen-framework/MusicPlayerSlide.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/frames/FrameNotices.h"
-#include "shell/frames/FrameSettings.h"
 #include "shell/frames/MasterViewController.h"
 #include "shell/frames/NDetailsContainerViewController.h"
 #include "themes/ThemeManage.h"
@@ -121,7 +121,7 @@ Orientations NSplitViewController::supportedOrientations() const {
         return Orientations::all();
     if (!RaSetting::shared().isLandscapeEnabled())
         return {Orientation::Portrait};
-    if (isLandscape_ && isLandscapeLocked())
+    if (isLandscape_ && VisualEffectCtrlPanel::isLandscapeLocked())
         return {Orientation::LandscapeLeft, Orientation::LandscapeRight};
     return Orientations::all();
 }

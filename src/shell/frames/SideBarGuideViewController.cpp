@@ -1,9 +1,9 @@
 #include "shell/frames/SideBarGuideViewController.h"
 
+#include "foundation/settings/GuideFlags.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/MenuButton.h"
 #include "screen-framework/NBaseNavigationController.h"
-#include "shell/frames/FrameSettings.h"
 #include "shell/frames/NMainFrameController.h"
 
 void SideBarGuideViewController::viewDidLoad() {

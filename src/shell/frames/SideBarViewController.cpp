@@ -5,7 +5,6 @@
 #include "foundation/settings/NewMarkers.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/statistics/collectors/SidebarStatCollector.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controllers/UIPopoverController.h"
 #include "platform/ui/window/StatusBar.h"
@@ -33,17 +32,12 @@ constexpr std::array<SideBarEntry, 5> SideBarEntries{{
     {"about", &SharedScreens::about, SidebarStatCollector::showAbout, "EnterAbout"},
 }};
 constexpr int SideBarEffectsRow = 1;
-constexpr quint64 EffectsEntrySeen = 0x20; // of "NewMarkers"
 
 constexpr double SideBarRowHeight = 50;
 constexpr double SideBarHeaderHeight = 60;
 constexpr QColor SideBarGround(47, 53, 56);
 constexpr QColor SideBarSelectedGround(34, 39, 41);
 constexpr QColor SideBarIconColor(0x7F, 0xC8, 0xDE);
-
-quint64 readMarkers() {
-    return sharedSettingsDictionary()->value(QStringLiteral("NewMarkers")).toULongLong();
-}
 
 // A row with room for a mark after its text.
 class SideBarMenuCell : public UITableViewCell {
@@ -142,17 +136,15 @@ CellPtr SideBarViewController::cellForRow(UITableView &table, IndexPath path) {
     const auto cell = table.dequeue<SideBarMenuCell>();
     cell->icon->setImage(deviceFacts().isPad ? icon : icon.tinted(SideBarIconColor));
     cell->title->setText(Bundle::text(QStringLiteral("sidebarmenu ") + name));
-    cell->markedIcon->setHidden(path.row != SideBarEffectsRow || (readMarkers() & EffectsEntrySeen));
+    cell->markedIcon->setHidden(path.row != SideBarEffectsRow || isMarkerRead(NewMarker::SoundEffects));
     cell->setNeedsLayout();
     return cell;
 }
 
 void SideBarViewController::didSelect(UITableView &table, IndexPath path) {
     table.deselectRow(path, true);
-    if (path.row == SideBarEffectsRow && !(readMarkers() & EffectsEntrySeen)) {
-        changeSetting(QStringLiteral("NewMarkers"), readMarkers() | EffectsEntrySeen);
-        table.reloadRows({path}, UITableView::Fade);
-    }
+    if (path.row == SideBarEffectsRow)
+        markAsRead(NewMarker::SoundEffects);
     const auto &entry = SideBarEntries.at(static_cast<std::size_t>(path.row));
     if (entry.usageLabel)
         usageAnalytics().count(QStringLiteral("cmd_times"), QString::fromLatin1(entry.usageLabel), 1);

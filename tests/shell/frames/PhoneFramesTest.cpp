@@ -3,7 +3,9 @@
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
 #include "downloads/DownloadQueue.h"
+#include "foundation/settings/GuideFlags.h"
 #include "foundation/settings/RaSetting.h"
+#include "foundation/storage/SettingsDictionary.h"
 #include "library/LibraryServices.h"
 #include "platform/ui/controls/MenuButton.h"
 #include "platform/ui/window/StatusBar.h"
@@ -64,7 +66,7 @@ TEST_F(PhoneFrames, TheFirstStartLeadsThroughTheGuidesOnce) {
     tapAndSettle(*mainFrame->livelyButton());
     EXPECT_FALSE(hand.sees("点这里打开菜单"));
     EXPECT_TRUE(mainFrame->sidebarSlide()->isOpen());
-    EXPECT_EQ(guideFlags(), 0x2800u);
+    EXPECT_EQ(sharedSettingsDictionary()->value("GuideViewFlags").toUInt(), 0x2800u);
     EXPECT_EQ(secondStages, 1);
     EXPECT_EQ(firstAppearances, 1);
     hand.save("phone-side-bar");
@@ -265,7 +267,7 @@ TEST_F(PhoneFrames, AGestureGuideGoesWithTheSwipeThatItTeaches) {
         swipe(start, isVertical ? down : across);
         EXPECT_TRUE(mainFrame->isFront());
     }
-    EXPECT_EQ(guideFlags(), 0x20E0u);
+    EXPECT_EQ(sharedSettingsDictionary()->value("GuideViewFlags").toUInt(), 0x20E0u);
 }
 
 } // namespace
