@@ -5,6 +5,7 @@
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/player/FailureReason.h"
+#include "playback/queue/SplashSound.h"
 
 #include <algorithm>
 
@@ -129,8 +130,7 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
     setStatusSoon(Completed);
-    constexpr int StartUpSound = -1;
-    if (item->songId() != StartUpSound)
+    if (item->songId() != SplashSoundId)
         playNextByForce(false);
 }
 

@@ -5,13 +5,10 @@
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/SplashSound.h"
 
 using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;
-
-namespace {
-constexpr int StartUpSound = -1;
-} // namespace
 
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
     if (!item)
@@ -99,7 +96,7 @@ void AuMusicPlayer::takeSteps() {
 void AuMusicPlayer::take(const Step &step) {
     playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
-    if (!item || item->songId() == StartUpSound) {
+    if (!item || item->songId() == SplashSoundId) {
         status_ = Idle;
         close();
         showLyricOutside(false); // an engine that has closed by itself reports no stop
@@ -115,19 +112,17 @@ void AuMusicPlayer::take(const Step &step) {
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {
-    const auto isStartUpSound = [](const MediaItemPtr &item) {
-        return item && item->songId() == StartUpSound;
-    };
-    const bool isOver = isStartUpSound(playingMediaItem())
+
+    const bool isOver = isSplashSound(playingMediaItem())
                             ? status_ == Idle || status_ == Paused || status_ == Completed
-                            : status_ == Idle && isStartUpSound(playCollection_.mediaItemAtIndex(0));
+                            : status_ == Idle && isSplashSound(playCollection_.mediaItemAtIndex(0));
     if (!isOver)
         return;
     restoreRepeatMode();
     if (LastPlaybackLocation::sharedLastPlaybackLocation().readFromSettingFile()) {
         playbackServices().gotoSongsListPlayedRecently();
     } else {
-        playCollection_.removeObjectWithSongId(StartUpSound);
+        playCollection_.removeObjectWithSongId(SplashSoundId);
         playCollection_.setCurMediaItem(nullptr);
     }
 }

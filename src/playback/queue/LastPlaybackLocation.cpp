@@ -4,6 +4,7 @@
 #include "foundation/storage/StorageRoots.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/Values.h"
+#include "playback/queue/SplashSound.h"
 
 namespace {
 const QString CategoryKey = QStringLiteral("ListCategoryForLastPlayback");
@@ -20,8 +21,7 @@ void LastPlaybackLocation::setListCategory(const QString &category, const QStrin
 }
 
 void LastPlaybackLocation::saveToSettingFile() const {
-    constexpr int StartUpSound = -1;
-    if (songId == StartUpSound)
+    if (songId == SplashSoundId)
         return;
     const auto orNothing = [](const QString &text) { return text.isNull() ? QVariant() : QVariant(text); };
     const auto settings = sharedSettingsDictionary();

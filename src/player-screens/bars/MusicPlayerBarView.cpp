@@ -5,6 +5,7 @@
 #include "pictures/PictureNotices.h"
 #include "platform/ui/controls/UIButton.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/SplashSound.h"
 #include "player-screens/bars/PlayerCommands.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/bars/BlurredBackgroundView.h"
@@ -17,8 +18,7 @@ namespace {
 constexpr QSize BarCoverPixels(256, 256);
 
 bool isShownInBar(const MediaItemPtr &song) {
-    constexpr int StartUpSound = -1;
-    return song && song->songId() != StartUpSound;
+    return song && !isSplashSound(song);
 }
 
 QString barTimeText(double seconds) {

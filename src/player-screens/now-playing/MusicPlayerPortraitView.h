@@ -1,9 +1,9 @@
 #pragma once
 
+#include "foundation/statistics/StayClock.h"
 #include "lyrics/screens/LyricSettingPanel.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "player-screens/now-playing/MusicPlayerView.h"
-#include "player-screens/now-playing/StayClock.h"
 
 class DoubleImageView;
 class PageView;

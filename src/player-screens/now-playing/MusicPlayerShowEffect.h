@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/statistics/StayClock.h"
 #include "player-screens/now-playing/MusicPlayerView.h"
-#include "player-screens/now-playing/StayClock.h"
 
 class PageView;
 class UIButton;

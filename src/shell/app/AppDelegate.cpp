@@ -23,6 +23,7 @@
 #include "playback/device/PeripheralsOfDevice.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/SplashSound.h"
 #include "shell/app/AppPrompts.h"
 #include "shell/app/AppWindow.h"
 #include "shell/app/OutsideClients.h"

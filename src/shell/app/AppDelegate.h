@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "foundation/statistics/StayClock.h"
 #include "platform/core/Deferred.h"
 #include "platform/core/Notice.h"
 #include "platform/core/Timer.h"
@@ -63,8 +64,8 @@ private:
     State appState_ = State::Launching;
     bool becomeActive_ = false;
     bool isSecondStageSent_ = false;
-    std::optional<Milliseconds> inBackgroundSince_;
-    std::optional<Milliseconds> playsInBackgroundSince_;
+    StayClock inBackground_;
+    StayClock playsInBackground_;
     Timer updateCheck_;
     Observation headset_;
     std::vector<Observation> observations_;

@@ -25,12 +25,6 @@ bool playsOrOpens() {
     return status == PlaybackStatus::Playing || status == PlaybackStatus::Opening;
 }
 
-void dealStayTime(std::optional<Milliseconds> &since, StayTimeHelper::Page page) {
-    if (const auto begin = std::exchange(since, std::nullopt))
-        StayTimeHelper::accumulateStayTime(static_cast<unsigned>((RunLoop::now() - *begin).count() / 1000),
-                                           page);
-}
-
 } // namespace
 
 // The statistics, the downloads, the caches and the pending favourites observe these notices themselves.
@@ -49,9 +43,9 @@ void AppDelegate::observeLifecycle() {
 
 void AppDelegate::applicationDidEnterBackground() {
     appState_ = State::Background;
-    inBackgroundSince_ = RunLoop::now();
+    inBackground_.start();
     if (playsOrOpens())
-        playsInBackgroundSince_ = RunLoop::now();
+        playsInBackground_.start();
     LockedScreenInfo::sharedInstance().startShowBackgroundStateLyicOnHomeScreen();
     APNS_iGetui::shared().disable();
     saveState();
@@ -60,10 +54,10 @@ void AppDelegate::applicationDidEnterBackground() {
 void AppDelegate::applicationWillEnterForeground() {
     if (const auto &refresh = outsideClients().refreshAnalyticsConfiguration)
         refresh();
-    dealStayTime(inBackgroundSince_, StayTimeHelper::Page::Background);
+    inBackground_.report(StayTimeHelper::Page::Background);
     if (playsOrOpens())
-        dealStayTime(playsInBackgroundSince_, StayTimeHelper::Page::BackgroundPlay);
-    playsInBackgroundSince_.reset(); // a song that has failed or ended meanwhile left it behind
+        playsInBackground_.report(StayTimeHelper::Page::BackgroundPlay);
+    playsInBackground_ = {}; // a song that has failed or ended meanwhile left it behind
     LockedScreenInfo::sharedInstance().stopShowBackgroundStateLyicOnHomeScreen();
     RaUser::currentActiveUser().requestUserFavorite();
 }
@@ -117,7 +111,7 @@ void AppDelegate::playbackStatusChanged() {
         return;
     const PlaybackStatus status = AuMusicPlayer::sharedMusicPlayer().playbackStatus();
     if (status == PlaybackStatus::Idle || status == PlaybackStatus::Paused)
-        dealStayTime(playsInBackgroundSince_, StayTimeHelper::Page::BackgroundPlay);
-    else if (status == PlaybackStatus::Playing && !playsInBackgroundSince_)
-        playsInBackgroundSince_ = RunLoop::now();
+        playsInBackground_.report(StayTimeHelper::Page::BackgroundPlay);
+    else if (status == PlaybackStatus::Playing && !playsInBackground_.isRunning())
+        playsInBackground_.start();
 }

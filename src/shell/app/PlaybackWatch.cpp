@@ -5,6 +5,7 @@
 #include "pictures/PictureNotices.h"
 #include "platform/core/Bundle.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/SplashSound.h"
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "shell/app/AppPrompts.h"
 #include "shell/app/AppWindow.h"

@@ -7,12 +7,6 @@ class AppWindow;
 class RaToast;
 struct PictureLoading;
 
-// The splash's sound goes through the player, but is no music.
-inline constexpr int SplashSoundId = -1;
-[[nodiscard]] inline bool isSplashSound(const MediaItemPtr &item) {
-    return item && item->songId() == SplashSoundId;
-}
-
 // What the application does about the playing song, whatever screen is shown: it remembers the song, fetches
 // its picture, shows it on the desktop, and tells the user when it waits for the network.
 class PlaybackWatch {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/SplashSound.h"
 #include "shell/app/OutsideClients.h"
-#include "shell/app/PlaybackWatch.h"
 
 // Skips to the next song when the device is shaken while music plays.
 class ShakeDetector {

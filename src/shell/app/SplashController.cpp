@@ -3,9 +3,9 @@
 #include "foundation/device/DeviceDescription.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
+#include "playback/queue/SplashSound.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/SharedScreens.h"
-#include "shell/app/PlaybackWatch.h"
 #include "shell/app/SplashService.h"
 #include "ui-kit/alerts/RaToast.h"
 

@@ -7,6 +7,7 @@
 class StayClock {
 public:
     void start() { begin_ = RunLoop::now(); } // a running measurement is dropped
+    [[nodiscard]] bool isRunning() const { return begin_.has_value(); }
     // Ends the measurement, if one runs.
     void report(StayTimeHelper::Page page) {
         const auto now = RunLoop::now();
