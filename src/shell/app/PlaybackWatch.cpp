@@ -24,7 +24,7 @@ int rememberedIdOf(const MediaItem &song) {
 // At once, so that not even a crash loses it.
 void rememberSong(const MediaItem &song) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    if (std::exchange(location.songId, rememberedIdOf(song)) != location.songId)
+    if (const int id = rememberedIdOf(song); std::exchange(location.songId, id) != id)
         location.progress = 0;
     location.saveToSettingFile();
 }

@@ -48,7 +48,8 @@ void NRaNavigationController::cover(const ScreenPtr &screen) {
 // screens fill it.
 void NRaNavigationController::viewDidLayoutSubviews() {
     NBaseNavigationController::viewDidLayoutSubviews();
-    if (std::exchange(isLandscape_, canvasSize().width() > canvasSize().height()) == isLandscape_)
+    const bool wasLandscape = std::exchange(isLandscape_, canvasSize().width() > canvasSize().height());
+    if (wasLandscape == isLandscape_)
         return;
     const auto orientation = isLandscape_ ? Orientation::LandscapeRight : Orientation::Portrait;
     viewDidRotateTo(orientation);

@@ -124,7 +124,7 @@ bool TextEditing::isFree() const {
 }
 
 void TextEditing::follow() {
-    if (std::exchange(zoom_, window_.zoom()) != zoom_)
+    if (std::exchange(zoom_, window_.zoom()) != window_.zoom())
         zoomChanged_();
     const auto toSurface = QTransform::fromScale(zoom_, zoom_);
     const auto place = toSurface.mapRect(view_.convertRect(view_.bounds(), nullptr)).toAlignedRect();

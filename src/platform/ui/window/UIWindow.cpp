@@ -60,7 +60,7 @@ public:
 
 protected:
     void paintEvent(QPaintEvent *event) override {
-        if (std::exchange(scale_, window_.scale()) != scale_)
+        if (std::exchange(scale_, window_.scale()) != window_.scale())
             window_.composer().schedule(); // on another screen: views draw themselves anew
         QPainter painter(this);
         painter.setClipRegion(event->region());
