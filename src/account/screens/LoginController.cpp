@@ -7,6 +7,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/window/Application.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
@@ -190,11 +191,8 @@ void LoginController::didLogIn(const RaUserDicResult &result) {
 void LoginController::didCheckName(bool isFree) {
     if (!isFree)
         return sendRequest(UserAPI::FindPwd);
-    showAlert(Bundle::text("Alert"), Bundle::text("can not fint the user"), Bundle::text("Cancel"),
-              {Bundle::text("goto sing up")}, {weak(this), [this](int button) {
-                                                   if (button == 1)
-                                                       openSignUp();
-                                               }});
+    askToConfirm(Bundle::text("Alert"), Bundle::text("can not fint the user"), Bundle::text("goto sing up"),
+                 {weak(this), [this] { openSignUp(); }});
 }
 
 void LoginController::didAskForPassword(bool isMailSent) {

@@ -8,8 +8,8 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/ui/controllers/UIImagePicker.h"
 #include "screen-framework/NavigationPopoverController.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
 
 #include <QBuffer>
 #include <QPainter>
@@ -57,11 +57,9 @@ void RaImagePicker::showInViewController(std::weak_ptr<UIViewController> screen)
         else if (photo)
             showCrop(*photo);
     };
-    const auto answered = [this, picked](int button) {
-        if (button == 1)
-            UIImagePicker::pick({weak(this), picked});
-    };
-    showAlert(title(), {}, Bundle::text("Cancel"), {Bundle::text("PhotoLibrary")}, {weak(this), answered});
+    askToConfirm(title(), {}, Bundle::text("PhotoLibrary"), {weak(this), [this, picked] {
+                                                                 UIImagePicker::pick({weak(this), picked});
+                                                             }});
 }
 
 void RaImagePicker::showCrop(const UIImage &photo) {

@@ -2,7 +2,7 @@
 
 #include "downloads/DownloadQueue.h"
 #include "platform/core/Bundle.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
+#include "ui-kit/alerts/Questions.h"
 
 void DownloadAccessoryOperation::showContextMenu(const RequestInfoPtr &task) {
     curRequestInfo_ = task;
@@ -19,11 +19,9 @@ void DownloadAccessoryOperation::handleCommand(ContextMenu &menu, int command) {
 }
 
 void DownloadAccessoryOperation::deleteTask(const RequestInfoPtr &task) {
-    showAlert(Bundle::text("Delete Task"), Bundle::text("Delete Task Note") + u' ' + task->title,
-              Bundle::text("Cancel"), {Bundle::text("Ok")},
-              {Unowned,
-               [task](int button) {
-                   if (button == 1)
-                       DownloadQueue::sharedDownloadQueue().stopRequest(*task, DownloadPriority::User);
-               }});
+    const auto stop = [task] {
+        DownloadQueue::sharedDownloadQueue().stopRequest(*task, DownloadPriority::User);
+    };
+    askToConfirm(Bundle::text("Delete Task"), Bundle::text("Delete Task Note") + u' ' + task->title,
+                 {Unowned, stop});
 }

@@ -6,7 +6,7 @@
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NavigationPopoverController.h"
 #include "screen-framework/SharedScreens.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/menus/RaPopup.h"
 
@@ -35,11 +35,7 @@ bool downloadsWaitForWiFi() {
 
 void showChangeDownloadSettingAlertView() {
     if (downloadsWaitForWiFi())
-        showAlert(
-            Bundle::text("Can not download In Cellar"), Bundle::text("Can not download In Cellar Note"),
-            Bundle::text("Cancel"), {Bundle::text("Setting")},
-            [](int button) {
-                if (button == 1)
-                    openDownloadSetting();
-            });
+        askToConfirm(Bundle::text("Can not download In Cellar"),
+                     Bundle::text("Can not download In Cellar Note"), Bundle::text("Setting"),
+                     {Unowned, openDownloadSetting});
 }

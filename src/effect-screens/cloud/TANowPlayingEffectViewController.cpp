@@ -11,8 +11,8 @@
 #include "platform/ui/controls/UISwitch.h"
 #include "platform/ui/views/UIImageView.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
 void TANowPlayingEffectViewController::viewDidLoad() {
@@ -75,17 +75,8 @@ void TANowPlayingEffectViewController::addNotifications() {
 
 void TANowPlayingEffectViewController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
-    if (!std::exchange(needToShowWiFiOnlyAlertIfRequired_, false))
-        return;
-    const auto answered = [this](int button) {
-        if (button != 1)
-            return;
-        if (RaNetworkSwitcher::networkState() != RaNetworkSwitcher::NetworkState::WiFi)
-            RaNetworkSwitcher::shared().setOnlyWifiMode(false);
-        updateNetworkChanges();
-    };
-    showAlert(Bundle::text("Alert"), Bundle::text("Wi-Fi Only Alert Message"), Bundle::text("Cancel"),
-              {Bundle::text("Wi-Fi Only Alert Go Online")}, {weak(this), answered});
+    if (std::exchange(needToShowWiFiOnlyAlertIfRequired_, false))
+        askToGoOnline({weak(this), [this] { updateNetworkChanges(); }});
 }
 
 void TANowPlayingEffectViewController::setNeedSetContentInset() {

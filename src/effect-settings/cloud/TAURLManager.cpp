@@ -55,9 +55,7 @@ QString TAURLManager::currentUserToken() {
 }
 
 bool TAURLManager::networkIsUsable() {
-    using enum RaNetworkSwitcher::NetworkState;
-    const auto state = RaNetworkSwitcher::networkState();
-    return state == WiFi || (state == Cellular && !RaNetworkSwitcher::shared().onlyWifiMode());
+    return RaNetworkSwitcher::shared().allowsPictures();
 }
 
 void TAURLManager::send(const std::shared_ptr<HttpRequest> &request, const Owner &owner, Answered answered) {

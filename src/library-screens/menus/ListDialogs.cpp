@@ -9,6 +9,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
 #include "platform/ui/controls/UITextField.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
@@ -18,15 +19,6 @@ namespace {
 using ListChanges::Naming;
 
 constexpr int OkButton = 1;
-
-void confirm(const QString &title, const QString &message, std::function<void()> confirmed) {
-    showAlert(title, message, Bundle::text("Cancel"), {Bundle::text("Ok")},
-              {Unowned,
-               [confirmed = std::move(confirmed)](int button) {
-                   if (button == OkButton)
-                       confirmed();
-               }});
-}
 
 struct NameFieldRules : UITextFieldDelegate {
     static constexpr int LongestName = 20;
@@ -121,10 +113,10 @@ void showRename(const ListPtr &list) {
 
 void showDelete(const ListPtr &list) {
     const bool isFolder = list->kind == ListKind::Folder;
-    confirm(Bundle::text(isFolder ? "Delete Folder" : "Delete Playlist"),
-            ListKinds::titleOf(*list) + u'\n' +
-                Bundle::text(isFolder ? "Delete Folder Note" : "Delete Playlist Note"),
-            [named = *list] { ListChanges::deleteList(named); });
+    askToConfirm(Bundle::text(isFolder ? "Delete Folder" : "Delete Playlist"),
+                 ListKinds::titleOf(*list) + u'\n' +
+                     Bundle::text(isFolder ? "Delete Folder Note" : "Delete Playlist Note"),
+                 {Unowned, [named = *list] { ListChanges::deleteList(named); }});
 }
 
 void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
@@ -135,23 +127,23 @@ void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
     if (files.removeIf([](const auto &song) { return song->locationType() == LocationType::MediaLibrary; }) >
         0)
         message += "\n（" + Bundle::text("Delete Authorized Failed") + "）";
-    confirm(Bundle::text("Delete File"), message, [files, confirmed = std::move(confirmed)] {
+    const auto discard = [files, confirmed = std::move(confirmed)] {
         confirmed();
         ListChanges::deleteFiles(files);
-    });
+    };
+    askToConfirm(Bundle::text("Delete File"), message, {Unowned, discard});
 }
 
 void showUncollect(const MediaItemPtr &song, Deferred<> done) {
-    confirm(
-        {}, Bundle::text("remove from cloud favor confirm") + u':' + song->title(),
-        [song, done = std::move(done)] {
-            SongsCollector::shared().uncollectSongWithMediaItem(song);
-            done();
-        });
+    const auto uncollect = [song, done = std::move(done)] {
+        SongsCollector::shared().uncollectSongWithMediaItem(song);
+        done();
+    };
+    askToUncollect(song->title(), {Unowned, uncollect});
 }
 
 void showDeleteAllDownloads() {
-    confirm(
+    askToConfirm(
         Bundle::text("Delete All Task"), Bundle::text("Delete All Task Note"),
         [] { DownloadQueue::sharedDownloadQueue().stopQueue(DownloadPriority::User); });
 }

@@ -18,8 +18,8 @@
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/PlayerViews.h"
 #include "screen-framework/SharedScreens.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
 
 #include <array>
 
@@ -70,11 +70,7 @@ void shareOnlineSong(const OnlineMusicInfoModel &song) {
 void askBeforeBatch(bool isNeeded, const QString &question, std::function<void()> goOn) {
     if (!isNeeded)
         return goOn();
-    showAlert(Bundle::text("Alert"), question, Bundle::text("Cancel"), {Bundle::text("continue")},
-              {Unowned, [goOn = std::move(goOn)](int button) {
-                   if (button == 1)
-                       goOn();
-               }});
+    askToConfirm(Bundle::text("Alert"), question, Bundle::text("continue"), {Unowned, std::move(goOn)});
 }
 
 void checkIfCellNetWork(const QList<RequestInfoPtr> &tasks) {

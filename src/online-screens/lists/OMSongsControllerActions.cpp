@@ -16,6 +16,7 @@
 #include "platform/core/Bundle.h"
 #include "screen-framework/ControllerUtility.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 #include "ui-kit/helpers/ViewRotation.h"
@@ -69,12 +70,7 @@ OMSongAccessoryOperation &OMSongsController::ensuredAccessoryOperation() {
 void OMSongsController::inverseCollected(const OnlineMusicInfoModel &song) {
     if (!SongsCollector::sharedSongsCollector().isIncludeOnlineSongID(song.song_id))
         return setSongCollected(song.song_id, true);
-    showAlert({}, Bundle::text("remove from cloud favor confirm") + u':' + song.song_name,
-              Bundle::text("Cancel"), {Bundle::text("Ok")},
-              {weak(this), [this, id = song.song_id](int button) {
-                   if (button == 1)
-                       setSongCollected(id, false);
-               }});
+    askToUncollect(song.song_name, {weak(this), [this, id = song.song_id] { setSongCollected(id, false); }});
 }
 
 void OMSongsController::setSongCollected(int songId, bool collected) {

@@ -2,9 +2,9 @@
 
 #include "account/favourites/SongsCollector.h"
 #include "foundation/settings/RaSetting.h"
+#include "library-screens/menus/ListDialogs.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
 
 bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other) {
     // A record with tag data equals no plain one, though the plain one equals it.
@@ -33,12 +33,5 @@ void toggleFavourite(const MediaItemPtr &song, Deferred<bool> changed) {
             changed(true);
         return;
     }
-    const auto answered = [song, changed = std::move(changed)](int button) {
-        if (button != 1)
-            return;
-        SongsCollector::sharedSongsCollector().uncollectSongWithMediaItem(song);
-        changed(false);
-    };
-    showAlert({}, Bundle::text("remove from cloud favor confirm") + u':' + song->title(),
-              Bundle::text("Cancel"), {Bundle::text("Ok")}, {Unowned, answered});
+    ListDialogs::showUncollect(song, {Unowned, [changed = std::move(changed)] { changed(false); }});
 }

@@ -8,6 +8,7 @@
 #include "platform/net/WebAddress.h"
 #include "platform/ui/window/Application.h"
 #include "screen-framework/ControllerUtility.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaAlertImageView.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
@@ -25,22 +26,13 @@ void AppPrompts::showInvalidNetworkAlert() {
 }
 
 void AppPrompts::askToResumeDownloads() {
-    showAlert(Bundle::text("Alert"), Bundle::text("Continuing To Download In Cellular Networks"),
-              Bundle::text("Cancel"), {Bundle::text("Sure")},
-              {lifetime_,
-               [](int button) {
-                   if (button != 0)
-                       DownloadQueue::sharedDownloadQueue().resumeQueue(DownloadPriority::User);
-               }});
+    const auto resume = [] { DownloadQueue::sharedDownloadQueue().resumeQueue(DownloadPriority::User); };
+    askToConfirm(Bundle::text("Alert"), Bundle::text("Continuing To Download In Cellular Networks"),
+                 Bundle::text("Sure"), {lifetime_, resume});
 }
 
 void AppPrompts::alertToLogin(const QString &message) {
-    showAlert(QStringLiteral("注意"), message, Bundle::text("Cancel"), {Bundle::text("Ok")},
-              {lifetime_,
-               [](int button) {
-                   if (button != 0)
-                       ControllerUtility::popLoginController();
-               }});
+    askToConfirm(QStringLiteral("注意"), message, {lifetime_, ControllerUtility::popLoginController});
 }
 
 void AppPrompts::showHeadsetTipOnce() {

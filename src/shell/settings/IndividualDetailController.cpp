@@ -1,9 +1,9 @@
 #include "shell/settings/IndividualDetailController.h"
 
 #include "platform/core/Bundle.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaActivityIndicator.h"
 #include "ui-kit/alerts/RaToast.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
 
 namespace {
 
@@ -72,12 +72,9 @@ void IndividualDetailController::askToClean(CacheUsage::Cache cache) {
             RaToast::showWithText(QStringLiteral("清除失败"));
         reload();
     };
-    const auto answered = [cache, cleaned](int button) {
-        if (button != 1)
-            return;
+    const auto clean = [cache, cleaned] {
         RaActivityIndicator::showWithText(Bundle::text("Removing..."));
         CacheUsage::clean(cache, {Unowned, cleaned});
     };
-    showAlert(Bundle::text("Clean"), {}, Bundle::text("Cancel"), {Bundle::text("Ok")},
-              {weak(this), answered});
+    askToConfirm(Bundle::text("Clean"), {}, {weak(this), clean});
 }

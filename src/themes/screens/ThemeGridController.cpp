@@ -1,11 +1,10 @@
 #include "themes/screens/ThemeGridController.h"
 
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "themes/ThemeManage.h"
-#include "ui-kit/alerts/RaUIAlertViewController.h"
+#include "ui-kit/alerts/Questions.h"
 
 ThemeGridController::ThemeGridController(double cellHeight) : cellHeight_(cellHeight) {
     reloadCollectionViewWhenThemeChange = false;
@@ -94,29 +93,16 @@ void ThemeGridController::showEditButton() {
 }
 
 void ThemeGridController::confirmDeletion(const QString &question, std::function<void()> remove) {
-    showAlert(question, {}, Bundle::text("Cancel"), {Bundle::text("Ok")},
-              {weak(this),
-               [remove = std::move(remove)](int button) {
-                   if (button == 1)
-                       remove();
-               }});
+    askToConfirm(question, {}, {weak(this), std::move(remove)});
 }
 
 bool ThemeGridController::isNetworkUsable() {
-    return GeneralParameter::sharedParameter().hasActiveNetwork() && !RaNetworkSwitcher::shared().warnning();
+    return RaNetworkSwitcher::shared().allowsPictures();
 }
 
 void ThemeGridController::offerToGoOnline() {
     if (!ServiceAddress::isSet(Service::Skins) || !RaNetworkSwitcher::shared().warnning() ||
         std::exchange(hasOfferedToGoOnline_, true))
         return;
-    const auto answered = [this](int button) {
-        if (button != 1)
-            return;
-        if (!GeneralParameter::sharedParameter().isWiFi())
-            RaNetworkSwitcher::shared().setOnlyWifiMode(false);
-        reloadItems();
-    };
-    showAlert(Bundle::text("Alert"), Bundle::text("Wi-Fi Only Alert Message"), Bundle::text("Cancel"),
-              {Bundle::text("Wi-Fi Only Alert Go Online")}, {weak(this), answered});
+    askToGoOnline({weak(this), [this] { reloadItems(); }});
 }
