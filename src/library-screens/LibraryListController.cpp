@@ -1,9 +1,11 @@
 #include "library-screens/LibraryListController.h"
 
+#include "foundation/text/Format.h"
 #include "library-screens/songs/NSongsController.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
+#include "screen-framework/RightButtonAction.h"
 #include "screen-framework/TabBarFrameController.h"
 #include "themes/ThemeManage.h"
 
@@ -86,7 +88,7 @@ void LibraryListController::take(const ListDataPtr &data) {
 }
 
 void LibraryListController::showCount(const char *formatKey, int count, const QString &hintWhenEmpty) {
-    auto text = QString::asprintf(qUtf8Printable(Bundle::text(formatKey)), count);
+    auto text = stringWithFormat(Bundle::text(formatKey), {QString::number(count)});
     const bool hasHint = count == 0 && !hintWhenEmpty.isEmpty();
     if (hasHint)
         text += "\n\n" + hintWhenEmpty;
@@ -99,31 +101,10 @@ void LibraryListController::showCount(const char *formatKey, int count, const QS
     tableView()->setFooterView(countLabel_);
 }
 
-void LibraryListController::dressCell(UITableViewCell &cell, const QString &title,
-                                      const QString &subtitle) const {
-    const auto theme = currentTheme();
-    const auto &panel = theme->songListItemPanel();
-    const auto dress = [](UILabel &label, const QString &text, double size, const StatusColors &colors) {
-        label.setText(text);
-        label.setFont(systemFont(size));
-        label.setTextColor(colors.normalColor);
-        label.setHighlightedTextColor(colors.highlightColor);
-    };
-    dress(cell.textLabel(), title, 16, panel.titleTextColor());
-    dress(cell.detailTextLabel(), subtitle, 12, panel.subTitleTextColor());
-    if (!cell.backgroundView()) {
-        cell.setBackgroundView(make<UIView>({}));
-        cell.setSelectedBackgroundView(make<UIView>({}));
-    }
-    cell.backgroundView()->setBackground(panel.backgroundColor().normalColor);
-    cell.selectedBackgroundView()->setBackground(panel.backgroundColor().highlightColor);
-}
-
 NavigationItemPtr LibraryListController::descriptionWithMenuButton(const QString &title) {
     const auto item = defaultNavigationDescription(title);
-    item->setRightButtonItem(make<TVBarButtonItem>(
-        currentTheme()->topBarPanel().editImage(),
-        TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+    item->setRightButtonItem(
+        make<TVBarButtonItem>(currentTheme()->topBarPanel().editImage(), rightButtonAction(*this)));
     return item;
 }
 

@@ -27,7 +27,6 @@ protected:
 
     // The hint stands in for a count of 0.
     void showCount(const char *formatKey, int count, const QString &hintWhenEmpty = {});
-    void dressCell(UITableViewCell &cell, const QString &title, const QString &subtitle) const;
     NavigationItemPtr descriptionWithMenuButton(const QString &title = {});
     void openSongsOf(const ListPtr &list);
 

@@ -2,6 +2,7 @@
 
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/MusicPlayerSlide.h"
+#include "screen-framework/RightButtonAction.h"
 #include "screen-framework/SharedScreens.h"
 #include "screen-framework/SidebarSlide.h"
 #include "screen-framework/TabBarFrameController.h"
@@ -90,9 +91,7 @@ void NBaseFrameController::setHeaderRightImage(const UIImage &image) {
         return;
     if (const auto button = navigationItem_->rightButtonItem())
         return button->setImage(image);
-    navigationItem_->setRightButtonItem(make<TVBarButtonItem>(
-        image,
-        TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+    navigationItem_->setRightButtonItem(make<TVBarButtonItem>(image, rightButtonAction(*this)));
     showNavigationItem();
 }
 

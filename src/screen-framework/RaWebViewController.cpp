@@ -1,12 +1,14 @@
 #include "screen-framework/RaWebViewController.h"
 
 #include "downloads/DownloadQueue.h"
+#include "foundation/text/Format.h"
 #include "library/records/OnlineMusicUrlInfoModel.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 #include "platform/ui/window/Application.h"
+#include "screen-framework/RightButtonAction.h"
 #include "screen-framework/SongLink.h"
 
 namespace {
@@ -44,7 +46,7 @@ void RaWebViewController::addAnnouceView() {
     banner_->setBackground(BannerColor);
     QRectF line(BannerMargin, 0, width - 2 * BannerMargin, BannerHeight / 2);
     for (const auto &text : {Bundle::text("third search annoucement"),
-                             Bundle::text("third search source").replace("%@", requestURLString)}) {
+                             stringWithFormat(Bundle::text("third search source"), {requestURLString})}) {
         banner_->add<UILabel>(line, systemFont(13), Qt::white, Alignment::Left, text)
             ->setAutoresizing(Flexible::Width);
         line.translate(0, line.height());
@@ -73,9 +75,7 @@ NavigationItemPtr RaWebViewController::navigationBarDescription() {
     auto item =
         defaultNavigationDescription(Bundle::text(isThirdSearch ? "third search title" : "webview title"));
     if (!hideOpenInSafari) {
-        const auto browser = make<TVBarButtonItem>(
-            "Safari",
-            TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }});
+        const auto browser = make<TVBarButtonItem>("Safari", rightButtonAction(*this));
         browser->setImage(UIImage::named("user_navi_button.png"));
         browser->setWidth(85);
         item->setRightButtonItem(browser);

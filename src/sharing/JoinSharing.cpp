@@ -2,6 +2,7 @@
 
 #include "account/AccountServices.h"
 #include "foundation/device/DeviceFacts.h"
+#include "foundation/text/Format.h"
 #include "library/records/MediaItem.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/window/UIWindow.h"
@@ -16,7 +17,7 @@ RaShareModel modelOf(const Share &share) {
     if (const auto &song = share.song) {
         subject = song->artist().isEmpty() ? song->title() : song->artist() + " - " + song->title();
         if (content.isNull())
-            content = Bundle::text("Share Song Text").replace("%@", subject);
+            content = stringWithFormat(Bundle::text("Share Song Text"), {subject});
     }
     if (share.topic.isEmpty())
         return {subject, content};

@@ -1,6 +1,7 @@
 #include "sharing/RaShare.h"
 
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/window/Application.h"
 #include "ui-kit/alerts/RaToast.h"
@@ -40,7 +41,7 @@ ShareClient *RaShare::use(ShareTarget target) {
 void RaShare::share(const RaShareModel &model) {
     const auto finish = [name = nameOf(model.shareTo)](const char *failureKey, bool succeeded) {
         if (!succeeded)
-            RaToast::showWithText(Bundle::text(failureKey).replace("%@", name));
+            RaToast::showWithText(stringWithFormat(Bundle::text(failureKey), {name}));
         Notices::NotificationRaShareDidFinished.post(succeeded);
     };
     if (auto *client = use(model.shareTo))

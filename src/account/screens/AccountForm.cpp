@@ -3,6 +3,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/ui/controllers/UIPopoverController.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
+#include "screen-framework/RightButtonAction.h"
 #include "ui-kit/entries/RaAutoEntryView.h"
 
 void RequestButton::init() {
@@ -99,10 +100,7 @@ void AccountForm::leave() {
 }
 
 BarButtonItemPtr wordBarButton(const char *titleKey, NBaseFrameController &screen) {
-    auto item = make<TVBarButtonItem>(Bundle::text(titleKey),
-                                      TVBarButtonItem::Action{weak(&screen), [&screen](UIButton &button) {
-                                                                  screen.rightButtonClicked(button);
-                                                              }});
+    auto item = make<TVBarButtonItem>(Bundle::text(titleKey), rightButtonAction(screen));
     item->setImage(UIImage::named("user_navi_button.png"));
     item->setWidth(76);
     return item;

@@ -2,18 +2,20 @@
 
 #include "account/RaUser.h"
 #include "account/favourites/ListCollector.h"
+#include "foundation/text/Format.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/SharedScreens.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/cells/ListCellLook.h"
 #include "ui-kit/cells/TableCell.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
 namespace {
 
 QString textWithCount(const char *key, int count) {
-    return Bundle::text(key).replace("%d", QString::number(count));
+    return stringWithFormat(Bundle::text(key), {QString::number(count)});
 }
 
 void dropListInfos() {
@@ -134,30 +136,12 @@ void ListsCollectorController::shouldLogin() {
 // Rows
 
 CellPtr ListsCollectorController::cellForRow(UITableView &table, IndexPath path) {
-    auto cell = table.dequeue("CustomCell");
-    if (!cell) {
-        cell = make<TableCell>({}, UITableViewCell::Subtitle, "CustomCell");
-        cell->setBackground({});
-        cell->setBackgroundView(make<UIView>({}));
-        cell->setSelectedBackgroundView(make<UIView>({}));
-    }
-    const auto theme = currentTheme();
-    const auto &panel = theme->songListItemPanel();
-    cell->backgroundView()->setBackground(panel.backgroundColor().normalColor);
-    cell->selectedBackgroundView()->setBackground(panel.backgroundColor().highlightColor);
-    cell->imageView().setImage(panel.defaultOnlineList());
-
-    const auto write = [](UILabel &label, const QString &text, double size, const StatusColors &inks) {
-        label.setText(text);
-        label.setFont(systemFont(size));
-        label.setLineBreak(LineBreak::Middle);
-        label.setTextColor(inks.normalColor);
-        label.setHighlightedTextColor(inks.highlightColor);
-    };
     const auto &list = *rowsInfo_[path.row];
-    write(cell->textLabel(), list.title, 16, panel.titleTextColor());
-    write(cell->detailTextLabel(), textWithCount("Number Of Song", list.count), 12,
-          panel.subTitleTextColor());
+    const auto cell = table.dequeue<TableCell>(UITableViewCell::Subtitle);
+    cell->setBackground({});
+    dressListCell(*cell, list.title, textWithCount("Number Of Song", list.count));
+    cell->textLabel().setLineBreak(LineBreak::Middle);
+    cell->imageView().setImage(currentTheme()->songListItemPanel().defaultOnlineList());
     return cell;
 }
 

@@ -10,6 +10,7 @@
 #include "library-screens/menus/ListAccessoryOperation.h"
 #include "library-screens/rows/SongTableViewCell.h"
 #include "platform/core/Bundle.h"
+#include "screen-framework/RightButtonAction.h"
 #include "themes/ThemeManage.h"
 
 namespace {
@@ -27,8 +28,8 @@ void DownloadController::viewDidLoad() {
     tableView()->setRowHeight(60);
     taskCount_ = make<UILabel>({}, systemFont(14), colors().secondaryText, Alignment::Center);
     tableView()->addGestureRecognizer(
-        std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
-                                              [this](UIGestureRecognizer &press) { longPressed(press); }));
+        make<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                  [this](UIGestureRecognizer &press) { longPressed(press); }));
     reloadTableView();
 
     settings_.push_back(Notices::SettingChangeToDownloadSongAlways.observe([this] {
@@ -124,9 +125,8 @@ void DownloadController::longPressed(UIGestureRecognizer &press) {
 NavigationItemPtr DownloadController::navigationBarDescription() {
     const auto item = defaultNavigationDescription();
     if (!deviceFacts().isPad)
-        item->setRightButtonItem(make<TVBarButtonItem>(
-            currentTheme()->topBarPanel().editImage(),
-            TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+        item->setRightButtonItem(
+            make<TVBarButtonItem>(currentTheme()->topBarPanel().editImage(), rightButtonAction(*this)));
     return item;
 }
 

@@ -3,6 +3,7 @@
 #include "account/RaUser.h"
 #include "effect-screens/EffectLook.h"
 #include "effect-settings/cloud/TAURLManager.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/views/UIImageView.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
@@ -18,7 +19,7 @@ QString effectProviderText(const TAEffectItem &item) {
     const bool isOwn =
         !TAURLManager::currentUserToken().isEmpty() && item.userId == RaUser::currentActiveUser().ruid();
     const QString name = isOwn ? Bundle::text("Me") : item.nickname;
-    return name.isEmpty() ? QString() : Bundle::text("ProviderLabel").replace("%@", name);
+    return name.isEmpty() ? QString() : stringWithFormat(Bundle::text("ProviderLabel"), {name});
 }
 
 void TABoundEffectCell::init() {

@@ -6,6 +6,7 @@
 #include "platform/ui/controllers/UIPopoverController.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
+#include "screen-framework/RightButtonAction.h"
 #include "ui-kit/alerts/RaToast.h"
 
 void TAEditBoundEffectListController::viewDidLoad() {
@@ -25,9 +26,7 @@ NavigationItemPtr TAEditBoundEffectListController::navigationBarDescription() {
     item->setButtonTextColor(Qt::black);
     const auto left = make<TVBarButtonItem>(
         leftButtonTitle(), TVBarButtonItem::Action{weak(this), [this](UIButton &) { leftButtonClicked(); }});
-    const auto right = make<TVBarButtonItem>(
-        Bundle::text("Done"),
-        TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }});
+    const auto right = make<TVBarButtonItem>(Bundle::text("Done"), rightButtonAction(*this));
     left->setWidth(64);
     right->setWidth(64);
     item->setLeftButtonItem(left);

@@ -10,6 +10,7 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "screen-framework/RightButtonAction.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/scrolling/TVCoverView.h"
 
@@ -91,9 +92,8 @@ void TAEffectLibraryViewController::reloadItems() {
 NavigationItemPtr TAEffectLibraryViewController::navigationBarDescription() {
     const auto item = defaultNavigationDescription(Bundle::text("Audio Effect"));
     if (!effectItems_.isEmpty())
-        item->setRightButtonItem(make<TVBarButtonItem>(
-            UIImage::named("item_delete"),
-            TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+        item->setRightButtonItem(
+            make<TVBarButtonItem>(UIImage::named("item_delete"), rightButtonAction(*this)));
     return item;
 }
 

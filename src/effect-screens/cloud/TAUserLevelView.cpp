@@ -3,6 +3,7 @@
 #include "effect-screens/EffectLook.h"
 #include "effect-screens/cloud/EffectCard.h"
 #include "effect-screens/cloud/TALevelUpGuide.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
@@ -53,8 +54,8 @@ void TAUserLevelView::updateViewsWithCurrentExpPoints(int points) {
     const int missing = isBeyond ? 0 : goal - points;
     medalDescriptionLabel_->setText(Bundle::text(level->titleKey));
     medalImageView_->setImage(UIImage::named(level->medalName));
-    maxPointsLabel_->setText(Bundle::text("MaxPointsLabel").replace("%d", QString::number(goal)));
-    nextLevelTipLabel_->setText(Bundle::text("NextLevelTip").replace("%d", QString::number(missing)));
+    maxPointsLabel_->setText(stringWithFormat(Bundle::text("MaxPointsLabel"), {QString::number(goal)}));
+    nextLevelTipLabel_->setText(stringWithFormat(Bundle::text("NextLevelTip"), {QString::number(missing)}));
     progressView_->setProgress1Value(1 - static_cast<double>(missing) / (goal - level->entryPoints));
 }
 

@@ -4,6 +4,7 @@
 #include "effect-settings/AudioEffectManager.h"
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UILabel.h"
@@ -101,7 +102,7 @@ private:
         const int turnedTo = effectValue();
         const QString percent = QString::number(qRound(std::abs(turnedTo) / 10.0));
         const char *side = turnedTo < 0 ? "BalanceLeft" : turnedTo > 0 ? "BalanceRight" : "BalanceCenter";
-        reading_->setText(kind_.isBalance ? Bundle::text(side).replace("%d", percent) : percent);
+        reading_->setText(kind_.isBalance ? stringWithFormat(Bundle::text(side), {percent}) : percent);
     }
 
     void letGo() {

@@ -8,8 +8,10 @@
 #include "library-screens/menus/ListEditBar.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
+#include "screen-framework/RightButtonAction.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/alerts/RaToast.h"
+#include "ui-kit/cells/ListCellLook.h"
 
 EditListController::EditListController(const ListTypeNormal &listForData, const ListTypeNormal &listForEdit,
                                        ListEditType type)
@@ -43,8 +45,7 @@ NavigationItemPtr EditListController::navigationBarDescription() {
     item->setLeftButtonItem(
         make<TVBarButtonItem>(QString(areAllTicked() ? "取消" : "全选"),
                               Action{weak(this), [this](UIButton &) { leftButtonClicked(); }}));
-    item->setRightButtonItem(make<TVBarButtonItem>(
-        QString("完成"), Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+    item->setRightButtonItem(make<TVBarButtonItem>(QString("完成"), rightButtonAction(*this)));
     return item;
 }
 
@@ -69,7 +70,7 @@ void EditListController::show(const ListDataPtr &data) {
 CellPtr EditListController::cellForRow(UITableView &table, IndexPath path) {
     const auto &song = *entryAt(path).song;
     const auto cell = table.dequeue<UITableViewCell>(UITableViewCell::Subtitle);
-    dressCell(*cell, song.title(), connectString(song.artist(), song.album()));
+    dressListCell(*cell, song.title(), connectString(song.artist(), song.album()));
     const auto theme = currentTheme();
     const auto &panel = theme->songListItemPanel();
     cell->backgroundView()->setBackground(path.row % 2 != 0 ? panel.normal1BackgroundColor()

@@ -43,8 +43,8 @@ void NSongsController::viewDidLoad() {
     table.setRowHeight(SongTableViewCell::usualHeight());
     table.setHeaderView(make<UIView>({0, 0, table.bounds().width(), SongListHeaderBar::Height}));
     table.addGestureRecognizer(
-        std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
-                                              [this](UIGestureRecognizer &press) { longPressed(press); }));
+        make<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                  [this](UIGestureRecognizer &press) { longPressed(press); }));
     rows_ = make<SongRows>(list_, hasOnlineRows() ? SongRows::Style::Online : SongRows::Style::Local,
                            contentView());
 

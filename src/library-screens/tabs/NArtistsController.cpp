@@ -6,6 +6,7 @@
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/cells/ListCellLook.h"
 #include "ui-kit/cells/TableCell.h"
 
 namespace {
@@ -52,7 +53,7 @@ void PicturedListsController::show(const ListDataPtr &data) {
 CellPtr PicturedListsController::cellForRow(UITableView &table, IndexPath path) {
     const auto &list = *entryAt(path).list;
     const auto cell = table.dequeue<TableCell>(UITableViewCell::Subtitle);
-    dressCell(*cell, ListKinds::titleOf(list), list.description());
+    dressListCell(*cell, ListKinds::titleOf(list), list.description());
     showPicture(cell->imageView(), list);
     return cell;
 }

@@ -8,6 +8,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/cells/ListCellLook.h"
 #include "ui-kit/cells/TableCell.h"
 
 namespace {
@@ -72,7 +73,7 @@ void UserListsController::show(const ListDataPtr &data) {
 CellPtr UserListsController::cellForRow(UITableView &table, IndexPath path) {
     const auto &list = lists_[path.row];
     const auto cell = table.dequeue<TableCell>(UITableViewCell::Subtitle);
-    dressCell(*cell, ListKinds::titleOf(*list), subtitleOf(*list));
+    dressListCell(*cell, ListKinds::titleOf(*list), subtitleOf(*list));
     cell->textLabel().setLineBreak(LineBreak::Middle);
     cell->detailTextLabel().setLineBreak(LineBreak::Middle);
     cell->imageView().setImage(picture());

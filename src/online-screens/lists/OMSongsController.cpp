@@ -15,6 +15,7 @@
 #include "pictures/ImageCaches.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "screen-framework/RightButtonAction.h"
 #include "themes/ThemeManage.h"
 
 namespace {
@@ -37,8 +38,8 @@ void OMSongsController::viewDidLoad() {
     OnlineListController::viewDidLoad();
     tableView()->setRowHeight(SongTableViewCell::usualHeight());
     tableView()->addGestureRecognizer(
-        std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
-                                              [this](UIGestureRecognizer &press) { longPressed(press); }));
+        make<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                  [this](UIGestureRecognizer &press) { longPressed(press); }));
     configTableHeaderView();
 
     observations_.push_back(Notices::OMMessage_GetOnlineListSongsResult.observe(
@@ -69,9 +70,7 @@ void OMSongsController::reloadViewWhenThemeChanged() {
 NavigationItemPtr OMSongsController::navigationBarDescription() {
     const auto item = defaultNavigationDescription(barTitleOf(*onlineList(), isSearchTypeOnlineList()));
     if (canCollectList())
-        item->setRightButtonItem(make<TVBarButtonItem>(
-            listLoveImage(),
-            TVBarButtonItem::Action{weak(this), [this](UIButton &button) { rightButtonClicked(button); }}));
+        item->setRightButtonItem(make<TVBarButtonItem>(listLoveImage(), rightButtonAction(*this)));
     return item;
 }
 

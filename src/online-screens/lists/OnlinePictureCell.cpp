@@ -2,6 +2,7 @@
 
 #include "online/ServiceAddress.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/cells/ListCellLook.h"
 
 void OnlinePictureCell::init() {
     UITableViewCell::init();
@@ -30,13 +31,10 @@ void OnlinePictureCell::show(const QString &picture, const QString &title, const
                              Shape shape) {
     const auto theme = currentTheme();
     const auto &panel = theme->songListItemPanel();
-    const auto write = [](UILabel &label, const QString &text, const StatusColors &colors) {
-        label.setText(text);
-        label.setTextColor(colors.normalColor);
-        label.setHighlightedTextColor(colors.highlightColor);
-    };
-    write(*title_, title, panel.titleTextColor());
-    write(*detail_, detail, panel.subTitleTextColor());
+    title_->setText(title);
+    detail_->setText(detail);
+    setTextColors(*title_, panel.titleTextColor());
+    setTextColors(*detail_, panel.subTitleTextColor());
     selectedBackgroundView()->setBackground(panel.backgroundColor().highlightColor);
     picture_->setImageUrl(ServiceAddress::fromReply(picture), UIImage::named("grid_default.png"));
     shape_ = shape;

@@ -110,7 +110,7 @@ void MVPlayerController::connectControls() {
         *controls_->qualityButton, [this] { showQualityMenu(); });
     onTap(
         *controls_->volumeButton, [this] { controls_->toggleVolumePanel(); });
-    playerView_->addGestureRecognizer(std::make_shared<UIGestureRecognizer>(
+    playerView_->addGestureRecognizer(make<UIGestureRecognizer>(
         UIGestureRecognizer::Tap, weak(this),
         [this](UIGestureRecognizer &) { showToolBar(!controls_->showsBars()); }));
 

@@ -3,6 +3,7 @@
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "player-screens/bars/DateTimePickerController.h"
 #include "player-screens/bars/SleepTimer.h"
@@ -64,7 +65,7 @@ void SleepController::headerLabelTextConfig() {
     const auto time = QString::number(left / 60) + Bundle::text("Minute") +
                       QString::number(left % 60).rightJustified(2, u'0') + Bundle::text("Second");
     headerLabel_->setText(left < 1 ? Bundle::text("Stop Time Set Close")
-                                   : Bundle::text("Stop Time Set Value").replace("%@", time));
+                                   : stringWithFormat(Bundle::text("Stop Time Set Value"), {time}));
     headerLabel_->setTextColor(left < 1 ? colors().secondaryText : colors().accent);
 }
 

@@ -1,6 +1,7 @@
 #include "player-screens/bars/SleepTimer.h"
 
 #include "foundation/storage/SettingsDictionary.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/window/Application.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -22,7 +23,7 @@ void SleepAlertView::setTimeLeft(int seconds) {
     if (seconds < 1)
         dismiss(Ok);
     else
-        setMessage(Bundle::text("Sleep Alert Delay Time").replace("%d", QString::number(seconds)));
+        setMessage(stringWithFormat(Bundle::text("Sleep Alert Delay Time"), {QString::number(seconds)}));
 }
 
 void SleepTimer::activateSleepTimer(double seconds) {

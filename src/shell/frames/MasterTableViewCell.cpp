@@ -1,6 +1,7 @@
 #include "shell/frames/MasterTableViewCell.h"
 
 #include "themes/ThemeManage.h"
+#include "ui-kit/cells/ListCellLook.h"
 
 namespace {
 
@@ -59,8 +60,7 @@ void MasterTableViewCell::show(MasterRow row, bool layoutImageTitleHorizontally)
     title_->setText(isLogo ? QString() : titleOfMasterRow(row));
     title_->setFont(systemFont(isHorizontal_ ? 17 : 14));
     title_->setAlignment(isHorizontal_ ? Alignment::Left : Alignment::Center);
-    title_->setTextColor(panel.titleTextColor().normalColor);
-    title_->setHighlightedTextColor(panel.titleTextColor().highlightColor);
+    setTextColors(*title_, panel.titleTextColor());
     entryImageView_->setImage(panel.arrowNormalImage());
     entryImageView_->setHighlightedImage(panel.arrowHighlighImage());
     entryImageView_->setHidden(!isHorizontal_);

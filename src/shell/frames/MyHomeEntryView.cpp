@@ -2,6 +2,7 @@
 
 #include "platform/core/RunLoop.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/cells/ListCellLook.h"
 
 void MyHomeEntryView::init() {
     UIView::init();
@@ -28,13 +29,10 @@ void MyHomeEntryView::setHint(const QString &hint) {
 void MyHomeEntryView::loadThemeElements() {
     const auto theme = currentTheme();
     const auto &panel = theme->homePanel();
-    const auto paint = [](UILabel &label, const StatusColors &colors) {
-        label.setTextColor(colors.normalColor);
-        label.setHighlightedTextColor(colors.highlightColor);
-    };
-    paint(*titleLabel_, panel.titleTextColor());
-    paint(*hintLabel_, panel.subTitleTextColor());
-    paint(*detailLabel_, panel.subTitleTextColor());
+
+    setTextColors(*titleLabel_, panel.titleTextColor());
+    setTextColors(*hintLabel_, panel.subTitleTextColor());
+    setTextColors(*detailLabel_, panel.subTitleTextColor());
     imageView_->setImage(icon_.tinted(SkinColors::current().accent));
     entryImageView_->setImage(panel.arrowImage());
     ground_ = panel.backgroundColor();

@@ -3,6 +3,7 @@
 #include "downloads/DownloadQueue.h"
 #include "foundation/settings/GuideFlags.h"
 #include "foundation/settings/RaSetting.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/window/Application.h"
 #include "player-screens/now-playing/VisualEffectCtrlPanel.h"
@@ -32,8 +33,8 @@ void NRaNavigationController::viewDidLoad() {
     downloads_.push_back(Notices::NewTaskInDownloadQueue.observe(
         [] { RaToast::showWithText(Bundle::text(QStringLiteral("This task is in Download Queue"))); }));
     downloads_.push_back(Notices::NewDownloadSongCount.observe([](int count) {
-        RaToast::showWithText(Bundle::text(QStringLiteral("Add Download Task"))
-                                  .replace(QStringLiteral("%d"), QString::number(count)));
+        RaToast::showWithText(
+            stringWithFormat(Bundle::text(QStringLiteral("Add Download Task")), {QString::number(count)}));
     }));
 }
 

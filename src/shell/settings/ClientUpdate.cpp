@@ -3,6 +3,7 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/statistics/collectors/UpdateStatCollector.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "foundation/text/Format.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
@@ -127,7 +128,7 @@ void ClientUpdate::doTellUserResult(const ClientUpdateInfo &info) {
     UpdateStatCollector::updateDialgShown();
     changeSetting(LastUpdatePromptKey, RunLoop::date());
     const auto alert = make<RaUIAlertViewController>(
-        {}, Bundle::text("UpdateToWhichVersion").replace("%@", info.newestVersion),
+        {}, stringWithFormat(Bundle::text("UpdateToWhichVersion"), {info.newestVersion}),
         info.updateDescription.trimmed(), Bundle::text("DecideLater"), QStringList{Bundle::text("Update")});
     alert->setMessageAlignment(Alignment::Left);
     alert->onButton(lifetime_, [this, link = ServiceAddress::fromReply(info.url)](int button) {

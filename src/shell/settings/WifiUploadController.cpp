@@ -1,6 +1,7 @@
 #include "shell/settings/WifiUploadController.h"
 
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/LocalNetwork.h"
 #include "platform/net/Reachability.h"
@@ -52,8 +53,8 @@ void WifiUploadController::showAddress(const QString &address) {
 
     const auto network = wifiNetworkName();
     addLine(232, 16, colors().text,
-            Bundle::text("SendSongsViaWifi")
-                .replace("%@", network.isNull() ? Bundle::text("Local Network") : network));
+            stringWithFormat(Bundle::text("SendSongsViaWifi"),
+                             {network.isNull() ? Bundle::text("Local Network") : network}));
     const auto warning = Bundle::text("KeepPageOnWhileSending");
     addLine(262, 13, colors().secondaryText, warning);
     column_->add<UIImageView>({(320 - textSize(warning, systemFont(13)).width()) / 2 - 17, 271, 12, 12},
