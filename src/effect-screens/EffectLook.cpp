@@ -6,7 +6,6 @@
 #include "platform/ui/views/UILabel.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NBaseNavigationController.h"
-#include "screen-framework/TabBarFrameController.h"
 
 void EffectLook::pushOrPresent(NRaBaseViewController &opener, const ScreenPtr &screen) {
     screen->themeInsensitive = true;
@@ -14,15 +13,6 @@ void EffectLook::pushOrPresent(NRaBaseViewController &opener, const ScreenPtr &s
         opener.push(screen);
     else if (const auto stack = opener.sharedNavigationController())
         stack->present(make<NBaseNavigationController>(screen), true);
-}
-
-void EffectLook::showTabs(TabBarFrameController &tabs, const std::vector<ScreenPtr> &pages) {
-    for (const ScreenPtr &page : pages) {
-        page->themeInsensitive = true;
-        page->depth = tabs.depth;
-    }
-    tabs.setTabBarAsDefault();
-    tabs.setViewControllers(pages);
 }
 
 QString EffectLook::presetTitle(MusicStyle style) {

@@ -4,7 +4,6 @@
 #include "platform/ui/views/UIView.h"
 
 class NRaBaseViewController;
-class TabBarFrameController;
 
 // What the screens of the sound effects have in common. They are light whatever the skin.
 namespace EffectLook {
@@ -29,7 +28,6 @@ template <class Screen, class... Arguments>
 
 // Pushed on the pad, presented on the phone.
 void pushOrPresent(NRaBaseViewController &opener, const std::shared_ptr<NRaBaseViewController> &screen);
-void showTabs(TabBarFrameController &tabs, const std::vector<std::shared_ptr<NRaBaseViewController>> &pages);
 
 // In the user's language, but an own preset as the user named it.
 [[nodiscard]] QString presetTitle(MusicStyle style);

@@ -1,18 +1,17 @@
 #pragma once
 
-#include "screen-framework/TabBarFrameController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // The sound effects: those shared for the playing song, the control panel, and the user's own. Without a
 // service it opens on the control panel.
-class TANMainViewController : public TabBarFrameController {
+class TANMainViewController : public TitledTabsController {
 public:
-    TANMainViewController() { themeInsensitive = true; }
+    TANMainViewController();
 
     void viewDidLoad() override;
     void viewDidAppear(bool animated) override;
-    NavigationItemPtr navigationBarDescription() override;
-
-    int numberOfTabs() const override { return 3; }
-    TabBarButtonDescription cellForIndex(int index) const override;
     double indicatorWidth() const override { return std::round(canvasFrame().width() / 3) - 20; }
+
+protected:
+    std::vector<ScreenPtr> makeTabControllers() override;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "library-screens/tabs/TitledTabsController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // The user's downloads under two tabs: the songs that have arrived, and the tasks that are left.
 class SongsDownloadController : public TitledTabsController {

@@ -1,23 +1,23 @@
 #pragma once
 
-#include "screen-framework/TabBarFrameController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // Where the equalizer's preset is chosen: among the most wanted ones, or among all.
-class TANEqualizerPickerViewController : public TabBarFrameController {
+class TANEqualizerPickerViewController : public TitledTabsController {
 public:
-    void viewDidLoad() override;
-    NavigationItemPtr navigationBarDescription() override;
-    int numberOfTabs() const override { return 2; }
-    TabBarButtonDescription cellForIndex(int index) const override;
+    TANEqualizerPickerViewController();
+
+protected:
+    std::vector<ScreenPtr> makeTabControllers() override;
 };
 
 // The classic screen of the effects: presets, environments and knobs side by side.
-class NAudioEffectController : public TabBarFrameController {
+class NAudioEffectController : public TitledTabsController {
 public:
-    void viewDidLoad() override;
+    NAudioEffectController();
+
     void viewDidAppear(bool animated) override;
-    NavigationItemPtr navigationBarDescription() override;
-    int numberOfTabs() const override { return 3; }
-    TabBarButtonDescription cellForIndex(int index) const override;
-    double indicatorWidth() const override { return 80; }
+
+protected:
+    std::vector<ScreenPtr> makeTabControllers() override;
 };

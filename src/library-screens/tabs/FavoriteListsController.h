@@ -1,6 +1,6 @@
 #pragma once
 
-#include "library-screens/tabs/TitledTabsController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // The online song lists that the user has collected, and the music circle's posts that he has kept.
 class FavoriteListsController : public TitledTabsController {

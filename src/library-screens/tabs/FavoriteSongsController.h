@@ -1,6 +1,6 @@
 #pragma once
 
-#include "library-screens/tabs/TitledTabsController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // All favourite songs, and beside them those that have a file.
 class FavoriteSongsController : public TitledTabsController {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "library-screens/tabs/TitledTabsController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // The music on this machine: its songs, artists, albums, the user's own lists, and the folders.
 class LocalMusicController : public TitledTabsController {

@@ -2,7 +2,6 @@
 
 #include "foundation/storage/StorageRoots.h"
 #include "online/ServiceAddress.h"
-#include "platform/core/Bundle.h"
 #include "screen-framework/RaWebViewController.h"
 #include "shell/settings/WifiUploadController.h"
 
@@ -13,26 +12,16 @@ ScreenPtr UploadTabFrameController::screenFor(const QString &folder) {
     return make<UploadTabFrameController>(path);
 }
 
-UploadTabFrameController::UploadTabFrameController(QString folder) : uploadPath_(std::move(folder)) {
+UploadTabFrameController::UploadTabFrameController(QString folder)
+    : TitledTabsController("sidebarmenu wifi", {"uploadViaWifi", "uploadViaTools"}, 96, Foot::None),
+      uploadPath_(std::move(folder)) {
     themeInsensitive = true;
 }
 
-void UploadTabFrameController::viewDidLoad() {
-    TabBarFrameController::viewDidLoad();
-    setTabBarAsDefault();
-    const auto upload = make<WifiUploadController>(uploadPath_);
+std::vector<ScreenPtr> UploadTabFrameController::makeTabControllers() {
     const auto help = make<RaWebViewController>();
     help->requestURLString = ServiceAddress::page(ServicePage::UploadHelp).toString();
     help->hideOpenInSafari = true;
     help->disableInnerLink = true;
-    upload->depth = help->depth = depth;
-    setViewControllers({upload, help});
-}
-
-NavigationItemPtr UploadTabFrameController::navigationBarDescription() {
-    return defaultNavigationDescription(Bundle::text("sidebarmenu wifi"));
-}
-
-TabBarButtonDescription UploadTabFrameController::cellForIndex(int index) const {
-    return {Bundle::text(index == 0 ? "uploadViaWifi" : "uploadViaTools")};
+    return {make<WifiUploadController>(uploadPath_), help};
 }

@@ -1,16 +1,16 @@
 #pragma once
 
-#include "screen-framework/TabBarFrameController.h"
+#include "screen-framework/TitledTabsController.h"
 
 // The skins under three tabs: recommended, popular, and those on this device. Without a service it opens on
 // the last.
-class ThemeController : public TabBarFrameController {
+class ThemeController : public TitledTabsController {
 public:
+    ThemeController();
+
     void viewDidLoad() override;
     void viewDidAppear(bool animated) override;
-    NavigationItemPtr navigationBarDescription() override;
 
-    int numberOfTabs() const override;
-    TabBarButtonDescription cellForIndex(int index) const override;
-    double indicatorWidth() const override { return 90; }
+protected:
+    std::vector<ScreenPtr> makeTabControllers() override;
 };
