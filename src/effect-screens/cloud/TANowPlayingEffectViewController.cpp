@@ -206,8 +206,7 @@ void TANowPlayingEffectViewController::didSelectItem(UICollectionView &, IndexPa
     panelView_->setMatched(true);
     collectionView_->reloadData();
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (player.playbackStatus() != PlaybackStatus::Playing &&
-        player.playbackStatus() != PlaybackStatus::Opening)
+    if (!playsOrOpens(player.playbackStatus()))
         player.play();
 }
 

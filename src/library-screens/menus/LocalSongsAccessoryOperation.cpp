@@ -4,11 +4,9 @@
 #include "library-screens/ListKinds.h"
 #include "library-screens/menus/ListChanges.h"
 #include "library-screens/menus/ListDialogs.h"
+#include "library-screens/menus/SongSharing.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
-#include "screen-framework/ControllerUtility.h"
-#include "screen-framework/PlayerViews.h"
-#include "screen-framework/SharedScreens.h"
 
 namespace {
 
@@ -67,9 +65,5 @@ void LocalSongsAccessoryOperation::handleCommand(ContextMenu &menu, int command)
 
 void LocalSongsAccessoryOperation::share() const {
     const auto &current = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
-    const bool isPlaying = current && current->isEqual(*song_);
-    const auto player = isPlaying ? ControllerUtility::musicPlayerController() : nullptr;
-    sharedScreens().share({.origin = isPlaying ? Share::Origin::PlayingSong : Share::Origin::Song,
-                           .song = song_,
-                           .snapView = player ? player->view() : canvasView()});
+    shareSongFromMenu(song_, current && current->isEqual(*song_), canvasView());
 }

@@ -65,6 +65,10 @@ void showCollectedAnimation(const SongContentView &row, UIView &in, bool collect
     QRectF frame(0, 0, 64, 64);
     frame.moveCenter(row.convertPoint(row.collectedFrame().center(), &in));
     frame.moveRight(std::min(frame.right(), in.bounds().right()));
+    driftHeart(in, frame, collected);
+}
+
+void driftHeart(UIView &in, const QRectF &frame, bool collected) {
     const auto heart = in.add<UIImageView>(
         frame, UIImage::named(collected ? "songlist_icon_collected.png" : "songlist_icon_uncollected.png"));
     UIView::animate(1,

@@ -22,5 +22,6 @@ void showFileStatusOfOnlineSong(SongContentView &row, int onlineSongId);
 
 // A large heart rises from the row's own, or a broken one sinks, and fades.
 void showCollectedAnimation(const SongContentView &row, UIView &in, bool collected);
+void driftHeart(UIView &in, const QRectF &frame, bool collected); // the same, from any place
 
 } // namespace SongMarks

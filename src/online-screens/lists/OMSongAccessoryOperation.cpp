@@ -8,6 +8,7 @@
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/text/Format.h"
 #include "foundation/text/Text.h"
+#include "library-screens/menus/SongSharing.h"
 #include "library/lists/ListManager.h"
 #include "online-screens/lists/UserDownloads.h"
 #include "online-screens/video/MVPlayerController.h"
@@ -15,9 +16,6 @@
 #include "platform/core/Values.h"
 #include "platform/ui/window/UIWindow.h"
 #include "playback/player/AuMusicPlayer.h"
-#include "screen-framework/ControllerUtility.h"
-#include "screen-framework/PlayerViews.h"
-#include "screen-framework/SharedScreens.h"
 #include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
 
@@ -59,12 +57,9 @@ std::array<double, BatchRowCount> batchTotalsOf(const QList<OnlineMusicInfoModel
 
 void shareOnlineSong(const OnlineMusicInfoModel &song) {
     const auto &current = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
-    const bool isPlaying = current && current->onlineSongId() == song.song_id;
-    const auto player = isPlaying ? ControllerUtility::musicPlayerController() : nullptr;
-    sharedScreens().share(
-        {.origin = isPlaying ? Share::Origin::PlayingSong : Share::Origin::Song,
-         .song = std::make_shared<MediaItem>(song, false),
-         .snapView = player ? player->view() : make<UIImageView>({}, UIImage::named("about-logo.png"))});
+    shareSongFromMenu(std::make_shared<MediaItem>(song, false),
+                      current && current->onlineSongId() == song.song_id,
+                      make<UIImageView>({}, UIImage::named("about-logo.png")));
 }
 
 void askBeforeBatch(bool isNeeded, const QString &question, std::function<void()> goOn) {
@@ -188,7 +183,8 @@ void OMSongAccessoryOperation::processStandContextMenuCommand(Command command,
         auto &library = ListManager::sharedListManager();
         auto copies = library.mediaItemsWithPersistentId(song.song_id);
         copies.removeIf([](const MediaItemPtr &copy) { return !copy->isLocalFile(); });
-        library.deleteSongFileByMediaItemOrPath(copies);
+        if (!copies.isEmpty() && !library.deleteSongFileByMediaItemOrPath(copies))
+            RaToast::showWithText(Bundle::text("Op Failed"));
         return;
     }
     case Command::ForgetRecognition:

@@ -282,10 +282,8 @@ void OMSongsController::markPlayingRow(bool scroll) {
     } else if (tableView()->selectedRow() != playingIndexPath) {
         tableView()->selectRow(*playingIndexPath, false);
     }
-    const auto status = player.playbackStatus();
     if (header_)
-        header_->setPlaying(isPlayingList() &&
-                            (status == PlaybackStatus::Playing || status == PlaybackStatus::Opening));
+        header_->setPlaying(isPlayingList() && playsOrOpens(player.playbackStatus()));
 }
 
 void OMSongsController::playItemChanged() {

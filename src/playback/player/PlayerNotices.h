@@ -14,6 +14,11 @@ enum class PlaybackStatus {
     Completed = 6,
 };
 
+// The user has started a song, whether or not it can be heard yet.
+[[nodiscard]] constexpr bool playsOrOpens(PlaybackStatus status) {
+    return status == PlaybackStatus::Playing || status == PlaybackStatus::Opening;
+}
+
 struct PlayStatus {
     PlaybackStatus status;
     MediaItemPtr mediaItem; // null when there is none

@@ -8,6 +8,8 @@
 [[nodiscard]] bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other); // no song equals none
 [[nodiscard]] bool isCurrentSong(const MediaItemPtr &song);
 
+[[nodiscard]] QString playTimeText(double seconds); // "0:00" for more than a day
+
 // The next of the four, in the settings and in the player. Answers its name for the user.
 QString advanceRepeatMode();
 

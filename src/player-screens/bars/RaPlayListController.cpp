@@ -1,6 +1,7 @@
 #include "player-screens/bars/RaPlayListController.h"
 
 #include "foundation/settings/RaSetting.h"
+#include "library-screens/rows/SongMarks.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
 #include "platform/ui/controls/UIButton.h"
@@ -186,15 +187,7 @@ void RaPlayListController::showCollectedAnimation(bool collected, const MediaIte
     if (!path)
         return;
     const QRectF high(20, table_->convertRect(table_->rectForRow(*path), sheet_.get()).top(), 64, 64);
-    const auto low = high.translated(0, 25);
-    const auto heart = sheet_->add<UIImageView>(
-        collected ? low : high,
-        UIImage::named(collected ? "songlist_icon_collected" : "songlist_icon_uncollected"));
-    const auto drift = [&] {
-        heart->setFrame(collected ? high : low);
-        heart->setAlpha(0);
-    };
-    UIView::animate(1, drift, {heart, [gone = heart.get()](bool) { gone->removeFromSuperview(); }});
+    SongMarks::driftHeart(*sheet_, collected ? high.translated(0, 25) : high, collected);
 }
 
 QRectF RaPlayListController::shownSheetFrame() {

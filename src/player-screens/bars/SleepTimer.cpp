@@ -52,9 +52,8 @@ void SleepTimer::sleepTimeCome() {
         return;
     // Between two songs too: else the next one would play all night.
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (const auto status = player.playbackStatus(); status == PlaybackStatus::Playing ||
-                                                     status == PlaybackStatus::Opening ||
-                                                     status == PlaybackStatus::Completed)
+    if (const auto status = player.playbackStatus();
+        playsOrOpens(status) || status == PlaybackStatus::Completed)
         player.pause();
     deactivateSleepTimer();
 }

@@ -18,15 +18,6 @@
 #include "shell/app/AppDelegate.h"
 #include "shell/app/PlaybackWatch.h"
 
-namespace {
-
-bool playsOrOpens() {
-    const PlaybackStatus status = AuMusicPlayer::sharedMusicPlayer().playbackStatus();
-    return status == PlaybackStatus::Playing || status == PlaybackStatus::Opening;
-}
-
-} // namespace
-
 // The statistics, the downloads, the caches and the pending favourites observe these notices themselves.
 void AppDelegate::observeLifecycle() {
     observations_.push_back(Notices::WillResignActive.observe([this] {
@@ -44,7 +35,7 @@ void AppDelegate::observeLifecycle() {
 void AppDelegate::applicationDidEnterBackground() {
     appState_ = State::Background;
     inBackground_.start();
-    if (playsOrOpens())
+    if (playsOrOpens(AuMusicPlayer::sharedMusicPlayer().playbackStatus()))
         playsInBackground_.start();
     LockedScreenInfo::sharedInstance().startShowBackgroundStateLyicOnHomeScreen();
     APNS_iGetui::shared().disable();
@@ -55,7 +46,7 @@ void AppDelegate::applicationWillEnterForeground() {
     if (const auto &refresh = outsideClients().refreshAnalyticsConfiguration)
         refresh();
     inBackground_.report(StayTimeHelper::Page::Background);
-    if (playsOrOpens())
+    if (playsOrOpens(AuMusicPlayer::sharedMusicPlayer().playbackStatus()))
         playsInBackground_.report(StayTimeHelper::Page::BackgroundPlay);
     playsInBackground_ = {}; // a song that has failed or ended meanwhile left it behind
     LockedScreenInfo::sharedInstance().stopShowBackgroundStateLyicOnHomeScreen();

@@ -62,8 +62,7 @@ void AppWindow::remoteControlReceived(int command) {
     if (isMVPlayerIsPlaying_)
         return;
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const PlaybackStatus status = player.playbackStatus();
-    const bool isPlaying = status == PlaybackStatus::Playing || status == PlaybackStatus::Opening;
+    const bool isPlaying = playsOrOpens(player.playbackStatus());
     switch (command) {
     case Play:
     case Pause:
