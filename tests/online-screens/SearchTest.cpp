@@ -3,7 +3,6 @@
 #include "foundation/storage/StorageRoots.h"
 #include "online-screens/OnlineStage.h"
 #include "online-screens/search/OnlineSearchController.h"
-#include "online-screens/search/OnlineSearchField.h"
 #include "online-screens/search/OnlineSearchHomeController.h"
 #include "online-screens/search/OnlineSearchTabBarFrameController.h"
 #include "online/OnlineMusicManager.h"
@@ -13,6 +12,7 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/RaWebViewController.h"
 #include "stand-in/MusicPaths.h"
+#include "ui-kit/entries/SearchField.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -29,7 +29,7 @@ public:
         const auto frame = std::dynamic_pointer_cast<TabBarFrameController>(stack()->topViewController());
         return std::dynamic_pointer_cast<OnlineSearchController>(frame->viewControllers().front());
     }
-    UITextField &field() { return hand.find<OnlineSearchField>()->textField(); }
+    UITextField &field() { return hand.find<SearchField>()->textField(); }
 
     void key(int code, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
         QKeyEvent press(QEvent::KeyPress, code, modifiers, text);

@@ -5,6 +5,7 @@
 #include "effect-settings/TAEqualizerPresetsManager.h"
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "foundation/text/Names.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
 #include "platform/ui/controls/UITextField.h"
@@ -19,11 +20,9 @@ TAEqualizerPresetsManager &editedPresets() {
 }
 
 QString freePresetName() {
-    const QString stem = Bundle::text("CustomPresets");
-    QString name = stem;
-    for (int number = 1; editedPresets().doesCustomEqNameExist(name); ++number)
-        name = stem + QString::number(number);
-    return name;
+    return firstFreeName(
+        Bundle::text("CustomPresets"),
+        [](const QString &name) { return editedPresets().doesCustomEqNameExist(name); });
 }
 
 } // namespace

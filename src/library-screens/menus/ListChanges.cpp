@@ -3,6 +3,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "foundation/files/Trash.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "foundation/text/Names.h"
 #include "library-screens/ListKinds.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
@@ -82,13 +83,6 @@ bool standsInDocuments(const QString &path) {
            (parent == documents || parent.startsWith(documents + u'/'));
 }
 
-// The library doesn't look into hidden folders.
-bool isFolderName(const QString &name) {
-    return isFileName(name) && !name.startsWith(u'.') && name.toUtf8().size() <= 255 &&
-           std::ranges::none_of(
-               name, [](QChar c) { return c.category() == QChar::Other_Control; });
-}
-
 bool isListNameTaken(const QString &name) {
     return name == SongsCollector::myUserFavoriteListName() || ListManager::shared().listExist(name) ||
            std::ranges::any_of(
@@ -122,7 +116,7 @@ Naming renameOwnList(const ListTypeNormal &list, const QString &name) {
 }
 
 Naming renameFolder(const ListTypeNormal &folder, const QString &name) {
-    if (!isFolderName(name))
+    if (!isPlainFileName(name))
         return Naming::Invalid;
     const QString stored = folder.listName.section(u'/', 0, -2) + u'/' + name;
     const auto from = ListKinds::folderPathOf(folder);
@@ -204,7 +198,7 @@ Naming createList(const QString &name, ListPtr &created) {
 }
 
 Naming createFolder(const QString &name) {
-    if (!isFolderName(name))
+    if (!isPlainFileName(name))
         return Naming::Invalid;
     const QDir documents(Home::documents());
     if (existsOrIsLink(documents.filePath(name)))

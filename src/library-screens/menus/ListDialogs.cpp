@@ -3,6 +3,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "downloads/DownloadQueue.h"
 #include "foundation/files/Directories.h"
+#include "foundation/text/Names.h"
 #include "library-screens/ListKinds.h"
 #include "library-screens/menus/ListChanges.h"
 #include "library/lists/ListManager.h"
@@ -70,24 +71,20 @@ void askForName(const NameQuestion &question) {
     alert->showAlert();
 }
 
-QString firstFreeName(const QString &base, const QStringList &taken) {
-    auto name = base;
-    for (int number = 1; taken.contains(name); ++number)
-        name = base + QString::number(number);
-    return name;
-}
-
 } // namespace
 
 QString defaultNewListName() {
     QStringList names;
     for (const auto &list : ListManager::shared().customLists())
         names.append(list->listName);
-    return firstFreeName(Bundle::text("My Playlist"), names);
+    return firstFreeName(Bundle::text("My Playlist"),
+                         [&](const QString &name) { return names.contains(name); });
 }
 
 QString defaultNewFolderName() {
-    return firstFreeName(Bundle::text("Create Folder"), directoryEntries(Home::documents(), EntryKind::All));
+    const auto names = directoryEntries(Home::documents(), EntryKind::All);
+    return firstFreeName(Bundle::text("Create Folder"),
+                         [&](const QString &name) { return names.contains(name); });
 }
 
 void showNewList(const QList<MediaItemPtr> &songs, Deferred<> done) {

@@ -3,14 +3,12 @@
 #include "foundation/device/DeviceFacts.h"
 #include "library-screens/NamedButton.h"
 #include "platform/core/Bundle.h"
-#include "ui-kit/entries/RaSearchBar.h"
+#include "ui-kit/entries/SearchField.h"
 
 void SongListHeaderBar::init() {
     UIView::init();
-    searchEntry_ = makeSearchEntry({0, 0, 100, 30}, Bundle::text("Search Note"), weak(this));
-    searchEntry_->entryBackground().setImage({});
-    searchEntry_->setCornerRadius(15);
-    addSubview(searchEntry_);
+    searchEntry_ = add<SearchField>({0, 0, 100, 30}, Bundle::text("Search Note"));
+    searchEntry_->element().delegate = weak(this);
 }
 
 void SongListHeaderBar::replace(Buttons &buttons, const std::vector<Button> &descriptions) {
@@ -39,9 +37,7 @@ void SongListHeaderBar::setButtons(const std::vector<Button> &left, const std::v
 void SongListHeaderBar::setColors(const SkinColors &colors) {
     colors_ = colors;
     setBackground(colors.ground);
-    searchEntry_->setBackground(colors.raisedGround);
-    searchEntry_->setBorder(1, colors.separator);
-    searchEntry_->textField().setTextColor(colors.text);
+    searchEntry_->setColors(colors);
     for (const auto *side : {&left_, &right_})
         for (const auto &button : *side) {
             button->setTitleColor(colors.accent);

@@ -4,7 +4,7 @@
 #include "themes/SkinColors.h"
 #include "ui-kit/entries/RaEntryElement.h"
 
-class RaEntryView;
+class SearchField;
 
 // The bar over a song list: a search field, and on both sides of it the buttons of the present mode.
 class SongListHeaderBar : public UIView, public RaEntryElementDelegate {
@@ -36,7 +36,7 @@ private:
     using Buttons = std::vector<std::shared_ptr<UIButton>>;
     void replace(Buttons &buttons, const std::vector<Button> &descriptions);
 
-    std::shared_ptr<RaEntryView> searchEntry_;
+    std::shared_ptr<SearchField> searchEntry_;
     Buttons left_;
     Buttons right_;
     SkinColors colors_;

@@ -6,14 +6,15 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/statistics/collectors/SearchStatCollector.h"
-#include "online-screens/search/OnlineSearchField.h"
 #include "online-screens/search/OnlineSearchTabBarFrameController.h"
 #include "online/OnlineMusicManager.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/ApplicationNotices.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/drawing/Tint.h"
 #include "platform/ui/window/Application.h"
+#include "ui-kit/entries/SearchField.h"
 #include "ui-kit/helpers/TipViews.h"
 #include "ui-kit/helpers/ViewRotation.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
@@ -112,7 +113,7 @@ void OnlineSearchHomeController::viewDidLoad() {
 void OnlineSearchHomeController::addSearchView() {
     const double width = gridView()->bounds().width();
     const auto header = make<UIView>({0, 0, width, 40});
-    searchEntry_ = header->add<OnlineSearchField>({10, 10, width - 20, 30});
+    searchEntry_ = header->add<SearchField>({10, 10, width - 20, 30}, Bundle::text("online search note"));
     searchEntry_->setColors(colors());
     const auto button = header->add<UIButton>(searchEntry_->frame());
     button->setAutoresizing(Flexible::Width);

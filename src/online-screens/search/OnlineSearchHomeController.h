@@ -4,7 +4,7 @@
 #include "screen-framework/BasegridController.h"
 #include "ui-kit/scrolling/RaContentLoadView.h"
 
-class OnlineSearchField;
+class SearchField;
 
 // The first screen of the online search: a field that opens the search, and the hot words, a page at a time.
 // The page turns every ten seconds while the screen is shown, and by the tile that follows the words.
@@ -50,7 +50,7 @@ private:
     qsizetype location_ = 0;                   // of the page that is shown
     qsizetype length_ = 0;
     bool isShown_ = false;
-    std::shared_ptr<OnlineSearchField> searchEntry_;
+    std::shared_ptr<SearchField> searchEntry_;
     ViewPtr stateView_;
     ViewPtr advertisement_;
     ViewPtr invalidIPView_;

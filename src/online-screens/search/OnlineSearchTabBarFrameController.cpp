@@ -3,9 +3,10 @@
 #include "look/Icons.h"
 #include "online-screens/lists/OnlineAlbumController.h"
 #include "online-screens/search/OnlineSearchController.h"
-#include "online-screens/search/OnlineSearchField.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/window/StatusBar.h"
+#include "ui-kit/entries/SearchField.h"
 
 void OnlineSearchTabBarFrameController::viewDidLoad() {
     TabBarFrameController::viewDidLoad();
@@ -44,7 +45,8 @@ ViewPtr OnlineSearchTabBarFrameController::makeHeader() {
         closeButton_->addTarget(weak(this), [this](UIControl &) { closeMyself(); });
     }
     const double left = closeButton_ ? 44 : 10;
-    searchEntry_ = header->add<OnlineSearchField>({left, top + 10, width - left - 10, 30});
+    searchEntry_ =
+        header->add<SearchField>({left, top + 10, width - left - 10, 30}, Bundle::text("online search note"));
     searchEntry_->element().delegate = weak(this);
     searchEntry_->setText(searchString_);
     return header;

@@ -7,7 +7,7 @@
 
 class OnlineAlbumController;
 class OnlineSearchController;
-class OnlineSearchField;
+class SearchField;
 
 // The search field over the songs and the albums that it finds. While the user types, a list of earlier
 // searches and suggestions covers them. Opened with a text it searches at once, without one it waits for it.
@@ -53,7 +53,7 @@ private:
 
     QString searchString_;
     SearchHistory history_;
-    std::shared_ptr<OnlineSearchField> searchEntry_;
+    std::shared_ptr<SearchField> searchEntry_;
     std::shared_ptr<UIButton> closeButton_;      // where no navigation bar has one
     std::shared_ptr<UIButton> searchBackButton_; // unseen, over the results: a tap on them ends the editing
     std::shared_ptr<OMDropDownListController> dropDownList_;

@@ -2,6 +2,7 @@
 
 #include "account/ProfileNotices.h"
 #include "account/RaUser.h"
+#include "account/screens/RaImagePicker.h"
 #include "online/ServiceAddress.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 
@@ -36,6 +37,6 @@ void UserAvatarView::loadPicture() {
     if (!user.isLoggedIn())
         return setImage(nobody_);
     // What the user has chosen on this machine shows until the service's picture is there.
-    const auto stored = UIImage::fromFile(user.ensureUserFolder() + QStringLiteral("avatar.jpg"));
+    const auto stored = UIImage::fromFile(pathOf(ProfilePicture::Avatar));
     setImageUrl(ServiceAddress::fromReply(user.pic.display()), stored.isNull() ? nobody_ : stored);
 }

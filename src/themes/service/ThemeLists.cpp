@@ -1,9 +1,9 @@
 #include "themes/service/ThemeLists.h"
 
 #include "foundation/network/ReplyEntry.h"
+#include "foundation/text/Names.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/FileNames.h"
 #include "platform/core/PropertyList.h"
 #include "themes/ThemeUtil.h"
 
@@ -52,6 +52,5 @@ QList<ThemeOffer> ThemeLists::offers(ThemeList list) {
 
 bool ThemeLists::isUsableName(const QString &name) {
     constexpr qsizetype MostBytes = 200; // with room for what a download and the unpacking add to it
-    return isFileName(name) && !name.startsWith(u'.') && name.toUtf8().size() <= MostBytes &&
-           std::ranges::none_of(name, [](QChar letter) { return letter.category() == QChar::Other_Control; });
+    return isPlainFileName(name, MostBytes);
 }

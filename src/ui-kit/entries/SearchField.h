@@ -1,19 +1,19 @@
 #pragma once
 
-#include "platform/core/Bundle.h"
 #include "themes/SkinColors.h"
 #include "ui-kit/entries/RaEntryView.h"
 
-// The rounded field of the online search, 30 points high.
-class OnlineSearchField : public RaEntryView {
+// The rounded field of a search, 30 points high.
+class SearchField : public RaEntryView {
 public:
+    explicit SearchField(QString placeholder) : placeholder_(std::move(placeholder)) {}
     void init() override {
         RaEntryView::init();
         setAutoresizing(Flexible::Width);
         entryBackground().setImage({});
         setCornerRadius(15);
         prepareForElement(std::make_shared<RaEntryElement>(RaEntryElement{
-            .placeholder = Bundle::text("online search note"),
+            .placeholder = placeholder_,
             .entryType = EntryType::Search,
             .returnKeyType = ReturnKey::Search,
         }));
@@ -30,4 +30,7 @@ public:
         setBorder(1, colors.separator);
         textField().setTextColor(colors.text);
     }
+
+private:
+    QString placeholder_;
 };
