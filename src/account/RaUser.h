@@ -18,8 +18,8 @@ inline constexpr Notice<> NotificationRaUserFollowersUpdated{u"NotificationRaUse
 inline constexpr Notice<> NotificationRaUserFollowingsUpdated{u"NotificationRaUserFollowingsUpdated"};
 } // namespace Notices
 
-// An account. The current user is the one who is logged in, or nobody; his session outlives the program, and
-// no reply to an earlier session reaches him. Any other is a plain record. The password is kept nowhere. Main
+// An account. The current user is the one who is logged in, or nobody; the session outlives the program, and
+// no reply to an earlier session reaches it. Any other is a plain record. The password is kept nowhere. Main
 // thread; others ask Session.
 class RaUser : public RaUserAbs {
 public:

@@ -10,7 +10,7 @@ namespace Notices {
 inline constexpr Notice<> ListCollectionChanged{u"ListCollectionChanged"};
 } // namespace Notices
 
-// The online song lists that the user has collected, kept in step with the service, and what he prefers for
+// The online song lists that the user has collected, kept in step with the service, and what is set for
 // each. While nobody is logged in there are none, and collecting leaves no trace. Main thread.
 class ListCollector : public RaBaseSingleton<ListCollector> {
 public:

@@ -2,8 +2,8 @@
 
 #include "account/screens/AccountForm.h"
 
-// Logs the user in, with his own account or through another network, and leads to signing up and to a new
-// password. After a log-in it only closes: all else follows the notification LoginSucceed.
+// Logs the user in, with an account of the service or through another network, and leads to signing up and to
+// a new password. After a log-in it only closes: all else follows the notification LoginSucceed.
 class LoginController : public AccountForm {
 public:
     static constexpr int QQButtonTag = 1103;

@@ -3,7 +3,7 @@
 #include "account/screens/AccountForm.h"
 #include "account/screens/RaImagePicker.h"
 
-// Follows signing up: offers the new user a nickname and an avatar. He may skip both, and stays logged in.
+// Follows signing up: offers the new user a nickname and an avatar. Both can be skipped; the log-in holds.
 class NickNameController : public AccountForm, public RaImagePickerDelegate {
 public:
     void viewDidLoad() override;

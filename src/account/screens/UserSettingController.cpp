@@ -12,7 +12,7 @@
 
 namespace {
 
-// As the picker has it: in the device's zone it would be a day early west of Greenwich.
+// In UTC, as the picker has it: in local time it would be a day early west of Greenwich.
 QDate birthdayOfUser() {
     return QDateTime::fromSecsSinceEpoch(RaUser::currentActiveUser().birthday, Qt::UTC).date();
 }

@@ -68,7 +68,7 @@ void EffectCardsHeader::setText(const QString &text) {
     label_->setText(text);
 }
 
-// At its foot: above it may leave room for a banner.
+// The line stands at the foot, since the header may be taller to leave room for a banner.
 void EffectCardsHeader::layoutSubviews() {
     UICollectionReusableView::layoutSubviews();
     const double side = EffectCard::gridInsets(bounds().width()).left() + 6;

@@ -62,7 +62,7 @@ private:
     std::shared_ptr<TAEffectDisabledView> disabledView_;
     QList<TAEffectItem> effectItems_;
     QString chosenEffectId_;
-    std::optional<EffectsQuery> awaited_; // any other answer is about a song that has passed
+    std::optional<EffectsQuery> awaited_; // any other answer is about an earlier song
     int currentPageIndex_ = 0;
     int totalPageCount_ = 0;
     bool internetUnreachable_ = false;

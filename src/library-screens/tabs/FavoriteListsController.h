@@ -2,7 +2,7 @@
 
 #include "screen-framework/TitledTabsController.h"
 
-// The online song lists that the user has collected, and the music circle's posts that he has kept.
+// The online song lists that the user has collected, and the music circle's kept posts.
 class FavoriteListsController : public TitledTabsController {
 public:
     FavoriteListsController()

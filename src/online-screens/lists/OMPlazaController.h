@@ -6,7 +6,7 @@
 // and a toast says when that may be worth it. The version is the id of the list that is played.
 class OMPlazaController : public OMSongsController {
 public:
-    // A record of its own, since the id changes.
+    // It copies the list, whose id changes with each version.
     explicit OMPlazaController(const OnlineListPtr &list)
         : OMSongsController(std::make_shared<OnlineListInfoModel>(*list)) {}
 

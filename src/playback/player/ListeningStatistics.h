@@ -7,7 +7,7 @@
 #include <map>
 
 // Counts how songs of the online service arrive and how long they are listened to. What the user plays from
-// files of his own is not counted.
+// the user's own files is not counted.
 class ListeningStatistics {
 public:
     struct Start {

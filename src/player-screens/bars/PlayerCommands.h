@@ -5,12 +5,13 @@
 
 // What the bars, the queue and the now-playing screen all ask of the player and do with it.
 
-[[nodiscard]] bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other); // no song equals none
+[[nodiscard]] bool isSameSong(const MediaItemPtr &one,
+                              const MediaItemPtr &other); // false when either is null
 [[nodiscard]] bool isCurrentSong(const MediaItemPtr &song);
 
 [[nodiscard]] QString playTimeText(double seconds); // "0:00" for more than a day
 
-// The next of the four, in the settings and in the player. Answers its name for the user.
+// Switches the settings and the player to the next repeat mode, and returns its name for the user.
 QString advanceRepeatMode();
 
 // Collects the song, or removes that very song from the favourites once the user has agreed.

@@ -56,7 +56,7 @@ void AppDelegate::applicationWillEnterForeground() {
 void AppDelegate::applicationDidBecomeActive() {
     if (std::exchange(appState_, State::Active) == State::Background) {
         RaCrantab::shared().doCrantabAt(RaCrantab::DidResumeActive);
-        LocalNotice::withdrawAll(); // what a badge would count
+        LocalNotice::withdrawAll(); // the user has seen them
     }
     becomeActive_ = true;
     if (!RaNetworkSwitcher::shared().warnning())

@@ -161,7 +161,7 @@ void SplashController::closeAfter(Milliseconds delay) {
         delay, [this] { closeView(); });
 }
 
-// Itself, not the top: an address may have opened another screen over it.
+// Pops this screen and not the stack's top one: an address may have opened another over it.
 void SplashController::closeView() {
     if (isSharing_ || isGestureDragging_)
         return;

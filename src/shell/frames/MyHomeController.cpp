@@ -39,7 +39,7 @@ void MyHomeController::viewDidAppear(bool animated) {
         MyHomeStatCollector::showPageMyHome();
 }
 
-// The user stands at the foot of a band that is as high as all that can be seen.
+// The avatar stands at the foot of a band as high as the free area; the entries follow below it.
 void MyHomeController::setNeedSetContentInset() {
     NBaseFrameController::setNeedSetContentInset();
     if (!entries_)
@@ -90,7 +90,7 @@ void MyHomeController::userClicked() {
     }
 }
 
-// A window on two buttons, one above the other.
+// Two buttons, one above the other, of which the clipping shows one at a time.
 void MyHomeController::addTopRightControl() {
     topRightControl_ = view()->add<UIView>({{}, TopRightControlSize});
     topRightControl_->setClipsToBounds(true);
@@ -126,7 +126,7 @@ void MyHomeController::didScroll(UIScrollView &view) {
     if (view.contentOffset().y() > maxScrollOffset_)
         return view.setContentOffset({0, maxScrollOffset_});
     applyBlur();
-    if (!view.isDragging()) // the wheel has no end of its own
+    if (!view.isDragging()) // scrolling by the wheel reports no end
         changedTopRighButton();
 }
 

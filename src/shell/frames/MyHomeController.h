@@ -8,7 +8,7 @@ class MyHomeEntries;
 class NetworkSwitch;
 class UserAvatarView;
 
-// The phone's page of the user's own music: his avatar on the background picture, and the entries under it.
+// The phone's page of the user's own music: the avatar on the background picture, and the entries under it.
 // It opens with the entries in view. Pulled down it shows the whole picture, and offers to change that.
 class MyHomeController : public NBaseFrameController,
                          public UIScrollViewDelegate,

@@ -136,7 +136,7 @@ void MyHomeEntries::showCount(Entry entry, int count) {
     rows_[entry].view->setCount(count);
 }
 
-// What happens while the user has the entry's screen open is no news to him.
+// What happens while the user has the entry's screen open is no news.
 void MyHomeEntries::noteNews(Entry entry) {
     const auto screen = rows_[entry].screen.lock();
     rows_[entry].hasNews |= !screen || !screen->sharedNavigationController();
@@ -154,7 +154,7 @@ void MyHomeEntries::showLibrary(const LibraryWatch::State &state) {
                                                          : QString());
 }
 
-// One answer for each log-in.
+// The watch ends with its first answer, and begins again at the next log-in.
 void MyHomeEntries::watchMusicCircle(bool watches) {
     if (!watches)
         return sharedScreens().watchCircleNews(0, nullptr);

@@ -45,7 +45,7 @@ void NRaNavigationController::cover(const ScreenPtr &screen) {
     pushViewController(screen, false);
 }
 
-// Only the now-playing screen is made to lie. But the user shapes the window as he likes, and then all
+// Only the now-playing screen is made for landscape. But the window can be given any shape, and then all
 // screens fill it.
 void NRaNavigationController::viewDidLayoutSubviews() {
     NBaseNavigationController::viewDidLayoutSubviews();
