@@ -1,5 +1,6 @@
 #include "player-screens/bars/MusicPlayerBarView.h"
 
+#include "foundation/text/Dates.h"
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
 #include "platform/ui/controls/UIButton.h"
@@ -18,6 +19,11 @@ constexpr QSize BarCoverPixels(256, 256);
 
 bool isShownInBar(const MediaItemPtr &song) {
     return song && !isSplashSound(song);
+}
+
+QString barTimeText(double seconds) {
+    constexpr double OneDay = 86400;
+    return FormatOutputTime::formatDisplayString(seconds <= OneDay ? seconds : 0);
 }
 
 } // namespace
@@ -206,6 +212,6 @@ void MusicPlayerBarView::updatePlaybackTime() {
 }
 
 void MusicPlayerBarView::updatePlaybackTime(double played, double duration) {
-    playedText_->setText(playTimeText(played) + " - " + playTimeText(duration));
+    playedText_->setText(barTimeText(played) + " - " + barTimeText(duration));
     progressView_->setProgress2(duration > 0 ? std::min(1.0, played / duration) : 0);
 }

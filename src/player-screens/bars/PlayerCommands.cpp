@@ -2,7 +2,6 @@
 
 #include "account/favourites/SongsCollector.h"
 #include "foundation/settings/RaSetting.h"
-#include "foundation/text/Dates.h"
 #include "library-screens/menus/ListDialogs.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -14,11 +13,6 @@ bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other) {
 
 bool isCurrentSong(const MediaItemPtr &song) {
     return isSameSong(song, AuMusicPlayer::sharedMusicPlayer().currentMediaItem());
-}
-
-QString playTimeText(double seconds) {
-    constexpr double OneDay = 86400;
-    return FormatOutputTime::formatDisplayString(seconds < OneDay + 1 ? seconds : 0);
 }
 
 QString advanceRepeatMode() {

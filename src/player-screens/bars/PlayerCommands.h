@@ -9,8 +9,6 @@
                               const MediaItemPtr &other); // false when either is null
 [[nodiscard]] bool isCurrentSong(const MediaItemPtr &song);
 
-[[nodiscard]] QString playTimeText(double seconds); // "0:00" for more than a day
-
 // Switches the settings and the player to the next repeat mode, and returns its name for the user.
 QString advanceRepeatMode();
 

@@ -1,10 +1,10 @@
 #include "player-screens/now-playing/MusicPlayerPortraitView.h"
 
 #include "foundation/device/DeviceFacts.h"
+#include "foundation/text/Dates.h"
 #include "lyrics/screens/LyricView.h"
 #include "pictures/ImageProcessing.h"
 #include "platform/ui/controls/UIPageControl.h"
-#include "player-screens/bars/PlayerCommands.h"
 #include "player-screens/now-playing/DoubleImageView.h"
 #include "player-screens/now-playing/PageView.h"
 #include "player-screens/now-playing/SkinControls.h"
@@ -17,6 +17,7 @@
 namespace {
 
 constexpr double CoverFadeSeconds = 1;
+constexpr double LongestTimeShown = 86400;
 
 // Dark and out of focus, so that the lyric can be read over any picture. It fills any size and keeps what it
 // has drawn for that, since the rows move over it in every frame.
@@ -175,7 +176,8 @@ void MusicPlayerPortraitView::setText(const QString &id, const QString &text) {
 }
 
 void MusicPlayerPortraitView::setTime(const QString &id, double seconds) {
-    const auto text = playTimeText(seconds);
+    const auto text =
+        seconds < LongestTimeShown + 1 ? FormatOutputTime::formatDisplayString(seconds) : "0:00";
     for (auto *control : controls<skin::Text>(id)) {
         control->setText(text);
         control->stop();
