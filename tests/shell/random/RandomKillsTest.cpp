@@ -49,8 +49,9 @@ QStringList possessions() {
     };
     const QVariantMap settings = sharedSettingsDictionary()->all();
     // Some change by themselves: the effects with the song, once the user has turned the cloud's on.
+    // The presets' counter goes up with a change that the kill may keep from being told.
     const QRegularExpression unsteady(
-        "^Last(?!Selected)|LastPlayback|SleepTime" +
+        "^Last(?!Selected)|LastPlayback|SleepTime|MaxUsedMusicStyle" +
         QString(settings.contains("CloudEffectOn") ? "|Boost|virtualizer|Reverb|Eq|Style|Boom|Balance" : ""));
     for (const QString &key : settings.keys())
         if (!key.contains(unsteady))
