@@ -19,6 +19,7 @@ public:
     bool hasAppeared() const { return hasAppeared_; }
     bool isLandscape() const { return isLandscape_; }
     const std::shared_ptr<MasterViewController> &masterViewController() const { return column_; }
+    const std::shared_ptr<NDetailsContainerViewController> &detailsContainer() const { return details_; }
 
     std::shared_ptr<NBaseNavigationController> currentNavigationController() const override;
     std::shared_ptr<TVNavigationBar> topBar() const override { return topBar_; }
