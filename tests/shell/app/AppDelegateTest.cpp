@@ -144,6 +144,7 @@ TEST_F(App, OffersOnWiFiTheDownloadsThatAMeteredNetworkRefused) {
 
 TEST_F(App, CountsTheTimeInTheBackground) {
     QMap<QString, int> minutes;
+    const auto forget = qScopeGuard([] { usageAnalytics() = {}; });
     usageAnalytics().count = [&](const QString &event, const QString &label, int times) {
         if (event == u"stay_time")
             minutes[label] += times;
