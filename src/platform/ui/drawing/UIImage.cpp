@@ -1,5 +1,6 @@
 #include "platform/ui/drawing/UIImage.h"
 
+#include "platform/ui/drawing/KeptBitmap.h"
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ViewPainter.h"
 
@@ -51,9 +52,10 @@ public:
         scale = std::min(scale, LongestRenderedSide / std::max({size.width(), size.height(), 1.0}));
         const auto extent = (size * scale).toSize().expandedTo({1, 1});
         const QMutexLocker lock(&mutex_);
-        for (const auto &known : recent_)
-            if (known.size == size && known.pixels.size() == extent)
-                return known.pixels;
+        const auto known = std::ranges::find_if(
+            recent_, [&](const Rendering &one) { return one.size == size && one.extent == extent; });
+        if (const auto kept = known != recent_.end() ? known->bitmap.pixels() : QImage(); !kept.isNull())
+            return kept;
 
         QImage pixels(extent, QImage::Format_ARGB32_Premultiplied);
         pixels.fill(Qt::transparent);
@@ -65,19 +67,16 @@ public:
         }
         if (isOpaqueBackdrop(pixels))
             pixels.reinterpretAsFormat(QImage::Format_RGB32);
-        // Large ones for the window's earlier sizes would stay for ever.
-        constexpr qsizetype Large = 1 << 20;
-        for (auto &known : recent_)
-            if (known.pixels.sizeInBytes() > Large && known.pixels.size() != (known.size * scale).toSize())
-                known = {};
-        recent_[made_++ % recent_.size()] = {size, pixels};
+        auto &place = known != recent_.end() ? *known : recent_[made_++ % recent_.size()];
+        place = {size, extent, KeptBitmap(pixels)};
         return pixels;
     }
 
 private:
     struct Rendering {
         QSizeF size;
-        QImage pixels;
+        QSize extent;
+        KeptBitmap bitmap;
     };
     const UIImage::Drawing drawing_;
     QMutex mutex_; // guards what follows
@@ -115,16 +114,19 @@ public:
             kept_[sizesAsked_++ % kept_.size()] = {extent};
             return {};
         }
-        if (known->pixels.isNull() && ++known->uses >= FewestUses)
-            known->pixels = source.scaled(extent, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        return known->pixels;
+        auto pixels = known->bitmap.pixels();
+        if (pixels.isNull() && ++known->uses >= FewestUses) {
+            pixels = source.scaled(extent, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+            known->bitmap = KeptBitmap(pixels);
+        }
+        return pixels;
     }
 
 private:
     struct Kept {
         QSize extent;
         int uses = 1;
-        QImage pixels = {};
+        KeptBitmap bitmap = {};
     };
     QMutex mutex_; // guards what follows
     QHash<unsigned, QImage> levels_;
