@@ -9,8 +9,8 @@ using testing::ElementsAre;
 
 namespace {
 
-std::string pictureFile(QColor color) {
-    QImage image(8, 6, QImage::Format_RGB32);
+std::string pictureFile(QColor color, QSize size = {8, 6}) {
+    QImage image(size, QImage::Format_RGB32);
     image.fill(color);
     QByteArray bytes;
     QBuffer buffer(&bytes);
@@ -63,4 +63,17 @@ TEST(ImageLoad, AnotherPictureCallsItOff) {
     server.release();
     RunLoop::settle();
     EXPECT_EQ(ended, 0);
+}
+
+TEST(ImageLoad, APictureHasThePixelsThatItsViewNeeds) {
+    LocalServer server;
+    server.answer("/large.png", {.body = pictureFile(Qt::red, {800, 600})});
+    for (const auto &[side, pixels] : {std::pair{100, 150}, {40, 150}, {300, 450}, {0, 600}}) {
+        const auto view = make<UIImageView>(QRectF(0, 0, side, side));
+        view->setImageUrl(address(server, "/large.png"));
+        ASSERT_TRUE(RunLoop::runUntil([&] { return !view->image().isNull(); }));
+        EXPECT_EQ(view->image().pixels().height(), pixels) << side;
+        EXPECT_EQ(view->image().size(), QSizeF(800, 600));
+    }
+    EXPECT_EQ(server.requests().size(), 1u);
 }

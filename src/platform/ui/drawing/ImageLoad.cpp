@@ -7,55 +7,77 @@
 #include <QBuffer>
 #include <QCache>
 #include <QImageReader>
+#include <QtMath>
 
 namespace {
 
-constexpr int CacheSize = 16 * 1024 * 1024; // bytes of pixels
+constexpr int CacheSize = 12 * 1024 * 1024; // bytes
+
+struct RecentPicture {
+    QByteArray file;
+    UIImage image; // as it was needed last
+};
 
 // Only the main thread asks.
-QCache<QUrl, UIImage> &recent() {
-    static QCache<QUrl, UIImage> images(CacheSize);
-    return images;
+QCache<QUrl, RecentPicture> &recent() {
+    static QCache<QUrl, RecentPicture> pictures(CacheSize);
+    return pictures;
 }
 
-UIImage decode(QByteArray bytes) {
+// The share of a picture's width that is enough to cover so many pixels.
+double scaleToCover(QSizeF whole, QSize needed) {
+    return needed.isEmpty()
+               ? 1
+               : std::min(1.0, std::max(needed.width() / whole.width(), needed.height() / whole.height()));
+}
+
+UIImage decodeToCover(QByteArray bytes, QSize needed) {
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);
-    return UIImage(reader.read());
+    const QImage whole = reader.read();
+    const double scale = whole.isNull() ? 1 : scaleToCover(whole.size(), needed);
+    if (scale == 1)
+        return UIImage(whole);
+    const QImage fewer = whole.scaledToWidth(qCeil(whole.width() * scale), Qt::SmoothTransformation);
+    return UIImage(fewer, double(fewer.width()) / whole.width());
 }
 
 } // namespace
 
-std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done) {
-    auto load = std::make_shared<ImageLoad>(std::move(done));
-    const std::weak_ptr weak = load;
-    const auto report = [weak](const UIImage &image) {
-        if (const auto waiting = weak.lock())
-            waiting->finish(image);
-    };
+std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done, PixelsToCover needed) {
+    const auto load = std::make_shared<ImageLoad>(std::move(done), std::move(needed));
+    auto *const self = load.get();
     if (const auto *known = recent().object(url)) {
-        RunLoop::onMain({Unowned, [report, image = *known] { report(image); }});
+        RunLoop::onMain({load, [self, url, known = *known] { self->decode(url, known.file, known.image); }});
         return load;
     }
     load->request_ = HttpRequest::create(url);
-    const auto decoded = [report, url](const UIImage &image) {
-        if (!image.isNull())
-            recent().insert(url, new UIImage(image), static_cast<int>(image.pixels().sizeInBytes()));
-        report(image);
-    };
     load->request_->finished = {load,
-                                [report, decoded](HttpRequest &request) {
+                                [self, url](HttpRequest &request) {
                                     if (request.answer().status >= 400)
-                                        return report({});
-                                    DispatchQueue::global().async(
-                                        [bytes = request.answer().body] { return decode(bytes); },
-                                        {Unowned, decoded});
+                                        return self->finish({});
+                                    self->decode(url, request.answer().body, {});
                                 }};
-    load->request_->failed = {load, [report](HttpRequest &) { report({}); }};
+    load->request_->failed = {load, [self](HttpRequest &) { self->finish({}); }};
     if (!load->request_->start())
-        RunLoop::onMain({Unowned, [report] { report({}); }});
+        RunLoop::onMain({load, [self] { self->finish({}); }});
     return load;
+}
+
+void ImageLoad::decode(const QUrl &url, const QByteArray &bytes, const UIImage &known) {
+    constexpr double NearlyEnough = 0.9;
+    const QSize needed = needed_ ? needed_() : QSize();
+    if (!known.isNull() && known.scale() >= NearlyEnough * scaleToCover(known.size(), needed))
+        return finish(known);
+    const auto keep = [load = weak(this), url, bytes](const UIImage &image) {
+        if (!image.isNull())
+            recent().insert(url, new RecentPicture{bytes, image},
+                            bytes.size() + image.pixels().sizeInBytes());
+        if (const auto waiting = load.lock())
+            waiting->finish(image);
+    };
+    DispatchQueue::global().async([bytes, needed] { return decodeToCover(bytes, needed); }, {Unowned, keep});
 }
 
 ImageLoad::~ImageLoad() {

@@ -9,18 +9,23 @@ class QUrl;
 
 // A picture on its way from the network. Destroying this handle cancels the load. Recent pictures are cached
 // in memory.
-class ImageLoad {
+class ImageLoad : public std::enable_shared_from_this<ImageLoad> {
 public:
     using Done = std::function<void(const UIImage &image)>; // null: there is none to be had
 
-    // Reports once, on the main thread, never inside this call.
-    static std::shared_ptr<ImageLoad> start(const QUrl &url, Done done);
-    explicit ImageLoad(Done done) : done_(std::move(done)) {}
+    using PixelsToCover = std::function<QSize()>; // asked when the picture is there; empty: all
+
+    // Reports once, on the main thread, never inside this call. A picture with more pixels than are needed
+    // comes with fewer, and keeps its size in points.
+    static std::shared_ptr<ImageLoad> start(const QUrl &url, Done done, PixelsToCover needed = {});
+    ImageLoad(Done done, PixelsToCover needed) : done_(std::move(done)), needed_(std::move(needed)) {}
     ~ImageLoad();
 
 private:
+    void decode(const QUrl &url, const QByteArray &bytes, const UIImage &known);
     void finish(const UIImage &image);
 
     Done done_;
+    PixelsToCover needed_;
     std::shared_ptr<HttpRequest> request_;
 };

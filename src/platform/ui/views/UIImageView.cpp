@@ -2,6 +2,7 @@
 
 #include "platform/core/DispatchQueue.h"
 #include "platform/ui/drawing/ImageLoad.h"
+#include "platform/ui/window/Application.h"
 
 #include <QPainter>
 #include <QUrl>
@@ -115,14 +116,20 @@ void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder, std::
     setImage(placeholder);
     if (url.isEmpty())
         return;
-    load_ = ImageLoad::start(url, [this, done = std::move(done)](const UIImage &image) {
+    const auto show = [this, done = std::move(done)](const UIImage &image) {
         const auto self = shared_from_this();
         const auto finished = std::exchange(load_, nullptr);
         if (!image.isNull())
             setImage(image);
         if (done)
             done(!image.isNull());
-    });
+    };
+    const auto needed = [this] {
+        constexpr double RoomToGrow = 1.5; // with the window
+        const bool isScaled = contentMode_ <= ContentMode::Fill;
+        return isScaled ? (bounds().size() * Screen::scale() * RoomToGrow).toSize() : QSize();
+    };
+    load_ = ImageLoad::start(url, show, needed);
 }
 
 void UIImageView::setImageLater(std::function<UIImage()> makeImage) {
