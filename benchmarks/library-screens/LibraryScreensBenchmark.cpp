@@ -1,3 +1,4 @@
+#include "library-screens/SongsAhead.h"
 #include "library-screens/songs/NSongsController.h"
 #include "library-screens/tabs/NArtistsController.h"
 #include "library/lists/ListManager.h"
@@ -39,11 +40,14 @@ ScreenPtr allAlbums() {
     return make<NAlbumsController>();
 }
 
-// From the tap to the first frame with its rows. After a change the library has to read it all
-// again.
-void openList(benchmark::State &state, ScreenPtr (*screen)(), bool afterChange) {
+// After a change that the library announces the songs are read ahead; after another, the tap has to wait.
+enum class Change { None, Announced, Silent };
+
+// From the tap to the first frame with its rows.
+void openList(benchmark::State &state, ScreenPtr (*screen)(), Change change) {
     LargeLibrary stage;
     stage.show(make<NBaseFrameController>());
+    SongsAhead::shared().read();
     bool flag = false;
     const auto open = [&] {
         Stage::stack()->topViewController()->push(screen());
@@ -52,8 +56,10 @@ void openList(benchmark::State &state, ScreenPtr (*screen)(), bool afterChange) 
     const auto close = [&] {
         stage.settle();
         Stage::stack()->popToRootViewController();
-        if (afterChange)
+        if (change != Change::None)
             theLibrary().updateSongInfo(1, flag = !flag);
+        if (change == Change::Announced)
+            Notices::KNotificationListNotify.post({KListMayBeChangeSongs, ListChangeSubtype::None, {}});
         stage.settle();
     };
     open();
@@ -127,10 +133,11 @@ void tapUntilHeard(benchmark::State &state) {
 }
 
 #define IN_MILLISECONDS(iterations) Unit(benchmark::kMillisecond)->Iterations(iterations)
-BENCHMARK_CAPTURE(openList, songs, allSongs, false)->IN_MILLISECONDS(10);
-BENCHMARK_CAPTURE(openList, songs_after_change, allSongs, true)->IN_MILLISECONDS(10);
-BENCHMARK_CAPTURE(openList, artists, allArtists, true)->IN_MILLISECONDS(10);
-BENCHMARK_CAPTURE(openList, albums, allAlbums, true)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, songs, allSongs, Change::None)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, songs_after_change, allSongs, Change::Announced)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, songs_read_anew, allSongs, Change::Silent)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, artists, allArtists, Change::Silent)->IN_MILLISECONDS(10);
+BENCHMARK_CAPTURE(openList, albums, allAlbums, Change::Silent)->IN_MILLISECONDS(10);
 BENCHMARK_CAPTURE(scrollFrames, songs, allSongs)->IN_MILLISECONDS(600);
 BENCHMARK_CAPTURE(scrollFrames, albums_with_covers, allAlbums)->IN_MILLISECONDS(600);
 BENCHMARK(tapUntilHeard)->IN_MILLISECONDS(10);

@@ -133,7 +133,7 @@ public:
 
     // The account
     Plain login{this, "login"};
-    Plain userSetting{this, "userSetting"}; // the user's own profile
+    Plain userSetting{this, "userSetting"};       // the user's own profile
     Plain collectedLists{this, "collectedLists"}; // the online song lists that the user has collected
 
     // The music circle and sharing

@@ -12,6 +12,7 @@
 #include "foundation/storage/LocalStorageSynchronizer.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "library-screens/SongsAhead.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "online/OnlineMusicManager.h"
 #include "platform/core/ApplicationNotices.h"
@@ -48,11 +49,6 @@ void startAnalytics() {
         clients.refreshAnalyticsConfiguration();
 }
 
-// The library remembers them, for the first screen and the queue.
-ListDataPtr readSongsAhead() {
-    return ListManager::sharedListManager().listDataOfAllSongs({0, {}, 0, 0, ListKind::AllSong});
-}
-
 ScreenPtr splashOfToday() {
     const QString picture = SplashController::splashPictureFilePath();
     return picture.isNull() ? nullptr : make<SplashController>(picture);
@@ -87,8 +83,7 @@ AppDelegate::~AppDelegate() {
 }
 
 void AppDelegate::didFinishLaunching() {
-    DispatchQueue::global().async(
-        readSongsAhead, {lifetime_, [this](const ListDataPtr &) { checkSplashThenGotoLastPlay(); }});
+    SongsAhead::shared().read({lifetime_, [this] { checkSplashThenGotoLastPlay(); }});
     GeneralParameter::sharedParameter();
     startAnalytics();
     RaNetworkSwitcher::shared();
