@@ -103,8 +103,10 @@ protected:
     void key(int code, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
         window->composer().makeFrame();
         QKeyEvent press(QEvent::KeyPress, code, modifiers, text);
-        ASSERT_TRUE(QApplication::focusWidget());
-        QApplication::sendEvent(QApplication::focusWidget(), &press);
+        // Not the application's: without a window manager, no window need be active after the file chooser.
+        QWidget *const focused = window->surface().focusWidget();
+        ASSERT_TRUE(focused);
+        QApplication::sendEvent(focused, &press);
     }
     // In place of what the entries hold; the last one keeps the keyboard.
     void fillIn(const QStringList &texts) {
