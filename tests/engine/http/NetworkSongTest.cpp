@@ -79,8 +79,12 @@ TEST_F(NetworkSong, soundsWhileItIsFetchedAndIsKept) {
             server.release();
             events.waitFor(BufferingDone);
         }
-        EXPECT_EQ(events.waitFor(CacheCompleted).text, server.url("/" + kind + "?key=a.b"));
         events.waitFor(PlayCompleted);
+        // The download's events and the player's come in any order.
+        const auto isKept = [&](const RaPlayerEvent &event) {
+            return event.code == CacheCompleted && event.text == server.url("/" + kind + "?key=a.b");
+        };
+        EXPECT_TRUE(std::ranges::any_of(events.all(), isKept) || isKept(events.waitFor(CacheCompleted)));
         EXPECT_TRUE(speaker.heard() == expected);
         EXPECT_TRUE(cached() == bytes);
         EXPECT_TRUE(soundOf(cache.path()) == expected);
