@@ -129,6 +129,7 @@ bool TerminalPlayer::synchronize() {
 }
 
 int TerminalPlayer::run() {
+    songs_ = player_.playCollection().itemCount();
     clock_ = RunLoop::every(250ms, [this] { showSong(); });
     if (!isStopped_)
         QCoreApplication::exec();
@@ -168,6 +169,7 @@ void TerminalPlayer::itemFailed(const PlayFailure &failure) {
     const QString address = nameForUser(item->absoluteUrl());
     line_.message(
         QStringLiteral("%1: %2").arg(address, FailureReason::of(error, statusCode, address).inEnglish()));
+    ++failures_;
     if (++failuresInARow_ >= player_.playCollection().itemCount())
         stop();
 }
@@ -192,6 +194,7 @@ void TerminalPlayer::statusChanged() {
 void TerminalPlayer::showSong() {
     const PlaybackStatus status = player_.playbackStatus();
     if (status == Idle && !player_.currentMediaItem()) {
+        hasPlayed_ |= failures_ < songs_; // a short song may have been over before it was seen playing
         stop();
         return;
     }

@@ -30,6 +30,8 @@ private:
     StatusLine line_;
     const StopSignals stopSignals_{[this] { stop(); }};
     MediaItemPtr shown_;
+    qsizetype songs_ = 0;
+    qsizetype failures_ = 0;
     qsizetype failuresInARow_ = 0;
     bool playsLibrary_ = false;
     bool hasPlayed_ = false;
