@@ -157,7 +157,15 @@ void TerminalPlayer::saveLocation() {
     location.saveToSettingFile();
 }
 
+// The line says nothing twice, so this shows only a song that was over before it was seen playing.
+void TerminalPlayer::nameUnseenSong() {
+    if (shown_ && !playsLibrary_ && !line_.isLive() && !failed_.contains(shown_->songId()))
+        line_.show(connectString(shown_->title(), shown_->artist()));
+}
+
 void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
+    if (item != shown_)
+        nameUnseenSong();
     line_.leave();
     shown_ = item;
     if (playsLibrary_)
@@ -169,7 +177,7 @@ void TerminalPlayer::itemFailed(const PlayFailure &failure) {
     const QString address = nameForUser(item->absoluteUrl());
     line_.message(
         QStringLiteral("%1: %2").arg(address, FailureReason::of(error, statusCode, address).inEnglish()));
-    ++failures_;
+    failed_.insert(item->songId());
     if (++failuresInARow_ >= player_.playCollection().itemCount())
         stop();
 }
@@ -194,7 +202,8 @@ void TerminalPlayer::statusChanged() {
 void TerminalPlayer::showSong() {
     const PlaybackStatus status = player_.playbackStatus();
     if (status == Idle && !player_.currentMediaItem()) {
-        hasPlayed_ |= failures_ < songs_; // a short song may have been over before it was seen playing
+        nameUnseenSong();
+        hasPlayed_ |= failed_.size() < songs_; // a short song may have been over before it was seen playing
         stop();
         return;
     }

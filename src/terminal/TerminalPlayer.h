@@ -4,6 +4,8 @@
 #include "terminal/StatusLine.h"
 #include "terminal/StopSignals.h"
 
+#include <QSet>
+
 // The player without a window: one line for the playing song, until the queue has ended or the user ends the
 // program.
 class TerminalPlayer {
@@ -23,6 +25,7 @@ private:
     void itemFailed(const PlayFailure &failure);
     void statusChanged();
     void showSong();
+    void nameUnseenSong();
     void stop();
     void saveLocation();
 
@@ -31,7 +34,7 @@ private:
     const StopSignals stopSignals_{[this] { stop(); }};
     MediaItemPtr shown_;
     qsizetype songs_ = 0;
-    qsizetype failures_ = 0;
+    QSet<int> failed_; // their ids
     qsizetype failuresInARow_ = 0;
     bool playsLibrary_ = false;
     bool hasPlayed_ = false;
