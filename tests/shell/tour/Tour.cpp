@@ -31,9 +31,28 @@ NBaseNavigationController &stack() {
     return *ControllerUtility::currentActiveNavigationController();
 }
 
+// What the program itself says, and not a song or a list.
+QSet<QString> textsIn(const QString &language) {
+    QFile table(":/texts.tsv");
+    EXPECT_TRUE(table.open(QIODevice::ReadOnly));
+    QSet<QString> texts;
+    const int column = language == "zh-Hant" ? 2 : 1;
+    while (!table.atEnd())
+        texts.insert(QString::fromUtf8(table.readLine()).trimmed().split(u'\t').value(column));
+    return texts;
+}
+
+bool isCut(const UILabel &label) {
+    const QSizeF room = label.bounds().size() + QSizeF(0.5, 0.5);
+    if (label.numberOfLines() == 1)
+        return label.minimumFontSize() == 0 && textSize(label.text(), label.font()).width() > room.width();
+    return textSize(label.text(), label.font(), {room.width(), 10000}).height() > room.height();
+}
+
 } // namespace
 
-Tour::Tour(const Surroundings &surroundings) : surroundings_(surroundings) {
+Tour::Tour(const Surroundings &surroundings)
+    : surroundings_(surroundings), ownTexts_(textsIn(surroundings.language)) {
     Keychain::useFile(home.path("keychain.plist"));
     Reachability::pretend(NetworkStatus::ReachableViaWiFi);
     Bundle::setLanguage(surroundings.language);
@@ -63,12 +82,22 @@ void Tour::arrive() {
 void Tour::look(const QString &stop) {
     arrive();
     hand->save(QString("%1-%2-%3").arg(surroundings_.name).arg(++stops_, 3, 10, QChar(u'0')).arg(stop));
-    for (const QString &text : hand->texts())
-        EXPECT_EQ(text, Bundle::text(text)) << "The key of a text is shown at " << qPrintable(stop);
+    for (const auto &label : hand->findAll<UILabel>())
+        if (!label->text().isEmpty()) {
+            EXPECT_EQ(label->text(), Bundle::text(label->text()))
+                << "The key of a text is shown at " << qPrintable(stop);
+            EXPECT_FALSE(ownTexts_.contains(label->text()) && isCut(*label))
+                << '"' << qPrintable(label->text()) << "\" is cut at " << qPrintable(stop);
+        }
 }
 
 void Tour::tap(const char *textKey) {
     hand->tap(Bundle::text(textKey));
+    arrive();
+}
+
+void Tour::closeMenu() {
+    hand->tap(QPointF(2, 90));
     arrive();
 }
 
@@ -114,8 +143,7 @@ void Tour::visitLibrary() {
         look("song-menu");
         tap("Add To List");
         look("add-to-list");
-        hand->tap(QPointF(2, 300));
-        arrive();
+        closeMenu();
     });
 }
 
@@ -178,20 +206,18 @@ void Tour::visitPlayer() {
     look("now-playing");
     hand->tap(QPointF(window.width() / 2, 130));
     look("floating-panel");
-    hand->tap(QPointF(4, 300));
-    arrive();
+    closeMenu();
     hand->fling(right, left);
     look("lyric");
     hand->fling(left, right);
     arrive();
     const auto &pages = MusicPlayerController::sharedMusicPlayerController()->portraitView();
-    for (const char *id : {"EQButton", "PlayingListButton", "SleepButton", "ShareButton"})
+    for (const char *id : {"EQButton", "SleepButton", "ShareButton", "PlayingListButton"})
         for (auto *page : pages.pages())
             if (const auto *button = page->control<UIControl>(id)) {
                 hand->tap(*button);
                 look(id);
-                hand->tap(QPointF(4, 4));
-                arrive();
+                closeMenu();
                 while (stack().canPopViewControllers())
                     stack().popViewControllerAnimated(false);
                 arrive();

@@ -34,10 +34,12 @@ private:
     void look(const QString &stop);
     void arrive(); // answers and pictures have come, and nothing moves any more
     void tap(const char *textKey);
+    void closeMenu(); // by a tap beside it
     void visit(const QString &stop, const ScreenPtr &screen, const std::function<void()> &stayThere = {});
     void visitTabs(const QString &stop, const ScreenPtr &screen);
 
     const Surroundings surroundings_;
+    const QSet<QString> ownTexts_;
     std::optional<StandInService> service_;
     int stops_ = 0;
 };
