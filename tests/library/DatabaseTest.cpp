@@ -1,10 +1,11 @@
 #include "LibraryFixture.h"
-#include "library/database/ListDbOperator.h"
+#include "library/database/Connections.h"
 #include "library/database/Schema.h"
 #include "platform/core/Bundle.h"
 
 #include <QDir>
 #include <csignal>
+#include <future>
 #include <sys/resource.h>
 
 using library::Database;
@@ -192,6 +193,21 @@ TEST_F(SongDatabase, IsShownOnAFullDisk) {
     EXPECT_EQ(listCount, 8);
     EXPECT_FALSE(added);
     EXPECT_TRUE(manager.addMediaList("More"));
+}
+
+TEST_F(SongDatabase, TakesEachChangeHoweverLongTheOneBeforeItLasts) {
+    library::Connections database("ratb");
+    std::promise<void> begun;
+    auto next = std::async(std::launch::async, [&] {
+        begun.get_future().wait();
+        return database.change([](ListDbOperator &) { return true; });
+    });
+    constexpr auto LongerThanSqliteWaits = std::chrono::milliseconds(2200);
+    EXPECT_TRUE(database.change([&](ListDbOperator &) {
+        begun.set_value();
+        return next.wait_for(LongerThanSqliteWaits) == std::future_status::timeout;
+    }));
+    EXPECT_TRUE(next.get());
 }
 
 TEST_F(SongDatabase, IsReadWhileALongChangeIsWritten) {

@@ -118,8 +118,8 @@ std::unique_ptr<ListDbOperator> Connections::take() {
 }
 
 void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Clock::duration used) {
-    if (database->isReadOnly)
-        return; // the disk may have room again
+    if (database->isReadOnly || database->isInTransaction())
+        return; // the disk may have room again; the connection's end undoes what could not be rolled back
     // Long work has gone through much of the file, and each idle connection would hold it all in memory.
     constexpr auto LongWork = std::chrono::microseconds(500);
     try {

@@ -32,9 +32,11 @@ public:
         }
     }
 
-    // The same in a transaction: committed when the work's answer is true, else rolled back.
+    // The same in a transaction: committed when the work's answer is true, else rolled back. The work makes
+    // no change of its own through this pool.
     template <class Work>
     auto change(Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
+        const std::lock_guard turn(turn_);
         return use([&](ListDbOperator &database) {
             Transaction transaction(database);
             auto answer = work(database);
