@@ -3,14 +3,12 @@
 #include "foundation/text/Dates.h"
 #include "foundation/text/SortKey.h"
 #include "library/database/Schema.h"
+#include "library/database/StoredPath.h"
 
 using library::Statement;
+using library::StoredPath;
 
 namespace {
-
-QString lastComponent(const QString &path) {
-    return path.mid(path.lastIndexOf(u'/') + 1);
-}
 
 // The row of a name in one of the tables of names. The sort key has an index and holds the name; a name whose
 // key has been made by other rules is still found by itself.
@@ -105,7 +103,7 @@ int ListDbOperator::getFolderIdWithValue(const QString &path, int identity) {
         return *known;
     }
     run("INSERT INTO folder(folder, spelling, appid) VALUES(?, ?, ?)", path,
-        transformToPinchedPinyin(lastComponent(path)), identity);
+        transformToPinchedPinyin(StoredPath(path).name), identity);
     return static_cast<int>(lastInsertedId());
 }
 
@@ -132,7 +130,7 @@ void ListDbOperator::renameFolderName(const QString &newPath, const QString &old
             run("DELETE FROM folder WHERE id = ?", id);
         } else {
             run("UPDATE folder SET folder = ?, spelling = ?, foldervalid = 1 WHERE id = ?", renamed,
-                transformToPinchedPinyin(lastComponent(renamed)), id);
+                transformToPinchedPinyin(StoredPath(renamed).name), id);
         }
     }
 }

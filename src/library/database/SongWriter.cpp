@@ -2,6 +2,7 @@
 
 #include "foundation/text/SortKey.h"
 #include "foundation/text/Text.h"
+#include "library/database/StoredPath.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "platform/core/Home.h"
 
@@ -82,12 +83,11 @@ SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
     const auto path = song.contentOfURL();
     if (!song.isLocalFile())
         return {0, path};
-    const qsizetype slash = path.lastIndexOf(u'/');
-    const auto folder = path.left(std::max<qsizetype>(slash, 0));
+    const StoredPath file(path);
     const int identity = song.isFullPathLocated() ? ListDbOperator::AbsoluteFolders : identity_;
-    const int id = remembered(folders_, QString::number(identity) + folder,
-                              [&] { return database_.getFolderIdWithValue(folder, identity); });
-    return {id, path.mid(slash + 1)};
+    const int id = remembered(folders_, QString::number(identity) + file.folder,
+                              [&] { return database_.getFolderIdWithValue(file.folder, identity); });
+    return {id, file.name};
 }
 
 std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Place &place) {

@@ -16,10 +16,6 @@ const QString &ownBundleIdentifier() {
 
 } // namespace
 
-StoredPath::StoredPath(const QString &path)
-    : folder(path.left(std::max<qsizetype>(path.lastIndexOf(u'/'), 0))),
-      name(path.mid(path.lastIndexOf(u'/') + 1)) {}
-
 Names::Names(const Database &database, const QByteArray &table, const QByteArray &column)
     : one_(database, "SELECT " + column + " FROM " + table + " WHERE id = ?"),
       all_(database, "SELECT id, " + column + " FROM " + table) {}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/database/Database.h"
+#include "library/database/StoredPath.h"
 #include "library/records/MediaItem.h"
 
 #include <QHash>
@@ -8,13 +9,6 @@
 
 // Reading songs out of the database.
 namespace library {
-
-// Where a song's file stands, as the database has it.
-struct StoredPath {
-    explicit StoredPath(const QString &path);
-    QString folder;
-    QString name;
-};
 
 // The names in one of the small tables. Each is read once, and all together when there are many to read.
 class Names {
