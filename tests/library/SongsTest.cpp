@@ -198,10 +198,11 @@ TEST_F(Songs, CarryWhatTheOnlineServiceOffers) {
 TEST_F(Songs, GetNoRowForACopyThatWasReplacedAfterItWasRead) {
     const auto replaced = file("/Library/77.mp3", "Song");
     const auto download = file(create("/Documents/Download/77_Song.flac"), "Song");
-    for (const auto &song : {download, replaced}) {
-        song->setPersistentID(77);
-        ASSERT_TRUE(manager.addNewMediaItems({song}));
-    }
+    replaced->setPersistentID(77);
+    download->setPersistentID(77);
+    ASSERT_TRUE(manager.addNewMediaItem(download));
+    ASSERT_TRUE(manager.addNewMediaItem(replaced));
+    ASSERT_TRUE(manager.replaceSongsOfFiles({replaced})); // as a pass writes it
     const auto rows = manager.mediaItemsWithPersistentId(77);
     ASSERT_EQ(rows.size(), 1);
     EXPECT_EQ(rows.first()->contentOfURL(), download->contentOfURL());

@@ -70,7 +70,7 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
 int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     const Place place = placeOf(song);
     const auto row = find(song, place);
-    if (row && row->isUpToDate && !forceUpdate) {
+    if (row && (row->isOfAnotherFile || (row->isUpToDate && !forceUpdate))) {
         markSeen_.bind(row->id).run();
         return row->id;
     }
@@ -101,7 +101,7 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
                                    song.contentOfURL())) {
                 const int replacement = statement.integer(0);
                 statement.reset();
-                return Row{replacement, true};
+                return Row{replacement, true, true};
             }
             if (!statement.step())
                 return std::nullopt;

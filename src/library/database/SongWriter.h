@@ -27,6 +27,7 @@ private:
     struct Row {
         int id;
         bool isUpToDate;
+        bool isOfAnotherFile = false; // which has replaced the song's own
     };
 
     Place placeOf(const MediaItem &song);
