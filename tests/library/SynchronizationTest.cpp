@@ -248,6 +248,26 @@ TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
     EXPECT_EQ(allTitles(), QStringList("There"));
 }
 
+TEST_F(Synchronization, ForgetsNoSongOfAnEmptyMountPoint) {
+    const QTemporaryDir disk(QStringLiteral("/dev/shm/disk-XXXXXX")); // another file system
+    writeSong(disk.filePath("a.mp3"), {"There"});
+    song("b.mp3", "Here");
+    song("full/c.mp3", "Gone");
+    ASSERT_TRUE(QFile::link(disk.path(), at("disk")));
+    start();
+    ASSERT_EQ(allTitles(), QStringList({"Gone", "Here", "There"}));
+    ASSERT_TRUE(QFile::remove(at("disk")) && QDir().mkdir(at("disk")));
+    QFile::remove(at("full/c.mp3"));
+    restart();
+    restart();
+    EXPECT_EQ(allTitles(), QStringList({"Here", "There"}));
+    // It was mounted, and is empty for certain.
+    ASSERT_TRUE(QDir().rmdir(at("disk")) && QFile::link(disk.path(), at("disk")));
+    QFile::remove(disk.filePath("a.mp3"));
+    restart();
+    EXPECT_EQ(allTitles(), QStringList("Here"));
+}
+
 TEST_F(Synchronization, ReadsNothingTwice) {
     song("a.mp3", "As it was");
     writeFile(at("album.mp3"), testSound());

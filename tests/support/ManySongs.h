@@ -50,7 +50,7 @@ inline QList<MediaItemPtr> manySongs() {
 // For a library that hasn't been opened yet. They have no files, so Documents passes for a folder whose disk
 // isn't mounted.
 inline void addManySongs() {
-    UserDefaults::setValue(QStringLiteral("DocumentsDisk"), 0);
+    UserDefaults::setValue(QStringLiteral("DocumentsDisks"), QVariantMap{{QStringLiteral("/Documents"), 0}});
     setupStorageDirectories();
     auto &library = ListManager::sharedListManager();
     const QString database = dataFolderPath() + "/ratb";

@@ -1,5 +1,6 @@
 #include "library/synchronization/FilePass.h"
 
+#include "library/database/StoredPath.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
@@ -7,14 +8,6 @@
 #include <algorithm>
 
 namespace library {
-
-namespace {
-
-QString fileName(const QString &path) {
-    return path.mid(path.lastIndexOf(u'/') + 1);
-}
-
-} // namespace
 
 bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     const auto stored = lists_.storedFiles();
@@ -66,14 +59,19 @@ void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {
             known_.insert(path);
     }
     for (const auto &[path, file] : stored.asKeyValueRange()) {
-        if (files_.contains(path) || !isGone(Home::path() + path))
+        if (files_.contains(path) || !isMissing(path))
             continue;
         gone_.insert(path, file);
         goneFiles_.insert({file.size, file.modified}, path);
-        goneNames_.insert(fileName(path), path);
+        goneNames_.insert(StoredPath(path).name, path);
         if (const auto song = lists_.mediaItemsWithFilePath(path))
             goneSongs_.insert(song->identifier(), path);
     }
+}
+
+bool FilePass::isMissing(const QString &path) const {
+    const auto holdsIt = [&](const QString &folder) { return path.startsWith(folder + u'/'); };
+    return std::none_of(outOfReach_.begin(), outOfReach_.end(), holdsIt) && isGone(Home::path() + path);
 }
 
 // What has moved may stand in a folder that isn't at rest yet.
@@ -81,7 +79,7 @@ void FilePass::findMovedFiles(const QHash<QString, ListManager::StoredFile> &sto
     for (const auto &[path, file] : lookAgain_().asKeyValueRange()) {
         const ListManager::StoredFile state = file.asStored();
         const bool mayHaveMoved =
-            goneFiles_.contains({state.size, state.modified}) || goneNames_.contains(fileName(path));
+            goneFiles_.contains({state.size, state.modified}) || goneNames_.contains(StoredPath(path).name);
         if (!mayHaveMoved || files_.contains(path) || stored.contains(path))
             continue;
         files_.insert(path, file);
@@ -99,7 +97,7 @@ QString FilePass::formerPath(const QString &path, const MediaItem &song) const {
         return QString();
     };
     const auto isSameFile = [&](const ListManager::StoredFile &file) { return file == state; };
-    QString former = find(goneNames_, fileName(path), isSameFile);
+    QString former = find(goneNames_, StoredPath(path).name, isSameFile);
     if (former.isNull())
         former = find(goneSongs_, song.identifier(), isSameFile);
     if (former.isNull() && goneFiles_.count({state.size, state.modified}) == 1)

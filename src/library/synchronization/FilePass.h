@@ -16,9 +16,14 @@ struct PassProgress {
 // whose file has moved stays in its lists. No file is ever touched.
 class FilePass {
 public:
-    // The files as they were last seen at rest, and how to find all there are right now.
-    FilePass(ListManager &lists, SongFiles files, std::function<SongFiles()> lookAgain)
-        : lists_(lists), files_(std::move(files)), lookAgain_(std::move(lookAgain)) {}
+    // The files as they were last seen at rest, how to find all there are right now, and the folders whose
+    // songs stay although they can't be found.
+    FilePass(ListManager &lists, SongFiles files, std::function<SongFiles()> lookAgain,
+             const QStringList &outOfReach)
+        : lists_(lists),
+          files_(std::move(files)),
+          lookAgain_(std::move(lookAgain)),
+          outOfReach_(outOfReach) {}
 
     // True when the library has changed. It stops early, between two files, when it is told to.
     bool run(const std::atomic<bool> &stopped, PassProgress &progress);
@@ -28,6 +33,7 @@ private:
 
     void addFilesThatLostTheirSheet(const QHash<QString, ListManager::StoredFile> &stored);
     void compare(const QHash<QString, ListManager::StoredFile> &stored);
+    [[nodiscard]] bool isMissing(const QString &path) const;
     void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
     QString formerPath(const QString &path, const MediaItem &song) const;
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
@@ -35,6 +41,7 @@ private:
     ListManager &lists_;
     SongFiles files_;
     const std::function<SongFiles()> lookAgain_;
+    const QStringList outOfReach_;
     QStringList toRead_;
     QSet<QString> known_; // of these, what the library has already
     // Files of the library that are nowhere any more, and how to know them again: by their state, by their

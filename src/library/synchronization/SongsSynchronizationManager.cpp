@@ -3,13 +3,12 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
+#include "library/synchronization/MissingDisks.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/RunLoop.h"
-#include "platform/core/UserDefaults.h"
 
 #include <QFile>
 #include <QFileInfo>
-#include <sys/stat.h>
 
 namespace {
 
@@ -28,21 +27,6 @@ void moveDownloadDir() {
         if (ensureDirectoryExists(library::downloadDirectory()))
             QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
     changeSetting(key, flags | HasMoved);
-}
-
-// An empty folder on another disk than before is one where a disk isn't mounted now.
-bool hasLostItsDisk(const QString &directory, bool isEmpty) {
-    const auto key = QStringLiteral("DocumentsDisk");
-    struct stat status = {};
-    if (stat(QFile::encodeName(directory).constData(), &status) != 0)
-        return true;
-    const auto disk = UserDefaults::value(key);
-    const auto now = static_cast<qulonglong>(status.st_dev);
-    if (isEmpty)
-        return disk.isValid() && disk != now;
-    if (disk != now)
-        UserDefaults::setValue(key, now);
-    return false;
 }
 
 library::SongFiles allSongFiles() {
@@ -138,10 +122,10 @@ void SongsSynchronizationManager::synchronizeFiles() {
     }
     library::addSongFiles(files, library::downloadDirectory(),
                           visibleContentsOfDirectory(library::downloadDirectory()));
-    if (hasLostItsDisk(documentsDirectoryPath(), files.isEmpty()))
-        return;
+    const auto missing = library::foldersOfMissingDisks(
+        folders + QSet{filePathRelateToApplicationHome(library::downloadDirectory())}, files);
     hasDatabaseChanged_ |=
-        library::FilePass(lists_, std::move(files), allSongFiles).run(isStopped_, progress_);
+        library::FilePass(lists_, std::move(files), allSongFiles, missing).run(isStopped_, progress_);
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
 }
 
