@@ -7,6 +7,7 @@
 #include <QStorageInfo>
 #include <cerrno>
 #include <cstdio>
+#include <unistd.h>
 
 namespace library {
 
@@ -50,7 +51,8 @@ void UploadedFile::finish() {
     if (!problem_.isEmpty())
         return;
     const auto path = QFile::encodeName(folder_ + u'/' + name_);
-    if (file_.flush() && file_.setPermissions(Usual) &&
+    // On the disk first: a power cut may not leave half a song in the place of a whole one.
+    if (file_.flush() && fsync(file_.handle()) == 0 && file_.setPermissions(Usual) &&
         std::rename(QFile::encodeName(file_.fileName()).constData(), path.constData()) == 0)
         file_.setAutoRemove(false);
     else
