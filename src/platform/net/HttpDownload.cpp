@@ -63,6 +63,5 @@ bool HttpDownload::finish() {
     file_.close();
     // Unlike QFile::rename, this takes the place of an older file in one step.
     return std::rename(QFile::encodeName(file_.fileName()).constData(),
-                       QFile::encodeName(destination_).constData()) == 0 ||
-           (QFile::remove(destination_), file_.rename(destination_));
+                       QFile::encodeName(destination_).constData()) == 0;
 }

@@ -53,8 +53,8 @@ public:
     QVariantMap userInfo;                 // the maker's own, never sent
 
     // With a destination the answer goes to that file, which is in its place when the request finishes. It
-    // grows in the temporary file; one that is named here is kept after a failure, and the next request
-    // asks for the rest only.
+    // grows in the temporary file; one that is named here, in the same folder, is kept after a failure, and
+    // the next request asks for the rest only.
     QString destination;
     QString temporaryFile;
 
