@@ -61,18 +61,19 @@ TEST_F(Device, TellsTheServiceOfItself) {
 }
 
 TEST_F(Device, FollowsTheNetwork) {
-    auto &parameter = GeneralParameter::sharedParameter();
     std::vector<std::pair<int, int>> changes;
     QString query;
     const auto watching = Notices::NetChanged.observe([&](const NetChange &change) {
         changes.emplace_back(static_cast<int>(change.oldNet), static_cast<int>(change.newNet));
-        query = parameter.generalParameter();
+        query = GeneralParameter::sharedParameter().generalParameter();
     });
+    EXPECT_TRUE(GeneralParameter::sharedParameter().isWiFi());
+    EXPECT_TRUE(query.contains("&net=2&"));
     Reachability::pretend(NetworkStatus::ReachableViaWWAN);
     EXPECT_TRUE(query.contains("&net=0&"));
     Reachability::pretend(NetworkStatus::NotReachable);
-    EXPECT_FALSE(parameter.hasActiveNetwork());
-    EXPECT_THAT(changes, ElementsAre(std::pair(2, 0), std::pair(0, -1)));
+    EXPECT_FALSE(GeneralParameter::sharedParameter().hasActiveNetwork());
+    EXPECT_THAT(changes, ElementsAre(std::pair(0, 2), std::pair(2, 0), std::pair(0, -1)));
 }
 
 TEST_F(Device, KeepsItsIdentifier) {

@@ -27,7 +27,22 @@ QString firstRunFlag() {
     return ranBefore ? QStringLiteral("1") : QStringLiteral("0");
 }
 
+NetworkType typeOf(NetworkStatus status) {
+    return status == NetworkStatus::NotReachable       ? NetworkType::None
+           : status == NetworkStatus::ReachableViaWWAN ? NetworkType::Cellular
+                                                       : NetworkType::WiFi;
+}
+
 } // namespace
+
+GeneralParameter &GeneralParameter::sharedParameter() {
+    auto &parameter = shared();
+    // Only now that it is made: whoever is told will ask for it.
+    if (!parameter.isNetworkTold_ && !parameter.isNetworkTold_.exchange(true))
+        if (const auto type = parameter.netServiceType(); type != NetworkType::Cellular)
+            Notices::NetChanged.postOnMain({NetworkType::Cellular, type});
+    return parameter;
+}
 
 GeneralParameter::GeneralParameter()
     : orvanBuildNumber_(Bundle::information().value(QStringLiteral("CFBundleVersion")).toString()),
@@ -37,16 +52,12 @@ GeneralParameter::GeneralParameter()
       splus_(deviceFacts().systemVersion),
       active_(firstRunFlag()),
       idfa_(deviceFacts().advertisingIdentifier),
-      reachability_(Reachability::observe([this](NetworkStatus status) { networkIs(status); })) {
-    networkIs(Reachability::status());
-}
-
-void GeneralParameter::networkIs(NetworkStatus status) {
-    const auto type = status == NetworkStatus::NotReachable       ? NetworkType::None
-                      : status == NetworkStatus::ReachableViaWWAN ? NetworkType::Cellular
-                                                                  : NetworkType::WiFi;
-    if (const auto old = netServiceType_.exchange(type); old != type)
-        Notices::NetChanged.post({old, type});
+      reachability_(Reachability::observe([this](NetworkStatus status) {
+          const auto type = typeOf(status);
+          if (const auto old = netServiceType_.exchange(type); old != type)
+              Notices::NetChanged.post({old, type});
+      })) {
+    netServiceType_ = typeOf(Reachability::status());
 }
 
 // Only when a request is really made: the keychain may want the user's password first.

@@ -23,7 +23,8 @@ inline constexpr Notice<NetChange> NetChanged{u"NetChanged"};
 // Any thread may read it.
 class GeneralParameter : public RaBaseSingleton<GeneralParameter> {
 public:
-    static GeneralParameter &sharedParameter() { return shared(); }
+    // The first request tells of the present network, if it is another than cellular.
+    static GeneralParameter &sharedParameter();
     GeneralParameter();
 
     // For a URL ("app=...&v=..."), and for a request's body.
@@ -51,7 +52,6 @@ private:
         QString uuid;
     };
     const Identifiers &identifiers() const;
-    void networkIs(NetworkStatus status);
 
     const QString orvanBuildNumber_;
     const QString deviceId_;
@@ -63,5 +63,6 @@ private:
     mutable std::once_flag identifiersMade_;
     mutable Identifiers identifiers_;
     std::atomic<NetworkType> netServiceType_ = NetworkType::Cellular;
+    std::atomic<bool> isNetworkTold_ = false;
     Observation reachability_;
 };

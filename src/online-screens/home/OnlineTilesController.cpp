@@ -21,7 +21,6 @@ void OnlineTilesController::viewDidLoad() {
     setContentLoadDelegate(*contentView(), weak(this));
     showLoadState(LoadState::Loaded);
 
-    GeneralParameter::sharedParameter(); // first: it tells of the network while it is being made
     // Once the user has been asked, the only-Wi-Fi warning has no button: the return of Wi-Fi ends it.
     observations_.push_back(Notices::NetChanged.observe([this](const NetChange &change) {
         if (change.newNet == NetworkType::WiFi && contentLoadState(*contentView()) == LoadState::NoWiFi)

@@ -145,7 +145,6 @@ void OnlineSearchHomeController::observeNotifications() {
         }));
     observations_.push_back(OMMessage_InvalidIP.observe([this] { showInvalideIPView(); }));
 
-    GeneralParameter::sharedParameter(); // first: it tells of the network while it is being made
     observations_.push_back(NetChanged.observe([this](const NetChange &change) {
         if (change.newNet == NetworkType::WiFi && viewInfoLoaded() && hotwordsArray_.isEmpty())
             requestHotwords();
