@@ -19,7 +19,7 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
                                 qint64 persistentId, bool pickPersistentIdFromFileName) {
     const QFileInfo file(path);
     const auto extension = pathExtension(path);
-    if (!file.isFile() || extension.isEmpty())
+    if (!file.isFile() || !file.isReadable() || extension.isEmpty()) // it would seem to have lost its tags
         return nullptr;
     const library::SongTags tags = library::SongTags::read(path);
     if (tags.sound.length < 0)
