@@ -9,8 +9,7 @@
 #include <vector>
 
 // An archive is a binary property list. A value that it has no type for becomes a dictionary with a key that
-// begins with
-// "$"; such a key of the user's own gets a second one.
+// begins with "$"; such a key of the user's own gets a second one.
 namespace {
 
 const QString RootKey = QStringLiteral("$archive");
