@@ -17,7 +17,7 @@
 namespace {
 
 ListManager &theLibrary() {
-    return ListManager::shared();
+    return ListManager::sharedListManager();
 }
 
 struct LargeLibrary : OnOffscreenApplication<>, Stage {

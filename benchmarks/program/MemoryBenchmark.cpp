@@ -50,7 +50,8 @@ public:
     ~Tour() { HttpQueue::shared().cancelAll(); }
 
     void play() {
-        const auto all = ListManager::shared().permanentListByPermanentListType(PermanentList::AllSong);
+        const auto all =
+            ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong);
         const auto songs = songsOfList(*all);
         AuMusicPlayer::shared().setPlayerList(all, songs);
         AuMusicPlayer::shared().playMediaItem(*std::ranges::max_element(songs, {}, &MediaItem::size));

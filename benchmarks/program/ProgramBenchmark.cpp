@@ -17,7 +17,8 @@ constexpr QRect Rows(200, 350, 300, 300); // of the list of songs
 void endFormerSession(int songId) {
     readSongFiles();
     changeSetting("ListCategoryForLastPlayback", "ListTypeAllSong");
-    changeSetting("ListTitleForLastPlayback", ListManager::shared().mediaLists().first()->listName);
+    changeSetting("ListTitleForLastPlayback",
+                  ListManager::sharedListManager().mediaLists().first()->listName);
     changeSetting("SongIdForLastPlayback", songId);
     TemporaryHome::restart();
 }

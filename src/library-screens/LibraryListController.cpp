@@ -29,15 +29,16 @@ void LibraryListController::initViewInfos() {
 void LibraryListController::viewWillAppear(bool animated) {
     NBaseListController::viewWillAppear(animated);
     isShown_ = true;
-    if (!hasRows_ && ListManager::shared().needNotify()) // the program's first picture waits for no list
+    if (!hasRows_ &&
+        ListManager::sharedListManager().needNotify()) // the program's first picture waits for no list
         reloadNow();
-    else if (isStale_ || !ListManager::shared().needNotify())
+    else if (isStale_ || !ListManager::sharedListManager().needNotify())
         reloadSoon();
 
     // The library tells of nothing until its first pass is over, which takes a while with many files.
-    if (!ListManager::shared().needNotify())
+    if (!ListManager::sharedListManager().needNotify())
         scanning_ = RunLoop::every(Milliseconds(1000), [this] {
-            if (ListManager::shared().needNotify())
+            if (ListManager::sharedListManager().needNotify())
                 scanning_ = {};
             reloadSoon();
         });

@@ -10,7 +10,7 @@ SongsAhead::SongsAhead()
 
 void SongsAhead::read(Deferred<> done) {
     DispatchQueue::global().async([done] {
-        (void)ListManager::shared().listDataOfAllSongs({0, {}, 0, 0, ListKind::AllSong});
+        (void)ListManager::sharedListManager().listDataOfAllSongs({0, {}, 0, 0, ListKind::AllSong});
         RunLoop::onMain(done);
     });
 }

@@ -229,7 +229,7 @@ private:
     UIImage image(const QString &name) const { return ThemeUtil::imageForPlay(name, skinPath_); }
 
     const QString skinPath_;
-    const bool isPad_ = DeviceDescription::shared().isPad();
+    const bool isPad_ = DeviceDescription::sharedDeviceDescription().isPad();
     int density_ = 1; // the file's units in a point
     float version_ = 0;
     PlayerPanel panel_;

@@ -60,7 +60,7 @@ ThemeDescription::ThemeDescription(const QString &themeName, SkinType type)
 
 ThemeDescription::ThemeDescription(const QString &themeName, SkinType type, const QByteArray &listFile)
     : themeName_(themeName), type_(type), rootFilePath_(ThemeUtil::skinPathWithFolderName(themeName, type)) {
-    if (DeviceDescription::shared().isPad())
+    if (DeviceDescription::sharedDeviceDescription().isPad())
         master_ = std::make_unique<MasterViewPanel>(rootFilePath_, &common_);
 
     ListThemePanel *panel = nullptr;

@@ -27,7 +27,7 @@ bool deleteDownloadedSkin(const QString &name) {
 
 bool lacksLayoutForTallPhone(const QString &name) {
     const auto path = ThemeUtil::skinPathWithFolderName(name, SkinType::Downloaded);
-    return DeviceDescription::shared().isIPhone5Screen() &&
+    return DeviceDescription::sharedDeviceDescription().isIPhone5Screen() &&
            !QFileInfo::exists(ThemeUtil::playBoundPath(path) + "/skin-h568.xml");
 }
 

@@ -105,7 +105,7 @@ QString ThemeUtil::skinNameAtFolderPath(const QString &skinPath) {
 }
 
 QString ThemeUtil::xmlPathForPlay(const QString &skinPath) {
-    const auto &device = DeviceDescription::shared();
+    const auto &device = DeviceDescription::sharedDeviceDescription();
     const auto *variant = device.isPad() ? "skin-pad.xml" : device.isIPhone5Screen() ? "skin-h568.xml" : "";
     const auto path = inside(playBoundPath(skinPath), variant);
     return QFileInfo::exists(path) ? path : inside(playBoundPath(skinPath), "skin.xml");

@@ -51,7 +51,7 @@ protected:
         joinUiKit();
         joinScreenFramework();
         joinLibraryScreens();
-        auto &files = SongsSynchronizationManager::shared();
+        auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
         ASSERT_TRUE(RunLoop::runUntil([&] { return files.isSynchronizationFinished(); }));
         show(make<LocalMusicController>());
     }
@@ -175,7 +175,7 @@ protected:
         library().addMediaItem(songs, list);
         return list;
     }
-    static ListManager &library() { return ListManager::shared(); }
+    static ListManager &library() { return ListManager::sharedListManager(); }
     static AuMusicPlayer &player() { return AuMusicPlayer::sharedMusicPlayer(); }
 
 private:

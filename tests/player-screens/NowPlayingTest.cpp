@@ -257,7 +257,7 @@ TEST_F(NowPlaying, ButtonsShowWhatIsInForce) {
     press("SleepButton");
     EXPECT_FALSE(isOn("SleepButton") || SleepTimer::shared().isRunning());
 
-    ListManager::shared().setNeedNotify(true); // as after the first look at the disk
+    ListManager::sharedListManager().setNeedNotify(true); // as after the first look at the disk
     SongsCollector::shared().collectSongWithMediaItem(songs[0]);
     settle();
     EXPECT_TRUE(isOn("LoveButton"));

@@ -8,7 +8,7 @@
 
 void showAddToListPopup(const QList<MediaItemPtr> &songs, const QRectF &anchor, UIView &in,
                         Deferred<> added) {
-    const auto lists = ListManager::shared().customLists();
+    const auto lists = ListManager::sharedListManager().customLists();
     const auto chosen = [songs, lists, added = std::move(added)](int row) {
         if (row == lists.size())
             return ListDialogs::showNewList(songs, added);

@@ -50,7 +50,7 @@ NavigationItemPtr EditListController::navigationBarDescription() {
 }
 
 LibraryListController::Reader EditListController::reader() const {
-    return [list = listForData_] { return ListManager::shared().listDataOfMediaList(list); };
+    return [list = listForData_] { return ListManager::sharedListManager().listDataOfMediaList(list); };
 }
 
 bool EditListController::isChangedBy(const LibraryChange &change) const {

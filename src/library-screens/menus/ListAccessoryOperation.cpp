@@ -154,7 +154,7 @@ void ListAccessoryOperation::showSortMenuForList_iPad(Sort sort, UIView &beside)
 
 void ListAccessoryOperation::showAddMediaItemsToListMenu(const QList<MediaItemPtr> &songs) {
     waitingSongs_ = songs;
-    editableLists_ = ListManager::shared().customLists();
+    editableLists_ = ListManager::sharedListManager().customLists();
     editableLists_.removeIf(
         [this](const ListPtr &list) { return list_ && ListKinds::areSame(*list, *list_); });
     contextMenuItems().clear();
@@ -185,7 +185,8 @@ void ListAccessoryOperation::showBundleEdit(const ListPtr &list, UIView *beside)
 }
 
 void ListAccessoryOperation::startAddSongs(const ListPtr &list, UIView *beside) {
-    if (const auto all = ListManager::shared().permanentListByPermanentListType(PermanentList::AllSong))
+    if (const auto all =
+            ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong))
         presentListEditor(make<EditListController>(*all, *list, ListEditType::AddSongs), beside);
 }
 

@@ -48,7 +48,7 @@ Songs asTheyAreNow(const Songs &songs) {
     for (auto song : songs) {
         if (song->songId() > 0 && song->isLocalFile() &&
             !QFileInfo::exists(song->absoluteUrl().toLocalFile()))
-            song = ListManager::shared().mediaItemWithSongId(song->songId());
+            song = ListManager::sharedListManager().mediaItemWithSongId(song->songId());
         if (song)
             now.append(song);
     }
@@ -84,16 +84,17 @@ bool standsInDocuments(const QString &path) {
 }
 
 bool isListNameTaken(const QString &name) {
-    return name == SongsCollector::myUserFavoriteListName() || ListManager::shared().listExist(name) ||
+    return name == SongsCollector::myUserFavoriteListName() ||
+           ListManager::sharedListManager().listExist(name) ||
            std::ranges::any_of(
-               ListManager::shared().mediaLists(),
+               ListManager::sharedListManager().mediaLists(),
                [&](const ListPtr &list) { return list->listName == name; });
 }
 
 // The queue, the artists and the albums follow songs, not folders.
 void announceChangedSongs() {
-    ListManager::shared().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
-                                                                      ListChangeSubtype::SongsWritten);
+    ListManager::sharedListManager().postAsynNotificationToMainThreadWithChanges(
+        KListMayBeChangeSongs, ListChangeSubtype::SongsWritten);
 }
 
 void keepLastPlayed(const ListTypeNormal &list, const QString &newName) {
@@ -108,7 +109,7 @@ void keepLastPlayed(const ListTypeNormal &list, const QString &newName) {
 Naming renameOwnList(const ListTypeNormal &list, const QString &name) {
     if (isListNameTaken(name))
         return Naming::Taken;
-    if (!ListManager::shared().renameMediaList(std::make_shared<ListTypeNormal>(list), name))
+    if (!ListManager::sharedListManager().renameMediaList(std::make_shared<ListTypeNormal>(list), name))
         return Naming::Failed;
     keepLastPlayed(list, name);
     reportClick("RenameList");
@@ -125,7 +126,7 @@ Naming renameFolder(const ListTypeNormal &folder, const QString &name) {
         return Naming::Taken;
     if (!standsInDocuments(from) || !QDir().rename(from, to))
         return Naming::Failed;
-    if (!ListManager::shared().renameFolder(std::make_shared<ListTypeNormal>(folder), stored)) {
+    if (!ListManager::sharedListManager().renameFolder(std::make_shared<ListTypeNormal>(folder), stored)) {
         QDir().rename(to, from);
         return Naming::Failed;
     }
@@ -143,7 +144,7 @@ void reportClick(const char *label) {
 void addSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
     const auto rest = passToCollector(songs, list, &SongsCollector::collectSongWithMediaItem);
     const auto add = [rest, target = std::make_shared<ListTypeNormal>(list)] {
-        if (!rest.isEmpty() && !ListManager::shared().addMediaItem(asTheyAreNow(rest), target))
+        if (!rest.isEmpty() && !ListManager::sharedListManager().addMediaItem(asTheyAreNow(rest), target))
             return false;
         reportClick("AddMediaToFavoriteOrUserCreatedList");
         return true;
@@ -154,7 +155,7 @@ void addSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
 void removeSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
     const auto rest = passToCollector(songs, list, &SongsCollector::uncollectSongWithMediaItem);
     const auto remove = [rest, source = std::make_shared<ListTypeNormal>(list)] {
-        return rest.isEmpty() || ListManager::shared().removeMediaItems(rest, source);
+        return rest.isEmpty() || ListManager::sharedListManager().removeMediaItems(rest, source);
     };
     carryOut(rest.size() > MostSongsAtOnce, remove, "Op Failed", std::move(done));
 }
@@ -168,7 +169,7 @@ void deleteFiles(const Songs &songs) {
             const QFileInfo file(song->absoluteUrl().toLocalFile());
             return song->isLocalFile() && file.exists() && !QFileInfo(file.path()).isWritable();
         });
-        return ListManager::shared().deleteSongFileByMediaItemOrPath(present) && kept == 0;
+        return ListManager::sharedListManager().deleteSongFileByMediaItemOrPath(present) && kept == 0;
     };
     carryOut(songs.size() > 1, discard, "Op Failed", {});
 }
@@ -177,9 +178,10 @@ void deleteList(const ListTypeNormal &list) {
     const auto copy = std::make_shared<ListTypeNormal>(list);
     const auto discard = [copy] {
         if (copy->kind != ListKind::Folder)
-            return ListManager::shared().deleteMediaList(copy);
+            return ListManager::sharedListManager().deleteMediaList(copy);
         const auto path = ListKinds::folderPathOf(*copy);
-        if (!standsInDocuments(path) || !discardUserFile(path) || !ListManager::shared().deleteFolder(copy))
+        if (!standsInDocuments(path) || !discardUserFile(path) ||
+            !ListManager::sharedListManager().deleteFolder(copy))
             return false;
         announceChangedSongs();
         return true;
@@ -190,7 +192,7 @@ void deleteList(const ListTypeNormal &list) {
 Naming createList(const QString &name, ListPtr &created) {
     if (isListNameTaken(name))
         return Naming::Taken;
-    created = ListManager::shared().addMediaList(name);
+    created = ListManager::sharedListManager().addMediaList(name);
     if (!created)
         return Naming::Failed;
     reportClick("CreateListSucess");
@@ -203,7 +205,7 @@ Naming createFolder(const QString &name) {
     const QDir documents(Home::documents());
     if (existsOrIsLink(documents.filePath(name)))
         return Naming::Taken;
-    if (!documents.mkdir(name) || !ListManager::shared().addFolder("/Documents/" + name))
+    if (!documents.mkdir(name) || !ListManager::sharedListManager().addFolder("/Documents/" + name))
         return Naming::Failed;
     reportClick("CreateFolderSucess");
     return Naming::Done;

@@ -75,7 +75,7 @@ void askForName(const NameQuestion &question) {
 
 QString defaultNewListName() {
     QStringList names;
-    for (const auto &list : ListManager::shared().customLists())
+    for (const auto &list : ListManager::sharedListManager().customLists())
         names.append(list->listName);
     return firstFreeName(Bundle::text("My Playlist"),
                          [&](const QString &name) { return names.contains(name); });

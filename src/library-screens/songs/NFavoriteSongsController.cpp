@@ -95,7 +95,7 @@ void NFavoriteSongsController::autoDownloadSwitched(bool on) {
 
 void NFavoriteSongsController::checkAutoDownload() {
     if (!ListCollector::defaultCollector().hasTurnedOnAutoDownload(onlineList_) ||
-        !GeneralParameter::shared().isWiFi())
+        !GeneralParameter::sharedParameter().isWiFi())
         return;
     OfflineStorage::sharedStorage().startAutoDownload(songsOfList(*wholeList()), onlineList_);
     reloadRows();

@@ -169,7 +169,7 @@ void NSongsController::didEndDecelerating(UIScrollView &) {
 LibraryListController::Reader NSongsController::readerOf(const ListTypeNormal &list) const {
     const auto group = ListKinds::isFavorites(list) && !hasSearched_ ? GroupBy::TimeInserted : GroupBy::Title;
     return [list, group] {
-        const auto &library = ListManager::shared();
+        const auto &library = ListManager::sharedListManager();
         return list.kind == ListKind::AllSong ? library.listDataOfAllSongs(list)
                                               : library.listDataOfMediaList(list, group);
     };
@@ -250,7 +250,7 @@ void NSongsController::listChangedNotify(const LibraryChange &change) {
 
     const bool hasOwnName = ListKinds::isOwn(*list_) || list_->kind == ListKind::Folder;
     if (change.mayBeChange & KListMayBeChangeRenamed && hasOwnName)
-        if (const auto newest = ListManager::shared().newestListTypeNormal(*list_)) {
+        if (const auto newest = ListManager::sharedListManager().newestListTypeNormal(*list_)) {
             list_->listName = newest->listName;
             setHeaderTitle(ListKinds::titleOf(*list_));
         }

@@ -6,7 +6,8 @@
 #include "library/lists/ListManager.h"
 
 std::vector<ScreenPtr> LocalMusicController::makeTabControllers() {
-    const auto songs = ListManager::shared().permanentListByPermanentListType(PermanentList::AllSong);
+    const auto songs =
+        ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong);
     if (songs)
         songs->hasOnlyLocal = true;
     return {make<NSongsController>(songs), make<NArtistsController>(), make<NAlbumsController>(),

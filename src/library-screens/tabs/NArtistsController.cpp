@@ -13,7 +13,8 @@ namespace {
 
 UIImage readAlbumCover(const ListTypeNormal &album) {
     auto pixels = MediaItem::artworkWithPersistentId(album.representativeItemPersistentID.value_or(0));
-    if (const auto data = pixels.isNull() ? ListManager::shared().listDataOfMediaList(album) : nullptr) {
+    if (const auto data =
+            pixels.isNull() ? ListManager::sharedListManager().listDataOfMediaList(album) : nullptr) {
         const auto songs = data->mediaCollection();
         if (const auto song = std::ranges::find_if(songs, &MediaItem::embededPicExist); song != songs.end())
             pixels = (*song)->artwork();
@@ -36,8 +37,8 @@ void PicturedListsController::viewDidLoad() {
 
 LibraryListController::Reader PicturedListsController::reader() const {
     return [type = lists_] {
-        const auto lists = ListManager::shared().permanentListByPermanentListType(type);
-        return lists ? ListManager::shared().listDataOfMediaList(*lists) : nullptr;
+        const auto lists = ListManager::sharedListManager().permanentListByPermanentListType(type);
+        return lists ? ListManager::sharedListManager().listDataOfMediaList(*lists) : nullptr;
     };
 }
 

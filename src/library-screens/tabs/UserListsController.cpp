@@ -101,7 +101,7 @@ ViewPtr UserListsController::accessoryFor(const ListPtr &list) {
 }
 
 LibraryListController::Reader CustomSongListsController::reader() const {
-    return [] { return inOneSection(ListManager::shared().customLists()); };
+    return [] { return inOneSection(ListManager::sharedListManager().customLists()); };
 }
 
 void CustomSongListsController::rightButtonClicked(UIButton &) {
@@ -119,7 +119,7 @@ UIImage CustomSongListsController::picture() const {
 LibraryListController::Reader FoldersController::reader() const {
     return [] {
         const auto documents =
-            ListManager::shared().permanentListByPermanentListType(PermanentList::DocumentsFolder);
+            ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::DocumentsFolder);
         return inOneSection(QList{documents} + ListUtily::allFolderCollections());
     };
 }

@@ -58,7 +58,7 @@ void SearchPanel::init() {
     if (selected_ >= 0 && selected_ < rows_.size())
         tableView_->scrollToRow({0, selected_}, ScrollPosition::None, false);
     closeWithTheSong();
-    if (!DeviceDescription::shared().isPad())
+    if (!DeviceDescription::sharedDeviceDescription().isPad())
         return;
     const auto covers = [this](QSizeF size) { makeRoomForKeyboard(std::min(size.width(), size.height())); };
     keyboard_.push_back(Notices::KeyboardWillShow.observe(covers));

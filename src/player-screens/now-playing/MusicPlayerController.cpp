@@ -79,8 +79,9 @@ bool MusicPlayerController::isLying() const {
 
 void MusicPlayerController::viewDidLayoutSubviews() {
     const double width = view()->bounds().width();
-    showVisualEffectButton_->setCenter(DeviceDescription::shared().isPad() ? QPointF(width - 44, 56)
-                                                                           : QPointF(width - 34, 46));
+    showVisualEffectButton_->setCenter(DeviceDescription::sharedDeviceDescription().isPad()
+                                           ? QPointF(width - 44, 56)
+                                           : QPointF(width - 34, 46));
     if (showVisualEffectButton_->hidden() == isLying()) {
         showVisualEffectButton_->setHidden(!isLying());
         musicPlayerView_->dismissRaToast();

@@ -149,7 +149,7 @@ void MusicPlayerController::equalizerAdjust(UIView &sender) {
     screen->themeInsensitive = true;
     screen->depth = Deepest;
     screen->transitionDirection = TransitionDirection::Vertical;
-    if (DeviceDescription::shared().isPad())
+    if (DeviceDescription::sharedDeviceDescription().isPad())
         popController(screen, sender);
     else if (const auto stack = sharedNavigationController())
         stack->pushViewController(screen, true);
@@ -166,7 +166,7 @@ void MusicPlayerController::popController(const ScreenPtr &screen, const UIView 
 }
 
 void MusicPlayerController::showPlayingList(UIView &sender) {
-    if (DeviceDescription::shared().isPad())
+    if (DeviceDescription::sharedDeviceDescription().isPad())
         make<RaPlayListController_iPad>()->showInPopover(sender);
     else
         make<RaPlayListController>()->popUp(*view());
@@ -175,7 +175,7 @@ void MusicPlayerController::showPlayingList(UIView &sender) {
 void MusicPlayerController::sleepAdjust(UIView &sender) {
     if (SleepTimer::shared().isRunning())
         SleepTimer::shared().deactivateSleepTimer();
-    else if (DeviceDescription::shared().isPad())
+    else if (DeviceDescription::sharedDeviceDescription().isPad())
         popController(make<SleepController>(), sender);
     else
         present(make<NBaseNavigationController>(make<SleepController>()), true);

@@ -38,7 +38,7 @@ void MusicPlayerShowEffect::init() {
 }
 
 void MusicPlayerShowEffect::addPages() {
-    const int larger = DeviceDescription::shared().isPad() ? 4 : 0;
+    const int larger = DeviceDescription::sharedDeviceDescription().isPad() ? 4 : 0;
     mainView_ = add<PageView>({}, landscapeLyricPage(20 + larger, 20 + larger, true), responder_);
     mainView_->lyricShow()->setMtvStroke(true);
     lyricView_ = add<PageView>({}, landscapeLyricPage(18 + larger, 20 + larger, false), responder_);
@@ -67,7 +67,7 @@ void MusicPlayerShowEffect::addButtons() {
         }));
     btnVisualShow_ = addButton("btn_vs_next", [this] { effect_->switchNextVisual(); });
     btnVisualShow_->setTag(1005);
-    if (!DeviceDescription::shared().isPad())
+    if (!DeviceDescription::sharedDeviceDescription().isPad())
         return;
     const auto close = addButton("btn_back_white", [this] {
         if (const auto responder = responder_.lock())
@@ -95,7 +95,7 @@ void MusicPlayerShowEffect::place() {
     const double width = bounds().width();
     const double height = bounds().height();
     const double half = std::round(width / 2);
-    const bool isPad = DeviceDescription::shared().isPad();
+    const bool isPad = DeviceDescription::sharedDeviceDescription().isPad();
     const auto stage = lyricView_->hidden() ? bounds() : QRectF(0, 0, half, height);
     effect_->setFrame(stage);
     albumCover_->setFrame(stage);

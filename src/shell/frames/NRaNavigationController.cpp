@@ -64,7 +64,7 @@ void NRaNavigationController::viewDidLayoutSubviews() {
 }
 
 Orientations NRaNavigationController::supportedOrientations() const {
-    if (!topViewController()->canRotate() || !RaSetting::shared().isLandscapeEnabled())
+    if (!topViewController()->canRotate() || !RaSetting::currentSettings().isLandscapeEnabled())
         return {Orientation::Portrait};
     if (isLandscape_ && VisualEffectCtrlPanel::isLandscapeLocked())
         return {Orientation::LandscapeLeft, Orientation::LandscapeRight};

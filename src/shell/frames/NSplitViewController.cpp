@@ -119,7 +119,7 @@ void NSplitViewController::viewDidDisappear(bool animated) {
 Orientations NSplitViewController::supportedOrientations() const {
     if (!shownMusicPlayer())
         return Orientations::all();
-    if (!RaSetting::shared().isLandscapeEnabled())
+    if (!RaSetting::currentSettings().isLandscapeEnabled())
         return {Orientation::Portrait};
     if (isLandscape_ && VisualEffectCtrlPanel::isLandscapeLocked())
         return {Orientation::LandscapeLeft, Orientation::LandscapeRight};

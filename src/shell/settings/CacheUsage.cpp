@@ -37,7 +37,7 @@ void CacheUsage::measure(Deferred<> done) {
                                  static_cast<qint64>(directorySizeInBytes(offlineCopiesDirectory()))};
     };
     const auto store = [done = std::move(done)](const AppCacheUsage &usage) {
-        DeviceDescription::shared().appCacheUsage = usage;
+        DeviceDescription::sharedDeviceDescription().appCacheUsage = usage;
         done();
     };
     DispatchQueue::global().async(count, {Unowned, store});
@@ -61,7 +61,7 @@ void CacheUsage::clean(Cache cache, Deferred<bool> done) {
 }
 
 qint64 CacheUsage::bytesOf(Cache cache) {
-    const auto &usage = DeviceDescription::shared().appCacheUsage;
+    const auto &usage = DeviceDescription::sharedDeviceDescription().appCacheUsage;
     switch (cache) {
     case Cache::Lyrics:
         return usage.lyricUsageBytes;

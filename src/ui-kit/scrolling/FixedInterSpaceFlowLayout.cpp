@@ -7,7 +7,7 @@
 #include <cmath>
 
 int FixedInterSpaceFlowLayout::numberOfColumns() const {
-    return DeviceDescription::shared().isPad() ? 2 : 1;
+    return DeviceDescription::sharedDeviceDescription().isPad() ? 2 : 1;
 }
 
 void FixedInterSpaceFlowLayout::prepare(UICollectionView &view) {

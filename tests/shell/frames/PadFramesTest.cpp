@@ -260,7 +260,8 @@ TEST_F(PadFrames, WhileTheFolderIsReadItTellsHowFarThatHasCome) {
     EXPECT_FALSE(hand.sees("还没有歌曲")) << "nobody knows yet";
 
     // The pass stands still, and these figures stand in for those of a large folder.
-    auto &progress = const_cast<library::PassProgress &>(SongsSynchronizationManager::shared().progress());
+    auto &progress = const_cast<library::PassProgress &>(
+        SongsSynchronizationManager::sharedSynchronizedManager().progress());
     progress.toRead = 5000;
     for (const int read : {0, 1200}) {
         progress.read = read;
