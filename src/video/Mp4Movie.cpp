@@ -45,9 +45,12 @@ void forEachInRuns(Bytes box, std::vector<Mp4Movie::Sample> &samples, Use use) {
 
 bool readSamples(Bytes table, std::int64_t fileSize, double scale, double shift, Mp4Movie::Track &track) {
     auto &samples = track.samples;
-    forEachMp4Sample(table, fileSize, MostSamples, [&](std::int64_t position, std::uint32_t size) {
-        samples.push_back({position, size});
-    });
+    Mp4SampleTable(table).forEachFrame(
+        fileSize,
+        [&](std::int64_t position, std::uint32_t size) {
+            samples.push_back({position, size});
+        },
+        MostSamples);
     std::uint64_t decoded = 0;
     std::size_t timed = 0;
     double lastLength = 0;
@@ -76,15 +79,13 @@ bool readSamples(Bytes table, std::int64_t fileSize, double scale, double shift,
 
 // What the decoder has to know; empty for another codec.
 Bytes configOf(Bytes table) {
-    constexpr std::size_t PictureFields = 78, SoundFields = 28, OlderSoundFields = 44;
+    constexpr std::size_t PictureFields = 78;
     auto entries = skipBytes(findMp4Box(table, "stsd"), 8);
     const auto entry = takeMp4Box(entries);
     if (entry && (entry->is("avc1") || entry->is("avc3")))
         return findMp4Box(skipBytes(entry->content, PictureFields), "avcC");
     if (entry && entry->is("mp4a"))
-        for (const auto fields : {SoundFields, OlderSoundFields})
-            if (const auto box = findMp4Box(skipBytes(entry->content, fields), "esds"); !box.empty())
-                return findAacConfig(skipBytes(box, 4));
+        return findAacConfig(skipBytes(findMp4Box(boxesOfMp4Sound(entry->content), "esds"), 4));
     return {};
 }
 

@@ -68,12 +68,12 @@ RaResult CRaMP4Parser::parseTrack(Bytes media, RaAudioInfo &stream) {
     const auto boxes = findMp4Box(findMp4Box(media, "minf"), "stbl");
     if (const auto result = parseDescription(findMp4Box(boxes, "stsd"), stream); result != RaKErrNone)
         return result;
-    const auto result =
-        readMp4SampleTable(boxes, reader_.Size(), [&](std::int64_t position, std::uint32_t size) {
-            frames_.push_back({position, size});
-        });
-    if (result != RaKErrNone)
+    const Mp4SampleTable table(boxes);
+    if (const auto result = table.checkForSong(reader_.Size()); result != RaKErrNone)
         return result;
+    table.forEachFrame(reader_.Size(), [&](std::int64_t position, std::uint32_t size) {
+        frames_.push_back({position, size});
+    });
     if (const auto settled = settle(statedSamples(findMp4Box(media, "mdhd"))); settled != RaKErrNone)
         return settled;
     stream.iBitRate = bitsPerSecond();
@@ -81,12 +81,11 @@ RaResult CRaMP4Parser::parseTrack(Bytes media, RaAudioInfo &stream) {
 }
 
 RaResult CRaMP4Parser::parseDescription(Bytes box, RaAudioInfo &stream) {
-    constexpr std::size_t EntryFields = 28;
     auto entries = skipBytes(box, VersionBytes + 4);
     const auto entry = takeMp4Box(entries);
     if (!entry)
         return RaKErrBadContainer;
-    const auto boxes = skipBytes(entry->content, EntryFields);
+    const auto boxes = boxesOfMp4Sound(entry->content);
     const auto result = entry->is("mp4a")   ? parseAac(boxes, stream)
                         : entry->is("alac") ? parseAlac(boxes, stream)
                                             : RaKErrBadSampleTable;

@@ -27,4 +27,13 @@ Bytes findMp4Box(Bytes boxes, std::string_view type) {
     return {};
 }
 
+Bytes boxesOfMp4Sound(Bytes entry) {
+    constexpr std::size_t Version = 8, Fields = 28;
+    // Films (.mov) have further fields here, and may put the boxes into one of their own.
+    const int version = entry.size() < Fields ? 0 : bigEndian16(&entry[Version]);
+    const auto boxes = skipBytes(entry, Fields + (version == 1 ? 16 : version == 2 ? 36 : 0));
+    const auto inner = findMp4Box(boxes, "wave");
+    return inner.empty() ? boxes : inner;
+}
+
 } // namespace engine

@@ -28,4 +28,7 @@ std::optional<Mp4Box> takeMp4Box(Bytes &boxes);
 // The content of the first box of this type; empty when there is none.
 Bytes findMp4Box(Bytes boxes, std::string_view type);
 
+// What describes the decoder, in a sound track's entry of the "stsd" box.
+Bytes boxesOfMp4Sound(Bytes entry);
+
 } // namespace engine

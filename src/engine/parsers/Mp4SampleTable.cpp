@@ -23,27 +23,38 @@ std::uint32_t Mp4Rows::at(std::size_t row, std::size_t field) const {
     return bigEndian32(&bytes[row * width + 4 * field]);
 }
 
-void forEachMp4Sample(Bytes boxes, std::int64_t fileSize, std::size_t most, const Mp4SampleFound &found) {
-    const auto sizeBox = findMp4Box(boxes, "stsz");
-    const Mp4Rows sizes(sizeBox, 12, 4);
-    const Mp4Rows runs(findMp4Box(boxes, "stsc"), 8,
-                       12); // first chunk, from 1 on; samples in each; description
-    const auto wideBox = findMp4Box(boxes, "co64");
-    const auto chunks = wideBox.empty() ? Mp4Rows(findMp4Box(boxes, "stco"), 8, 4) : Mp4Rows(wideBox, 8, 8);
-    if (sizeBox.size() < 12 || runs.count == 0)
+Mp4SampleTable::Mp4SampleTable(Bytes boxes)
+    : sizeBox_(findMp4Box(boxes, "stsz")),
+      sizes_(sizeBox_, 12, 4),
+      runs_(findMp4Box(boxes, "stsc"), 8, 12),
+      isWide_(!findMp4Box(boxes, "co64").empty()),
+      chunks_(isWide_ ? Mp4Rows(findMp4Box(boxes, "co64"), 8, 8) : Mp4Rows(findMp4Box(boxes, "stco"), 8, 4)) {
+}
+
+RaResult Mp4SampleTable::checkForSong(std::int64_t fileSize) const {
+    if (chunks_.count < FewestChunks || fileSize / static_cast<std::int64_t>(chunks_.count) > MostChunkBytes)
+        return RaKErrBadSampleTable;
+    return sizeBox_.size() < 12 || runs_.count == 0 ? RaKErrBadContainer : RaKErrNone;
+}
+
+void Mp4SampleTable::forEachFrame(std::int64_t fileSize, const Found &found, std::size_t most) const {
+    if (sizeBox_.size() < 12 || runs_.count == 0)
         return;
-    const auto sharedSize = bigEndian32(&sizeBox[4]); // 0: each has its own
-    const auto count = std::min(most, sharedSize > 0 ? bigEndian32(&sizeBox[8]) : sizes.count);
+    const auto sharedSize = bigEndian32(&sizeBox_[4]); // 0: each has its own
+    // The file has no room for more, whatever number it states.
+    const auto stated = sharedSize > 0
+                            ? std::min<std::size_t>(bigEndian32(&sizeBox_[8]),
+                                                    static_cast<std::size_t>(fileSize) / sharedSize)
+                            : sizes_.count;
+    const auto count = std::min(most, stated);
     std::size_t sample = 0;
     std::size_t run = 0;
-    for (std::size_t chunk = 0; chunk < chunks.count; ++chunk) {
-        while (run + 1 < runs.count && runs.at(run + 1) <= chunk + 1)
+    for (std::size_t chunk = 0; chunk < chunks_.count; ++chunk) {
+        while (run + 1 < runs_.count && runs_.at(run + 1) <= chunk + 1)
             ++run;
-        std::int64_t position = chunks.at(chunk);
-        if (!wideBox.empty())
-            position = (position & 0xffff) << 32 | chunks.at(chunk, 1);
-        for (auto left = runs.at(run, 1); left > 0 && sample < count; --left, ++sample) {
-            const auto size = sharedSize > 0 ? sharedSize : sizes.at(sample);
+        auto position = positionOf(chunk);
+        for (auto left = runs_.at(run, 1); left > 0 && sample < count; --left, ++sample) {
+            const auto size = sharedSize > 0 ? sharedSize : sizes_.at(sample);
             if (position + size > fileSize)
                 return;
             found(position, size);
@@ -52,16 +63,9 @@ void forEachMp4Sample(Bytes boxes, std::int64_t fileSize, std::size_t most, cons
     }
 }
 
-RaResult readMp4SampleTable(Bytes boxes, std::int64_t fileSize, const Mp4SampleFound &found) {
-    const auto sizeBox = findMp4Box(boxes, "stsz");
-    const auto chunks = Mp4Rows(findMp4Box(boxes, "stco"), 8, 4).count;
-    if (chunks < FewestChunks || fileSize / static_cast<std::int64_t>(chunks) > MostChunkBytes)
-        return RaKErrBadSampleTable;
-    if (sizeBox.size() < 12 || Mp4Rows(findMp4Box(boxes, "stsc"), 8, 12).count == 0)
-        return RaKErrBadContainer;
-    const auto sharedSize = std::max(bigEndian32(&sizeBox[4]), 1u);
-    forEachMp4Sample(boxes, fileSize, static_cast<std::size_t>(fileSize) / sharedSize, found);
-    return RaKErrNone;
+std::int64_t Mp4SampleTable::positionOf(std::size_t chunk) const {
+    const std::int64_t first = chunks_.at(chunk);
+    return isWide_ ? (first & 0xffff) << 32 | chunks_.at(chunk, 1) : first;
 }
 
 } // namespace engine

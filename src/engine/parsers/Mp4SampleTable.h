@@ -17,13 +17,26 @@ struct Mp4Rows {
     [[nodiscard]] std::uint32_t at(std::size_t row, std::size_t field = 0) const;
 };
 
-using Mp4SampleFound = std::function<void(std::int64_t position, std::uint32_t size)>;
+// Where the frames of an MP4 track lie. The boxes that say so stand in any order.
+class Mp4SampleTable {
+public:
+    explicit Mp4SampleTable(Bytes boxes); // the content of the track's "stbl" box
 
-// Tells where each frame of an MP4 track lies, in order. The boxes that say so stand in any order. What lies
-// beyond the end of the file is left out.
-void forEachMp4Sample(Bytes boxes, std::int64_t fileSize, std::size_t most, const Mp4SampleFound &found);
+    // Whether a song with this table can be played while it loads.
+    [[nodiscard]] RaResult checkForSong(std::int64_t fileSize) const;
 
-// The same for a song, whose table must be fit to play it while it loads.
-RaResult readMp4SampleTable(Bytes boxes, std::int64_t fileSize, const Mp4SampleFound &found);
+    // In order, up to so many. What lies beyond the end of the file is left out.
+    using Found = std::function<void(std::int64_t position, std::uint32_t size)>;
+    void forEachFrame(std::int64_t fileSize, const Found &found, std::size_t most = SIZE_MAX) const;
+
+private:
+    [[nodiscard]] std::int64_t positionOf(std::size_t chunk) const;
+
+    Bytes sizeBox_;
+    Mp4Rows sizes_;
+    Mp4Rows runs_; // of chunks: the first one, from 1 on; samples in each; description
+    bool isWide_;  // the chunks' positions have 64 bits
+    Mp4Rows chunks_;
+};
 
 } // namespace engine
