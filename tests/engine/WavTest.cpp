@@ -93,6 +93,8 @@ TEST(Wav, findsItsWayThroughTheChunks) {
     const auto samples = numbers(std::int16_t{5}, std::int16_t{6}, std::int16_t{7});
     const auto data = chunk("data", samples);
     const auto endless = text("data") + numbers(UINT32_MAX) + samples; // as streams begin
+    const auto unfinished = text("data") + numbers(0) + samples;
+    const auto tag = text("ID3\3") + Bytes{0, 0, 0, 0, 0, 20} + Bytes(20);
     const auto mono = chunk("fmt ", format(1, 1, 16));
     const struct {
         const char *name;
@@ -102,6 +104,8 @@ TEST(Wav, findsItsWayThroughTheChunks) {
         {"others between, one of odd length", wave(chunk("LIST", {1, 2, 3}) + mono + data), RaKErrNone},
         {"the format last", wave(data + mono), RaKErrNone},
         {"longer than the file", chunk("RIFF", text("WAVE") + mono + endless), RaKErrNone},
+        {"a recording that was cut off", chunk("RIFF", text("WAVE") + mono + unfinished), RaKErrNone},
+        {"behind a tag", tag + wave(mono + data), RaKErrNone},
         {"no sound", wave(mono), RaKErrNotSupported},
         {"no channels", wave(chunk("fmt ", format(1, 0, 16)) + data), RaKErrNotSupported},
         {"no rate", wave(chunk("fmt ", format(1, 1, 16, 0)) + data), RaKErrNotSupported},

@@ -3,6 +3,7 @@
 #include "engine/core/EngineSettings.h"
 #include "engine/parsers/Bytes.h"
 #include "engine/parsers/DecoderConfigs.h"
+#include "engine/parsers/Tags.h"
 
 #include <array>
 
@@ -19,11 +20,13 @@ enum FormatTag : std::uint16_t { Pcm = 1, Float = 3, Mpeg = 0x55, Extensible = 0
 
 RaResult CRaWAVParser::Parse(RaMediaInfo &info) {
     std::array<std::uint8_t, 12> header;
-    if (reader_.Read(header, 0) != std::ssize(header) || !beginsWith(std::span(header).subspan(8), "WAVE"))
+    const auto begin = endOfLeadingTags(reader_);
+    if (reader_.Read(header, begin) != std::ssize(header) ||
+        !beginsWith(std::span(header).subspan(8), "WAVE"))
         return RaKErrNotSupported;
     bool formatSeen = false;
     bool dataSeen = false;
-    for (std::int64_t position = std::ssize(header); !formatSeen || !dataSeen;) {
+    for (auto position = begin + std::ssize(header); !formatSeen || !dataSeen;) {
         std::array<std::uint8_t, 8> chunk;
         if (reader_.Read(chunk, position) != std::ssize(chunk))
             return RaKErrNotSupported;
@@ -32,8 +35,8 @@ RaResult CRaWAVParser::Parse(RaMediaInfo &info) {
         if (beginsWith(chunk, "data") && !dataSeen) {
             dataSeen = true;
             dataBegin_ = position;
-            // Recordings that were cut off, and streams, announce more than there is.
-            dataEnd_ = std::min(position + size, reader_.Size());
+            // Recordings that were cut off, and streams, announce more than there is, or nothing.
+            dataEnd_ = size > 0 ? std::min(position + size, reader_.Size()) : reader_.Size();
         } else if (beginsWith(chunk, "fmt ") && !formatSeen) {
             formatSeen = true;
             if (const auto result = parseFormat(position, size, info); result != RaKErrNone)
