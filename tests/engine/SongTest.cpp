@@ -1,6 +1,7 @@
 #include "SongReader.h"
 #include "TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
+#include "engine/parsers/Mp4Boxes.h"
 #include "support/LosslessFiles.h"
 #include "support/SoundComparison.h"
 #include "support/TestAudio.h"
@@ -17,6 +18,45 @@ std::vector<std::int16_t> upper16Bits(const WavSound &sound) {
     for (const auto sample : sound.samples)
         samples.push_back(static_cast<std::int16_t>(sample >> (sound.bits - 16)));
     return samples;
+}
+
+std::string number(std::uint64_t value, int bytes) {
+    std::string text;
+    while (bytes-- > 0)
+        text += static_cast<char>(value >> 8 * bytes);
+    return text;
+}
+
+// The boxes of an MP4 file as films have them: the chunks' places in 64 bits, and the decoder's boxes behind
+// more fields and in a box of their own.
+std::string filmBoxes(Bytes boxes) {
+    const auto box = [](const std::string &type, const std::string &content) {
+        return number(content.size() + 8, 4) + type + content;
+    };
+    std::string written;
+    while (const auto old = takeMp4Box(boxes)) {
+        const std::string type(old->type.begin(), old->type.end());
+        std::string content(old->content.begin(), old->content.end());
+        if (type == "moov" || type == "trak" || type == "mdia" || type == "minf" || type == "stbl") {
+            written += box(type, filmBoxes(old->content));
+        } else if (type == "stco") {
+            std::string places = content.substr(0, 8);
+            for (std::size_t at = 8; at < content.size(); at += 4)
+                places += std::string(4, '\0') + content.substr(at, 4);
+            written += box("co64", places);
+        } else if (type == "stsd") {
+            constexpr std::size_t Version = 9, Fields = 28;
+            const std::string entry = content.substr(16);
+            std::string fields = entry.substr(0, Fields);
+            fields[Version] = 1;
+            written += box(type, content.substr(0, 8) +
+                                     box(content.substr(12, 4),
+                                         fields + std::string(16, '\0') + box("wave", entry.substr(Fields))));
+        } else {
+            written += box(type, content);
+        }
+    }
+    return written;
 }
 
 } // namespace
@@ -199,12 +239,6 @@ TEST(Song, cafFilesMayHoldMoreThan16Bits) {
     const auto m4a = readFile(testAudioPath("alac-24bit.m4a"));
     const AlacFile packed(m4a);
     const auto source = readWav(testAudioPath("music-44100-24bit.wav"));
-    const auto number = [](std::uint64_t value, int bytes) {
-        std::string text;
-        while (bytes-- > 0)
-            text += static_cast<char>(value >> 8 * bytes);
-        return text;
-    };
     const auto chunk = [&](const char *type, const std::string &content) {
         return type + number(content.size(), 8) + content;
     };
@@ -226,6 +260,31 @@ TEST(Song, cafFilesMayHoldMoreThan16Bits) {
     SongReader song;
     ASSERT_EQ(song.open(file.path()), RaKErrNone);
     EXPECT_TRUE(song.decodeFrom(MediaTime::zero()).samples == upper16Bits(source));
+}
+
+TEST(Song, mp4FilesMayBeWrittenAsFilms) {
+    const auto bytes = readFile(testAudioPath("m4a-lc-160.m4a"));
+    const std::string film = filmBoxes(bytes);
+    const TemporaryFile file("film.m4a", std::vector<std::uint8_t>(film.begin(), film.end()));
+    SongReader song, original;
+    ASSERT_EQ(original.open(testAudioPath("m4a-lc-160.m4a")), RaKErrNone);
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    EXPECT_TRUE(song.decodeFrom(MediaTime::zero()).samples == original.decodeFrom(MediaTime::zero()).samples);
+}
+
+TEST(Song, oneChannelMayFollowTwo) {
+    auto bytes = readFile(testAudioPath("mp3-128-joint.mp3"));
+    const auto music = std::ssize(bytes);
+    const auto speech = readFile(testAudioPath("mp3-64-mono.mp3"));
+    bytes.insert(bytes.end(), speech.begin(), speech.end());
+    bytes.insert(bytes.end(), bytes.begin(), bytes.begin() + music);
+    const TemporaryFile file("broadcast.mp3", bytes);
+    SongReader song;
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    const auto sound = song.decodeFrom(MediaTime::zero());
+    EXPECT_EQ(sound.channels, 2);
+    EXPECT_EQ(std::ssize(sound.samples), (232 + 231 + 232) * 1152 * 2);
+    EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime((232 + 231 + 232) * 1152, 44100));
 }
 
 TEST(Song, damageCostsNoMoreThanItself) {

@@ -19,6 +19,10 @@ struct MpegHeader : MpegFrameHeader {
         return good ? std::optional(header) : std::nullopt;
     }
 
+    // One with a single channel may stand among others: spoken words between music.
+    [[nodiscard]] bool sameStream(const MpegHeader &other) const noexcept {
+        return layer == other.layer && sampleRate == other.sampleRate;
+    }
     [[nodiscard]] int samplesPerFrame() const noexcept { return layer == 3 && lowSampleRate() ? 576 : 1152; }
     // The side information of a Layer III frame. The VBR header of a silent first frame follows it.
     [[nodiscard]] int sideInformationBytes() const noexcept {
