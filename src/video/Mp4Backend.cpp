@@ -156,11 +156,6 @@ double Mp4Backend::currentTime() const {
     return hasItem_ ? std::min(sound_->time(), duration()) : 0;
 }
 
-// What hasn't come yet is fetched.
-std::vector<VideoRange> Mp4Backend::seekableRanges() const {
-    return hasItem_ ? std::vector{VideoRange{0, duration()}} : std::vector<VideoRange>();
-}
-
 void Mp4Backend::advance() {
     if (!hasItem_)
         return;

@@ -28,7 +28,6 @@ public:
     [[nodiscard]] double rate() const override { return rate_; }
     [[nodiscard]] double currentTime() const override;
     [[nodiscard]] double duration() const override { return movie_.duration(); }
-    [[nodiscard]] std::vector<VideoRange> seekableRanges() const override;
 
 private:
     // How far a track has come since the last seek.

@@ -5,8 +5,6 @@
 #include "platform/core/RunLoop.h"
 #include "video/Mp4Backend.h"
 
-#include <algorithm>
-
 using enum VideoStatus;
 using ItemStatus = VideoBackend::ItemStatus;
 using Delegate = RaAVPlayerDelegate;
@@ -86,13 +84,6 @@ void RaAVPlayer::stop() {
 void RaAVPlayer::seekToTime(double seconds) {
     progress_ = seconds;
     backend_->seek(seconds);
-}
-
-bool RaAVPlayer::canSeektoTimeRightNow(double seconds) const {
-    const auto ranges = backend_->seekableRanges();
-    return std::any_of(ranges.begin(), ranges.end(), [=](const VideoRange &range) {
-        return range.start <= seconds && seconds <= range.start + range.duration;
-    });
 }
 
 bool RaAVPlayer::isActive() const {

@@ -53,7 +53,6 @@ public:
     void pause();
     void stop(); // and forgets the delegate
     void seekToTime(double seconds);
-    [[nodiscard]] bool canSeektoTimeRightNow(double seconds) const;
 
     [[nodiscard]] VideoStatus avPlayerStatus() const { return status_; }
     [[nodiscard]] bool isPlaying() const { return backend_->rate() == 1; }

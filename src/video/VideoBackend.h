@@ -49,9 +49,8 @@ public:
 
     virtual void play() = 0;
     virtual void pause() = 0;
-    virtual void seek(double seconds) = 0;
+    virtual void seek(double seconds) = 0;         // what hasn't come yet is fetched
     [[nodiscard]] virtual double rate() const = 0; // 0 stands, 1 plays
     [[nodiscard]] virtual double currentTime() const = 0;
     [[nodiscard]] virtual double duration() const = 0;
-    [[nodiscard]] virtual std::vector<VideoRange> seekableRanges() const = 0;
 };

@@ -20,7 +20,6 @@ public:
     double rate() const override { return speed; }
     double currentTime() const override { return 12; }
     double duration() const override { return 60; }
-    std::vector<VideoRange> seekableRanges() const override { return {{10, 20}}; }
 
     Events events;
     std::function<void(const Asset &)> loaded;
@@ -75,8 +74,6 @@ TEST_F(Video, GoesFromLoadingToItsEnd) {
     player.pause();
     video->events.playedToEnd();
     EXPECT_THAT(screen->told, ElementsAre("ready", "plays", "waits", "goes on", "paused", "ends"));
-    EXPECT_TRUE(player.canSeektoTimeRightNow(30));
-    EXPECT_FALSE(player.canSeektoTimeRightNow(30.1));
 }
 
 TEST_F(Video, AnEarlierVideoComesTooLate) {
