@@ -19,7 +19,7 @@ enum class RaResult : std::int32_t {
     RaKErrNotReady = -18,
     RaKErrNoStream = -19,
     RaKErrDecodingFailed = -20,
-    RaKErrAccessFailed = -21, // refused in this state, or the file or the output can't be opened
+    RaKErrAccessFailed = -21, // refused in this state, or the file can't be opened
     RaKErrCacheRefused = -23,
     RaKErrEof = -25,
     RaKErrBadName = -28,
@@ -29,8 +29,8 @@ enum class RaResult : std::int32_t {
     RaKErrBadReply = -38,
     RaKErrFrameTooLarge = -40,
     RaKErrSourceInterrupted = -50,
-    RaKErrResumeFailed = -51,
-    RaKErrMpegInWave = -52, // a WAVE file that carries MPEG audio
+    RaKErrResumeFailed = -51, // the sound output doesn't work
+    RaKErrMpegInWave = -52,   // a WAVE file that carries MPEG audio
     RaKErrBadWave = -53,
     RaKErrNetworkFormat = -55, // a format that can't be played while it is being downloaded
     RaKErrBadContainer = -56,

@@ -14,10 +14,12 @@ using namespace std::chrono_literals;
 // An output that takes longer to fall silent is stopped all the same.
 constexpr auto LongestFade = 100ms;
 
-// A song begins softly: silent at first, then in three steps up to the volume.
-float startVolume(std::size_t bytesRendered) {
-    constexpr std::size_t Steps[] = {12288, 20480, 28672};
-    return static_cast<float>(std::ranges::count_if(Steps, [=](auto s) { return bytesRendered >= s; })) / 3;
+// A song begins softly: silent for 70 ms, then in three steps up to the volume.
+float startVolume(std::int64_t framesRendered, int sampleRate) {
+    constexpr std::int64_t StepRate = 44100;
+    constexpr std::int64_t Steps[] = {3072, 5120, 7168};
+    const auto isReached = [=](auto step) { return framesRendered * StepRate >= step * sampleRate; };
+    return static_cast<float>(std::ranges::count_if(Steps, isReached)) / 3;
 }
 
 } // namespace
@@ -52,11 +54,11 @@ RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
         clockRuns_ = running;
         format_ = result == RaKErrNone ? newFormat : AudioFormat{};
         if (result != RaKErrNone)
-            return RaKErrAccessFailed;
+            return RaKErrResumeFailed; // not AccessFailed: that is the song's fault
     }
     AudioEffectSetFormat(format_.channels, format_.sampleRate);
     const std::lock_guard guard(lock_);
-    bytesRendered_ = 0;
+    framesRendered_ = 0;
     return RaKErrNone;
 }
 
@@ -80,7 +82,7 @@ void CRaAudioSink::Stop() {
     Pause();
     SetPosition(0ns);
     const std::lock_guard guard(lock_);
-    bytesRendered_ = 0;
+    framesRendered_ = 0;
 }
 
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
@@ -171,8 +173,9 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
         const std::lock_guard guard(lock_);
         if (!OutputRouteLost && (clockRuns_ || fadesOut_)) {
             filled = takeSamples(block);
-            bytesRendered_ += filled * sizeof(std::int16_t);
-            output_->setVolume(fadesOut_ ? 0 : targetVolume_ * startVolume(bytesRendered_));
+            framesRendered_ += static_cast<std::int64_t>(filled) / format_.channels;
+            output_->setVolume(fadesOut_ ? 0
+                                         : targetVolume_ * startVolume(framesRendered_, format_.sampleRate));
         }
         endFade();
         silentSamples_ = filled > 0 ? 0 : silentSamples_ + block.size();

@@ -81,5 +81,5 @@ private:
     bool fadesOut_ = false;
     std::optional<std::size_t> newSound_; // where in the queue the other sound begins
     float targetVolume_ = 1;
-    std::size_t bytesRendered_ = 0; // since the output was set up or stopped
+    std::int64_t framesRendered_ = 0; // since the output was set up or stopped
 };
