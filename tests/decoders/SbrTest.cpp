@@ -181,6 +181,9 @@ TEST(Sbr, losesOnlyFramesWithDamagedData) {
     EXPECT_EQ(process({}), 1);
     for (const auto size : {data.size(), data.size() / 2, data.size(), std::size_t{1}, data.size()})
         EXPECT_EQ(process(std::span(data).first(size)), size == data.size());
+    constexpr std::uint32_t FullScale = 70; // louder is damage too, and would scream
+    EXPECT_EQ(process(SbrPayload{.level = FullScale}.write(CoreRate)), 1);
+    EXPECT_EQ(process(SbrPayload{.level = FullScale + 20}.write(CoreRate)), 0);
 }
 
 TEST(Sbr, survivesAnyData) {

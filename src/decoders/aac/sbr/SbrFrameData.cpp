@@ -180,6 +180,9 @@ void SbrDataReader::readInverseFiltering(SbrChannelData &channel) {
 
 // No encoder goes this far, and the sums stay small.
 constexpr int MostLevel = 255;
+// What a full-scale sound has, and 15 dB more: beyond it only damage leads, and that would be heard until the
+// levels are told anew.
+constexpr int MostOctaves = 40;
 
 bool SbrDataReader::readEnvelope(int channel, const Directions &directions) {
     auto &data = data_.channels[channel];
@@ -188,6 +191,7 @@ bool SbrDataReader::readEnvelope(int channel, const Directions &directions) {
     const auto &codes = isBalance(channel) ? steps.balance : steps.level;
     const int step = isBalance(channel) ? 2 : 1;
     const int startBits = 7 - (grid.hasCoarseSteps ? 1 : 0) - (isBalance(channel) ? 1 : 0);
+    const int most = isBalance(channel) ? MostLevel : MostOctaves * grid.stepsInOctave();
 
     const auto &last = last_.channels[channel];
     const auto *before = &last.levels[last.grid.envelopeCount - 1];
@@ -204,7 +208,7 @@ bool SbrDataReader::readEnvelope(int channel, const Directions &directions) {
             } else {
                 level += step * (band == 0 ? readInt(startBits) : codes.frequency.read(bits_));
             }
-            if (std::abs(level) > MostLevel)
+            if (std::abs(level) > most)
                 return false;
             levels[band] = static_cast<std::int16_t>(level);
         }
@@ -312,13 +316,12 @@ SbrLevels sbrLevels(const SbrFrameData &data, int channel) noexcept {
     };
     SbrLevels result;
     for (int i = 0; i < own.grid.envelopeCount; ++i) {
-        // The energy of a level of 0, and how far it can go.
-        constexpr float Lowest = 6, Highest = 70;
-        const float stepsInOctave = own.grid.hasCoarseSteps ? 1 : 2;
+        constexpr float Lowest = 6; // the energy of a level of 0, in octaves
+        const auto stepsInOctave = static_cast<float>(own.grid.stepsInOctave());
         for (int band = 0; band < MostSbrBands; ++band) {
             const int level = (data.isCoupled ? first : own).levels[i][band];
             float &energy = result.envelope[i][band];
-            energy = std::exp2(std::min(Lowest + static_cast<float>(level) / stepsInOctave, Highest));
+            energy = std::exp2(Lowest + static_cast<float>(level) / stepsInOctave);
             if (data.isCoupled)
                 energy *= share(second.levels[i][band], stepsInOctave);
         }

@@ -35,6 +35,7 @@ struct SbrGrid {
 
     [[nodiscard]] int first() const noexcept { return envelopeStart[0]; }
     [[nodiscard]] int last() const noexcept { return envelopeStart[envelopeCount]; }
+    [[nodiscard]] int stepsInOctave() const noexcept { return hasCoarseSteps ? 1 : 2; }
 };
 
 // One channel as it stands in the stream.
