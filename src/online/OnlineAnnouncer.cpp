@@ -157,10 +157,12 @@ void didGetUrlListBySongId(Request request, Reply reply) {
     CachedAnswers::keepUrlList(songs.first(), request.tag);
 }
 
-void didGetUrlListBySongIds(Request, Reply reply) {
+void didGetUrlListBySongIds(Request request, Reply reply) {
     QMap<int, OnlineMusicInfoModel> byId;
     for (const auto &song : modelsOf<OnlineMusicInfoModel>(reply))
         byId.insert(song.song_id, song);
+    if (byId.isEmpty() && isRefusal(reply))
+        return announceFailure(request);
     Notices::OMMessage_GetUrlListBySongIds.post(byId);
 }
 

@@ -150,6 +150,10 @@ TEST_F(Requests, OfEveryTypeAreSentAnsweredAndCached) {
 }
 
 TEST_F(Requests, EndInOneFailureWhateverGoesWrong) {
+    // Told before the empty answer, which alone would say that the service doesn't know the songs.
+    int failuresOfMany = 0, failuresExpected = 0;
+    const Observation watching = Notices::OMMessage_GetUrlListBySongIdsFailed.observe(
+        [&](const OnlineRequest &) { ++failuresOfMany; });
     for (const Trouble trouble :
          {Trouble::Failing, Trouble::HangingUp, Trouble::Cut, Trouble::ErrorPage, Trouble::Refusing}) {
         service.setTrouble(trouble);
@@ -160,6 +164,7 @@ TEST_F(Requests, EndInOneFailureWhateverGoesWrong) {
             one.ask();
             EXPECT_THAT(answers(), ElementsAre(one.failure));
         }
+        EXPECT_EQ(failuresOfMany, ++failuresExpected);
     }
     EXPECT_EQ(OnlineMusicCache::sharedOnlineMusicCache().getMemoryCount(), 0);
 }
