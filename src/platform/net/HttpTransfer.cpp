@@ -9,12 +9,14 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QThread>
+#include <algorithm>
 
 namespace {
 
 constexpr int MostRedirects = 10;
 constexpr int NotModified = 304;
 constexpr qint64 MostBuffered = 1 << 20; // of what has come and isn't read yet
+constexpr qint64 LargestBody = 32 << 20; // in memory: an answer may never end
 
 // By value: a callback may put another in its place while it runs.
 void call(const HttpRequest::Callback callback, HttpRequest &request) {
@@ -166,6 +168,11 @@ bool HttpTransfer::readBytes() {
     state_.lastByte = RunLoop::now();
     if (!bringsFile_) {
         answer_.body += bytes;
+        if (!bytes.isEmpty() && std::max(answer_.contentLength, answer_.bytesRead) > LargestBody) {
+            answer_.body = {};
+            fail(HttpError::Connection, QStringLiteral("The answer is too large"));
+            return false;
+        }
     } else if (!download_->write(bytes)) {
         fail(HttpError::File, download_->errorText());
         return false;

@@ -117,15 +117,19 @@ TEST_F(Http, EveryRequestEndsOnce) {
     server.answer("/known", {.status = 304, .headers = {{"Content-Length", "5"}}, .length = false});
     server.answer("/mute", {.status = 0});
     server.answer("/round", {.status = 302, .headers = {{"Location", "/round"}}});
-    for (const auto &url : {server.url("/moved"), server.url("/known"), server.url("/cut"),
-                            server.url("/round"), server.url("/mute"), LocalServer::refusingUrl(),
-                            std::string("file:///etc/hostname"), std::string("nonsense")})
+    server.answer(
+        "/huge",
+        {.body = "begins", .headers = {{"Content-Length", "99999999999"}}, .length = false, .holdAfter = 2});
+    for (const auto &url :
+         {server.url("/moved"), server.url("/known"), server.url("/cut"), server.url("/round"),
+          server.url("/mute"), server.url("/huge"), LocalServer::refusingUrl(),
+          std::string("file:///etc/hostname"), std::string("nonsense")})
         EXPECT_TRUE(request(url)->start());
-    EXPECT_THAT(endsAfter(8),
+    EXPECT_THAT(endsAfter(9),
                 testing::UnorderedElementsAre("finished here", "finished ", "failed 1", "failed 1",
-                                              "failed 1", "failed 1", "failed 4", "failed 4"));
+                                              "failed 1", "failed 1", "failed 1", "failed 4", "failed 4"));
     EXPECT_TRUE(RunLoop::settle());
-    EXPECT_EQ(ends.size(), 8);
+    EXPECT_EQ(ends.size(), 9);
 }
 
 TEST_F(Http, NothingIsPostedTwice) {
