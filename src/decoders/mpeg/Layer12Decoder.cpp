@@ -8,8 +8,6 @@ using decoders::BitReader;
 
 namespace {
 
-constexpr std::size_t Subbands = 32;
-
 // How the samples of a subband are coded.
 struct Quantiser {
     int levels;   // 0: nothing is sent

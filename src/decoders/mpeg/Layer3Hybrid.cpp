@@ -121,7 +121,6 @@ void mp3AliasReduce(Layer3Spectrum &spectrum, int boundaries) noexcept {
 
 void Layer3Hybrid::run(Layer3Spectrum &spectrum, int lines, const Mp3GranuleInfo &info,
                        const Layer3Bands &bands, SubbandSlot *slots) noexcept {
-    constexpr int Subbands = 32;
     if (info.isShort())
         lines = reorderLayer3Spectrum(spectrum, bands, lines);
     int active = std::min((lines + 17) / 18, Subbands); // subbands with any line that differs from 0

@@ -10,7 +10,6 @@ using namespace decoders;
 
 namespace {
 
-constexpr std::size_t Subbands = 32;
 constexpr auto EarlierSlots = Mp3SynthState::EarlierSlots;
 
 // The window in the order in which the history is read: 32 coefficients for each slot, the latest first.

@@ -2,9 +2,11 @@
 
 #include <array>
 
-// The 32 subband samples of one time slot and channel, full scale being 1. What every layer is decoded into.
+constexpr int Subbands = 32;
+
+// The subband samples of one time slot and channel, full scale being 1. What every layer is decoded into.
 struct alignas(16) SubbandSlot {
-    std::array<float, 32> bands;
+    std::array<float, Subbands> bands;
 };
 
 constexpr int MostSubbandSlots = 36;
