@@ -85,7 +85,7 @@ void announceFailure(Request request) {
     case HotWords:
         return Notices::OMMessage_GetHotwordsFailed.post(request);
     case IndexList:
-        return Notices::OMMessage_GetIndexList.post({{request}});
+        return Notices::OMMessage_GetIndexList.post({request});
     case Splash:
         return Notices::OMMessage_GetSplashFailed.post(request);
     case MVList:
@@ -118,9 +118,7 @@ void didGetFMChannelList(Request request, Reply reply) {
 }
 
 void didGetIndexList(Request request, Reply reply) {
-    const IndexAnswer answer{answerWith(listsOf(reply, OnlineListType::Category), request, reply)};
-    Notices::OMMessage_GetIndexList.post(answer);
-    CachedAnswers::keepLists(answer);
+    announceLists(Notices::OMMessage_GetIndexList, OnlineListType::Category, request, reply);
 }
 
 void didGetFMRadioList(Request request, Reply reply) {

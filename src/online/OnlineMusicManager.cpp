@@ -60,7 +60,7 @@ void OnlineMusicManager::cancelRequest(const OnlineRequest &request) {
 
 void OnlineMusicManager::requestIndexList() {
     if (!GeneralParameter::sharedParameter().isWiFi() && RaNetworkSwitcher::shared().onlyWifiMode())
-        Notices::OMMessage_GetIndexList.post({{{RequestType::IndexList}}, true});
+        Notices::OMMessage_GetIndexList.post({{RequestType::IndexList}});
     else
         onlinemusicSDK_->requestIndexList();
 }

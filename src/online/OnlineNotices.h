@@ -33,10 +33,6 @@ struct SearchAnswer : SongsAnswer {
     QList<OnlineListPtr> singer = {}; // the singers that were found
 };
 
-struct IndexAnswer : ListsAnswer {
-    bool needsWifi = false; // not asked, because of the only-Wi-Fi mode
-};
-
 struct SplashAnswer {
     QList<SplashItemModel> data;
     int version = 0;
@@ -54,7 +50,7 @@ inline constexpr Notice<ListsAnswer> OMMessage_GetSubSongListById{u"OMMessage_Ge
 inline constexpr Notice<OnlineRequest> OMMessage_GetSubSongListByIdFailed{
     u"OMMessage_GetSubSongListByIdFailed"};
 
-inline constexpr Notice<IndexAnswer> OMMessage_GetIndexList{u"OMMessage_GetIndexList"};
+inline constexpr Notice<ListsAnswer> OMMessage_GetIndexList{u"OMMessage_GetIndexList"};
 inline constexpr Notice<SongsAnswer> OMMessage_GetOnlineListSongsResult{
     u"OMMessage_GetOnlineListSongsResult"};
 

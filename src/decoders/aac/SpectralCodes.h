@@ -15,7 +15,6 @@ constexpr int EscapeBook = 11;
 constexpr int NoiseBook = 13;
 constexpr int InvertedIntensityBook = 14;
 constexpr int IntensityBook = 15;
-constexpr int BookCount = 16;
 
 constexpr int LargestValue = 8191;
 

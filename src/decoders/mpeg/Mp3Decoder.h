@@ -19,6 +19,3 @@ constexpr CodecResult DamagedFrame = 0x82000005; // it was skipped: the next cal
 // Its parameters, beside CodecFormatParam.
 constexpr std::uint32_t Mp3BitRateParam = 0x42000004; // GetParam: int32, bits a second
 constexpr std::uint32_t Mp3FlushParam = 0x42000005;   // SetParam: a non-zero int32 forgets all earlier input
-
-// The most that one frame gives: 1152 samples of two channels.
-constexpr std::uint32_t Mp3MostFrameBytes = 1152 * 2 * 2;

@@ -11,11 +11,9 @@
 void OMSongGridController::viewDidLoad() {
     OnlineTilesController::viewDidLoad();
     using namespace Notices;
-    const auto take = [this](const ListsAnswer &answer) { takeLists(answer); };
-    for (const auto &notice :
-         {OMMessage_GetSubSongListById, OMMessage_GetFMChannelList, OMMessage_GetFMRadioList})
-        observations_.push_back(notice.observe(take));
-    observations_.push_back(OMMessage_GetIndexList.observe(take));
+    for (const auto &notice : {OMMessage_GetSubSongListById, OMMessage_GetFMChannelList,
+                               OMMessage_GetFMRadioList, OMMessage_GetIndexList})
+        observations_.push_back(notice.observe([this](const ListsAnswer &answer) { takeLists(answer); }));
     for (const auto &failure : {OMMessage_GetSubSongListByIdFailed, OMMessage_GetFMRadioListFailed,
                                 OMMessage_OnlyWIFIModeWithoutWIFI})
         observations_.push_back(
