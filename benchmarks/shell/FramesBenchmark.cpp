@@ -11,9 +11,10 @@
 #include <benchmark/benchmark.h>
 
 // The frames of the slides in the real root screens, with 50,000 songs, at two pixels a point. All figures
-// are the main thread's processor time: "start" is the work of the tap, "mean" and "worst" are of the frames
-// after it, as the median of all rounds. Qt blends large translucent areas on other threads, which is not
-// counted.
+// are the main thread's processor time: "start" is the work of the tap, as the median of all rounds; "p50" and
+// "p99" are of all frames after it; "worst" is the slowest frame of a round, as their median, and "first" that
+// of the first round, which draws and loads what the others find. Qt blends large translucent areas on other
+// threads, which is not counted.
 
 namespace {
 
@@ -37,28 +38,27 @@ public:
         const double begin = threadMilliseconds();
         action();
         starts_.push_back(threadMilliseconds() - begin);
-        double sum = 0;
         double worst = 0;
         for (int frame = 0; frame < Frames; ++frame) {
             const double before = threadMilliseconds();
             nextFrame();
-            const double spent = threadMilliseconds() - before;
-            sum += spent;
-            worst = std::max(worst, spent);
+            frames_.push_back(threadMilliseconds() - before);
+            worst = std::max(worst, frames_.back());
         }
-        means_.push_back(sum / Frames);
         worsts_.push_back(worst);
         rest();
     }
 
     void report(benchmark::State &state) {
         state.counters["start_ms"] = percentile(starts_, 50);
-        state.counters["mean_ms"] = percentile(means_, 50);
+        state.counters["p50_ms"] = percentile(frames_, 50);
+        state.counters["p99_ms"] = percentile(frames_, 99);
         state.counters["worst_ms"] = percentile(worsts_, 50);
+        state.counters["first_ms"] = worsts_.front();
     }
 
 private:
-    std::vector<double> starts_, means_, worsts_;
+    std::vector<double> starts_, frames_, worsts_;
 };
 
 void pushSongs() {

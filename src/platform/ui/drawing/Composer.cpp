@@ -2,6 +2,7 @@
 
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
+#include "platform/ui/drawing/StillPart.h"
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/views/UIView.h"
 #include "platform/ui/window/UIWindow.h"
@@ -14,7 +15,7 @@ namespace {
 
 constexpr Milliseconds FrameTime{16};
 constexpr int MostDamagedParts = 12;
-constexpr int StillFrames = 2; // a view that changes in each frame isn't worth a cached bitmap
+constexpr int MostBusyFrames = 1; // a view that changes in each frame isn't worth a cached bitmap
 
 // Under a clip of one rectangle Qt copies pictures plainly, which is much faster than span by span.
 QRegion simplified(const QRegion &damage) {
@@ -31,6 +32,13 @@ auto firstUncovered(const std::vector<ViewPtr> &views, const QRectF &area) {
         if (--view; (*view)->frame().contains(area) && ViewPainter::hides(**view, area))
             return view;
     return views.begin();
+}
+
+// A view's picture shows there what the view itself would.
+bool isExact(const QImage &picture, const QRect &area, const QTransform &toWindow, double scale) {
+    const auto corner = toWindow.map(QPointF(area.topLeft())) * scale;
+    return !picture.isNull() && !picture.hasAlphaChannel() && toWindow.type() <= QTransform::TxTranslate &&
+           corner == QPointF(corner.toPoint());
 }
 
 } // namespace
@@ -105,17 +113,18 @@ void Composer::prepare(UIView &view, double scale) {
 
 bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRectF &clip, bool changed) {
     const ShownView shown(view);
-    again_ |= view.needsLayout_ || shown.moving || shown.changing;
+    const bool moves = shown.moving || shown.changing;
+    again_ |= view.needsLayout_ || moves;
     if (!shown.visible) {
         forget(view);
-        return std::exchange(view.subtreeChanged_, false);
+        return std::exchange(view.subtreeChanged_, false) || moves;
     }
     const auto toWindow = shown.toSuperview * parentToWindow;
-    const bool moves = shown.moving || shown.changing;
     const bool placed = moves || view.subtreeChanged_;
-    const bool subtree = changed || placed || view.fromPicture_;
-    const auto drawn =
-        view.drawsItself_ ? draw(view, root_.window() ? root_.window()->scale() : 1) : QRectF();
+    const double scale = root_.window() ? root_.window()->scale() : 1;
+    const bool subtree =
+        changed || placed || (view.fromPicture_ && !isExact(view.picture_, view.pictureArea_, toWindow, scale));
+    const auto drawn = view.drawsItself_ ? draw(view, scale) : QRectF();
     damage(toWindow.mapRect(drawn) & clip);
 
     const auto area = toWindow.mapRect(shown.extent(view)) & clip;
@@ -127,25 +136,37 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     view.lookChanged_ = false;
     view.subtreeChanged_ = moves; // the frame after the last step of a movement shows where it led
 
-    bool still = !shown.changing && drawn.isEmpty();
+    const bool still = !shown.changing && drawn.isEmpty();
     const auto inner = view.clips_ ? toWindow.mapRect(shown.bounds) & clip : clip;
     const auto children = view.subviews();
     const auto firstSeen =
         firstUncovered(children, view.clips_ ? shown.bounds : toWindow.inverted().mapRect(clip));
+    auto firstBusy = children.end();
     for (auto child = children.begin(); child != children.end(); ++child)
         if (child < firstSeen)
             forget(**child);
-        else
-            still &= !update(**child, toWindow, inner, subtree);
-    view.stillFrames_ = still ? view.stillFrames_ + 1 : 0;
+        else if (update(**child, toWindow, inner, subtree) && firstBusy == children.end())
+            firstBusy = child;
 
-    // What moves while nothing in it changes is painted once into a bitmap, which then moves; at the end the
-    // view itself is painted again.
-    view.fromPicture_ = placed && !view.subviews_.empty() && view.stillFrames_ >= StillFrames;
+    // Of what moves, all that lies still at its back is painted once into a bitmap, which then moves. At the
+    // end the view itself is painted again, unless that would change nothing.
+    view.fromPicture_ = false;
+    if (placed && !children.empty()) {
+        auto &part = view.attached<StillPart>();
+        const auto subviews = static_cast<std::size_t>(firstBusy - children.begin());
+        if (std::exchange(part.subviews, subviews) != subviews)
+            view.picture_ = {};
+        const bool isBusy = !still || subviews == 0 || view.stillFrames_ == 0;
+        part.busyFrames = isBusy ? part.busyFrames + 1 : 0;
+        view.fromPicture_ = still && subviews > 0 && part.busyFrames <= (moves ? MostBusyFrames : 0);
+    } else {
+        view.attached_.erase(typeid(StillPart));
+    }
+    ++view.stillFrames_;
     if (!view.fromPicture_)
         view.picture_ = {};
     again_ |= view.fromPicture_;
-    return !still || placed;
+    return !still || placed || firstBusy != children.end();
 }
 
 void Composer::forget(UIView &view) {

@@ -1,20 +1,20 @@
 #include "platform/ui/drawing/ViewPainter.h"
 
+#include "platform/ui/drawing/LargeBitmap.h"
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
+#include "platform/ui/drawing/StillPart.h"
 #include "platform/ui/views/UIView.h"
 
 #include <QPainterPath>
 #include <QVarLengthArray>
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 namespace {
 
 constexpr double MostKeptPixels = 8e6;
-// Of a view that only slides. Making the bitmap of a whole screen would take longer than two frames without
-// it.
-constexpr double MostKeptSlidingPixels = 5e5;
 
 QPainterPath rounded(const QRectF &rect, double radius) {
     QPainterPath path;
@@ -91,56 +91,95 @@ void ViewPainter::paint(UIView &view) {
     painter_.restore();
 }
 
-void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
-    const bool holds = !view.subviews_.empty();
-    const double scale = pixelsPerPoint(painter_);
-    const auto whole = [&] { return extent(view, shown).toAlignedRect(); };
-
-    if (view.fromPicture_) {
-        const auto area = view.picture_.isNull() ? whole() : view.pictureArea_;
-        const bool onlySlides = shown.alpha >= 1 && shown.toSuperview.type() <= QTransform::TxTranslate &&
-                                view.cornerRadius_ == 0 && view.mask_.isNull();
-        if (area.width() * area.height() * scale * scale <=
-            (onlySlides ? MostKeptSlidingPixels : MostKeptPixels)) {
-            if (view.picture_.isNull() || view.picture_.devicePixelRatio() != scale) {
-                view.picture_ = finished(view, shown, area, scale, painter_.renderHints());
-                view.pictureArea_ = area;
-            }
-            painter_.setOpacity(painter_.opacity() * shown.alpha);
-            painter_.drawImage(area.topLeft(), view.picture_);
-            return;
-        }
-    }
-    // Transparency over children, round clipping and masks work on the finished picture.
-    const bool rounds = view.clips_ && view.cornerRadius_ > 0;
-    const bool fades = shown.alpha < 1 && holds;
-    painter_.setOpacity(painter_.opacity() * shown.alpha);
-    if (view.mask_.isNull() && !rounds && !fades)
-        return paintParts(view, shown);
-    auto area = whole();
-    if (painter_.hasClipping())
-        area &= painter_.clipBoundingRect().toAlignedRect();
-    if (!area.isEmpty())
-        painter_.drawImage(area.topLeft(), finished(view, shown, area, scale, painter_.renderHints()));
+bool ViewPainter::isRounded(const UIView &view) {
+    return view.clips_ && view.cornerRadius_ > 0;
 }
 
-QImage ViewPainter::finished(UIView &view, const ShownView &shown, const QRect &area, double scale,
-                             QPainter::RenderHints hints) {
-    const bool solid = isSolid(view.background_.shown()) && view.cornerRadius_ == 0 && view.mask_.isNull() &&
-                       shown.bounds.contains(area);
-    QImage picture(area.size() * scale, solid ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
+bool ViewPainter::needsSmoothEdge(const UIView &view) const {
+    return view.cornerRadius_ > 0 || painter_.transform().type() > QTransform::TxScale;
+}
+
+void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
+    painter_.setOpacity(painter_.opacity() * shown.alpha);
+    const auto all = view.subviews_.size();
+    // Transparency over children, round clipping and masks work on the finished picture.
+    const bool isOnePiece = (shown.alpha < 1 && all > 0) || isRounded(view) || !view.mask_.isNull();
+    if (!isOnePiece && !view.fromPicture_)
+        return paintParts(view, shown);
+
+    const double scale = pixelsPerPoint(painter_);
+    const auto whole = extent(view, shown).toAlignedRect();
+    const auto visible =
+        painter_.hasClipping() ? whole & painter_.clipBoundingRect().toAlignedRect() : whole;
+    if (visible.isEmpty())
+        return;
+    const auto still = view.fromPicture_ ? view.attached<StillPart>().subviews : 0;
+    if (still > 0 && (still == all || !isOnePiece) &&
+        whole.width() * whole.height() * scale * scale <= MostKeptPixels) {
+        paintStillPart(view, shown, whole, visible, scale);
+        if (still < all) {
+            if (view.clips_)
+                painter_.setClipRect(shown.bounds, Qt::IntersectClip);
+            paintFront(view, shown, still);
+        }
+    } else if (isOnePiece) {
+        auto picture = blankPicture(view, shown, visible, scale, all);
+        paintInto(picture, visible, view, shown, visible, all);
+        painter_.drawImage(visible.topLeft(), picture);
+    } else {
+        paintParts(view, shown);
+    }
+}
+
+// Painted once, as it comes into sight; after that only its picture moves.
+void ViewPainter::paintStillPart(UIView &view, const ShownView &shown, const QRect &whole,
+                                 const QRect &visible, double scale) {
+    auto &part = view.attached<StillPart>();
+    if (view.picture_.isNull() || view.picture_.devicePixelRatio() != scale || view.pictureArea_ != whole) {
+        view.picture_ = blankPicture(view, shown, whole, scale, part.subviews);
+        view.pictureArea_ = whole;
+        part.painted = {};
+    }
+    const auto wanted = visible.adjusted(-1, -1, 1, 1) & whole; // smoothing looks at the neighbours too
+    for (const auto &missing : QRegion(wanted) - part.painted)
+        paintInto(view.picture_, whole, view, shown, missing, part.subviews);
+    part.painted += wanted;
+    painter_.drawImage(whole.topLeft(), view.picture_);
+}
+
+// For an area of the view, with so many of its subviews.
+QImage ViewPainter::blankPicture(const UIView &view, const ShownView &shown, const QRect &area, double scale,
+                                 std::size_t subviews) {
+    const bool isOpaque =
+        view.cornerRadius_ == 0 && view.mask_.isNull() && shown.bounds.contains(area) &&
+        (isSolid(view.background_.shown()) ||
+         std::ranges::any_of(std::span(view.subviews_).first(subviews),
+                             [&](const ViewPtr &child) { return hides(*child, area); }));
+    auto picture = largeBitmap((QSizeF(area.size()) * scale).toSize(),
+                               isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     picture.setDevicePixelRatio(scale);
-    if (!solid)
-        picture.fill(Qt::transparent);
+    return picture;
+}
+
+// Paints one part of a picture, which shows that area of the view.
+void ViewPainter::paintInto(QImage &picture, const QRect &area, UIView &view, const ShownView &shown,
+                            const QRect &part, std::size_t subviews) {
     PicturePainter painter(picture);
-    painter.setRenderHints(hints);
     painter.translate(-area.topLeft());
-    painter.setClipRect(area);
+    painter.setClipRect(part);
+    if (picture.hasAlphaChannel()) {
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        painter.fillRect(part, Qt::transparent);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    }
     painter.save();
-    ViewPainter(painter).paintParts(view, shown);
+    ViewPainter inner(painter);
+    inner.paintBack(view, shown, subviews);
+    if (subviews == view.subviews_.size())
+        inner.paintFront(view, shown, subviews);
     painter.restore();
     painter.setRenderHint(QPainter::Antialiasing);
-    if (view.clips_ && view.cornerRadius_ > 0) {
+    if (isRounded(view)) {
         QPainterPath outside;
         outside.addRect(QRectF(area).adjusted(-1, -1, 1, 1));
         painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
@@ -150,19 +189,24 @@ QImage ViewPainter::finished(UIView &view, const ShownView &shown, const QRect &
         painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
         view.mask_.paint(painter, shown.bounds);
     }
-    return picture;
 }
 
 void ViewPainter::paintParts(UIView &view, const ShownView &shown) {
+    const auto all = view.subviews_.size();
+    paintBack(view, shown, all);
+    paintFront(view, shown, all);
+}
+
+// The ground, the view's own content and the first of its subviews.
+void ViewPainter::paintBack(UIView &view, const ShownView &shown, std::size_t subviews) {
     const auto &bounds = shown.bounds;
     const auto background = view.background_.shown();
     if (view.shadow_.radius > 0)
         view.shadow_.paint(painter_, bounds, view.cornerRadius_, isSolid(background));
-    const bool smooth = view.cornerRadius_ > 0 || painter_.transform().type() > QTransform::TxScale;
-    painter_.setRenderHint(QPainter::Antialiasing, smooth);
+    painter_.setRenderHint(QPainter::Antialiasing, needsSmoothEdge(view));
     const auto isCovered = [&] {
         const auto visible = painter_.hasClipping() ? painter_.clipBoundingRect() : bounds;
-        return std::ranges::any_of(view.subviews_,
+        return std::ranges::any_of(std::span(view.subviews_).first(subviews),
                                    [&](const ViewPtr &child) { return hides(*child, visible); });
     };
     if (background.style() != Qt::NoBrush && !isCovered()) {
@@ -175,16 +219,20 @@ void ViewPainter::paintParts(UIView &view, const ShownView &shown) {
     if (view.clips_)
         painter_.setClipRect(bounds, Qt::IntersectClip);
     paintContent(view, shown);
-    paintChildren(view, shown);
-    view.paintOverChildren(painter_);
+    paintChildren(view, shown, 0, subviews);
+}
 
+// The rest of the subviews, and what lies over them.
+void ViewPainter::paintFront(UIView &view, const ShownView &shown, std::size_t firstSubview) {
+    paintChildren(view, shown, firstSubview, view.subviews_.size());
+    view.paintOverChildren(painter_);
     if (view.borderWidth_ > 0) {
         const double half = view.borderWidth_ / 2;
         const double radius = std::max(0.0, view.cornerRadius_ - half);
-        painter_.setRenderHint(QPainter::Antialiasing, smooth);
+        painter_.setRenderHint(QPainter::Antialiasing, needsSmoothEdge(view));
         painter_.setPen(QPen(view.borderColor_, view.borderWidth_));
         painter_.setBrush(Qt::NoBrush);
-        painter_.drawRoundedRect(bounds.adjusted(half, half, -half, -half), radius, radius);
+        painter_.drawRoundedRect(shown.bounds.adjusted(half, half, -half, -half), radius, radius);
     }
 }
 
@@ -229,8 +277,8 @@ QRectF ViewPainter::uncovered(const UIView &view, const QRectF &area, const QRec
 }
 
 // What lies behind solid views isn't painted: of a screen under one that slides in, only the part that shows.
-void ViewPainter::paintChildren(UIView &view, const ShownView &shown) {
-    const auto &children = view.subviews_;
+void ViewPainter::paintChildren(UIView &view, const ShownView &shown, std::size_t first, std::size_t end) {
+    const auto children = std::span(view.subviews_).subspan(first, end - first);
     const auto visible = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.bounds;
     QVarLengthArray<QRectF, 32> wanted; // of each child, front to back
     auto rest = visible;
@@ -241,7 +289,7 @@ void ViewPainter::paintChildren(UIView &view, const ShownView &shown) {
             break;
     }
     for (; !wanted.isEmpty(); wanted.removeLast()) {
-        auto &child = *children.end()[-wanted.size()];
+        auto &child = *children[children.size() - static_cast<std::size_t>(wanted.size())];
         if (wanted.last() == visible || !painter_.hasClipping()) {
             paint(child);
             continue;
@@ -255,5 +303,9 @@ void ViewPainter::paintChildren(UIView &view, const ShownView &shown) {
 
 QImage ViewPainter::picture(UIView &view, double scale) {
     const ShownView shown(view);
-    return finished(view, shown, shown.bounds.toAlignedRect(), scale, {});
+    const auto area = shown.bounds.toAlignedRect();
+    const auto all = view.subviews_.size();
+    auto picture = blankPicture(view, shown, area, scale, all);
+    paintInto(picture, area, view, shown, area, all);
+    return picture;
 }

@@ -20,11 +20,19 @@ private:
     static QRectF uncovered(const UIView &view, const QRectF &area, const QRectF &limit);
     static QRectF extent(const UIView &view, const ShownView &shown); // of all that it paints
     void paintVisible(UIView &view, const ShownView &shown);
+    void paintStillPart(UIView &view, const ShownView &shown, const QRect &whole, const QRect &visible,
+                        double scale);
     void paintParts(UIView &view, const ShownView &shown);
+    void paintBack(UIView &view, const ShownView &shown, std::size_t subviews);
+    void paintFront(UIView &view, const ShownView &shown, std::size_t firstSubview);
     void paintContent(UIView &view, const ShownView &shown);
-    void paintChildren(UIView &view, const ShownView &shown);
-    static QImage finished(UIView &view, const ShownView &shown, const QRect &area, double scale,
-                           QPainter::RenderHints hints);
+    void paintChildren(UIView &view, const ShownView &shown, std::size_t first, std::size_t end);
+    static QImage blankPicture(const UIView &view, const ShownView &shown, const QRect &area, double scale,
+                               std::size_t subviews);
+    static void paintInto(QImage &picture, const QRect &area, UIView &view, const ShownView &shown,
+                          const QRect &part, std::size_t subviews);
+    static bool isRounded(const UIView &view); // with all that it holds
+    bool needsSmoothEdge(const UIView &view) const;
 
     QPainter &painter_;
 };

@@ -3,6 +3,7 @@
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/drawing/Composer.h"
+#include "platform/ui/drawing/StillPart.h"
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 #include "platform/ui/window/Application.h"
@@ -86,11 +87,11 @@ void UIView::removeFromSuperview() {
     willMoveToSuperview(nullptr);
     if (!superview_)
         return;
+    placeChanged();
     auto &parent = *std::exchange(superview_, nullptr);
     std::erase(parent.subviews_, self);
     setWindow(nullptr);
     parent.setNeedsLayout();
-    parent.pictureChanged();
     keepForThisTurn(self);
 }
 
@@ -176,13 +177,18 @@ void UIView::lookChanged(bool ofSubtree) {
 
 void UIView::placeChanged() {
     subtreeChanged_ = true;
-    if (superview_)
-        superview_->pictureChanged();
-    scheduleFrame();
+    const auto ownPicture = picture_;
+    const int ownStillFrames = stillFrames_;
+    pictureChanged();
+    picture_ = ownPicture;
+    stillFrames_ = ownStillFrames;
 }
 
 void UIView::pictureChanged() {
-    for (auto *view = this; view; view = view->superview_) {
+    const UIView *changed = nullptr;
+    for (auto *view = this; view; changed = std::exchange(view, view->superview_)) {
+        if (changed && view->fromPicture_ && !view->attached<StillPart>().holds(*changed, view->subviews_))
+            continue;
         view->picture_ = {};
         view->stillFrames_ = 0;
     }

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "platform/ui/Types.h"
+
+#include <QRegion>
+#include <algorithm>
+#include <vector>
+
+// Of a view that moves: what lies still at its back, its ground and the first of its subviews. The view's
+// picture holds that much.
+struct StillPart {
+    std::size_t subviews = 0;
+    QRegion painted;    // of the picture: the rest hasn't been in sight yet
+    int busyFrames = 0; // in a row, in which it changed all the same
+
+    [[nodiscard]] bool holds(const UIView &subview, const std::vector<ViewPtr> &all) const {
+        return std::ranges::find(all, &subview, &ViewPtr::get) - all.begin() <
+               static_cast<std::ptrdiff_t>(subviews);
+    }
+};

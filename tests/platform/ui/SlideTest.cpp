@@ -1,0 +1,111 @@
+#include "platform/ui/views/UILabel.h"
+#include "support/Hand.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Counted : UILabel {
+    void paintContent(QPainter &painter) override {
+        ++times;
+        UILabel::paintContent(painter);
+    }
+    int times = 0;
+};
+
+// Two screens, of which the upper one slides in while the lower one recedes into the dark.
+class Slide : public testing::Test {
+protected:
+    Slide() {
+        for (const auto &screen : {lower, upper}) {
+            screen->setClipsToBounds(true);
+            screen->add<UIView>(screen->bounds())->setBackground(QColor(Qt::white));
+            for (int row = 0; row < 10; ++row)
+                screen->add<UILabel>({10, row * 30.0, 180, 30})->setText("Song 歌 " + QString::number(row));
+        }
+        text = lower->add<Counted>({100, 100, 100, 100});
+        text->setText("text");
+        window->addSubview(lower);
+        window->makeKeyAndVisible();
+        hand.wait(500);
+    }
+
+    void slide(bool isIn) {
+        if (isIn) {
+            upper->setFrame({200, 0, 200, 300});
+            window->addSubview(upper);
+            dark = lower->add<UIView>(lower->bounds());
+            dark->setBackground(QColor(Qt::black));
+            dark->setAlpha(0);
+        }
+        UIView::animate(
+            0.35,
+            [&] {
+                upper->setFrame({isIn ? 0.0 : 200.0, 0, 200, 300});
+                dark->setAlpha(isIn ? 0.5 : 0);
+                lower->setTransform(isIn ? QTransform::fromScale(0.9, 0.9) : QTransform());
+            },
+            {Unowned, [this, isIn](bool) {
+                 if (isIn)
+                     return;
+                 upper->removeFromSuperview();
+                 dark->removeFromSuperview();
+             }});
+    }
+    // What is there, not what a new painting would show.
+    QImage shown() {
+        QApplication::processEvents();
+        const auto &surface = window->surface();
+        return surface.screen()->grabWindow(surface.winId()).toImage().convertToFormat(QImage::Format_RGB32);
+    }
+
+    ViewPtr lower = make<UIView>({0, 0, 200, 300});
+    ViewPtr upper = make<UIView>({0, 0, 200, 300});
+    ViewPtr dark;
+    std::shared_ptr<Counted> text;
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 200, 300});
+    Hand hand{*window};
+};
+
+} // namespace
+
+TEST_F(Slide, LeavesOnTheScreenWhatANewPaintingWouldShow) {
+    const auto before = shown();
+    for (const bool isIn : {true, false}) {
+        slide(isIn);
+        for (int frame = 0; frame < 25; ++frame) {
+            hand.wait(16);
+            QApplication::processEvents();
+        }
+        EXPECT_EQ(shown(), hand.picture().convertToFormat(QImage::Format_RGB32)) << isIn;
+    }
+    EXPECT_EQ(shown(), before);
+}
+
+TEST_F(Slide, PaintsAScreenOnceWhileItsDarknessGrows) {
+    text->times = 0;
+    slide(true);
+    for (int frame = 0; frame < 12; ++frame) {
+        hand.wait(16);
+        QApplication::processEvents();
+    }
+    EXPECT_EQ(text->times, 1);
+}
+
+TEST_F(Slide, ShowsWhatChangesBeforeAndAfterItComesIntoSight) {
+    const auto mark = upper->add<UIView>({0, 0, 200, 20});
+    const auto colourAt = [&](int x) { return QColor(shown().pixel(x, 10)).name(); };
+    window->addSubview(upper);
+    mark->setBackground(QColor(Qt::red));
+    for (const double left : {180, 170, 160, 150})
+        upper->setFrame({left, 0, 200, 300}), hand.wait(16), shown();
+    EXPECT_EQ(colourAt(190), "#ff0000");
+    mark->setBackground(QColor(Qt::blue));
+    for (const double left : {140, 130, 120, 110, 20})
+        upper->setFrame({left, 0, 200, 300}), hand.wait(16), shown();
+    EXPECT_EQ(colourAt(25), "#0000ff");
+    EXPECT_EQ(colourAt(190), "#0000ff");
+    EXPECT_EQ(colourAt(10), "#ffffff");
+}
