@@ -11,10 +11,10 @@
 #include <benchmark/benchmark.h>
 
 // The frames of the slides in the real root screens, with 50,000 songs, at two pixels a point. All figures
-// are the main thread's processor time: "start" is the work of the tap, as the median of all rounds; "p50" and
-// "p99" are of all frames after it; "worst" is the slowest frame of a round, as their median, and "first" that
-// of the first round, which draws and loads what the others find. Qt blends large translucent areas on other
-// threads, which is not counted.
+// are the main thread's processor time: "start" is the work of the tap, as the median of all rounds; "p50"
+// and "p99" are of all frames after it; "worst" is the slowest frame of a round, as their median, and "first"
+// that of the first round, which draws and loads what the others find. Qt blends large translucent areas on
+// other threads, which is not counted.
 
 namespace {
 

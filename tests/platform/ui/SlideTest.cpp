@@ -40,19 +40,18 @@ protected:
             dark->setBackground(QColor(Qt::black));
             dark->setAlpha(0);
         }
-        UIView::animate(
-            0.35,
-            [&] {
-                upper->setFrame({isIn ? 0.0 : 200.0, 0, 200, 300});
-                dark->setAlpha(isIn ? 0.5 : 0);
-                lower->setTransform(isIn ? QTransform::fromScale(0.9, 0.9) : QTransform());
-            },
-            {Unowned, [this, isIn](bool) {
-                 if (isIn)
-                     return;
-                 upper->removeFromSuperview();
-                 dark->removeFromSuperview();
-             }});
+        UIView::animate(0.35,
+                        [&] {
+                            upper->setFrame({isIn ? 0.0 : 200.0, 0, 200, 300});
+                            dark->setAlpha(isIn ? 0.5 : 0);
+                            lower->setTransform(isIn ? QTransform::fromScale(0.9, 0.9) : QTransform());
+                        },
+                        {Unowned, [this, isIn](bool) {
+                             if (isIn)
+                                 return;
+                             upper->removeFromSuperview();
+                             dark->removeFromSuperview();
+                         }});
     }
     // What is there, not what a new painting would show.
     QImage shown() {

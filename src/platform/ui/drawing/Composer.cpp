@@ -34,11 +34,13 @@ auto firstUncovered(const std::vector<ViewPtr> &views, const QRectF &area) {
     return views.begin();
 }
 
-// A view's picture shows there what the view itself would.
-bool isExact(const QImage &picture, const QRect &area, const QTransform &toWindow, double scale) {
-    const auto corner = toWindow.map(QPointF(area.topLeft())) * scale;
-    return !picture.isNull() && !picture.hasAlphaChannel() && toWindow.type() <= QTransform::TxTranslate &&
-           corner == QPointF(corner.toPoint());
+// Something large changes in front of a ground that lies still and hides all behind it.
+bool isVeiled(const UIView &view, const std::vector<ViewPtr> &children,
+              std::vector<ViewPtr>::const_iterator firstBusy) {
+    const auto bounds = view.bounds();
+    return firstBusy != children.end() && (*firstBusy)->frame().contains(bounds) &&
+           std::any_of(children.begin(), firstBusy,
+                       [&](const ViewPtr &child) { return ViewPainter::hides(*child, bounds); });
 }
 
 } // namespace
@@ -122,8 +124,7 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     const auto toWindow = shown.toSuperview * parentToWindow;
     const bool placed = moves || view.subtreeChanged_;
     const double scale = root_.window() ? root_.window()->scale() : 1;
-    const bool subtree =
-        changed || placed || (view.fromPicture_ && !isExact(view.picture_, view.pictureArea_, toWindow, scale));
+    const bool subtree = changed || placed || (view.fromPicture_ && !view.attached<StillPart>().isExact);
     const auto drawn = view.drawsItself_ ? draw(view, scale) : QRectF();
     damage(toWindow.mapRect(drawn) & clip);
 
@@ -148,17 +149,19 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
         else if (update(**child, toWindow, inner, subtree) && firstBusy == children.end())
             firstBusy = child;
 
-    // Of what moves, all that lies still at its back is painted once into a bitmap, which then moves. At the
-    // end the view itself is painted again, unless that would change nothing.
+    // Of what moves, and of what lies under something large that changes, all that lies still at its back is
+    // painted once into a bitmap. At the end the view itself is painted again, unless that would change
+    // nothing.
     view.fromPicture_ = false;
-    if (placed && !children.empty()) {
+    if (!children.empty() && (placed || isVeiled(view, children, firstBusy))) {
         auto &part = view.attached<StillPart>();
         const auto subviews = static_cast<std::size_t>(firstBusy - children.begin());
         if (std::exchange(part.subviews, subviews) != subviews)
             view.picture_ = {};
         const bool isBusy = !still || subviews == 0 || view.stillFrames_ == 0;
         part.busyFrames = isBusy ? part.busyFrames + 1 : 0;
-        view.fromPicture_ = still && subviews > 0 && part.busyFrames <= (moves ? MostBusyFrames : 0);
+        view.fromPicture_ =
+            still && subviews > 0 && part.busyFrames <= (moves || !placed ? MostBusyFrames : 0);
     } else {
         view.attached_.erase(typeid(StillPart));
     }

@@ -11,6 +11,11 @@ QImage largeBitmap(QSize size, QImage::Format format) {
     if (!memory)
         return {size, format};
     madvise(memory, pages * HugePage, MADV_HUGEPAGE);
-    return {static_cast<uchar *>(memory), size.width(), size.height(), static_cast<qsizetype>(line),
-            format,                       std::free,    memory};
+    return {static_cast<uchar *>(memory),
+            size.width(),
+            size.height(),
+            static_cast<qsizetype>(line),
+            format,
+            std::free,
+            memory};
 }

@@ -10,8 +10,9 @@
 // picture holds that much.
 struct StillPart {
     std::size_t subviews = 0;
-    QRegion painted;    // of the picture: the rest hasn't been in sight yet
-    int busyFrames = 0; // in a row, in which it changed all the same
+    QRegion painted;     // of the picture: the rest hasn't been in sight yet
+    bool isExact = true; // the picture has left on the screen what the view itself would
+    int busyFrames = 0;  // in a row, in which it changed all the same
 
     [[nodiscard]] bool holds(const UIView &subview, const std::vector<ViewPtr> &all) const {
         return std::ranges::find(all, &subview, &ViewPtr::get) - all.begin() <

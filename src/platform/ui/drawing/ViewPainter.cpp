@@ -68,13 +68,18 @@ double pixelsPerPoint(const QPainter &painter) {
     return painter.device()->devicePixelRatioF() * zoom;
 }
 
-QRectF ViewPainter::extent(const UIView &view, const ShownView &shown) {
-    auto whole = shown.extent(view);
-    if (!view.clips_)
-        for (const auto &child : view.subviews_)
-            if (const ShownView inner(*child); inner.visible)
-                whole |= inner.toSuperview.mapRect(extent(*child, inner));
-    return whole;
+// Of all that it paints with so many of its subviews. A plain view without looks shows only these.
+QRectF ViewPainter::extent(const UIView &view, const ShownView &shown, std::size_t subviews) {
+    const auto own = shown.extent(view);
+    const bool isBare = typeid(view) == typeid(UIView) && view.background_.shown().style() == Qt::NoBrush &&
+                        view.shadow_.radius <= 0 && view.borderWidth_ <= 0;
+    if (view.clips_ && !isBare)
+        return own;
+    QRectF whole = isBare ? QRectF() : own;
+    for (const auto &child : std::span(view.subviews_).first(subviews))
+        if (const ShownView inner(*child); inner.visible)
+            whole |= inner.toSuperview.mapRect(extent(*child, inner, child->subviews_.size()));
+    return view.clips_ ? whole & own : whole;
 }
 
 void ViewPainter::paint(UIView &view) {
@@ -86,7 +91,8 @@ void ViewPainter::paint(UIView &view) {
     painter_.setRenderHint(QPainter::SmoothPixmapTransform,
                            painter_.transform().type() > QTransform::TxTranslate);
     const auto wanted = painter_.hasClipping() ? painter_.clipBoundingRect() : shown.extent(view);
-    if (wanted.intersects(shown.extent(view)) || wanted.intersects(extent(view, shown)))
+    if (wanted.intersects(shown.extent(view)) ||
+        wanted.intersects(extent(view, shown, view.subviews_.size())))
         paintVisible(view, shown);
     painter_.restore();
 }
@@ -104,57 +110,65 @@ void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
     const auto all = view.subviews_.size();
     // Transparency over children, round clipping and masks work on the finished picture.
     const bool isOnePiece = (shown.alpha < 1 && all > 0) || isRounded(view) || !view.mask_.isNull();
-    if (!isOnePiece && !view.fromPicture_)
+    if (view.fromPicture_)
+        if (const auto still = view.attached<StillPart>().subviews; still == all || !isOnePiece)
+            if (paintStillPart(view, shown, still)) {
+                if (still < all) {
+                    if (view.clips_)
+                        painter_.setClipRect(shown.bounds, Qt::IntersectClip);
+                    paintFront(view, shown, still);
+                }
+                return;
+            }
+    if (!isOnePiece)
         return paintParts(view, shown);
-
-    const double scale = pixelsPerPoint(painter_);
-    const auto whole = extent(view, shown).toAlignedRect();
-    const auto visible =
-        painter_.hasClipping() ? whole & painter_.clipBoundingRect().toAlignedRect() : whole;
-    if (visible.isEmpty())
+    const auto area = visiblePart(extent(view, shown, all).toAlignedRect());
+    if (area.isEmpty())
         return;
-    const auto still = view.fromPicture_ ? view.attached<StillPart>().subviews : 0;
-    if (still > 0 && (still == all || !isOnePiece) &&
-        whole.width() * whole.height() * scale * scale <= MostKeptPixels) {
-        paintStillPart(view, shown, whole, visible, scale);
-        if (still < all) {
-            if (view.clips_)
-                painter_.setClipRect(shown.bounds, Qt::IntersectClip);
-            paintFront(view, shown, still);
-        }
-    } else if (isOnePiece) {
-        auto picture = blankPicture(view, shown, visible, scale, all);
-        paintInto(picture, visible, view, shown, visible, all);
-        painter_.drawImage(visible.topLeft(), picture);
-    } else {
-        paintParts(view, shown);
-    }
+    auto picture = blankPicture(view, shown, area, pixelsPerPoint(painter_), all);
+    paintInto(picture, area, view, shown, area, all);
+    painter_.drawImage(area.topLeft(), picture);
 }
 
-// Painted once, as it comes into sight; after that only its picture moves.
-void ViewPainter::paintStillPart(UIView &view, const ShownView &shown, const QRect &whole,
-                                 const QRect &visible, double scale) {
+QRect ViewPainter::visiblePart(const QRect &area) const {
+    return painter_.hasClipping() ? area & painter_.clipBoundingRect().toAlignedRect() : area;
+}
+
+// Painted once, as it comes into sight; after that only its picture is. Says whether that isn't too large.
+bool ViewPainter::paintStillPart(UIView &view, const ShownView &shown, std::size_t subviews) {
+    const double scale = pixelsPerPoint(painter_);
+    const auto whole = extent(view, shown, subviews).toAlignedRect();
+    if (whole.width() * whole.height() * scale * scale > MostKeptPixels)
+        return false;
+    const auto visible = visiblePart(whole);
+    if (visible.isEmpty())
+        return true;
     auto &part = view.attached<StillPart>();
     if (view.picture_.isNull() || view.picture_.devicePixelRatio() != scale || view.pictureArea_ != whole) {
-        view.picture_ = blankPicture(view, shown, whole, scale, part.subviews);
+        view.picture_ = blankPicture(view, shown, whole, scale, subviews);
         view.pictureArea_ = whole;
         part.painted = {};
     }
     const auto wanted = visible.adjusted(-1, -1, 1, 1) & whole; // smoothing looks at the neighbours too
     for (const auto &missing : QRegion(wanted) - part.painted)
-        paintInto(view.picture_, whole, view, shown, missing, part.subviews);
+        paintInto(view.picture_, whole, view, shown, missing, subviews);
     part.painted += wanted;
+
+    const auto place = painter_.deviceTransform().mapRect(QRectF(whole));
+    part.isExact = !view.picture_.hasAlphaChannel() && painter_.opacity() >= 1 &&
+                   painter_.transform().type() <= QTransform::TxTranslate &&
+                   place == QRectF(place.topLeft().toPoint(), view.picture_.size());
     painter_.drawImage(whole.topLeft(), view.picture_);
+    return true;
 }
 
 // For an area of the view, with so many of its subviews.
 QImage ViewPainter::blankPicture(const UIView &view, const ShownView &shown, const QRect &area, double scale,
                                  std::size_t subviews) {
-    const bool isOpaque =
-        view.cornerRadius_ == 0 && view.mask_.isNull() && shown.bounds.contains(area) &&
-        (isSolid(view.background_.shown()) ||
-         std::ranges::any_of(std::span(view.subviews_).first(subviews),
-                             [&](const ViewPtr &child) { return hides(*child, area); }));
+    const bool isOpaque = view.cornerRadius_ == 0 && view.mask_.isNull() && shown.bounds.contains(area) &&
+                          (isSolid(view.background_.shown()) ||
+                           std::ranges::any_of(std::span(view.subviews_).first(subviews),
+                                               [&](const ViewPtr &child) { return hides(*child, area); }));
     auto picture = largeBitmap((QSizeF(area.size()) * scale).toSize(),
                                isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     picture.setDevicePixelRatio(scale);

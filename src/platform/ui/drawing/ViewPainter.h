@@ -18,10 +18,10 @@ public:
 
 private:
     static QRectF uncovered(const UIView &view, const QRectF &area, const QRectF &limit);
-    static QRectF extent(const UIView &view, const ShownView &shown); // of all that it paints
+    static QRectF extent(const UIView &view, const ShownView &shown, std::size_t subviews);
+    [[nodiscard]] QRect visiblePart(const QRect &area) const;
     void paintVisible(UIView &view, const ShownView &shown);
-    void paintStillPart(UIView &view, const ShownView &shown, const QRect &whole, const QRect &visible,
-                        double scale);
+    bool paintStillPart(UIView &view, const ShownView &shown, std::size_t subviews);
     void paintParts(UIView &view, const ShownView &shown);
     void paintBack(UIView &view, const ShownView &shown, std::size_t subviews);
     void paintFront(UIView &view, const ShownView &shown, std::size_t firstSubview);
