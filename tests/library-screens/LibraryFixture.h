@@ -21,7 +21,6 @@
 #include "support/TaggedSong.h"
 
 #include <QApplication>
-#include <QKeyEvent>
 #include <gmock/gmock.h>
 
 // The library's screens over real files, which the library follows as it does for a user.
@@ -106,27 +105,15 @@ protected:
         ADD_FAILURE() << "No such button in the row";
     }
 
-    void press(int key, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
-        window->composer().makeFrame();
-        QKeyEvent event(QEvent::KeyPress, key, modifiers, text);
-        ASSERT_TRUE(QApplication::focusWidget());
-        QApplication::sendEvent(QApplication::focusWidget(), &event);
-    }
-    void typeAnew(const QString &text) {
-        press(Qt::Key_A, {}, Qt::ControlModifier);
-        press(Qt::Key_Backspace);
-        for (const auto letter : text)
-            press(0, letter);
-    }
     void search(const QString &text) {
         if (const auto field = hand.find<UITextField>(); !field->isFirstResponder())
             hand.tap(*field);
-        typeAnew(text);
+        hand.typeAnew(text);
         settle();
     }
     void enterName(const QString &name) {
-        typeAnew(name);
-        press(Qt::Key_Return);
+        hand.typeAnew(name);
+        hand.key(Qt::Key_Return);
         settle();
     }
     void back() {

@@ -14,10 +14,6 @@
 #include "stand-in/MusicPaths.h"
 #include "ui-kit/entries/SearchField.h"
 
-#include <QApplication>
-#include <QKeyEvent>
-#include <QWidget>
-
 namespace {
 
 class SearchStage : public OnlineStage {
@@ -31,23 +27,14 @@ public:
     }
     UITextField &field() { return hand.find<SearchField>()->textField(); }
 
-    void key(int code, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
-        QKeyEvent press(QEvent::KeyPress, code, modifiers, text);
-        auto *editor = window->surface().focusWidget();
-        ASSERT_TRUE(editor);
-        QApplication::sendEvent(editor, &press);
-    }
     void type(const QString &text) { // in place of what the field holds
         if (!field().isFirstResponder())
             hand.tap(field());
-        key(Qt::Key_A, {}, Qt::ControlModifier);
-        key(Qt::Key_Backspace);
-        for (const auto letter : text)
-            key(0, letter);
+        hand.typeAnew(text);
     }
     void search(const QString &text) {
         type(text);
-        key(Qt::Key_Return);
+        hand.key(Qt::Key_Return);
     }
     bool answered() {
         const auto screen = results();

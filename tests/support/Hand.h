@@ -3,8 +3,10 @@
 #include "platform/core/ManualClock.h"
 #include "platform/ui/window/UIWindow.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QImage>
+#include <QKeyEvent>
 #include <QWidget>
 #include <gtest/gtest.h>
 
@@ -45,6 +47,25 @@ public:
         press(from);
         moveTo(to, milliseconds);
         lift();
+    }
+
+    // To the field that is being edited, else to the window. Neither need be active: without a window manager
+    // none is after a file chooser.
+    void key(int code, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
+        window_.composer().makeFrame();
+        QWidget &surface = window_.surface();
+        QWidget *const editor = surface.focusWidget();
+        QKeyEvent press(QEvent::KeyPress, code, modifiers, text);
+        QCoreApplication::sendEvent(editor && editor->isVisible() ? editor : &surface, &press);
+    }
+    void type(const QString &text) {
+        for (const auto letter : text)
+            key(0, letter);
+    }
+    void typeAnew(const QString &text) { // in place of what the field holds
+        key(Qt::Key_A, {}, Qt::ControlModifier);
+        key(Qt::Key_Backspace);
+        type(text);
     }
 
     QImage picture() {

@@ -130,7 +130,7 @@ TEST_F(Alerts, TheDelegateHearsOnceOfTheButtonWithTagInfoAndText) {
     EXPECT_FALSE(alert->textFieldAtIndex(2));
     std::exchange(alert, nullptr)->showAlert();
     hand.wait(400);
-    type("Run");
+    hand.type("Run");
     hand.save("alert-dark");
     const auto sure = Hand::middleOf(*hand.find("确定"));
     hand.tap(sure);

@@ -81,13 +81,13 @@ TEST_F(Entries, ReturnChecksTheTextAndLeadsToTheNextEntry) {
     const auto name = add(EntryType::Nickname, 1, "昵称");
     const auto word = add(EntryType::Password, 2, "密码");
     hand.tap("昵称");
-    type("!");
-    key(Qt::Key_Return);
+    hand.type("!");
+    hand.key(Qt::Key_Return);
     EXPECT_THAT(form->heard, ElementsAre("begin 1", "changed 1 !", "end 1 !", "begin 2", "return 1 !"));
     EXPECT_TRUE(hand.sees(Bundle::text("username input rule")));
     form->showsErrors = true;
-    type("abc");
-    key(Qt::Key_Return);
+    hand.type("abc");
+    hand.key(Qt::Key_Return);
     EXPECT_FALSE(word->textField().isFirstResponder() || word->element().isValid);
     EXPECT_TRUE(word->errorMsg().isNull());
     EXPECT_EQ(word->element().errMsg, Bundle::text("password input rule"));
@@ -108,7 +108,7 @@ TEST_F(Entries, AnAddressIsCompletedFromTheList) {
     mail->becomeFirstResponder();
     for (const auto &[text, count] : cases) {
         mail->textField().setText({});
-        type(text);
+        hand.type(text);
         EXPECT_EQ(mail->autoCompleteSuggestions().size(), count) << text.toStdString();
         EXPECT_EQ(mail->autoCompleteTableView().superview() != nullptr, count > 0) << text.toStdString();
     }
@@ -118,7 +118,7 @@ TEST_F(Entries, AnAddressIsCompletedFromTheList) {
 
     mail->becomeFirstResponder();
     mail->textField().setText({});
-    type("li");
+    hand.type("li");
     hand.save("auto-complete");
     form->heard.clear();
     hand.tap("li@qq.com");
@@ -134,9 +134,9 @@ TEST_F(Entries, AHintShowsWhileThereIsNoText) {
     add(EntryType::Email, 3, "邮箱")->showErrorMsg(Bundle::text("Mailbox is invalid"));
     hand.save("text-view");
     hand.tap(hint);
-    type("a");
+    hand.type("a");
     EXPECT_FALSE(hand.sees(hint));
-    key(Qt::Key_Backspace);
+    hand.key(Qt::Key_Backspace);
     EXPECT_TRUE(hand.sees(hint));
     view->setText("by code");
     EXPECT_FALSE(hand.sees(hint));
@@ -149,9 +149,9 @@ TEST_F(Entries, ASearchBarSearchesForSomethingOrIsCancelled) {
     EXPECT_FALSE(hand.sees("取消"));
     hand.tap("搜索歌词");
     hand.wait(400);
-    key(Qt::Key_Return);
-    type("rain");
-    key(Qt::Key_Return);
+    hand.key(Qt::Key_Return);
+    hand.type("rain");
+    hand.key(Qt::Key_Return);
     hand.save("search-bar");
     hand.tap("取消");
     EXPECT_THAT(form->heard, ElementsAre("search rain", "cancel"));

@@ -22,7 +22,6 @@
 
 #include <QApplication>
 #include <QFileDialog>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
 #include <gmock/gmock.h>
@@ -100,14 +99,6 @@ protected:
         std::ranges::sort(all, {}, &UIView::tag);
         return all;
     }
-    void key(int code, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
-        window->composer().makeFrame();
-        QKeyEvent press(QEvent::KeyPress, code, modifiers, text);
-        // Not the application's: without a window manager, no window need be active after the file chooser.
-        QWidget *const focused = window->surface().focusWidget();
-        ASSERT_TRUE(focused);
-        QApplication::sendEvent(focused, &press);
-    }
     // In place of what the entries hold; the last one keeps the keyboard.
     void fillIn(const QStringList &texts) {
         const auto form = entries();
@@ -115,9 +106,7 @@ protected:
         for (qsizetype index = 0; index < texts.size(); ++index) {
             form[static_cast<std::size_t>(index)]->becomeFirstResponder();
             hand.wait(350);
-            key(Qt::Key_A, {}, Qt::ControlModifier);
-            key(Qt::Key_Backspace);
-            key(0, texts[index]);
+            hand.typeAnew(texts[index]);
         }
     }
     QStringList errors() {

@@ -59,7 +59,7 @@ TEST_F(LoginScreens, ARefusalLeavesTheFormAsItIsAndASuccessClosesIt) {
     EXPECT_THAT(errors(), ElementsAre("", Not("")));
     Reachability::pretend(NetworkStatus::ReachableViaWiFi);
     entries().back()->becomeFirstResponder();
-    key(Qt::Key_Return);
+    hand.key(Qt::Key_Return);
     awaitAnswers();
     EXPECT_EQ(user().ruid(), stand_in::Accounts::Anna);
     EXPECT_THAT(entries(), IsEmpty());
@@ -183,7 +183,7 @@ TEST_F(LoginScreensOfPhone, ANewUserGetsAnAccountANicknameAndAnAvatar) {
 TEST_F(LoginScreens, SkippingTheNicknameLeavesTheUserLoggedIn) {
     open(make<RegisterController>());
     fillIn({"cleo@example.org", "abcd", "abcd"});
-    key(Qt::Key_Return);
+    hand.key(Qt::Key_Return);
     awaitAnswers();
     tap("Skip");
     EXPECT_TRUE(user().isLoggedIn());

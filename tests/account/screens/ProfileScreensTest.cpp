@@ -55,7 +55,7 @@ TEST_F(ProfileScreens, NicknameAndSexAreSentOnlyWhenTheyChange) {
     EXPECT_EQ(takeToast(), "用户昵称已存在");
     EXPECT_EQ(entries().front()->textField().text(), "安娜");
     fillIn({"安安"});
-    key(Qt::Key_Return);
+    hand.key(Qt::Key_Return);
     awaitAnswers();
     EXPECT_EQ(takeToast(), Bundle::text("Modify Success"));
     EXPECT_THAT(entries(), IsEmpty());
@@ -89,11 +89,11 @@ TEST_F(ProfileScreens, ThePasswordIsCheckedInOrderAndCanBeSentAgainAfterAFailure
     fillIn({"secret-anna"});
     for (const char *typed : {"", "newer", "newer"}) {
         if (*typed) {
-            key(Qt::Key_A, {}, Qt::ControlModifier);
-            key(0, typed);
+            hand.key(Qt::Key_A, {}, Qt::ControlModifier);
+            hand.key(0, typed);
         }
         Reachability::pretend(NetworkStatus::NotReachable);
-        key(Qt::Key_Return);
+        hand.key(Qt::Key_Return);
     }
     settle();
     EXPECT_EQ(takeToast(), Bundle::text("Modify failed"));

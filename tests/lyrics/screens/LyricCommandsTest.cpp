@@ -17,9 +17,6 @@
 #include "support/TemporaryHome.h"
 #include "ui-kit/controls/SettingButton.h"
 
-#include <QCoreApplication>
-#include <QKeyEvent>
-#include <QLineEdit>
 #include <gmock/gmock.h>
 
 namespace {
@@ -125,8 +122,7 @@ protected:
         tap(static_cast<UIView &>(bar));
         EXPECT_EQ(bar.text(), offered);
         bar.setText(typed);
-        QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
-        QCoreApplication::sendEvent(window->surface().findChildren<QLineEdit *>().last(), &key);
+        hand.key(Qt::Key_Return);
         rest();
     }
     QString litRow() {

@@ -5,7 +5,6 @@
 
 #include <QApplication>
 #include <QInputMethodEvent>
-#include <QKeyEvent>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -46,14 +45,6 @@ protected:
         window->makeKeyAndVisible();
         QApplication::setActiveWindow(&window->surface());
     }
-    static void key(int code, const QString &text = {}) {
-        QKeyEvent press(QEvent::KeyPress, code, Qt::NoModifier, text);
-        QApplication::sendEvent(QApplication::focusWidget(), &press);
-    }
-    static void type(const QString &text) {
-        for (const auto letter : text)
-            key(0, letter);
-    }
     static void compose(const QString &unfinished, const QString &finished = {}) {
         QInputMethodEvent event(unfinished, {});
         event.setCommitString(finished);
@@ -80,8 +71,8 @@ TEST_F(TextFields, ReturnLeadsThroughAnAlertsFieldsAndConfirmsIt) {
     hand.wait(400);
     hand.tap(*alert->textField(0));
     for (const char *text : {"anna", "secret"}) {
-        type(text);
-        key(Qt::Key_Return);
+        hand.type(text);
+        hand.key(Qt::Key_Return);
         hand.wait(400);
     }
     EXPECT_EQ(alert->textField(1)->text(), "secret");
@@ -91,9 +82,9 @@ TEST_F(TextFields, ReturnLeadsThroughAnAlertsFieldsAndConfirmsIt) {
 TEST_F(TextFields, TypingGoesThroughTheDelegate) {
     hand.tap({100, 50});
     log->refused = "x";
-    type("axb");
-    key(Qt::Key_Backspace);
-    key(Qt::Key_Return);
+    hand.type("axb");
+    hand.key(Qt::Key_Backspace);
+    hand.key(Qt::Key_Return);
     EXPECT_EQ(name->text(), "a");
     EXPECT_EQ(changes, 3);
     EXPECT_THAT(log->calls, ElementsAre("begin name", "0+0 a", "1+0 x", "1+0 b", "1+1 ", "return"));
@@ -113,18 +104,17 @@ TEST_F(TextFields, ComposingIsSilentUntilItIsDone) {
 }
 
 TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {
-    QKeyEvent press(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
-    QApplication::sendEvent(&window->surface(), &press);
+    hand.key(Qt::Key_Tab);
     EXPECT_TRUE(name->isFirstResponder());
-    key(Qt::Key_Backtab);
+    hand.key(Qt::Key_Backtab);
     EXPECT_TRUE(word->isFirstResponder());
-    key(Qt::Key_Tab);
+    hand.key(Qt::Key_Tab);
     EXPECT_TRUE(name->isFirstResponder());
 }
 
 TEST_F(TextFields, OneFieldAtATime) {
     name->becomeFirstResponder();
-    key(Qt::Key_Tab);
+    hand.key(Qt::Key_Tab);
     EXPECT_TRUE(word->isFirstResponder());
     EXPECT_THAT(log->calls, ElementsAre("begin name", "end name", "begin word"));
     hand.tap({100, 400});
@@ -146,7 +136,7 @@ TEST_F(TextFields, TheWishForAFieldOutsideTheWindowIsRemembered) {
 
 TEST_F(TextFields, TheEditorHidesUnderWhatCoversTheField) {
     name->becomeFirstResponder();
-    type("abc");
+    hand.type("abc");
     auto *editor = QApplication::focusWidget();
     const auto panel = make<UIView>({0, 0, 400, 300});
     window->addSubview(panel);
@@ -155,7 +145,7 @@ TEST_F(TextFields, TheEditorHidesUnderWhatCoversTheField) {
     panel->removeFromSuperview();
     hand.wait(50);
     EXPECT_TRUE(editor->isVisible());
-    type("d");
+    hand.type("d");
     EXPECT_EQ(name->text(), "abcd");
 }
 
@@ -164,9 +154,9 @@ TEST_F(TextFields, SeveralLines) {
     window->addSubview(text);
     text->onChange(weak(window.get()), [this] { ++changes; });
     hand.tap({100, 150});
-    type("one");
-    key(Qt::Key_Return, "\n");
-    type("two");
+    hand.type("one");
+    hand.key(Qt::Key_Return, "\n");
+    hand.type("two");
     EXPECT_EQ(text->text(), "one\ntwo");
     EXPECT_EQ(changes, 7);
     text->setEditable(false);

@@ -9,8 +9,6 @@
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/NMainFrameController.h"
 
-#include <QCoreApplication>
-#include <QKeyEvent>
 #include <cxxabi.h>
 
 namespace {
@@ -58,12 +56,6 @@ bool isReachable(const UIView &view, QPointF point) {
 
 QString described(QPointF point) {
     return QString("%1,%2").arg(qRound(point.x())).arg(qRound(point.y()));
-}
-
-void sendKey(QWidget &surface, int key, const QString &text = {}, Qt::KeyboardModifiers modifiers = {}) {
-    QWidget *editor = surface.focusWidget();
-    QKeyEvent press(QEvent::KeyPress, key, modifiers, text);
-    QCoreApplication::sendEvent(editor && editor->isVisible() ? editor : &surface, &press);
 }
 
 } // namespace
@@ -275,13 +267,13 @@ QString RandomHand::type() {
                                       QString(300, u'长')};
     const QString text = dice_.oneIn(4) ? QString() : dice_.pick(texts);
     if (dice_.oneIn(2))
-        sendKey(window_.surface(), Qt::Key_A, {}, Qt::ControlModifier);
+        hand_.key(Qt::Key_A, {}, Qt::ControlModifier);
     if (!text.isEmpty())
-        sendKey(window_.surface(), Qt::Key_unknown, text);
+        hand_.key(Qt::Key_unknown, text);
     const int key =
         dice_.pick({Qt::Key_Return, Qt::Key_Return, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Backtab,
                     Qt::Key_Escape, Qt::Key_Backspace, Qt::Key_Space, Qt::Key_Home, Qt::Key_Down});
-    sendKey(window_.surface(), key);
+    hand_.key(key);
     return "types \"" + text.left(20) + "\" and " + QKeySequence(key).toString();
 }
 
