@@ -5,7 +5,6 @@
 #include "platform/ui/window/Application.h"
 
 #include <QBuffer>
-#include <QImageReader>
 #include <algorithm>
 
 namespace {
@@ -14,18 +13,6 @@ QImage resampled(const QImage &pixels, QSizeF size) {
     if (pixels.isNull() || size.isEmpty())
         return {};
     return pixels.scaled(size.toSize().expandedTo({1, 1}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-}
-
-UIImage decode(QIODevice &device, QSize toCover) {
-    QImageReader reader(&device);
-    reader.setAutoTransform(true);
-    if (reader.transformation() & QImageIOHandler::TransformationRotate90)
-        toCover.transpose();
-    if (const auto size = reader.size(); !toCover.isEmpty() && !size.isEmpty())
-        if (const auto enough = size.scaled(toCover, Qt::KeepAspectRatioByExpanding);
-            enough.width() < size.width())
-            reader.setScaledSize(enough);
-    return UIImage(reader.read());
 }
 
 } // namespace
@@ -38,17 +25,6 @@ UIImage imageWithColor(const QColor &color, QSizeF size) {
 
 UIImage createUIImageFromUIColor(const QColor &color) {
     return imageWithColor(color, {1, 1});
-}
-
-UIImage decodeImage(const QByteArray &bytes, QSize pixelsToCover) {
-    QBuffer buffer;
-    buffer.setData(bytes);
-    return buffer.open(QIODevice::ReadOnly) ? decode(buffer, pixelsToCover) : UIImage();
-}
-
-UIImage decodeImageFile(const QString &path, QSize pixelsToCover) {
-    QFile file(path);
-    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? decode(file, pixelsToCover) : UIImage();
 }
 
 bool saveAsPath(const UIImage &image, const QString &path) {

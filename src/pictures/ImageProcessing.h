@@ -13,9 +13,6 @@ class UIImageView;
 [[nodiscard]] UIImage imageWithColor(const QColor &color, QSizeF size);
 [[nodiscard]] UIImage createUIImageFromUIColor(const QColor &color); // 1 × 1
 
-// Decodes no larger than it takes to cover so many pixels, and never enlarges. An empty size: as it is.
-[[nodiscard]] UIImage decodeImage(const QByteArray &bytes, QSize pixelsToCover = {});
-[[nodiscard]] UIImage decodeImageFile(const QString &path, QSize pixelsToCover = {});
 bool saveAsPath(const UIImage &image, const QString &path); // as PNG, in one step
 
 [[nodiscard]] UIImage subImageWithRect(const UIImage &image, const QRectF &pixels);

@@ -4,12 +4,12 @@
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "online/ServiceAddress.h"
-#include "pictures/ImageProcessing.h"
 #include "pictures/PictureCloudItemsParser.h"
 #include "pictures/PictureUtil.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/net/HttpFetch.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 
 namespace {
 

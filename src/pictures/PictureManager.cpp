@@ -4,9 +4,9 @@
 #include "foundation/text/Text.h"
 #include "library/lists/ListManager.h"
 #include "online/ServiceAddress.h"
-#include "pictures/ImageProcessing.h"
 #include "pictures/PictureUtil.h"
 #include "pictures/SongPicture.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 
 #include <QDir>
 #include <QRandomGenerator>
@@ -137,7 +137,9 @@ void PictureManager::loadImage(const QString &path, const MediaItemPtr &song, QS
 
 UIImage PictureManager::loadLocalImage(const MediaItemPtr &song) {
     const auto record = song ? recordOf(*song) : PictureInfoOfSong();
-    return record.lastUsedArtist.isEmpty() ? UIImage() : decodeImageFile(chosenPath(record), {1024, 1024});
+    return record.lastUsedArtist.isEmpty()
+               ? UIImage()
+               : UIImage(decodeImageFile(chosenPath(record), {1024, 1024}).pixels());
 }
 
 void PictureManager::changePictureWithCacheItem(const PictureInfoCacheItem &item, const MediaItemPtr &song,

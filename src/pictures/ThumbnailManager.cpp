@@ -3,6 +3,7 @@
 #include "pictures/ImageProcessing.h"
 #include "pictures/PictureUtil.h"
 #include "pictures/SongPicture.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 
 #include <QFile>
 

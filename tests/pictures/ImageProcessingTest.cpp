@@ -1,5 +1,6 @@
 #include "pictures/ImageProcessing.h"
 #include "pictures/BoundedImageCache.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 #include "platform/ui/views/UIImageView.h"
 #include "stand-in/Pictures.h"
 
@@ -60,8 +61,9 @@ TEST(ImageProcessing, BlursReachAsFarAsTheirKernels) {
 
 TEST(ImageProcessing, DecodesNoMoreThanIsNeededAndKeepsNoMoreThanItMay) {
     const auto jpeg = stand_in::encoded(halves({800, 400}).pixels());
-    EXPECT_EQ(decodeImage(jpeg, {100, 100}).size(), QSizeF(200, 100));
-    EXPECT_EQ(decodeImage(jpeg, {1000, 100}).size(), QSizeF(800, 400));
+    EXPECT_EQ(decodeImage(jpeg, {100, 100}).pixels().size(), QSize(200, 100));
+    EXPECT_EQ(decodeImage(jpeg, {100, 100}).size(), QSizeF(800, 400));
+    EXPECT_EQ(decodeImage(jpeg, {1000, 100}).pixels().size(), QSize(800, 400));
     EXPECT_TRUE(decodeImage("<html>").isNull());
 
     BoundedImageCache cache(100'000);

@@ -2,6 +2,7 @@
 
 #include "pictures/ImageProcessing.h"
 #include "platform/ui/controllers/UIViewController.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 #include "platform/ui/scrolling/UICollectionReusableView.h"
 #include "platform/ui/scrolling/UITableViewCell.h"
 #include "platform/ui/window/UIWindow.h"

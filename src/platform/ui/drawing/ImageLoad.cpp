@@ -3,11 +3,10 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpRequest.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 
-#include <QBuffer>
 #include <QCache>
-#include <QImageReader>
-#include <QtMath>
+#include <QUrl>
 
 namespace {
 
@@ -24,23 +23,12 @@ QCache<QUrl, RecentPicture> &recent() {
     return pictures;
 }
 
-// The share of a picture's width that is enough to cover so many pixels.
-double scaleToCover(QSizeF whole, QSize needed) {
-    return needed.isEmpty()
-               ? 1
-               : std::min(1.0, std::max(needed.width() / whole.width(), needed.height() / whole.height()));
-}
-
-UIImage decodeToCover(QByteArray bytes, QSize needed) {
-    QBuffer buffer(&bytes);
-    QImageReader reader(&buffer);
-    reader.setAutoTransform(true);
-    const QImage whole = reader.read();
-    const double scale = whole.isNull() ? 1 : scaleToCover(whole.size(), needed);
-    if (scale == 1)
-        return UIImage(whole);
-    const QImage fewer = whole.scaledToWidth(qCeil(whole.width() * scale), Qt::SmoothTransformation);
-    return UIImage(fewer, double(fewer.width()) / whole.width());
+bool isSharpEnough(const UIImage &image, QSize needed) {
+    constexpr double NearlyEnough = 0.9;
+    const auto whole = image.size();
+    const auto enough =
+        needed.isEmpty() ? whole : whole.scaled(needed, Qt::KeepAspectRatioByExpanding).boundedTo(whole);
+    return image.pixels().width() >= NearlyEnough * enough.width();
 }
 
 } // namespace
@@ -66,9 +54,8 @@ std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done, PixelsTo
 }
 
 void ImageLoad::decode(const QUrl &url, const QByteArray &bytes, const UIImage &known) {
-    constexpr double NearlyEnough = 0.9;
     const QSize needed = needed_ ? needed_() : QSize();
-    if (!known.isNull() && known.scale() >= NearlyEnough * scaleToCover(known.size(), needed))
+    if (!known.isNull() && isSharpEnough(known, needed))
         return finish(known);
     const auto keep = [load = weak(this), url, bytes](const UIImage &image) {
         if (!image.isNull())
@@ -77,7 +64,7 @@ void ImageLoad::decode(const QUrl &url, const QByteArray &bytes, const UIImage &
         if (const auto waiting = load.lock())
             waiting->finish(image);
     };
-    DispatchQueue::global().async([bytes, needed] { return decodeToCover(bytes, needed); }, {Unowned, keep});
+    DispatchQueue::global().async([bytes, needed] { return decodeImage(bytes, needed); }, {Unowned, keep});
 }
 
 ImageLoad::~ImageLoad() {

@@ -1,0 +1,34 @@
+#include "platform/ui/drawing/ImageDecoding.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImageReader>
+
+namespace {
+
+UIImage decode(QIODevice &device, QSize toCover) {
+    QImageReader reader(&device);
+    reader.setAutoTransform(true);
+    if (reader.transformation() & QImageIOHandler::TransformationRotate90)
+        toCover.transpose();
+    const QSize whole = reader.size();
+    const QSize enough =
+        toCover.isEmpty() ? whole : whole.scaled(toCover, Qt::KeepAspectRatioByExpanding).boundedTo(whole);
+    if (enough.isEmpty() || enough == whole)
+        return UIImage(reader.read());
+    reader.setScaledSize(enough); // large photos are decoded at a fraction of their size
+    return UIImage(reader.read(), double(enough.width()) / whole.width());
+}
+
+} // namespace
+
+UIImage decodeImage(const QByteArray &bytes, QSize pixelsToCover) {
+    QBuffer buffer;
+    buffer.setData(bytes);
+    return buffer.open(QIODevice::ReadOnly) ? decode(buffer, pixelsToCover) : UIImage();
+}
+
+UIImage decodeImageFile(const QString &path, QSize pixelsToCover) {
+    QFile file(path);
+    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? decode(file, pixelsToCover) : UIImage();
+}
