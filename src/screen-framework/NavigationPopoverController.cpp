@@ -1,6 +1,7 @@
 #include "screen-framework/NavigationPopoverController.h"
 
 #include "screen-framework/NBaseFrameController.h"
+#include "themes/SkinColors.h"
 #include "ui-kit/menus/PopoverControllerQueue.h"
 
 void NPopoverNavigationController::prePushViewController(NRaBaseViewController &screen) {
@@ -25,4 +26,10 @@ NavigationPopoverController::popoverControllerWithRootController(const ScreenPtr
 void NavigationPopoverController::present(const QRectF &anchor, UIView &in, Arrows arrows, bool animated) {
     UIPopoverController::present(anchor, in, arrows, animated);
     PopoverControllerQueue::shared().appendPopoverController(weak(this).lock());
+}
+
+QBrush NavigationPopoverController::ground() const {
+    const auto stack = std::dynamic_pointer_cast<NBaseNavigationController>(content());
+    const bool staysWhite = stack && stack->topViewController()->themeInsensitive;
+    return staysWhite ? QColor(Qt::white) : SkinColors::current().ground;
 }

@@ -23,4 +23,7 @@ public:
     using UIPopoverController::UIPopoverController;
 
     void present(const QRectF &anchor, UIView &in, Arrows arrows, bool animated) override;
+
+protected:
+    QBrush ground() const override; // the skin's, also after a change
 };

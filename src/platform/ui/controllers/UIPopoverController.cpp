@@ -137,7 +137,7 @@ protected:
     void paintContent(QPainter &painter) override {
         painter.setRenderHint(QPainter::Antialiasing);
         Shadow{QColor(0, 0, 0, 90), 8}.paint(painter, content->frame(), Corner, true);
-        const auto ground = content->background(); // the arrow is of a piece with it
+        const auto ground = popover_->ground();
         painter.fillPath(shape_,
                          ground.style() == Qt::SolidPattern && ground.isOpaque() ? ground : QBrush(Paper));
     }
@@ -146,6 +146,10 @@ private:
     std::shared_ptr<UIPopoverController> popover_; // open ones stay alive
     QPainterPath shape_;
 };
+
+QBrush UIPopoverController::ground() const {
+    return content_->view()->background();
+}
 
 void UIPopoverController::onDismiss(Owner owner, std::function<void()> action) {
     owner_ = std::move(owner);

@@ -21,6 +21,10 @@ public:
     virtual void dismiss(bool animated);
     void onDismiss(Owner owner, std::function<void()> action); // every dismissal, by hand or code, once
 
+protected:
+    // The arrow is of a piece with the content. A colour that isn't solid leaves it white.
+    virtual QBrush ground() const;
+
 private:
     class Cover;
     void place();
