@@ -11,11 +11,11 @@ namespace {
 
 const bool archived = KeyedArchive::addRecord<LyricData>("LyricData");
 
-std::optional<QString> readText(const QString &path) {
+QString readText(const QString &path) { // null when there is none
     QFile file(path);
     if (!QFileInfo(path).isFile() || file.size() > LyricParser::LargestFile ||
         !file.open(QIODevice::ReadOnly))
-        return std::nullopt;
+        return {};
     return LyricParser::decode(file.readAll());
 }
 
@@ -23,9 +23,9 @@ std::optional<QString> readText(const QString &path) {
 
 bool LyricData::parse(const QString &path, int songDuration) {
     const auto text = readText(path);
-    parseText(text.value_or(QString()), path.endsWith(u".trc"), songDuration);
+    parseText(text, path.endsWith(u".trc"), songDuration);
     filePath_ = path;
-    return text.has_value();
+    return !text.isNull();
 }
 
 void LyricData::parseText(const QString &text, bool trc, int songDuration) {
@@ -84,12 +84,12 @@ bool LyricData::finishChangeTimeOffset() {
     // Read again: a download or the user's editor may have replaced the file.
     const auto text = readText(filePath_);
     LyricData stored;
-    stored.parseText(text.value_or(QString()), trc_, songDuration_);
+    stored.parseText(text, trc_, songDuration_);
     const auto sameLine = [](const LyricItem &one, const LyricItem &other) {
         return one.timestamp == other.timestamp && one.text == other.text;
     };
     if (!std::ranges::equal(stored.items_, items_, sameLine) ||
-        !writeAtomically(filePath_, LyricParser::withOffset(*text, timeOffset_).toUtf8()))
+        !writeAtomically(filePath_, LyricParser::withOffset(text, timeOffset_).toUtf8()))
         return false;
     storedTimeOffset_ = timeOffset_;
     return true;

@@ -41,7 +41,7 @@ QUrl downloadUrl(const LyricCloudItem &item) {
 }
 
 bool isLyric(const QByteArray &bytes, bool trc) {
-    const auto lines = LyricParser::parse(LyricParser::decode(bytes).value_or(QString()), trc).items;
+    const auto lines = LyricParser::parse(LyricParser::decode(bytes), trc).items;
     return std::ranges::any_of(lines, [](const auto &line) { return !line.text.isEmpty(); });
 }
 

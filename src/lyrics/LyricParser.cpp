@@ -1,9 +1,7 @@
 #include "lyrics/LyricParser.h"
 
-#include "platform/core/TextEncoding.h"
 #include "platform/core/Values.h"
 
-#include <QStringDecoder>
 #include <algorithm>
 
 namespace LyricParser {
@@ -150,15 +148,6 @@ private:
 };
 
 } // namespace
-
-std::optional<QString> decode(const QByteArray &bytes) {
-    QStringDecoder unicode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8),
-                           QStringConverter::Flag::Stateless);
-    if (const QString text = unicode(bytes); !unicode.hasError())
-        return text;
-    const auto text = decodedText(bytes, "gb18030");
-    return text.isNull() || text.contains(QChar::ReplacementCharacter) ? std::nullopt : std::optional(text);
-}
 
 Contents parse(const QString &text, bool trc) {
     return Reader(text, trc).contents;

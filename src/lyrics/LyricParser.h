@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lyrics/LyricItem.h"
+#include "platform/core/TextEncoding.h"
 
 #include <QMap>
 
@@ -12,8 +13,10 @@ namespace LyricParser {
 inline constexpr int LongestTime = 350'000'000;
 inline constexpr qint64 LargestFile = 1024 * 1024; // bytes
 
-// UTF-8, UTF-16 or UTF-32 with a byte-order mark, else GB 18030; nothing when the bytes are none of them.
-[[nodiscard]] std::optional<QString> decode(const QByteArray &bytes);
+// A lyric's text; null when the bytes are none.
+[[nodiscard]] inline QString decode(const QByteArray &bytes) {
+    return plainText(bytes, u'[');
+}
 
 struct Contents {
     QList<LyricItem> items;      // sorted by time; only lines with words have a duration yet

@@ -11,7 +11,7 @@ const char *const FuzzSamples = "lyric";
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     const EvenLetters letters;
     const QByteArray bytes(reinterpret_cast<const char *>(data), static_cast<qsizetype>(size));
-    const auto text = LyricParser::decode(bytes).value_or(QString::fromUtf8(bytes));
+    const auto text = LyricParser::decode(bytes);
     const QFont font;
     for (const bool trc : {false, true}) {
         const auto lyric = std::make_shared<LyricData>();

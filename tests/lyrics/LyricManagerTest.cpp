@@ -81,7 +81,7 @@ TEST_F(LocalLyrics, EachLoadEndsInOneNoticeAndAsksNobodyWithoutAService) {
     EXPECT_EQ(last.mediaItem, song);
     EXPECT_EQ(last.unformattedData->songDuration(), song->duration() * 1000);
 
-    writeFile(beside, "\xFF\xFF\xFF");
+    writeFile(beside, QByteArray("GIF89a\0\1", 8));
     manager().loadLyric(song);
     EXPECT_THAT(posted(1), ElementsAre(Clear));
 }

@@ -4,7 +4,6 @@
 
 #include <QFile>
 #include <QRegularExpression>
-#include <QStringDecoder>
 #include <algorithm>
 #include <optional>
 
@@ -48,23 +47,6 @@ std::optional<int> secondsOf(QStringView time) {
                : std::nullopt;
 }
 
-// A sheet names no character set: a byte-order mark, else UTF-8, else GB 18030, else the detector's guess.
-QString textOf(const QByteArray &bytes) {
-    const auto marked = QStringConverter::encodingForData(bytes);
-    const QString unicode =
-        QStringDecoder(marked.value_or(QStringConverter::Utf8), QStringDecoder::Flag::Stateless)(bytes);
-    const qsizetype damaged = unicode.count(QChar::ReplacementCharacter);
-    const qsizetype intact =
-        std::count_if(unicode.begin(), unicode.end(), [](QChar c) { return c.unicode() > 0x7f; }) - damaged;
-    if (marked || intact >= 3 * damaged) // a stray byte doesn't make it another character set
-        return unicode;
-    const QString chinese = decodedText(bytes, "gb18030");
-    if (!chinese.contains(QChar::ReplacementCharacter))
-        return chinese;
-    const QString guessed = decodedText(bytes, detectedCharacterSet(bytes));
-    return guessed.isNull() ? QString::fromLatin1(bytes) : guessed;
-}
-
 } // namespace
 
 bool CueSheetParser::parse(const QString &path) {
@@ -75,7 +57,7 @@ bool CueSheetParser::parse(const QString &path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.size() > LongestSheet)
         return false;
-    const QString text = textOf(file.readAll());
+    const QString text = plainText(file.readAll());
     for (const QStringView line : QStringView(text).split(u'\n'))
         parseLine(line);
     return true;

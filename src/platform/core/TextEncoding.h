@@ -7,5 +7,7 @@
 // isn't text in it shows as U+FFFD.
 [[nodiscard]] QString decodedText(const QByteArray &bytes, const QByteArray &characterSet);
 
-// The likeliest character set of a text that names none; empty when there is no telling.
-[[nodiscard]] QByteArray detectedCharacterSet(const QByteArray &bytes);
+// The text of a file that names no character set: Unicode, also with a stray byte; an East Asian set, if the
+// detector is sure of it; GB 18030; the detector's best guess; Latin-1. Unicode without a byte-order mark is
+// known by the file's first character, if that is given. Null when the bytes are no text.
+[[nodiscard]] QString plainText(const QByteArray &bytes, char16_t firstCharacter = 0);

@@ -50,4 +50,20 @@ TEST(TextEncoding, ReadsCharacterSetsByName) {
               QStringLiteral("a\ufffdb"));
 }
 
+TEST(TextEncoding, TellsTheCharacterSetOfAPlainText) {
+    const std::pair<const char *, const char *> texts[] = {
+        {"e6999ae9a38ee590b9e4baae20e8b7afe7", "晚风吹亮 路\ufffd"}, // cut off within a character
+        {"cdedb7e7b4b5", "晚风吹"},
+        {"b1dfadb7a7e2b8f4bf4fa440b7f8a440b7f8a76aab47", "晚風把路燈一盞一盞吹亮"},
+        {"975b95e982ea82cc959782aa8a5882f094b282af82c4", "夕暮れの風が街を抜けて"},
+        {"4c6520736f697220616c6c756d65206c65732066656eea74726573", "Le soir allume les fenêtres"},
+        {"fffe5b005a66", "[晚"},
+        {"5b005a66", "[晚"},
+        {"", ""},
+    };
+    for (const auto &[bytes, text] : texts)
+        EXPECT_EQ(plainText(QByteArray::fromHex(bytes), u'['), text) << bytes;
+    EXPECT_TRUE(plainText(QByteArray("GIF89a\0\1", 8)).isNull());
+}
+
 } // namespace
