@@ -17,15 +17,18 @@ void LyricFormattedData::formatLyric(const LyricDataPtr &lyric, double width, co
     highlightRow_ = -1;
     if (!lyric || width < NarrowestWidth)
         return;
-    for (int line = 0; line < lyric->count() && count() < MostRows; ++line) {
-        const auto &item = lyric->items()[line];
+    const auto lines = linesInTurn(*lyric);
+    for (int line = 0, first = 0; line < lines.size() && count() < MostRows; ++line) {
+        const auto &item = lines[line];
         if (textSize(item.text, font).width() <= width)
             rows_ += item;
         else if (lyric->trc())
             formatLineWithWords(item, width, font);
         else
             formatPlainLine(item, width, font);
-        lines_.resize(rows_.size(), line);
+        if (lyric->trc() || lyric->items()[line].timestamp != lyric->items()[first].timestamp)
+            first = line;
+        lines_.resize(rows_.size(), first);
     }
 }
 

@@ -12,6 +12,7 @@ public:
     int setHighlightByTime(int time) { return highlightRow_ = getRowByTimestamp(time); }
     [[nodiscard]] int highlightRow() const { return highlightRow_; }
 
+    // The line that a row comes from; of several at one time, the first.
     [[nodiscard]] int getUnformattedRowByFormattedRow(int row) const { return lines_.value(row, -1); }
     // A row lasts until the next one. A negative row is the lead-in before the first, if there is one.
     [[nodiscard]] std::optional<LyricRowInfo> getInfoByRow(int row) const;

@@ -13,6 +13,8 @@ public:
     [[nodiscard]] double getSeperateWidthByRow(int row, int elapsed, const QFont &font) const;
 
 protected:
+    // The lyric's lines. Those of one time, as a text and its translation, take turns in it.
+    [[nodiscard]] static QList<LyricItem> linesInTurn(const LyricData &lyric);
     [[nodiscard]] int startOf(int row) const { return rows_[row].timestamp - lyric_->timeOffset(); }
 
     LyricDataPtr lyric_;

@@ -11,7 +11,7 @@ void MtvLyricFormattedData::formatLyric(const LyricDataPtr &lyric) {
     rows_.clear();
     if (!lyric || lyric->count() == 0)
         return;
-    const auto &lines = lyric->items();
+    const auto lines = linesInTurn(*lyric);
     LyricItem gap{.text = "", .type = lyric->trc() ? LyricItem::Type::Gap : LyricItem::Type::Line};
     for (qsizetype index = 0; index + 1 < lines.size(); ++index) {
         const auto &line = lines[index];

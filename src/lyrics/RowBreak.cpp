@@ -11,7 +11,13 @@ bool isBlank(QChar character) {
     return character == u'\t' || character.category() == QChar::Separator_Space;
 }
 
-// Chinese breaks anywhere.
+// Chinese breaks anywhere but before one of these.
+bool endsClause(QChar character) {
+    return QStringView(u"，。、；：？！…,.;:?!").contains(character) ||
+           character.category() == QChar::Punctuation_Close ||
+           character.category() == QChar::Punctuation_FinalQuote;
+}
+
 bool isLatinLetter(QChar character) {
     return character.isLetter() && character.script() == QChar::Script_Latin;
 }
@@ -22,8 +28,12 @@ public:
 
     int greedy() const {
         const int fitting = longestFitting(static_cast<int>(text_.size()));
-        const int blank = blankBefore(fitting + 1);
-        return blank > 0 ? blank : beforeWord(fitting);
+        if (const int blank = blankBefore(fitting + 1); blank > 0)
+            return blank;
+        for (int end = fitting; 3 * end > 2 * fitting; --end)
+            if (isClauseEnd(end))
+                return end;
+        return beforeWord(fitting);
     }
 
     // The break moves left for as long as the rows come closer to each other and the second one fits.
@@ -31,6 +41,11 @@ public:
         const int size = static_cast<int>(text_.size());
         if (const auto atBlank = balance(blankBefore(longestFitting(size) + 1), true))
             return *atBlank;
+        for (int away = 0; away <= size / 6; ++away)
+            for (const int end : {size / 2 + away, size / 2 - away})
+                if (isClauseEnd(end) && measure(text_.left(end)) <= width_ &&
+                    measure(text_.mid(end)) <= width_)
+                    return end;
         return *balance(beforeWord(longestFitting(size)), false);
     }
 
@@ -64,6 +79,8 @@ private:
         return fits;
     }
 
+    bool isClauseEnd(int at) const { return at > 0 && endsClause(text_[at - 1]) && !endsClause(text_[at]); }
+
     int blankBefore(int at) const { // 0: none
         while (--at > 0 && !isBlank(text_[at])) {
         }
@@ -72,8 +89,12 @@ private:
 
     // Out of a word, unless that begins the row.
     int beforeWord(int at) const {
+        const auto isInside = [this](int place) {
+            return endsClause(text_[place]) ||
+                   (isLatinLetter(text_[place]) && isLatinLetter(text_[place - 1]));
+        };
         int start = at;
-        while (start > 0 && isLatinLetter(text_[at]) && isLatinLetter(text_[start - 1]))
+        while (start > 0 && isInside(start))
             --start;
         return start > 1 ? start : at;
     }

@@ -97,7 +97,7 @@ TEST_F(LyricFile, IsReadInEachEncodingAndLeftAsItIs) {
         EXPECT_EQ(listed(lyric), "1000 晚风") << bytes.toHex().constData();
         EXPECT_EQ(contentsOf(path), bytes);
     }
-    EXPECT_FALSE(parse("[00:01]\xFF\xFF\xFF"));
+    EXPECT_FALSE(parse(QByteArray("[00:01]\0\1", 9)));
     EXPECT_EQ(lyric.count(), 0);
     EXPECT_FALSE(lyric.parse(folder.filePath("missing.lrc"), 0));
     EXPECT_TRUE(parse("[00:01]<5>a", "a.TRC") && !lyric.trc());
@@ -156,6 +156,8 @@ TEST(LyricRows, LinesAreBrokenAndShareTheirTime) {
         {"一二三四五六七八九十甲乙", 10, "0 一二三四五六|5000 七八九十甲乙"},
         {"abcdefghijklmnopqrstuvwxy", 10, "0 abcdefghij|4000 klmnopqr|7200 stuvwxy"},
         {"abcde,fghijkl", 10, "0 abcde,|4615 fghijkl"},
+        {"一二三四五六七八，九十甲乙丙丁", 10, "0 一二三四五六七八，|6000 九十甲乙丙丁"},
+        {"一二三四五六七八九十，甲乙丙", 10, "0 一二三四五六七|5000 八九十，甲乙丙"},
         {"ab", 1, "0 a|5000 b"},
         {"🌙🌙🌙", 3, "0 🌙|3333 🌙|6666 🌙"},
         {"🌙🌙", 1, "0 🌙|5000 🌙"},
@@ -179,6 +181,18 @@ TEST(LyricRows, RowsWithWordsTakeTheirTimesFromThem) {
     EXPECT_EQ(rows.getSeperateWidthByRow(1, 200, {}), 30);
     EXPECT_EQ(rows.getSeperateWidthByRow(3, 150, {}), 30);
     EXPECT_EQ(rows.getUnformattedRowByFormattedRow(3), 1);
+}
+
+TEST(LyricRows, ATextAndItsTranslationAreOneLineAndTakeTurns) {
+    const auto lyric = lyricOf("[00:10]Thaw\n[00:10]解冻\n[00:20]c", false, 30'000);
+    LyricFormattedData rows;
+    rows.formatLyric(lyric, 300, systemFont(12));
+    EXPECT_EQ(listed(rows), "10000 Thaw|15000 解冻|20000 c");
+    EXPECT_EQ(rows.getUnformattedRowByFormattedRow(1), 0);
+    EXPECT_EQ(rows.getUnformattedRowByFormattedRow(2), 2);
+    MtvLyricFormattedData mtv;
+    mtv.formatLyric(lyric);
+    EXPECT_EQ(listed(mtv), "10000 Thaw|15000 解冻|20000 c");
 }
 
 TEST(LyricRows, FollowTheOffset) {

@@ -121,13 +121,13 @@ void LyricView::colorRow(LyricLineView &line, int row, const Position &at, const
     const bool single = displayMode_ == LyricDisplayMode::Single;
     const int currentLine = rows_.getUnformattedRowByFormattedRow(at.row);
     const int ownLine = rows_.getUnformattedRowByFormattedRow(row);
-    // Colours fade from line to line, not between the rows of one.
-    const bool lineBegins = rows_.getUnformattedRowByFormattedRow(at.row - 1) != currentLine;
+    const int lineBefore = rows_.getUnformattedRowByFormattedRow(at.row - 1);
+    const bool lineBegins = lineBefore != currentLine; // colours fade from line to line, not within one
 
     if (single && row != at.row) {
         line.setColors(colors.out);
     } else if (ownLine != currentLine) {
-        line.setColors(ownLine == currentLine - 1 && lineBegins ? colors.out : normal_.color);
+        line.setColors(ownLine == lineBefore && lineBegins ? colors.out : normal_.color);
     } else if (kalaOK_) {
         const double sung = row == at.row ? sungWidth(rows_, at) : row < at.row ? line.textSize().width() : 0;
         line.setColors(normal_.color, highlight_.color, sung);
