@@ -62,6 +62,7 @@ void RaToast::init() {
     UIButton::init();
     setBackground(QColor::fromRgbF(0, 0, 0, 0.7f));
     setCornerRadius(8);
+    setBorder(1, QColor(255, 255, 255, 40)); // or it would be lost on a dark skin
     setAlpha(0);
     text_ = add<UILabel>(bounds(), systemFont(17, true), Qt::white, Alignment::Center);
     text_->setNumberOfLines(0);

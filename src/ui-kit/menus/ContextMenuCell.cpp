@@ -6,6 +6,7 @@
 namespace {
 
 constexpr double FontSize = 16;
+constexpr double CaptionSize = 14; // in a grid, where five letters must not touch the next five
 constexpr double IconSize = 24;
 constexpr double ButtonSize = 48;
 constexpr double RightMargin = 8;
@@ -55,7 +56,7 @@ void GridContextMenuCell::setItem(const MenuItemDescription &item, const MenuCol
     auto &title = titleLabel();
     title.setText(item.title);
     title.setTextColor(colors.text);
-    title.setFont(systemFont(FontSize));
+    title.setFont(systemFont(CaptionSize));
     title.setMinimumFontSize(11);
     title.setAlignment(Alignment::Center);
     setImageNormal(colors.icon(item.leftIcon));

@@ -49,7 +49,7 @@ public:
         UITableViewCell::layoutSubviews();
         constexpr double Margin = (RowHeight - IconSize) / 2;
         const auto size = bounds().size();
-        const double right = size.width() - (detailIcon_->hidden() ? 0 : RowHeight);
+        const double right = size.width() - (detailIcon_->hidden() ? Margin : RowHeight);
         icon_->setFrame({Margin, Margin, IconSize, IconSize});
         title_->setFrame({RowHeight, 0, right - RowHeight, size.height()});
         detailIcon_->setFrame({size.width() - Margin - IconSize, Margin, IconSize, IconSize});

@@ -18,6 +18,7 @@ void ProgressOverlay::init() {
     box_ = make<UIView>({0, 0, Smallest, Smallest});
     box_->setBackground(QColor(0, 0, 0, 200));
     box_->setCornerRadius(10);
+    box_->setBorder(1, QColor(255, 255, 255, 40)); // or it would be lost on a dark ground
     spinner_ = make<UIActivityIndicatorView>({}, UIActivityIndicatorView::LargeWhite);
     label_ = make<UILabel>({});
     label_->setFont(systemFont(15, true));
