@@ -31,6 +31,7 @@
 #include "shell/app/PlaybackWatch.h"
 #include "shell/app/ShakeDetector.h"
 #include "shell/app/SplashController.h"
+#include "shell/app/SplashService.h"
 #include "shell/frames/FrameNotices.h"
 #include "shell/frames/NMainFrameController.h"
 #include "shell/frames/NRaNavigationController.h"
@@ -165,6 +166,8 @@ void AppDelegate::finishLaunching() {
 
     postAppFinishLanunching();
     RaNetWorkBenchmark::shared().enableLog(true);
+    if (!DeviceDescription::sharedDeviceDescription().isPad()) // for the next start: the pad shows none
+        SplashService::shared().requestSplash();
 }
 
 void AppDelegate::postAppFinishLanunching() {
