@@ -8,13 +8,15 @@
 #include "support/MeasuredApplication.h"
 #include "themes/ThemeManage.h"
 
+#include <array>
 #include <benchmark/benchmark.h>
+#include <numeric>
 
 // The frames of the slides in the real root screens, with 50,000 songs, at two pixels a point. All figures
-// are the main thread's processor time: "start" is the work of the tap, as the median of all rounds; "p50"
-// and "p99" are of all frames after it; "worst" is the slowest frame of a round, as their median, and "first"
-// that of the first round, which draws and loads what the others find. Qt blends large translucent areas on
-// other threads, which is not counted.
+// are the main thread's processor time. Every round does the same, so each frame counts as its median over
+// the rounds, which leaves out what else the machine does: "mean", "p90" and "worst" are of these medians.
+// "start" is the work of the tap, and "first" the slowest frame of the first round, which loads and draws
+// what the others find. Qt blends large translucent areas on other threads, which is not counted.
 
 namespace {
 
@@ -34,31 +36,34 @@ public:
     }
 
     void measure(const std::function<void()> &action) {
-        constexpr int Frames = 22; // of the longest slide
         const double begin = threadMilliseconds();
         action();
         starts_.push_back(threadMilliseconds() - begin);
-        double worst = 0;
-        for (int frame = 0; frame < Frames; ++frame) {
+        for (auto &frame : frames_) {
             const double before = threadMilliseconds();
             nextFrame();
-            frames_.push_back(threadMilliseconds() - before);
-            worst = std::max(worst, frames_.back());
+            frame.push_back(threadMilliseconds() - before);
         }
-        worsts_.push_back(worst);
         rest();
     }
 
     void report(benchmark::State &state) {
+        std::vector<double> medians, first;
+        for (const auto &frame : frames_) {
+            medians.push_back(percentile(frame, 50));
+            first.push_back(frame.front());
+        }
         state.counters["start_ms"] = percentile(starts_, 50);
-        state.counters["p50_ms"] = percentile(frames_, 50);
-        state.counters["p99_ms"] = percentile(frames_, 99);
-        state.counters["worst_ms"] = percentile(worsts_, 50);
-        state.counters["first_ms"] = worsts_.front();
+        state.counters["mean_ms"] = std::accumulate(medians.begin(), medians.end(), 0.0) / LongestSlide;
+        state.counters["p90_ms"] = percentile(medians, 90);
+        state.counters["worst_ms"] = std::ranges::max(medians);
+        state.counters["first_ms"] = std::ranges::max(first);
     }
 
 private:
-    std::vector<double> starts_, frames_, worsts_;
+    static constexpr int LongestSlide = 22;
+    std::array<std::vector<double>, LongestSlide> frames_;
+    std::vector<double> starts_;
 };
 
 void pushSongs() {
