@@ -34,11 +34,6 @@ auto firstUncovered(const std::vector<ViewPtr> &views, const QRectF &area) {
     return views.begin();
 }
 
-bool fillsParent(const UIView &view) {
-    const auto size = view.bounds().size();
-    return view.superview() && size.expandedTo(view.superview()->bounds().size()) == size;
-}
-
 // Something large changes in front of a ground that lies still and hides all behind it.
 bool isVeiled(const UIView &view, const std::vector<ViewPtr> &children,
               std::vector<ViewPtr>::const_iterator firstBusy) {
@@ -127,15 +122,13 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
         return std::exchange(view.subtreeChanged_, false) || moves;
     }
     const auto toWindow = shown.toSuperview * parentToWindow;
-    const auto area = toWindow.mapRect(shown.extent(view)) & clip;
-    // A page moves with its pager. The many rows of a list aren't worth a bitmap each.
-    const bool isScrolled = !changed && area != view.painted_ && !view.painted_.isNull() && fillsParent(view);
-    const bool placed = moves || view.subtreeChanged_ || isScrolled;
-    const bool subtree =
-        changed || placed || (view.fromPicture_ && !view.attached<StillPart>().isExact);
-    const auto drawn = view.drawsItself_ ? draw(view, root_.window() ? root_.window()->scale() : 1) : QRectF();
+    const bool placed = moves || view.subtreeChanged_;
+    const double scale = root_.window() ? root_.window()->scale() : 1;
+    const bool subtree = changed || placed || (view.fromPicture_ && !view.attached<StillPart>().isExact);
+    const auto drawn = view.drawsItself_ ? draw(view, scale) : QRectF();
     damage(toWindow.mapRect(drawn) & clip);
 
+    const auto area = toWindow.mapRect(shown.extent(view)) & clip;
     if (subtree || view.lookChanged_ || area != view.painted_) {
         damage(view.painted_);
         damage(area);
