@@ -1,6 +1,7 @@
 #include "platform/ui/scrolling/UICollectionView.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -79,7 +80,8 @@ void UICollectionView::reloadData() {
 
 void UICollectionView::refresh() {
     counted_ = false;
-    for (const auto &[place, item] : std::exchange(shown_, {}))
+    const auto items = std::exchange(shown_, {});
+    for (const auto &[place, item] : std::views::reverse(items)) // each place gets its own again
         pool_.put(item->id_, item);
     setNeedsLayout();
 }

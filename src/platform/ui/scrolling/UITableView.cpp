@@ -4,6 +4,7 @@
 #include "platform/ui/scrolling/TableIndexBar.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -71,7 +72,8 @@ void UITableView::reloadData() {
         return;
     counted_ = false;
     selected_.reset();
-    for (const auto &[path, cell] : std::exchange(cells_, {}))
+    const auto cells = std::exchange(cells_, {});
+    for (const auto &[path, cell] : std::views::reverse(cells)) // each row gets its own again
         pool_.put(cell->reuseId(), cell);
     for (const auto &[place, view] : std::exchange(edges_, {}))
         view->removeFromSuperview();
