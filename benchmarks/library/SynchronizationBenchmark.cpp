@@ -40,8 +40,27 @@ void startWithNothingNew(benchmark::State &state) {
         readSongFiles();
 }
 
+// Their files are read again, and each song keeps its row.
+void passAfterAllFoldersWereRenamed(benchmark::State &state) {
+    const Files files(static_cast<int>(state.range()));
+    readSongFiles();
+    const QDir documents(Home::documents());
+    for (auto _ : state) {
+        state.PauseTiming();
+        for (const auto &folder : documents.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+            QDir().rename(documents.filePath(folder), documents.filePath(folder + u'x'));
+        state.ResumeTiming();
+        readSongFiles();
+    }
+}
+
 BENCHMARK(readingTagsAlone)->Arg(10000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(firstPass)->Arg(10000)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(startWithNothingNew)->Arg(50000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(passAfterAllFoldersWereRenamed)
+    ->Arg(10000)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(1);
 
 } // namespace

@@ -84,14 +84,17 @@ bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
 
 bool ListManager::moveSongFiles(const QMap<QString, QString> &paths) {
     const bool moved = database_->change([&](ListDbOperator &database) {
+        QHash<QString, int> folders; // the table has no index for their paths
+        const auto rowOf = [&](const QString &folder) {
+            int &row = folders[folder];
+            return row ? row : row = database.getFolderIdWithValue(folder, ListDbOperator::OwnFolders);
+        };
         for (const auto &[oldPath, newPath] : paths.asKeyValueRange()) {
             const StoredPath from(oldPath), to(newPath);
-            const auto oldFolder = database.findFolder(from.folder, ListDbOperator::OwnFolders);
-            const int newFolder = database.getFolderIdWithValue(to.folder, ListDbOperator::OwnFolders);
             // A song without a title is called by its file's name: the file is to be read again.
-            if (oldFolder && database.moveSongs(*oldFolder, from.name, newFolder, to.name))
+            if (database.moveSongs(rowOf(from.folder), from.name, rowOf(to.folder), to.name))
                 database.run("UPDATE songinfo SET time_modified = 0 WHERE folderid = ? AND url = ?",
-                             newFolder, to.name);
+                             rowOf(to.folder), to.name);
         }
         return true;
     });

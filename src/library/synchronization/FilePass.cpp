@@ -62,11 +62,22 @@ void FilePass::compare(const QHash<QString, ListManager::StoredFile> &stored) {
         if (files_.contains(path) || !isMissing(path))
             continue;
         gone_.insert(path, file);
-        goneFiles_.insert({file.size, file.modified}, path);
-        goneNames_.insert(StoredPath(path).name, path);
-        if (const auto song = lists_.mediaItemsWithFilePath(path))
-            goneSongs_.insert(song->identifier(), path);
+        const QString name = StoredPath(path).name;
+        goneFiles_.insert(stateOf(file), path);
+        goneNamedFiles_.insert({name, stateOf(file)}, path);
+        goneNames_.insert(name);
     }
+}
+
+// Only for a file that isn't known by its name: the library is asked for each of them.
+const QMultiHash<QString, QString> &FilePass::goneSongs() {
+    if (!goneSongs_) {
+        goneSongs_.emplace();
+        for (const auto &path : gone_.keys())
+            if (const auto song = lists_.mediaItemsWithFilePath(path))
+                goneSongs_->insert(song->identifier(), path);
+    }
+    return *goneSongs_;
 }
 
 bool FilePass::isMissing(const QString &path) const {
@@ -77,9 +88,8 @@ bool FilePass::isMissing(const QString &path) const {
 // What has moved may stand in a folder that isn't at rest yet.
 void FilePass::findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored) {
     for (const auto &[path, file] : lookAgain_().asKeyValueRange()) {
-        const ListManager::StoredFile state = file.asStored();
         const bool mayHaveMoved =
-            goneFiles_.contains({state.size, state.modified}) || goneNames_.contains(StoredPath(path).name);
+            goneFiles_.contains(stateOf(file.asStored())) || goneNames_.contains(StoredPath(path).name);
         if (!mayHaveMoved || files_.contains(path) || stored.contains(path))
             continue;
         files_.insert(path, file);
@@ -88,22 +98,23 @@ void FilePass::findMovedFiles(const QHash<QString, ListManager::StoredFile> &sto
 }
 
 // Where the song stood before, when its file has moved or a new one has taken its place.
-QString FilePass::formerPath(const QString &path, const MediaItem &song) const {
-    const ListManager::StoredFile state = files_[path].asStored();
-    const auto find = [&](const QMultiHash<QString, QString> &files, const QString &key, auto isMeant) {
+QString FilePass::formerPath(const QString &path, const MediaItem &song) {
+    const State state = stateOf(files_[path].asStored());
+    const auto find = [&](const auto &files, const auto &key, auto isMeant) {
         for (auto [file, end] = files.equal_range(key); file != end; ++file)
             if (gone_.contains(*file) && isMeant(gone_[*file]))
                 return *file;
         return QString();
     };
-    const auto isSameFile = [&](const ListManager::StoredFile &file) { return file == state; };
-    QString former = find(goneNames_, StoredPath(path).name, isSameFile);
+    const auto isAny = [](const ListManager::StoredFile &) { return true; };
+    const auto isSameFile = [&](const ListManager::StoredFile &file) { return stateOf(file) == state; };
+    QString former = find(goneNamedFiles_, std::pair(StoredPath(path).name, state), isAny);
     if (former.isNull())
-        former = find(goneSongs_, song.identifier(), isSameFile);
-    if (former.isNull() && goneFiles_.count({state.size, state.modified}) == 1)
-        former = goneFiles_.value({state.size, state.modified});
+        former = find(goneSongs(), song.identifier(), isSameFile);
+    if (former.isNull() && goneFiles_.count(state) == 1)
+        former = goneFiles_.value(state);
     if (former.isNull())
-        former = find(goneSongs_, song.identifier(), [](const auto &) { return true; });
+        former = find(goneSongs(), song.identifier(), isAny);
     return gone_.contains(former) ? former : QString();
 }
 

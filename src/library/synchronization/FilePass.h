@@ -30,12 +30,14 @@ public:
 
 private:
     using State = std::pair<qint64, qint64>; // size and time, which survive a move
+    static State stateOf(const ListManager::StoredFile &file) { return {file.size, file.modified}; }
 
     void addFilesThatLostTheirSheet(const QHash<QString, ListManager::StoredFile> &stored);
     void compare(const QHash<QString, ListManager::StoredFile> &stored);
     [[nodiscard]] bool isMissing(const QString &path) const;
     void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
-    QString formerPath(const QString &path, const MediaItem &song) const;
+    QString formerPath(const QString &path, const MediaItem &song);
+    const QMultiHash<QString, QString> &goneSongs();
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
     ListManager &lists_;
@@ -44,12 +46,13 @@ private:
     const QStringList outOfReach_;
     QStringList toRead_;
     QSet<QString> known_; // of these, what the library has already
-    // Files of the library that are nowhere any more, and how to know them again: by their state, by their
-    // name and by the song's identifier.
+    // Files of the library that are nowhere any more, and how to know them again: by their state, by that
+    // with their name, and by the song's identifier.
     QHash<QString, ListManager::StoredFile> gone_;
     QMultiHash<State, QString> goneFiles_;
-    QMultiHash<QString, QString> goneNames_;
-    QMultiHash<QString, QString> goneSongs_;
+    QMultiHash<std::pair<QString, State>, QString> goneNamedFiles_;
+    QSet<QString> goneNames_;
+    std::optional<QMultiHash<QString, QString>> goneSongs_;
 };
 
 } // namespace library
