@@ -4,6 +4,7 @@
 #include "platform/core/ManualClock.h"
 #include "support/TaggedSong.h"
 
+#include <QStorageInfo>
 #include <gmock/gmock.h>
 
 namespace {
@@ -249,7 +250,9 @@ TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
 }
 
 TEST_F(Synchronization, ForgetsNoSongOfAnEmptyMountPoint) {
-    const QTemporaryDir disk(QStringLiteral("/dev/shm/disk-XXXXXX")); // another file system
+    const QTemporaryDir disk(QStringLiteral("/dev/shm/disk-XXXXXX"));
+    if (!disk.isValid() || QStorageInfo(disk.path()) == QStorageInfo(home.path()))
+        GTEST_SKIP() << "There is no second file system";
     writeSong(disk.filePath("a.mp3"), {"There"});
     song("b.mp3", "Here");
     song("full/c.mp3", "Gone");
