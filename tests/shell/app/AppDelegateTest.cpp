@@ -2,6 +2,7 @@
 #include "downloads/RequestInfo.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/application/RaCrantab.h"
+#include "foundation/application/RaLog.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/storage/ServiceConfiguration.h"
@@ -102,6 +103,8 @@ TEST_F(App, StartsItsServices) {
     minimise();
     restore();
     EXPECT_EQ(analytics, (QStringList{"start k", "refresh", "refresh"}));
+    QFile log(RaLog::shared().fileName());
+    EXPECT_TRUE(log.open(QIODevice::ReadOnly) && log.readAll().count("\n") == 2); // the start and the return
 
     QString beta;
     ServiceConfiguration::setValue("beta.token", "t");
