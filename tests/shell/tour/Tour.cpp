@@ -191,7 +191,8 @@ void Tour::visitOnlineLists() {
 }
 
 void Tour::visitPlayer() {
-    const auto all = ListManager::shared().permanentListByPermanentListType(PermanentList::AllSong);
+    const auto all =
+        ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong);
     const auto songs = songsOfList(*all);
     auto &player = AuMusicPlayer::shared();
     player.setPlayerList(all, songs);
