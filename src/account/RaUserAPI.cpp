@@ -162,14 +162,14 @@ void RaUserAPI::authorize(LogInNetwork network) {
 
 void RaUserAPI::logInThrough(LogInNetwork network, const ThirdAuthorization &answer) {
     const bool isQQ = network == LogInNetwork::QQ;
-    const QString name = isQQ ? QStringLiteral("QQ") : QStringLiteral("新浪微博");
+    const QString name = isQQ ? QStringLiteral("QQ") : Bundle::text("新浪微博");
     // Before the token: after a failure a network's client may still hold an older one.
     if (answer.cancelled.value_or(false))
-        return sendBackData(RaUserRequest::failure(ResultCode::LogInCancelled,
-                                                   QStringLiteral("目测你取消了%1登录").arg(name)));
+        return sendBackData(
+            RaUserRequest::failure(ResultCode::LogInCancelled, Bundle::text("目测你取消了%1登录").arg(name)));
     if (answer.cancelled || answer.access_token.isEmpty() || answer.access_token == u"null")
         return sendBackData(RaUserRequest::failure(ResultCode::LogInFailed,
-                                                   QStringLiteral("啊！%1登录失败了！为什么呢？").arg(name)));
+                                                   Bundle::text("啊！%1登录失败了！为什么呢？").arg(name)));
 
     QVariantMap values = {{"access_token", answer.access_token}, {"openid", answer.openid}};
     if (!isQQ)
@@ -184,7 +184,7 @@ void RaUserAPI::sendBackData(const QVariantMap &reply) {
 
 void RaUserAPI::sendBackData(RaUserDicResult result) {
     if (result.errCode == ResultCode::BadNetwork)
-        result.detail.insert("msg", QStringLiteral("网络不给力啊"));
+        result.detail.insert("msg", Bundle::text("网络不给力啊"));
     if (const auto handler = handler_)
         (*handler)(result);
     else if (const auto delegate = delegate_.lock())

@@ -2,6 +2,7 @@
 
 #include "account/Session.h"
 #include "online/ServiceAddress.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/Values.h"
 
 namespace {
@@ -97,6 +98,10 @@ void RaUserAbs::reset() {
     followings_.clear();
 }
 
+QString RaUserAbs::defaultNickName() {
+    return Bundle::text("Orvan用户");
+}
+
 void RaUserAbs::updateWithDictionary(const QVariant &dictionary, const KeySet &limitKeySet, bool needReset) {
     RaModel::updateWithDictionary(dictionary, limitKeySet, needReset);
     if (dictionary.typeId() != QMetaType::QVariantMap)
@@ -110,7 +115,7 @@ void RaUserAbs::updateWithDictionary(const QVariant &dictionary, const KeySet &l
         if (const QString message = Values::text(values.value(prefix + "_censor_msg")); !message.isNull())
             content.message = message;
     }
-    nick_name.maskStr = isCurrentUser() ? nick_name.content : QString(defaultNickName);
+    nick_name.maskStr = isCurrentUser() ? nick_name.content : defaultNickName();
     pic.maskStr = defaultAvatar;
     cover_url.maskStr = defaultCover;
 }

@@ -31,7 +31,7 @@ public:
     // What stands in for censored content; the first two are names of the program's own pictures.
     static constexpr char defaultAvatar[] = "musiccircle_userinfo_avatar_default.png";
     static constexpr char defaultCover[] = "mc_cover_def.png";
-    static constexpr char defaultNickName[] = "Orvan用户";
+    static QString defaultNickName();
 
     RaCensoredContent nick_name;
     RaCensoredContent pic;

@@ -52,7 +52,7 @@ void RaShare::share(const RaShareModel &model) {
 
 void RaShare::thirdLoginWithShareType(LogInNetwork network) {
     if (!GeneralParameter::sharedParameter().hasActiveNetwork()) {
-        RaToast::showWithText(QStringLiteral("目测网络不给力啊"));
+        RaToast::showWithText(Bundle::text("目测网络不给力啊"));
         return;
     }
     auto *client = use(static_cast<ShareTarget>(network));

@@ -1,4 +1,5 @@
 #include "Sources.h"
+#include "look/PictureRecipe.h"
 #include "platform/core/Bundle.h"
 
 #include <gmock/gmock.h>
@@ -54,6 +55,28 @@ TEST(Texts, WhatTheCodeAsksForIsInTheTable) {
         asked += wanted.size();
     }
     EXPECT_GT(asked, 300);
+}
+
+TEST(Texts, ChineseInTheCodeIsLookedUpToo) {
+    const QStringList tables{
+        "effect-screens/cloud/TAGuideViewController.cpp", // look theirs up when they show it
+        "shell/frames/GestureGuideController.cpp"};
+    const QStringList neverShown{"值为空", "----------------%1 启动日志----%2------------\\n", "小编推荐"};
+    const QString chinese = R"re("((?:[^"\\\n]|\\.)*[\x{4e00}-\x{9fff}](?:[^"\\\n]|\\.)*)")re";
+    const QRegularExpression lookUp(R"(Bundle::text(\((?:[^()]++|(?1))*\)))");
+    const auto pictures = Pictures::names();
+    const auto keys = keysOfTexts();
+    const auto sources = sourcesByName();
+    for (const auto &file : sources.keys()) {
+        const auto strayed = captures(QString(sources[file]).remove(lookUp), chinese);
+        for (const auto &text : captures(sources[file], chinese)) {
+            if (neverShown.contains(text) || pictures.contains(text))
+                continue;
+            SCOPED_TRACE(qPrintable(text + " in " + file));
+            EXPECT_TRUE(keys.contains(text));
+            EXPECT_TRUE(tables.contains(file) || !strayed.contains(text));
+        }
+    }
 }
 
 } // namespace

@@ -10,6 +10,7 @@
 #include "library/records/ConcreteMediaItem.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
 
@@ -93,14 +94,14 @@ void SongsCollector::userLogin() {
     loadUser();
     if (const ListPtr device = globalFavList(); !device || device->itemCount == 0)
         return;
-    playbackServices().ask({.title = QStringLiteral("嘿，注意了！"),
-                            .message = QStringLiteral("“我的最爱”中已有的歌曲将同步到当前账户。"),
-                            .no = QStringLiteral("不同步"),
-                            .yes = QStringLiteral("立即同步")},
+    playbackServices().ask({.title = Bundle::text("嘿，注意了！"),
+                            .message = Bundle::text("“我的最爱”中已有的歌曲将同步到当前账户。"),
+                            .no = Bundle::text("不同步"),
+                            .yes = Bundle::text("立即同步")},
                            Deferred<bool>(user_, [this](bool yes) {
                                if (!yes)
                                    return;
-                               accountServices().showActivity(QStringLiteral("同步中..."));
+                               accountServices().showActivity(Bundle::text("同步中..."));
                                globalFavoriteSyncToUserFavorite();
                                accountServices().hideActivity();
                            }));

@@ -5,6 +5,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/Bundle.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ void SongsCollector::mergeNewIds() {
                                    pending_.forget(Change::Add, id);
                                save();
                                showsSyncStatus_ = true;
-                               accountServices().showActivity(QStringLiteral("同步中..."));
+                               accountServices().showActivity(Bundle::text("同步中..."));
                            }};
     merge_->ended = {user_, [this] {
                          endMerge();

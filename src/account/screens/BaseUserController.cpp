@@ -79,9 +79,9 @@ void BaseUserController::apiDidFinishedWithResult(const RaUserDicResult &result)
         RaToast::showWithText(
             Bundle::text("Modify Success")); // in the window, so that it outlasts the screen
     } else if (result.errCode == NickNameTaken) {
-        showToast(QStringLiteral("用户昵称已存在"));
+        showToast(Bundle::text("用户昵称已存在"));
     } else if (result.errCode == NickNameAgainstRules) {
-        showToast(QStringLiteral("用户昵称不符合规范"));
+        showToast(Bundle::text("用户昵称不符合规范"));
     } else {
         showToast(Bundle::text(result.detail.isEmpty() ? "Unknown Error" : "Modify failed"));
     }

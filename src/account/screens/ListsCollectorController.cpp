@@ -36,7 +36,7 @@ void ListsCollectorController::viewDidLoad() {
     count_ = make<UILabel>({0, 0, 0, 52}, systemFont(14), colors().secondaryText, Alignment::Center);
     RaPullState::of(*tableView()).setPullStateDelegate(weak(this));
     setContentLoadDelegate(*contentView(), weak(this));
-    setContentTip(*contentView(), QStringLiteral("点击红心，把喜欢的歌单收藏于此"), LoadState::EmptyPage);
+    setContentTip(*contentView(), Bundle::text("点击红心，把喜欢的歌单收藏于此"), LoadState::EmptyPage);
     setContentTip(*contentView(), Bundle::text("Collect After Synchronize"), LoadState::NeedLogin);
     setNeedSetContentInset();
     for (const auto &notice : {Notices::LoginSucceed, Notices::RaUserLogout})

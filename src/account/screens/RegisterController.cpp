@@ -62,7 +62,7 @@ bool RegisterController::checkEntries() {
     };
     if (!isRight(*userEntry_, "mailbox can not empty") ||
         !isRight(*passwordEntry_, "password can not empty") ||
-        !isFilledIn(*passwordEntryCheck_, QStringLiteral("请确认密码")))
+        !isFilledIn(*passwordEntryCheck_, Bundle::text("请确认密码")))
         return false;
     const bool matches = passwordEntryCheck_->element().textValue == passwordEntry_->element().textValue;
     if (!matches)

@@ -1,5 +1,6 @@
 #include "downloads/screens/RaDownloadPopup.h"
 
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "themes/SkinColors.h"
 
@@ -58,11 +59,11 @@ void RaDownloadPopup::addFootView() {
     allBox_ = addCheckBox(*bar);
     allBox_->addTarget(weak(this), [this](UIControl &) { didTapAllSelect(); });
     bar->add<UILabel>({TickRowHeight, 0, 50, TickRowHeight}, systemFont(15), palette_.text, Alignment::Left,
-                      QStringLiteral("全选"));
+                      Bundle::text("全选"));
     const auto confirm = bar->add<UIButton>({width - 96, 0, 96, TickRowHeight});
     confirm->setAutoresizing(Flexible::LeftMargin);
     confirm->titleLabel().setFont(systemFont(15));
-    confirm->setTitle(QStringLiteral("确认下载"));
+    confirm->setTitle(Bundle::text("确认下载"));
     confirm->setTitleColor((palette_.isDark ? SkinColors::current() : SkinColors::light()).accent);
     confirm->addTarget(weak(this), [this](UIControl &) { didTapDownloadAll(); });
 }

@@ -24,7 +24,7 @@ QVariantMap resultOf(const HttpRequest &request, int session) {
     const auto json = QJsonDocument::fromJson(request.answer().body);
     if (!json.isObject())
         return RaUserRequest::failure(ResultCode::UnreadableReply,
-                                      QStringLiteral("接收到的数据无法解析为Dictionary"));
+                                      Bundle::text("接收到的数据无法解析为Dictionary"));
     const auto result = json.toVariant().toMap();
     if (RaUserRequest::codeOf(result) == ResultCode::AccountRefused &&
         session == foundationServices().session())
@@ -120,7 +120,7 @@ void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
         return refuse(noNetwork());
     if (RaNetworkSwitcher::shared().warnning()) {
         Notices::NotificationWillTriggerNoWIFIWarning.postOnMain();
-        return refuse(failure(ResultCode::RequestFailed, QStringLiteral("WIFI 受限")));
+        return refuse(failure(ResultCode::RequestFailed, Bundle::text("WIFI 受限")));
     }
     if (!unreadableFile_.isNull())
         return refuse(failure(ResultCode::RequestFailed, unreadableFile_));
@@ -156,7 +156,7 @@ QVariantMap RaUserRequest::failure(int code, const QString &message) {
 }
 
 QVariantMap RaUserRequest::noNetwork() {
-    return failure(ResultCode::NoNetwork, QStringLiteral("目测你没开网啊"));
+    return failure(ResultCode::NoNetwork, Bundle::text("目测你没开网啊"));
 }
 
 QVariantMap RaUserRequest::noService() {

@@ -4,6 +4,7 @@
 #include "library-screens/menus/ListChanges.h"
 #include "library-screens/menus/ListDialogs.h"
 #include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
 #include "ui-kit/alerts/RaToast.h"
 
 void showAddToListPopup(const QList<MediaItemPtr> &songs, const QRectF &anchor, UIView &in,
@@ -13,7 +14,7 @@ void showAddToListPopup(const QList<MediaItemPtr> &songs, const QRectF &anchor, 
         if (row == lists.size())
             return ListDialogs::showNewList(songs, added);
         ListChanges::addSongs(songs, *lists[row], {Unowned, [added] {
-                                                       RaToast::showWithText("已添加到列表");
+                                                       RaToast::showWithText(Bundle::text("已添加到列表"));
                                                        added();
                                                    }});
     };
@@ -21,9 +22,9 @@ void showAddToListPopup(const QList<MediaItemPtr> &songs, const QRectF &anchor, 
     for (const auto &list : lists)
         popup->addItem(
             RaPopupDescription::descriptionWithTitle(list->listName, UIImage::named("list_edit_add_to.png")));
-    popup->addItem(
-        RaPopupDescription::descriptionWithTitle("新建歌单", UIImage::named("top_menu_add_songs.png")));
-    popup->setTitle("添加到歌单");
+    popup->addItem(RaPopupDescription::descriptionWithTitle(Bundle::text("新建歌单"),
+                                                            UIImage::named("top_menu_add_songs.png")));
+    popup->setTitle(Bundle::text("添加到歌单"));
     popup->setNeedLimitSize(true);
     popup->showFromRect(anchor, in);
 }

@@ -26,9 +26,9 @@ void EditListController::viewDidLoad() {
     if (type_ != ListEditType::MultipleSelection)
         return;
     listEditBar_ = make<ListEditBar>({0, 0, canvasFrame().width(), ListEditBar::Height});
-    listEditBar_->addButton("添加到", UIImage::named("list_edit_add_to.png"),
+    listEditBar_->addButton(Bundle::text("添加到"), UIImage::named("list_edit_add_to.png"),
                             {weak(this), [this] { addToAnotherList(); }});
-    listEditBar_->addButton("删除", UIImage::named("list_edit_del.png"),
+    listEditBar_->addButton(Bundle::text("删除"), UIImage::named("list_edit_del.png"),
                             {weak(this), [this] { removeOrDelete(); }});
     setFooterView(listEditBar_);
 }
@@ -43,9 +43,9 @@ NavigationItemPtr EditListController::navigationBarDescription() {
         Bundle::text(type_ == ListEditType::AddSongs ? "Add Song To List Title" : "Select Song"));
     using Action = TVBarButtonItem::Action;
     item->setLeftButtonItem(
-        make<TVBarButtonItem>(QString(areAllTicked() ? "取消" : "全选"),
+        make<TVBarButtonItem>(Bundle::text(areAllTicked() ? "取消" : "全选"),
                               Action{weak(this), [this](UIButton &) { leftButtonClicked(); }}));
-    item->setRightButtonItem(make<TVBarButtonItem>(QString("完成"), rightButtonAction(*this)));
+    item->setRightButtonItem(make<TVBarButtonItem>(Bundle::text("完成"), rightButtonAction(*this)));
     return item;
 }
 
@@ -98,7 +98,7 @@ void EditListController::leftButtonClicked() {
 
 void EditListController::showTicks() {
     if (navigationItem())
-        navigationItem()->leftButtonItem()->setTitle(areAllTicked() ? "取消" : "全选");
+        navigationItem()->leftButtonItem()->setTitle(Bundle::text(areAllTicked() ? "取消" : "全选"));
     if (listEditBar_)
         listEditBar_->setBadgeValue(static_cast<int>(ticked_.size()));
     tableView()->reloadData();
@@ -112,7 +112,7 @@ QList<MediaItemPtr> EditListController::selectedItemArray() const {
 
 bool EditListController::hasTicks() const {
     if (ticked_.isEmpty())
-        RaToast::showWithText("您还没有选择！！");
+        RaToast::showWithText(Bundle::text("您还没有选择！！"));
     return !ticked_.isEmpty();
 }
 

@@ -9,7 +9,7 @@
 
 void NSongsController::showNormalButtons() {
     std::vector<SongListHeaderBar::Button> buttons{
-        {"编辑", nullptr, {weak(this), [this](UIButton &) { startEditTableView(); }}}};
+        {Bundle::text("编辑"), nullptr, {weak(this), [this](UIButton &) { startEditTableView(); }}}};
     const auto addButton = [&](const char *key, const char *picture, std::function<void(UIButton &)> action) {
         buttons.push_back({Bundle::text(key), picture, {weak(this), std::move(action)}});
     };
@@ -36,14 +36,15 @@ void NSongsController::startEditTableView() {
                 reloadRows();
             });
     };
-    headerBar_->setButtons({{"全选", nullptr, checking(true)}, {"清空", nullptr, checking(false)}},
-                           {{"取消", nullptr, {weak(this), [this](UIButton &) { stopEditTableView(); }}},
-                            {Bundle::text("Delete"),
-                             "list_edit_del.png",
-                             {weak(this), [this](UIButton &) { deleteCheckedSongs(); }}},
-                            {Bundle::text("Add To List"),
-                             "list_add_to_list.png",
-                             {weak(this), [this](UIButton &button) { addCheckedSongsToList(button); }}}});
+    headerBar_->setButtons(
+        {{Bundle::text("全选"), nullptr, checking(true)}, {Bundle::text("清空"), nullptr, checking(false)}},
+        {{Bundle::text("取消"), nullptr, {weak(this), [this](UIButton &) { stopEditTableView(); }}},
+         {Bundle::text("Delete"),
+          "list_edit_del.png",
+          {weak(this), [this](UIButton &) { deleteCheckedSongs(); }}},
+         {Bundle::text("Add To List"), "list_add_to_list.png", {weak(this), [this](UIButton &button) {
+                                                                    addCheckedSongsToList(button);
+                                                                }}}});
 }
 
 void NSongsController::stopEditTableView() {
@@ -60,7 +61,7 @@ QList<MediaItemPtr> NSongsController::checkedSongs() const {
     const auto data = readerOf(*wholeList())();
     const auto songs = checked_.among(data ? data->mediaCollection() : QList<MediaItemPtr>());
     if (songs.isEmpty())
-        RaToast::showWithText("至少选择一首歌曲！");
+        RaToast::showWithText(Bundle::text("至少选择一首歌曲！"));
     return songs;
 }
 

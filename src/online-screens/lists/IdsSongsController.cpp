@@ -3,6 +3,7 @@
 #include "downloads/DownloadQuality.h"
 #include "online-screens/lists/UserDownloads.h"
 #include "online/OnlineMusicManager.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 
 namespace {
@@ -46,7 +47,7 @@ void IdsSongsController::reloadTable() {
 
 ViewPtr IdsSongsController::makeDownloadAllBar() {
     const auto bar = make<UIButton>({0, 0, tableView()->bounds().width(), 48});
-    bar->setTitle(QStringLiteral("下载全部"));
+    bar->setTitle(Bundle::text("下载全部"));
     bar->titleLabel().setFont(systemFont(16));
     bar->setTitleColor(colors().accent);
     bar->setTitleColor(colors().secondaryText, ControlState::Highlighted);

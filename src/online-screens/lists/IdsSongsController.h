@@ -1,6 +1,7 @@
 #pragma once
 
 #include "online-screens/lists/OMSongsController.h"
+#include "platform/core/Bundle.h"
 
 // The repair of downloads whose files are gone: shows those songs, and downloads them all again. Nothing is
 // played from here.
@@ -13,7 +14,7 @@ public:
 
     void viewDidLoad() override;
     NavigationItemPtr navigationBarDescription() override {
-        return defaultNavigationDescription(QStringLiteral("下载修复"));
+        return defaultNavigationDescription(Bundle::text("下载修复"));
     }
     bool shouldSelect(UITableView &, IndexPath) override { return false; }
 
@@ -23,7 +24,7 @@ protected:
         return OnlineRequest{RequestType::UrlLists};
     }
     void send(const OnlineRequest &) override;
-    QString emptyTip() const override { return QStringLiteral("抱歉，未找到"); }
+    QString emptyTip() const override { return Bundle::text("抱歉，未找到"); }
     void configTableHeaderView() override {}
     void reloadTable() override;
 

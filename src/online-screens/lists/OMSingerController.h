@@ -1,6 +1,7 @@
 #pragma once
 
 #include "online-screens/lists/OnlineListController.h"
+#include "platform/core/Bundle.h"
 
 // The singers of a category; a row opens that singer's songs.
 class OMSingerController : public OnlineListController {
@@ -17,8 +18,8 @@ protected:
         return OnlineRequest{RequestType::SingerList, onlineList()->list_id, page};
     }
     void send(const OnlineRequest &request) override;
-    QString emptyTip() const override { return QStringLiteral("未找到歌手"); }
-    QString totalTip() const override { return QStringLiteral("共%1歌手").arg(itemCount()); }
+    QString emptyTip() const override { return Bundle::text("未找到歌手"); }
+    QString totalTip() const override { return Bundle::text("共%1歌手").arg(itemCount()); }
 
 private:
     QList<OnlineListPtr> singers_;

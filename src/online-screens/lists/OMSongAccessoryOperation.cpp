@@ -72,7 +72,7 @@ void checkIfCellNetWork(const QList<RequestInfoPtr> &tasks) {
     askBeforeBatch(
         GeneralParameter::sharedParameter().isCellular() &&
             RaSetting::currentSettings().downLoadSong() == DownloadMode::On,
-        QStringLiteral("您目前使用运营商网络，而且设置了允许在使用运营商网络时下载,要继续吗？"),
+        Bundle::text("您目前使用运营商网络，而且设置了允许在使用运营商网络时下载,要继续吗？"),
         [tasks] {
             usageAnalytics().count(QStringLiteral("download_batch"), {}, 1);
             UserDownloads::start(tasks);
@@ -103,7 +103,7 @@ void OMSongAccessoryOperation::showContextMenu(const OnlineMusicInfoModel &song)
     if (OfflineStorage::isOfflinedWithOnlineSongId(song.song_id))
         addRow(Command::DeleteFile, Bundle::text("Delete File"), "list_menu_del_file.png");
     if (removeRecognizeResult)
-        addRow(Command::ForgetRecognition, QStringLiteral("删除识别历史"), "list_menu_delete_list.png");
+        addRow(Command::ForgetRecognition, Bundle::text("删除识别历史"), "list_menu_delete_list.png");
     show(Menu::Song, connectString(song.song_name, song.singer_name), {song});
 }
 
@@ -189,7 +189,7 @@ void OMSongAccessoryOperation::processStandContextMenuCommand(Command command,
     }
     case Command::ForgetRecognition:
         removeRecognizeResult(song);
-        RaToast::showWithText(QStringLiteral("删除历史识别记录歌曲：") + song.song_name);
+        RaToast::showWithText(Bundle::text("删除历史识别记录歌曲：") + song.song_name);
         return;
     }
 }
@@ -200,6 +200,6 @@ void OMSongAccessoryOperation::processDownloadBatch(int row, const QList<OnlineM
     const qint64 free = DeviceDescription::freeDiskSpaceInBytes() / (1024 * 1024);
     // Sizes come in hundredths: their sum's rounding is no excess.
     askBeforeBatch(batch.megabytes - 0.001 > std::min(UnaskedMegabytes, static_cast<double>(free)),
-                   QStringLiteral("设备剩余空间%1 MB,下载这些预计将超过100MB,要继续吗？").arg(free),
+                   Bundle::text("设备剩余空间%1 MB,下载这些预计将超过100MB,要继续吗？").arg(free),
                    [tasks = batch.tasks] { checkIfCellNetWork(tasks); });
 }

@@ -24,9 +24,9 @@ using OnlineSongCell = SongTableViewCell_iPad<OnlineSongContentView_iPad>;
 constexpr int OtherSearchListType = 104;
 
 QString barTitleOf(const OnlineListInfoModel &list, bool isSearch) {
-    return list.list_id == CachedAnswers::ChartsId     ? QStringLiteral("排行")
-           : list.type == OnlineListType::Singer       ? QStringLiteral("歌手")
-           : list.type == OnlineListType::RadioChannel ? QStringLiteral("分类")
+    return list.list_id == CachedAnswers::ChartsId     ? Bundle::text("排行")
+           : list.type == OnlineListType::Singer       ? Bundle::text("歌手")
+           : list.type == OnlineListType::RadioChannel ? Bundle::text("分类")
            : list.type == OnlineListType::Album        ? Bundle::text("Album Info")
            : isSearch                                  ? Bundle::text("Search")
                                                        : list.title;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "online-screens/lists/OnlineListController.h"
+#include "platform/core/Bundle.h"
 
 class OMSongAccessoryOperation;
 class OnlineSongContentView_iPad;
@@ -52,8 +53,8 @@ protected:
     int itemCount() const override { return static_cast<int>(songsArray_.size()); }
     std::optional<OnlineRequest> requestForPage(int page) const override;
     void send(const OnlineRequest &request) override;
-    QString emptyTip() const override { return QStringLiteral("未找到歌曲"); }
-    QString totalTip() const override { return QStringLiteral("共%1首歌").arg(itemCount()); }
+    QString emptyTip() const override { return Bundle::text("未找到歌曲"); }
+    QString totalTip() const override { return Bundle::text("共%1首歌").arg(itemCount()); }
     void startLoading() final { initSongList(); }
     void reloadTable() override;
 

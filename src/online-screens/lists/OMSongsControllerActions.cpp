@@ -114,8 +114,8 @@ void OMSongsController::rightButtonClicked(UIButton &) {
     if (!RaUser::currentActiveUser().isLoggedIn()) {
         ControllerUtility::popLoginController();
     } else if (collector.hasCollectSongsCollection(*onlineList())) {
-        showAlert({}, QStringLiteral("确定不再收藏本歌单？已经离线的歌曲文件也会删除"),
-                  QStringLiteral("取消"), {QStringLiteral("确定")},
+        showAlert({}, Bundle::text("确定不再收藏本歌单？已经离线的歌曲文件也会删除"), Bundle::text("取消"),
+                  {Bundle::text("确定")},
                   {weak(this),
                    [this](int button) {
                        if (button == 1)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "online-screens/lists/OnlineListController.h"
+#include "platform/core/Bundle.h"
 
 // The albums that a search finds; the list's title is the text. As a page under a tab it asks only once it
 // has been shown.
@@ -19,8 +20,8 @@ protected:
     int itemCount() const override { return static_cast<int>(albums_.size()); }
     std::optional<OnlineRequest> requestForPage(int page) const override;
     void send(const OnlineRequest &request) override;
-    QString emptyTip() const override { return QStringLiteral("未找到专辑"); }
-    QString totalTip() const override { return QStringLiteral("共%1专辑").arg(itemCount()); }
+    QString emptyTip() const override { return Bundle::text("未找到专辑"); }
+    QString totalTip() const override { return Bundle::text("共%1专辑").arg(itemCount()); }
 
 private:
     QList<std::shared_ptr<OnlineAlbumInfoModel>> albums_;

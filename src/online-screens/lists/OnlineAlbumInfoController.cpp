@@ -1,6 +1,7 @@
 #include "online-screens/lists/OnlineAlbumInfoController.h"
 
 #include "foundation/statistics/collectors/SingleStatCollector.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UITextView.h"
 
 void OnlineAlbumInfoController::viewDidLoad() {
@@ -9,9 +10,10 @@ void OnlineAlbumInfoController::viewDidLoad() {
     textView_->setEditable(false);
     textView_->setBackground({});
     textView_->setTextColor(colors().text);
-    textView_->setText(
-        QStringLiteral("%1 %2\n\n语言:%3 发行日期:%4\n\n%5")
-            .arg(album_->title, album_->singer_name, album_->lang, album_->time, album_->details));
+    textView_->setText(QStringLiteral("%1 %2\n\n%3\n\n%4")
+                           .arg(album_->title, album_->singer_name,
+                                Bundle::text("语言:%1 发行日期:%2").arg(album_->lang, album_->time),
+                                album_->details));
     setNeedSetContentInset();
     SingleStatCollector::showPage(QStringLiteral("albuminfo"), statModule());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "online/models/OnlineListInfoModel.h"
+#include "platform/core/Bundle.h"
 #include "screen-framework/NBaseFrameController.h"
 
 class UITextView;
@@ -14,7 +15,7 @@ public:
     void viewDidLoad() override;
     void reloadViewWhenThemeChanged() override;
     NavigationItemPtr navigationBarDescription() override {
-        return defaultNavigationDescription(QStringLiteral("专辑介绍"));
+        return defaultNavigationDescription(Bundle::text("专辑介绍"));
     }
 
 protected:

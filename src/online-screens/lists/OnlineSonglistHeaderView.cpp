@@ -3,6 +3,7 @@
 #include "foundation/device/DeviceFacts.h"
 #include "online/ServiceAddress.h"
 #include "pictures/ImageProcessing.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UISwitch.h"
@@ -31,9 +32,8 @@ void OnlineSonglistHeaderView::init() {
 
     switchRow_ = add<UIView>({});
     switchRow_->setHidden(true);
-    switchLabel_ =
-        switchRow_->add<UILabel>({HeaderTextMargin, 0, 240, HeaderSwitchRowHeight}, systemFont(16), Qt::black,
-                                 Alignment::Left, QStringLiteral("Wi-Fi下自动离线歌单"));
+    switchLabel_ = switchRow_->add<UILabel>({HeaderTextMargin, 0, 240, HeaderSwitchRowHeight}, systemFont(16),
+                                            Qt::black, Alignment::Left, Bundle::text("Wi-Fi下自动离线歌单"));
     switch_ = switchRow_->add<UISwitch>({});
     switch_->addTarget(
         weak(this), [this](UIControl &) { autodownSwitched(switch_->on()); }, ControlEvent::ValueChanged);
@@ -88,10 +88,10 @@ void OnlineSonglistHeaderView::showBlurred(const UIImage &picture) {
 
 void OnlineSonglistHeaderView::addDetails() {
     const auto *album = asAlbum(list_);
-    details_ = add<UILabel>(
-        {}, systemFont(14), Qt::black, Alignment::Left,
-        album ? QStringLiteral("语言:%1 发行日期:%2\n%3").arg(album->lang, album->time, album->details)
-              : list_->details);
+    details_ = add<UILabel>({}, systemFont(14), Qt::black, Alignment::Left,
+                            album ? Bundle::text("语言:%1 发行日期:%2").arg(album->lang, album->time) +
+                                        u'\n' + album->details
+                                  : list_->details);
     details_->setNumberOfLines(album ? 2 : 12);
     detailsLine_ = add<UIView>({});
     if (!album)
@@ -106,8 +106,7 @@ void OnlineSonglistHeaderView::showSubtitle() {
     if (!subtitle_)
         return;
     const QString own = asAlbum(list_) ? asAlbum(list_)->singer_name : list_->time;
-    subtitle_->setText(own.isEmpty() && list_->count != 0 ? QStringLiteral("共%1首歌").arg(list_->count)
-                                                          : own);
+    subtitle_->setText(own.isEmpty() && list_->count != 0 ? Bundle::text("共%1首歌").arg(list_->count) : own);
 }
 
 void OnlineSonglistHeaderView::setPlaying(bool playing) {

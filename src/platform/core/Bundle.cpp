@@ -17,7 +17,8 @@ std::mutex lock; // guards what follows
 QString chosenLanguage;
 QHash<QString, QString> texts; // of that language
 
-// One line a text: key, zh-Hans, zh-Hant and further columns. The first line names them.
+// One line a text: key, zh-Hans, zh-Hant and further columns. The first line names them. A text's own line
+// breaks are written \n.
 QHash<QString, QString> readTexts(const QString &language) {
     QFile file(QStringLiteral(":/texts.tsv"));
     QHash<QString, QString> result;
@@ -26,7 +27,8 @@ QHash<QString, QString> readTexts(const QString &language) {
     const int column = language == Traditional ? 2 : 1;
     file.readLine();
     while (!file.atEnd()) {
-        const auto fields = QString::fromUtf8(file.readLine()).remove(u'\n').split(u'\t');
+        const auto fields =
+            QString::fromUtf8(file.readLine()).remove(u'\n').replace("\\n", "\n").split(u'\t');
         if (fields.size() > column)
             result.insert(fields[0], fields[column]);
     }

@@ -26,10 +26,10 @@ void DateTimePickerController::setNeedSetContentInset() {
 NavigationItemPtr DateTimePickerController::navigationBarDescription() {
     using Action = TVBarButtonItem::Action;
     const auto item = defaultNavigationDescription(Bundle::text("By User"));
-    item->setLeftButtonItem(make<TVBarButtonItem>(QStringLiteral("取消"),
+    item->setLeftButtonItem(make<TVBarButtonItem>(Bundle::text("取消"),
                                                   Action{weak(this), [this](UIButton &) { closeMyself(); }}));
     item->setRightButtonItem(make<TVBarButtonItem>(
-        QStringLiteral("确定"), Action{weak(this), [this](UIButton &) { doneButtonClicked(); }}));
+        Bundle::text("确定"), Action{weak(this), [this](UIButton &) { doneButtonClicked(); }}));
     return item;
 }
 

@@ -3,6 +3,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "playback/device/DeviceVolume.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -134,7 +135,7 @@ void MusicPlayerBarView_iPad::updateFavButton() {
 void MusicPlayerBarView_iPad::shareButtonClicked() {
     const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
     if (!song) {
-        RaToast::showWithText(QStringLiteral("请选择你要分享的歌~"));
+        RaToast::showWithText(Bundle::text("请选择你要分享的歌~"));
         return;
     }
     const auto stack = ControllerUtility::currentActiveNavigationController();

@@ -3,6 +3,7 @@
 #include "foundation/application/RaUtil.h"
 #include "foundation/statistics/collectors/PushStatCollector.h"
 #include "foundation/storage/ServiceConfiguration.h"
+#include "platform/core/Bundle.h"
 #include "platform/desktop/LocalNotice.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/window/Application.h"
@@ -19,7 +20,9 @@ using PushPayload = QMap<QString, QString>;
 // As the statistics count them.
 enum PushShown { ShownNothing = 0, ShownPost = 1, ShownTheme = 2 };
 
-const QString PushTitle = QStringLiteral("消息");
+QString pushTitle() {
+    return Bundle::text("消息");
+}
 
 QString valueOr(const PushPayload &payload, const char *key, const QString &otherwise) {
     const QString value = payload.value(QString::fromLatin1(key));
@@ -88,16 +91,16 @@ bool APNS_iGetui::doWithPostMessage(const QString &payload, bool fromAPNS) {
         } else if (kind == u"theme") {
             PushStatCollector::showWithType(ShownTheme, clientId_);
         }
-        openPushed(message, PushTitle);
+        openPushed(message, pushTitle());
         return true;
     }
     if (kind != u"post" && kind != u"link" && kind != u"theme")
         return false;
-    const QString title = valueOr(message, "alertTitle", PushTitle);
-    showAlert(title, valueOr(message, "alertBody", QStringLiteral("你有一条新消息")), QStringLiteral("取消"),
-              {QStringLiteral("查看")}, {lifetime_, [message, title](int button) {
-                                             if (button == 1)
-                                                 openPushed(message, title);
-                                         }});
+    const QString title = valueOr(message, "alertTitle", pushTitle());
+    showAlert(title, valueOr(message, "alertBody", Bundle::text("你有一条新消息")), Bundle::text("取消"),
+              {Bundle::text("查看")}, {lifetime_, [message, title](int button) {
+                                           if (button == 1)
+                                               openPushed(message, title);
+                                       }});
     return true;
 }

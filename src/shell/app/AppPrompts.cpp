@@ -32,7 +32,7 @@ void AppPrompts::askToResumeDownloads() {
 }
 
 void AppPrompts::alertToLogin(const QString &message) {
-    askToConfirm(QStringLiteral("注意"), message, {lifetime_, ControllerUtility::popLoginController});
+    askToConfirm(Bundle::text("注意"), message, {lifetime_, ControllerUtility::popLoginController});
 }
 
 void AppPrompts::showHeadsetTipOnce() {

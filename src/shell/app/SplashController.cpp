@@ -3,6 +3,7 @@
 #include "foundation/device/DeviceDescription.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
+#include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/SplashSound.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/SharedScreens.h"
@@ -150,7 +151,7 @@ void SplashController::showShareMenu() {
 void SplashController::muteButtonClicked(UIControl &button) {
     const bool mutes = !isSettingSplashAudioMute();
     changeSetting(SplashMuteKey, mutes ? QStringLiteral("On") : QStringLiteral("Off"));
-    RaToast::showWithText(mutes ? QStringLiteral("闪屏铃音已关闭") : QStringLiteral("闪屏铃音已开启"));
+    RaToast::showWithText(Bundle::text(mutes ? "闪屏铃音已关闭" : "闪屏铃音已开启"));
     button.setSelected(mutes);
     if (auto &player = AuMusicPlayer::sharedMusicPlayer(); mutes && isSplashSound(player.currentMediaItem()))
         player.pause();

@@ -1,5 +1,6 @@
 #include "shell/frames/GestureGuideController.h"
 
+#include "platform/core/Bundle.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 
@@ -9,7 +10,7 @@ namespace {
 struct GestureLesson {
     GuideFlag guide;
     TransitionDirection swipe;
-    const char16_t *text;
+    const char *text;
     const char *arrow;
     QRectF arrowFrame;
     QPointF hand;
@@ -19,21 +20,21 @@ struct GestureLesson {
 constexpr std::array<GestureLesson, 3> GestureLessons{{
     {GuideFlag::SwitchTabs,
      TransitionDirection::Horizontal,
-     u"左右滑动，切换标签",
+     "左右滑动，切换标签",
      "guide_arrow_translate.png",
      {85, 119, 150, 18},
      {130, 128},
      {0, 206, 320, 48}},
     {GuideFlag::ClosePage,
      TransitionDirection::Horizontal,
-     u"左滑或右滑，关闭当前页",
+     "左滑或右滑，关闭当前页",
      "guide_arrow_rotate.png",
      {65, 119, 190, 24},
      {130, 143},
      {0, 221, 320, 48}},
     {GuideFlag::BackToList,
      TransitionDirection::Vertical,
-     u"上滑或下滑\n回到列表页",
+     "上滑或下滑\n回到列表页",
      "guide_arrow_lift.png",
      {45, 105, 30, 240},
      {83, 195},
@@ -60,6 +61,6 @@ void GestureGuideController::viewDidLoad() {
     if (isVertical)
         hand->setTransform(QTransform::fromScale(1, -1).rotate(-45));
     page->add<UILabel>(lesson->textFrame, systemFont(18), Qt::white,
-                       isVertical ? Alignment::Left : Alignment::Center, QString::fromUtf16(lesson->text))
+                       isVertical ? Alignment::Left : Alignment::Center, Bundle::text(lesson->text))
         ->setNumberOfLines(2);
 }

@@ -4,6 +4,7 @@
 #include "downloads/DownloadQueue.h"
 #include "online/OnlineMusicManager.h"
 #include "online/TalentShow.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NavigationPopoverController.h"
@@ -34,8 +35,7 @@ void MasterViewController::viewDidLoad() {
     userAvatarImage_->tapped = {weak(this), [this] { tapOnAvatar(); }};
     nicknameLabel_ = view()->add<UILabel>({}, systemFont(14), Qt::black, Alignment::Center);
     userAvatarImage_->userChanged = {
-        weak(this),
-        [this] { nicknameLabel_->setText(UserAvatarView::nickNameOr(QStringLiteral("未登录"))); }};
+        weak(this), [this] { nicknameLabel_->setText(UserAvatarView::nickNameOr(Bundle::text("未登录"))); }};
     userAvatarImage_->userChanged();
 
     settingButton_ = view()->add<UIButton>({});

@@ -29,7 +29,7 @@ QString UserAvatarView::nickNameOr(const QString &nobody) {
     if (!user.isLoggedIn())
         return nobody;
     const QString name = user.nick_name.display(); // none when the user has skipped choosing one
-    return name.isEmpty() ? QString(RaUser::defaultNickName) : name;
+    return name.isEmpty() ? RaUser::defaultNickName() : name;
 }
 
 void UserAvatarView::loadPicture() {

@@ -13,12 +13,12 @@ namespace {
 // Plain text: a "mailto:" address carries no markup.
 QString supportMailBody() {
     const auto &client = GeneralParameter::sharedParameter();
-    return QStringLiteral(
-               "\n\n%1\n\n版本信息\nVersion: %2\nMarket: %3\n\n设备信息\nDevice: %4\nSystem: %5\nTime: %6\n")
+    return QStringLiteral("\n\n%1\n\n%7\nVersion: %2\nMarket: %3\n\n%8\nDevice: %4\nSystem: %5\nTime: %6\n")
         .arg(Bundle::information().value("CFBundleDisplayName").toString(),
              Bundle::information().value("CFBundleVersion").toString(), client.channelNumber().mid(1),
              client.deviceId(), deviceFacts().systemVersion,
-             RunLoop::date().toLocalTime().toString("yyyy-MM-dd HH:mm:ss"))
+             RunLoop::date().toLocalTime().toString("yyyy-MM-dd HH:mm:ss"), Bundle::text("版本信息"),
+             Bundle::text("设备信息"))
         .replace("\n", "\r\n");
 }
 

@@ -9,7 +9,8 @@ namespace {
 
 QString cacheSizeText(qint64 bytes) {
     const double kilobytes = static_cast<double>(bytes) / 1024;
-    return kilobytes < 102.4 ? QString::asprintf("共%.1fK", kilobytes) : CacheUsage::megabytesText(bytes);
+    return kilobytes < 102.4 ? Bundle::text("共%1K").arg(kilobytes, 0, 'f', 1)
+                             : CacheUsage::megabytesText(bytes);
 }
 
 } // namespace
@@ -69,7 +70,7 @@ void IndividualDetailController::askToClean(CacheUsage::Cache cache) {
     const auto cleaned = [reload = Deferred<>(weak(this), [this] { reloadRows(); })](bool isRemoved) {
         RaActivityIndicator::dismiss();
         if (!isRemoved)
-            RaToast::showWithText(QStringLiteral("清除失败"));
+            RaToast::showWithText(Bundle::text("清除失败"));
         reload();
     };
     const auto clean = [cache, cleaned] {

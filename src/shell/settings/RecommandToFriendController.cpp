@@ -13,8 +13,8 @@ void RecommandToFriendController::viewDidLoad() {
 SettingsListController::Groups RecommandToFriendController::rows() {
     const auto row = [this](const char *titleKey, const char *icon, Share::Target target) {
         const auto recommend = [this, target] {
-            const QString text = QStringLiteral("我在用Orvan音乐播放器，推荐给你。") +
-                                 (target == Share::Target::QZone ? "" : "下载链接:") +
+            const QString text = Bundle::text("我在用Orvan音乐播放器，推荐给你。") +
+                                 (target == Share::Target::QZone ? "" : Bundle::text("下载链接:")) +
                                  ServiceAddress::page(ServicePage::MakerHome).toString();
             if (const auto popover = sharedPopoverController())
                 popover->dismiss(true);

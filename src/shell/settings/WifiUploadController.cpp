@@ -26,7 +26,7 @@ void WifiUploadController::viewDidLoad() {
     if (httpServer_.start(port_))
         return showAddress(QString("http://%1:%2").arg(address).arg(httpServer_.port()));
     showAddress({});
-    showAlert({}, Bundle::text("StartWifiFailed"), QStringLiteral("确定"));
+    showAlert({}, Bundle::text("StartWifiFailed"), Bundle::text("确定"));
 }
 
 NavigationItemPtr WifiUploadController::navigationBarDescription() {
