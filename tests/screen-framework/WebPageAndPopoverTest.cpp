@@ -6,6 +6,7 @@
 #include "screen-framework/SongLink.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
+#include "themes/ThemeManage.h"
 #include "ui-kit/menus/PopoverControllerQueue.h"
 
 #include <gmock/gmock.h>
@@ -129,4 +130,22 @@ TEST(NavigationPopover, ItsScreensFitItAndCanCloseIt) {
     second->sharedPopoverController()->dismiss(true);
     stage.settle();
     EXPECT_TRUE(popover.expired());
+}
+
+TEST(NavigationPopover, ItsArrowFollowsItsScreensAndTheSkin) {
+    Stage stage;
+    stage.show(make<Titled>("root"));
+    const auto screen = make<Titled>("皮肤");
+    NavigationPopoverController::popoverControllerWithRootController(screen)->present(
+        {200, 300, 30, 30}, *stage.window, Arrow::Left, false);
+    const auto arrow = [&] {
+        const auto picture = stage.hand.picture();
+        return picture.pixelColor((QPointF(238, 315) * picture.width() / 1024).toPoint());
+    };
+    for (const char *skin : {"Day", "Night"}) {
+        ThemeManage::shared().replaceThemeWithThemeName(skin, SkinType::BuiltIn);
+        stage.settle();
+        stage.hand.save(QString("popover-") + skin);
+        EXPECT_EQ(arrow(), SkinColors::current().ground) << skin;
+    }
 }
