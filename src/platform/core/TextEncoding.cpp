@@ -1,5 +1,6 @@
 #include "platform/core/TextEncoding.h"
 
+#include <QByteArrayList>
 #include <QStringDecoder>
 #include <algorithm>
 #include <memory>
