@@ -371,6 +371,31 @@ TEST_P(EffectEditors, OnlyThePhoneShowsAGuideAndOnlyOnce) {
     EXPECT_TRUE(tabs.lock()->isFront());
 }
 
+TEST_P(EffectEditors, EverythingIsInReachInATurnedWindow) {
+    open();
+    const QSizeF turned = isPad ? QSizeF(768, 1024) : QSizeF(568, 320);
+    stage.window->surface().resize(turned.toSize());
+    stage.window->setFrame({{}, turned});
+    settle();
+    const QPointF low = Hand::middleOf(*hand.find<UITableView>()) + QPointF(0, 60);
+    const QPointF high = low - QPointF(0, 140);
+    hand.drag(low, high);
+    settle();
+    tap("高级音效");
+    for (const int tag : {Bass, Treble, Surround, Balance, Limiter}) {
+        const auto &control = tagged<UIControl>(tag);
+        const auto *touched = stage.window->hitTest(Hand::middleOf(control));
+        EXPECT_TRUE(touched && touched->isDescendantOf(control)) << tag;
+    }
+    save("knobs-turned");
+    back();
+    hand.drag(high + QPointF(0, 20), low + QPointF(0, 20));
+    settle();
+    tap("均衡器");
+    EXPECT_GT(tagged<Slider>(0).bounds().height(), 110);
+    save("equalizer-turned");
+}
+
 TEST_P(EffectEditors, TheClassicTabsAndTheEditorFillAScreenOfAnyWidth) {
     stage.show(EffectLook::screen<NAudioEffectController>());
     EXPECT_TRUE(isMarkerRead(NewMarker::SoundEffects));

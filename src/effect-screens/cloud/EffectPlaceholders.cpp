@@ -25,9 +25,11 @@ void EffectPlaceholder::setTexts(const char *descriptionKey, const char *tipKey)
 
 void EffectPlaceholder::layoutSubviews() {
     constexpr double TextWidth = 216;
+    constexpr double LowestWithIcon = 150;
     const QPointF middle = bounds().center();
+    icon_->setHidden(bounds().height() < LowestWithIcon);
     icon_->setCenter(middle - QPointF(0, 44));
-    double y = middle.y() - 10;
+    double y = middle.y() - (icon_->hidden() ? 26 : 10);
     for (const auto &label : {descLabel_, tipsLabel_}) {
         const double height = std::ceil(textSize(label->text(), label->font(), {TextWidth, 200}).height());
         label->setFrame({middle.x() - TextWidth / 2, y, TextWidth, height});

@@ -13,6 +13,8 @@
 namespace {
 
 constexpr double SwitchRowHeight = 48;
+constexpr double SongRowHeight = 60;
+constexpr double LowestAreaForTwoRows = 240; // below: a phone on its side
 constexpr double MatchMarkWidth = 76;
 
 } // namespace
@@ -55,14 +57,27 @@ void TACloudAudioEffectPanelView::setMatched(bool matched) {
     matchStateImageView_->setHidden(!matched);
 }
 
-void TACloudAudioEffectPanelView::layoutSubviews() {
-    const double left = EffectCard::gridInsets(bounds().width()).left() + 6;
-    const double right = bounds().width() - left;
-    const double switchWidth = featureSwitch_->frame().width();
-    featureDescriptionLabel_->setFrame({left, 0, right - left - switchWidth, SwitchRowHeight});
-    featureSwitch_->setCenter({right - switchWidth / 2, SwitchRowHeight / 2});
+double TACloudAudioEffectPanelView::heightIn(const QRectF &area) {
+    return area.height() < LowestAreaForTwoRows ? SongRowHeight : SwitchRowHeight + SongRowHeight;
+}
 
-    songArea_->setFrame(bounds().adjusted(0, SwitchRowHeight, 0, 0));
+void TACloudAudioEffectPanelView::layoutSubviews() {
+    const bool isOneRow = bounds().height() < SwitchRowHeight + SongRowHeight;
+    const double switchWidth = featureSwitch_->frame().width();
+    auto switchRow = bounds(), songRow = bounds();
+    if (isOneRow) {
+        songRow.setRight(std::round(bounds().width() * 0.55));
+        switchRow.setLeft(songRow.right());
+    } else {
+        switchRow.setBottom(SwitchRowHeight);
+        songRow.setTop(SwitchRowHeight);
+    }
+    const double left = isOneRow ? 12 : EffectCard::gridInsets(bounds().width()).left() + 6;
+    featureDescriptionLabel_->setFrame(switchRow.adjusted(left, 0, -left - switchWidth - 4, 0));
+    featureSwitch_->setCenter({switchRow.right() - left - switchWidth / 2, switchRow.center().y()});
+
+    songArea_->setFrame(songRow);
+    const double right = songRow.width() - left;
     playStateImageView_->setFrame({left, 18, 24, 24});
     const double textLeft = left + 34;
     const double markLeft = right + 6 - MatchMarkWidth;

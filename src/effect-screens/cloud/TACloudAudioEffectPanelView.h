@@ -11,7 +11,8 @@ class UISwitch;
 // The head of the shared effects: the switch that gives each song its own effect, and the playing song.
 class TACloudAudioEffectPanelView : public UIView {
 public:
-    static constexpr double Height = 108;
+    // On top of the whole page's area: the switch and the song have a row each, or share one.
+    [[nodiscard]] static double heightIn(const QRectF &area);
 
     void init() override;
     UISwitch &featureSwitch() const { return *featureSwitch_; }

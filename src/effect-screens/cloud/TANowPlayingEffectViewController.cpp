@@ -84,8 +84,9 @@ void TANowPlayingEffectViewController::setNeedSetContentInset() {
     if (!collectionView_)
         return;
     const QRectF area = freeArea();
-    panelView_->setFrame({0, area.top(), area.width(), TACloudAudioEffectPanelView::Height});
-    const QRectF grid = area.adjusted(0, TACloudAudioEffectPanelView::Height, 0, 0);
+    const double panelHeight = TACloudAudioEffectPanelView::heightIn(area);
+    panelView_->setFrame({0, area.top(), area.width(), panelHeight});
+    const QRectF grid = area.adjusted(0, panelHeight, 0, 0);
     for (UIView *view :
          std::initializer_list<UIView *>{collectionView_.get(), disabledView_.get(), emptyListView_.get()})
         view->setFrame(grid);

@@ -21,7 +21,9 @@ class EffectGridController : public BasegridController {
 public:
     void viewDidLoad() override;
 
-    int numberOfColumns(GridView &grid) override { return grid.bounds().width() >= 640 ? 4 : 2; }
+    int numberOfColumns(GridView &grid) override {
+        return std::clamp(static_cast<int>(grid.bounds().width() / 160), 2, 4);
+    }
     int numberOfCells(GridView &, int) override { return static_cast<int>(choices_.size()); }
     double widthOfCell() override { return 142; }
     double heightOfCellInSection(int) override { return 120; }

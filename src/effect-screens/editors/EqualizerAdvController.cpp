@@ -14,6 +14,7 @@
 namespace {
 
 constexpr Milliseconds BetweenPresetAlerts{100};
+constexpr double LowestAreaForBoth = 280; // the curve above the sliders
 
 TAEqualizerPresetsManager &editedPresets() {
     return TAEqualizerPresetsManager::sharedInstance();
@@ -73,9 +74,15 @@ void EqualizerAdvController::setNeedSetContentInset() {
     if (!groupSliderView_)
         return;
     const QRectF area = freeArea();
-    const double curveHeight = std::clamp(std::round(area.height() * 0.28), 90.0, 198.0);
-    curveView_->setFrame({0, area.top(), area.width(), curveHeight});
-    groupSliderView_->setFrame(area.adjusted(0, curveHeight + 14, 0, -8));
+    if (area.height() < LowestAreaForBoth) { // a phone on its side
+        const double curveWidth = std::round(area.width() * 0.32);
+        curveView_->setFrame({area.topLeft(), QSizeF(curveWidth, area.height())});
+        groupSliderView_->setFrame(area.adjusted(curveWidth, 8, -6, -6));
+    } else {
+        const double curveHeight = std::clamp(std::round(area.height() * 0.28), 90.0, 198.0);
+        curveView_->setFrame({0, area.top(), area.width(), curveHeight});
+        groupSliderView_->setFrame(area.adjusted(0, curveHeight + 14, 0, -8));
+    }
     curveView_->curveView().thumb().setHidden(!groupSliderView_->scrolls());
 }
 

@@ -152,13 +152,20 @@ void StrengthEffectController::setNeedSetContentInset() {
         return;
     const QRectF area = freeArea();
     const QSizeF button = voltageLimiterButton_->frame().size();
-    const double needed = 2 * KnobSide + button.height() + KnobTitleHeight;
-    const double gap = std::clamp(std::floor((area.height() - needed) / 4), 0.0, 32.0);
-    const double space = std::round((area.width() - 2 * KnobSide) / 3);
-    for (std::size_t i = 0; i < knobs_.size(); ++i)
-        knobs_[i]->setFrame({i % 2 == 0 ? space : area.width() - space - KnobSide,
-                             area.top() + gap + (i < 2 ? 0 : KnobSide + gap), KnobSide, KnobSide});
-    const double top = knobs_.back()->frame().bottom() + gap / 2;
+    const double foot = button.height() + KnobTitleHeight;
+    // Two rows, or on a phone on its side a single one, whose knobs may have to shrink.
+    const int rows = area.height() < 2 * KnobSide + foot ? 1 : 2;
+    const int columns = static_cast<int>(knobs_.size()) / rows;
+    const double side = std::min({KnobSide, area.width() / columns, (area.height() - foot) / rows});
+    const double gap = std::clamp(std::floor((area.height() - rows * side - foot) / (rows + 2)), 0.0, 32.0);
+    const double space = std::round((area.width() - columns * side) / (columns + 1));
+    for (int i = 0; i < std::ssize(knobs_); ++i) {
+        const QPointF place(i % columns, i / columns);
+        knobs_[i]->setTransform(QTransform::fromScale(side / KnobSide, side / KnobSide));
+        knobs_[i]->setCenter({space + side / 2 + place.x() * (side + space),
+                              area.top() + gap + side / 2 + place.y() * (side + gap)});
+    }
+    const double top = std::round(area.top() + rows * (side + gap) + gap / 2);
     voltageLimiterButton_->setFrame({QPointF(std::round((area.width() - button.width()) / 2), top), button});
     voltageLimiterLabel_->setFrame({0, top + button.height() - 2, area.width(), KnobTitleHeight});
 }

@@ -14,6 +14,7 @@ namespace {
 
 enum ControlPanelSection { EqualizerSection, ReverbSection, BoostSection };
 constexpr double PanelRowGap = 14;
+constexpr double LowestPanelRow = 76;
 
 } // namespace
 
@@ -22,7 +23,6 @@ void TAControlPanelViewController::viewDidLoad() {
     contentView()->setBackground(EffectLook::Ground);
     tableView()->setBackground({});
     tableView()->setShowsSeparators(false);
-    tableView()->setScrollEnabled(false);
 
     const auto foot = make<EffectFootBar>({});
     foot->addButton(
@@ -44,12 +44,22 @@ void TAControlPanelViewController::viewWillAppear(bool animated) {
 
 void TAControlPanelViewController::setNeedSetContentInset() {
     NBaseListController::setNeedSetContentInset();
-    if (tableView())
-        tableView()->reloadData();
+    if (!tableView())
+        return;
+    tableView()->reloadData();
+    gestureEnd();
+}
+
+double TAControlPanelViewController::shareOfHeight() const {
+    return std::floor((freeArea().height() - 4 * PanelRowGap) / 3);
+}
+
+void TAControlPanelViewController::gestureEnd() {
+    tableView()->setScrollEnabled(shareOfHeight() < LowestPanelRow);
 }
 
 double TAControlPanelViewController::heightForRow(UITableView &, IndexPath) {
-    return std::clamp(std::floor((freeArea().height() - 4 * PanelRowGap) / 3), 76.0, 124.0);
+    return std::clamp(shareOfHeight(), LowestPanelRow, 124.0);
 }
 
 double TAControlPanelViewController::heightForHeader(UITableView &, int) {

@@ -8,7 +8,7 @@ class TAControlPanelViewController : public NBaseListController {
 public:
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
-    void gestureEnd() override {} // the table never scrolls
+    void gestureEnd() override; // the table scrolls only where the rows have no room
 
     int numberOfSections(UITableView &) override { return 3; }
     int numberOfRows(UITableView &, int) override { return 1; }
@@ -23,6 +23,7 @@ protected:
     void setNeedSetContentInset() override;
 
 private:
+    double shareOfHeight() const; // for each row
     void saveCurrentEffectButtonWasTapped();
 
     std::vector<Observation> observations_;

@@ -7,7 +7,8 @@
 namespace {
 
 constexpr double BandScaleWidth = 36;
-constexpr double NarrowestBand = 44;
+constexpr double NarrowestBand = 34;
+constexpr double ScrollingBand = 44;
 constexpr double BandSliderWidth = 30;
 constexpr double BandDotSide = 6;
 constexpr double BandCaptionHeight = 20;
@@ -53,7 +54,7 @@ void SliderGroupView::init() {
 void SliderGroupView::layoutSubviews() {
     const double height = bounds().height();
     scrollView_->setFrame(bounds().adjusted(BandScaleWidth, 0, 0, 0));
-    const double step = std::max(NarrowestBand, scrollView_->bounds().width() / EqualizerBandCount);
+    const double step = scrolls() ? ScrollingBand : scrollView_->bounds().width() / EqualizerBandCount;
     scrollView_->setContentSize({step * EqualizerBandCount, height});
     const double track = height - BandDotSide - BandCaptionHeight;
     for (const Band &band : std::as_const(bands_)) {
@@ -81,12 +82,12 @@ void SliderGroupView::reset() {
         setTune(band, 0.5);
 }
 
-double SliderGroupView::scrollableWidth() const {
-    return NarrowestBand * EqualizerBandCount + BandScaleWidth - bounds().width();
+bool SliderGroupView::scrolls() const {
+    return bounds().width() - BandScaleWidth < NarrowestBand * EqualizerBandCount;
 }
 
-bool SliderGroupView::scrolls() const {
-    return scrollableWidth() > 0;
+double SliderGroupView::scrollableWidth() const {
+    return ScrollingBand * EqualizerBandCount + BandScaleWidth - bounds().width();
 }
 
 void SliderGroupView::scrollToOffset(double fraction) {
