@@ -7,9 +7,22 @@
 #include "player-screens/now-playing/VisualEffectCtrlPanel.h"
 #include "player-screens/visuals/VisualEffectHost.h"
 
+#include <QPainter>
+
 namespace {
 
 constexpr double EffectPanelSeconds = 0.3;
+constexpr double EffectEdgeWidth = 40;
+
+UIImage fadeToBlack() {
+    return UIImage::draw(
+        {EffectEdgeWidth, 1},
+        [](QPainter &painter) {
+            QLinearGradient fade(0, 0, EffectEdgeWidth, 0);
+            fade.setStops({{0, QColor(0, 0, 0, 0)}, {1, Qt::black}});
+            painter.fillRect(QRectF(0, 0, EffectEdgeWidth, 1), fade);
+        });
+}
 
 PlayerPanelPage landscapeLyricPage(int size, int currentSize, bool twoLines) {
     const auto shadow = [&](const QColor &color) { return twoLines ? color : QColor(); };
@@ -28,6 +41,7 @@ void MusicPlayerShowEffect::init() {
     UIView::init();
     setBackground(Qt::black);
     effect_ = add<VisualEffectHost>(bounds());
+    effectEdge_ = add<UIImageView>({}, fadeToBlack());
     albumCover_ = add<UIImageView>({});
     albumCover_->setContentMode(ContentMode::Fit);
     setAlbumCover({}, PictureDirection::None);
@@ -98,6 +112,8 @@ void MusicPlayerShowEffect::place() {
     const bool isPad = DeviceDescription::sharedDeviceDescription().isPad();
     const auto stage = lyricView_->hidden() ? bounds() : QRectF(0, 0, half, height);
     effect_->setFrame(stage);
+    effectEdge_->setFrame({stage.right() - EffectEdgeWidth, 0, EffectEdgeWidth, height});
+    effectEdge_->setHidden(lyricView_->hidden());
     albumCover_->setFrame(stage);
 
     const double foot = height - (isPanelUp_ ? VisualEffectCtrlPanel::Height : 0);

@@ -43,6 +43,7 @@ private:
 
     const std::weak_ptr<PlayerEventResponder> responder_;
     std::shared_ptr<VisualEffectHost> effect_;
+    ViewPtr effectEdge_; // beside the lyric, the lights fade out there
     std::shared_ptr<UIImageView> albumCover_;
     std::shared_ptr<PageView> mainView_;
     std::shared_ptr<PageView> lyricView_;

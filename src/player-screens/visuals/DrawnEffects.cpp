@@ -98,7 +98,7 @@ void VisualEffectSpectrum::draw(SceneCanvas &canvas) const {
     const double ground = thirdOfViewHeight();
     // Whole pixels from bar to bar, and the row in the middle.
     const double pitch =
-        std::max(1.0, std::floor(0.8 * size().width() * canvas.scale() / Bands)) / canvas.scale();
+        std::max(1.0, std::round(0.8 * size().width() * canvas.scale() / Bands)) / canvas.scale();
     const double left = (size().width() - pitch * (Bands - 1)) / 2;
     for (const auto &[stretch, alpha] : {std::pair{1.0, 1.0}, {-0.5, 0.3}})
         for (int band = 0; band < Bands; ++band) {
