@@ -1,6 +1,7 @@
 #include "library-screens/menus/LocalSongsAccessoryOperation.h"
 
 #include "foundation/files/AudioFileType.h"
+#include "foundation/text/Text.h"
 #include "library-screens/ListKinds.h"
 #include "library-screens/menus/ListChanges.h"
 #include "library-screens/menus/ListDialogs.h"
@@ -16,7 +17,7 @@ QString menuTitleOf(const MediaItem &song, const ListTypeNormal &list) {
     if (ListKinds::isFolder(list))
         return song.contentOfURL().section(u'/', -1);
     if (list.kind == ListKind::WebMusic)
-        return song.title() + " - " + song.artist() + u'.' + pathExtension(song.contentOfURL());
+        return connectString(song.title(), song.artist()) + u'.' + pathExtension(song.contentOfURL());
     return song.title();
 }
 
