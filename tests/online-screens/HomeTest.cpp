@@ -115,7 +115,7 @@ TEST(OnlineHome, ShowsItsFourSectionsAndOpensWhatIsTapped) {
     }
 }
 
-TEST(OnlineHome, EverySectionEndsItsLoadAndCanBeTriedAgain) {
+TEST(OnlineHome, EverySectionEndsItsLoadAndATapTriesAllThatFailed) {
     for (const auto trouble : {Trouble::Failing, Trouble::Cut, Trouble::ErrorPage, Trouble::Refusing}) {
         SCOPED_TRACE(static_cast<int>(trouble));
         HomeStage on(Stage::Idiom::Phone);
@@ -125,14 +125,13 @@ TEST(OnlineHome, EverySectionEndsItsLoadAndCanBeTriedAgain) {
         EXPECT_EQ(on.statesOf(*home), std::vector(4, LoadState::NetworkDisabled));
         on.save("home-failed");
 
-        on.service.setTrouble(Trouble::None);
-        for (const auto &overlay : on.hand.findAll<RaContentLoadView>())
-            if (overlay->superview()->tag() == OnlineHome::Rank)
-                on.hand.tap(overlay->tipLabel());
+        on.service.setTrouble(Trouble::None, "/recomm");
+        on.hand.tap(Bundle::text("oh load failed"));
         ASSERT_TRUE(on.endsLoading(*home));
-        EXPECT_EQ(home->stateOf(OnlineHome::Rank), LoadState::Loaded);
-        EXPECT_EQ(home->stateOf(OnlineHome::Categories), LoadState::NetworkDisabled);
+        EXPECT_EQ(home->stateOf(OnlineHome::FirstPublics), LoadState::Loaded);
+        EXPECT_EQ(home->stateOf(OnlineHome::Rank), LoadState::NetworkDisabled);
 
+        on.service.setTrouble(Trouble::None);
         auto &pull = RaPullState::of(*home->collectionView());
         pull.hangTheViewUp(PullType::Refresh);
         ASSERT_TRUE(on.endsLoading(*home));
@@ -245,8 +244,9 @@ TEST(SongGrid, EachKindOfListEndsItsLoadAndCanBeTriedAgain) {
             ASSERT_TRUE(on.endsLoading(*grid));
 
             on.service.setTrouble(Trouble::None);
-            on.networkIs(NetworkStatus::ReachableViaWiFi);
-            on.hand.tap(Bundle::text("oh load failed"));
+            on.networkIs(NetworkStatus::ReachableViaWiFi); // which is another attempt
+            if (hasNetwork)
+                on.hand.tap(Bundle::text("oh load failed"));
             ASSERT_TRUE(on.endsLoading(*grid));
             ASSERT_FALSE(grid->contentArray().isEmpty());
             EXPECT_TRUE(on.hand.sees(grid->contentArray().first()->title));

@@ -64,19 +64,20 @@ NavigationItemPtr MoreNewSongsController::navigationBarDescription() {
 void MoreNewSongsController::requestRemoteData() {
     if (!ServiceAddress::isSet(Service::OnlineWeb))
         return showLoadState(LoadState::NoService);
-    if (pageNumber_ > pages_)
+    const bool isFirst = pages_.next() == 1;
+    if (!isFirst && !pages_.hasMore())
         return RaPullState::of(*collectionView()).pullToLoadMoreEnded();
     if (std::exchange(isLoading_, true))
         return;
-    if (pageNumber_ == 1)
+    if (isFirst)
         showLoadState(LoadState::Loading);
     RequestWebData::requestRecommendMoreNewSongsWithMessageName(Notices::MoreNewSongsFirstPublic,
-                                                                pageNumber_);
+                                                                pages_.next());
 }
 
 void MoreNewSongsController::didGetMoreSongs(const RaApiAnswer &answer) {
     // A screen that has been closed may have left a request for another page behind.
-    if (QUrl(answer.kernel.url) != UrlForRemoteData::urlForRecommendMoreNewSongs_New(pageNumber_) ||
+    if (QUrl(answer.kernel.url) != UrlForRemoteData::urlForRecommendMoreNewSongs_New(pages_.next()) ||
         !std::exchange(isLoading_, false))
         return;
     const auto page = ParseDataFromWeb::dataForMoreNewSongs(answer.object);
@@ -84,8 +85,7 @@ void MoreNewSongsController::didGetMoreSongs(const RaApiAnswer &answer) {
         if (!page->singleSongs.isEmpty())
             singleSongs_ = page->singleSongs;
         mergeWeeks(page->albums);
-        pages_ = page->albums.isEmpty() ? pageNumber_ : page->pages.value_or(pageNumber_);
-        ++pageNumber_;
+        pages_.take(pages_.next(), page->albums.isEmpty(), page->pages);
         applayGridScheme();
     }
 
@@ -94,7 +94,7 @@ void MoreNewSongsController::didGetMoreSongs(const RaApiAnswer &answer) {
         showLoadState(page ? LoadState::EmptyPage : LoadState::NetworkDisabled);
     auto &pull = RaPullState::of(*collectionView());
     pull.loadingFinished(page.has_value(), PullType::LoadMore);
-    if (pageNumber_ > pages_)
+    if (page && !pages_.hasMore())
         pull.pullToLoadMoreEnded();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "online-screens/home/OnlineTilesController.h"
+#include "online-screens/lists/ListPages.h"
 #include "online/kernel/ParseDataFromWeb.h"
 #include "ui-kit/scrolling/RaPullState.h"
 
@@ -32,7 +33,6 @@ private:
 
     QList<MusicCircleRecommendSingleSong> singleSongs_;
     QList<MusicCircleRecommendSongList> albums_;
-    int pageNumber_ = 1; // the next one
-    int pages_ = 1;
+    ListPages pages_;
     bool isLoading_ = false;
 };

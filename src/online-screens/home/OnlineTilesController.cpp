@@ -1,7 +1,6 @@
 #include "online-screens/home/OnlineTilesController.h"
 
 #include "foundation/device/DeviceFacts.h"
-#include "foundation/network/GeneralParameter.h"
 #include "online/OnlineNotices.h"
 #include "ui-kit/helpers/TipViews.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
@@ -20,12 +19,6 @@ void OnlineTilesController::viewDidLoad() {
         setFooterViewAsDefault();
     setContentLoadDelegate(*contentView(), weak(this));
     showLoadState(LoadState::Loaded);
-
-    // Once the user has been asked, the only-Wi-Fi warning has no button: the return of Wi-Fi ends it.
-    observations_.push_back(Notices::NetChanged.observe([this](const NetChange &change) {
-        if (change.newNet == NetworkType::WiFi && contentLoadState(*contentView()) == LoadState::NoWiFi)
-            requestRemoteData();
-    }));
 }
 
 void OnlineTilesController::didChoseContinueIgnoreWIFIWarning(RaContentLoadView &, bool goesOn) {

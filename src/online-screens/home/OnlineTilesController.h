@@ -4,7 +4,7 @@
 #include "ui-kit/scrolling/RaContentLoadView.h"
 
 // A screen of tiles that the online services fill. The tiles share the width, whatever it is. A subclass
-// says what to ask in requestRemoteData, which also runs when the user tries again and when Wi-Fi is back.
+// says what to ask in requestRemoteData, which also runs for another attempt.
 class OnlineTilesController : public RaCollectionViewController, public RaContentNetworkStateDelegate {
 public:
     void viewDidLoad() override;

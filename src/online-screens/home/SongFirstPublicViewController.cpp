@@ -38,7 +38,7 @@ constexpr std::array<QRgb, 12> CategoryColors{0x2FAE7A, 0x2F9EC4, 0xE09A35, 0x3F
 
 class HomePosterCell : public UICollectionReusableView {};
 
-// Carries the load overlay of an empty section; its tag is the section.
+// Carries the load overlay of an empty section.
 class HomeSectionFooter : public UICollectionReusableView {
 public:
     void layoutSubviews() override {
@@ -145,11 +145,13 @@ void SongFirstPublicViewController::requestRemoteData() {
         load(section);
 }
 
+// One attempt for all that has failed: it has most likely failed for one reason.
 void SongFirstPublicViewController::didTapToRefresh(RaContentLoadView &overlay) {
-    if (const auto *footer = dynamic_cast<HomeSectionFooter *>(overlay.superview()))
-        load(static_cast<Section>(footer->tag()));
-    else
-        requestRemoteData();
+    if (!dynamic_cast<HomeSectionFooter *>(overlay.superview()))
+        return requestRemoteData();
+    for (const auto section : {Posters, FirstPublics, Rank, Categories})
+        if (states_[section] == LoadState::NetworkDisabled)
+            load(section);
 }
 
 void SongFirstPublicViewController::load(Section section) {
@@ -259,7 +261,6 @@ ItemPtr SongFirstPublicViewController::supplementary(UICollectionView &grid, Ele
         return header;
     }
     const auto footer = grid.dequeue<HomeSectionFooter>();
-    footer->setTag(section);
     clearStateView(*footer);
     setContentLoadDelegate(*footer, weak(this));
     setContentLoadState(*footer, states_[section]);

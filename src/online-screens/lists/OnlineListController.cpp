@@ -1,6 +1,5 @@
 #include "online-screens/lists/OnlineListController.h"
 
-#include "foundation/network/GeneralParameter.h"
 #include "online/OnlineMusicManager.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
@@ -60,11 +59,6 @@ void OnlineListController::viewDidLoad() {
             if (awaits(request))
                 finishLoad(false);
         }));
-    // Once the user has been asked, the only-Wi-Fi warning has no button: the return of Wi-Fi ends it.
-    observations_.push_back(NetChanged.observe([this](const NetChange &change) {
-        if (change.newNet == NetworkType::WiFi && contentLoadState(*contentView()) == LoadState::NoWiFi)
-            startLoading();
-    }));
 }
 
 void OnlineListController::viewWillAppear(bool animated) {
@@ -115,7 +109,7 @@ void OnlineListController::willPullToLoadMore() {
     if (!hasMore())
         RaPullState::of(*tableView()).pullToLoadMoreEnded(totalTip());
     else if (!awaited_) // else the strip ends with that one
-        loadPage(currentPageNum_ + 1);
+        loadPage(pages_.next());
 }
 
 void OnlineListController::didChoseContinueIgnoreWIFIWarning(RaContentLoadView &, bool goesOn) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "online-screens/lists/ListPages.h"
 #include "online/OnlineNotices.h"
 #include "screen-framework/NBaseListController.h"
 #include "ui-kit/scrolling/RaContentLoadView.h"
@@ -18,7 +19,7 @@ public:
 
     const OnlineListPtr &onlineList() const { return onlineList_; }
     bool isLoading() const { return awaited_ && awaited_->page == 1; } // its first page
-    bool hasMore() const { return itemCount() > 0 && currentPageNum_ < allPageNum_; }
+    bool hasMore() const { return itemCount() > 0 && pages_.hasMore(); }
 
     void viewDidLoad() override;
     // A request is cancelled when the screen goes, and made again when it comes back.
@@ -52,8 +53,7 @@ protected:
         if (answer.succeeded) {
             const int page = answer.userinfo.page;
             items = page == 1 ? answer.data : items + answer.data;
-            currentPageNum_ = page;
-            allPageNum_ = answer.data.isEmpty() ? page : answer.allpage.value_or(page);
+            pages_.take(page, answer.data.isEmpty(), answer.allpage);
         }
         finishLoad(answer.succeeded);
         return answer.succeeded;
@@ -73,7 +73,6 @@ private:
     OnlineListPtr onlineList_;
     std::optional<OnlineRequest> awaited_;
     bool isInterrupted_ = false; // what is awaited has been cancelled
-    int currentPageNum_ = 0;
-    int allPageNum_ = 0;
+    ListPages pages_;
     std::shared_ptr<UILabel> footTip_;
 };

@@ -2,7 +2,6 @@
 
 #include "foundation/application/RaUtil.h"
 #include "foundation/device/DeviceFacts.h"
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/statistics/collectors/SearchStatCollector.h"
@@ -145,10 +144,6 @@ void OnlineSearchHomeController::observeNotifications() {
         }));
     observations_.push_back(OMMessage_InvalidIP.observe([this] { showInvalideIPView(); }));
 
-    observations_.push_back(NetChanged.observe([this](const NetChange &change) {
-        if (change.newNet == NetworkType::WiFi && viewInfoLoaded() && hotwordsArray_.isEmpty())
-            requestHotwords();
-    }));
     observations_.push_back(DidEnterBackground.observe([this] { hotwordShowTimer_ = {}; }));
     observations_.push_back(WillEnterForeground.observe([this] {
         if (viewInfoLoaded() &&

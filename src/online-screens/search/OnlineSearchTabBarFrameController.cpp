@@ -85,11 +85,10 @@ ViewPtr OnlineSearchTabBarFrameController::gestureTargetView() {
 void OnlineSearchTabBarFrameController::viewWillAppear(bool animated) {
     TabBarFrameController::viewWillAppear(animated);
     if (!std::exchange(isViewAppeared_, true) && searchString_.isEmpty())
-        showKeyBoard_ = RunLoop::after(Milliseconds(200), [this] { searchEntry_->becomeFirstResponder(); });
+        searchEntry_->becomeFirstResponder(); // while it slides in: people type at once
 }
 
 void OnlineSearchTabBarFrameController::viewWillDisappear(bool animated) {
-    showKeyBoard_ = {};
     cleanSearchStatus();
     TabBarFrameController::viewWillDisappear(animated);
 }

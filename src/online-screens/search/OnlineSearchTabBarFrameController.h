@@ -60,5 +60,4 @@ private:
     std::shared_ptr<OnlineSearchController> songs_;
     std::shared_ptr<OnlineAlbumController> albums_;
     bool isViewAppeared_ = false;
-    Timer showKeyBoard_;
 };

@@ -1,5 +1,6 @@
 #include "ui-kit/scrolling/RaContentLoadView.h"
 
+#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
@@ -72,10 +73,13 @@ void RaContentLoadView::init() {
     // The tip asks for a tap, and may be all there is to tap.
     for (UIView *view : std::initializer_list<UIView *>{picture_.get(), tip_.get()})
         view->addGestureRecognizer(std::make_shared<UIGestureRecognizer>(
-            UIGestureRecognizer::Tap, weak(this), [this](UIGestureRecognizer &) { didTapImage(); }));
+            UIGestureRecognizer::Tap, weak(this), [this](UIGestureRecognizer &) { tryAgain(); }));
     button_ = add<UIButton>({});
     button_->titleLabel().setFont(systemFont(12));
-    button_->addTarget(weak(this), [this](UIControl &) { didTapButton(); });
+    button_->addTarget(
+        weak(this), [this](UIControl &) { didTapButton(); });
+    network_ =
+        Notices::NetChanged.observe([this](const NetChange &change) { networkChanged(change.newNet); });
     setColors(colors_);
     present();
 }
@@ -299,10 +303,17 @@ void RaContentLoadView::willMoveToSuperview(UIView *parent) {
     restoreHiddenBrotherviews();
 }
 
-// What the user does
+// Another attempt
 
-void RaContentLoadView::didTapImage() {
-    if (state_ != LoadState::NetworkDisabled || nextState_.isActive())
+void RaContentLoadView::networkChanged(NetworkType now) {
+    const bool isUsable = now == NetworkType::WiFi ||
+                          (now == NetworkType::Cellular && !RaNetworkSwitcher::shared().onlyWifiMode());
+    if (isUsable && (state_ == LoadState::NetworkDisabled || state_ == LoadState::NoWiFi))
+        tryAgain();
+}
+
+void RaContentLoadView::tryAgain() {
+    if (nextState_.isActive())
         return;
     picture_->startAnimating();
     setState(LoadState::Loading);

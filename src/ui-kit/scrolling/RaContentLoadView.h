@@ -4,6 +4,7 @@
 #include "platform/ui/views/UIView.h"
 #include "themes/SkinColors.h"
 
+enum class NetworkType;
 class RaContentLoadView;
 class UIButton;
 class UIImageView;
@@ -32,7 +33,8 @@ public:
 };
 
 // Lies over a screen's content and shows how its loading goes. Screens drive it through ContentLoadState.h.
-// While the only-Wi-Fi warning is due, it stands in for whatever else needs the network.
+// While the only-Wi-Fi warning is due, it stands in for whatever else needs the network. What could not be
+// loaded is tried again when the user taps, and by itself once there is a network for it.
 class RaContentLoadView : public UIView {
 public:
     explicit RaContentLoadView(const SkinColors &colors) : colors_(colors) {}
@@ -71,8 +73,9 @@ private:
     void colorState();
     void hideBrotherViews();
     void restoreHiddenBrotherviews();
-    void didTapImage();
+    void tryAgain();
     void didTapButton();
+    void networkChanged(NetworkType now);
     void allowCellular();
 
     std::weak_ptr<RaContentNetworkStateDelegate> delegate_;
@@ -88,6 +91,7 @@ private:
     Milliseconds timestamp_{};
     Timer nextState_; // the one state that waits for that time to pass
     Observation refusals_;
+    Observation network_;
 
     ViewPtr loadingBack_;
     std::shared_ptr<UIImageView> picture_;
