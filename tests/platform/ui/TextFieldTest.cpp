@@ -149,6 +149,21 @@ TEST_F(TextFields, TheEditorHidesUnderWhatCoversTheField) {
     EXPECT_EQ(name->text(), "abcd");
 }
 
+TEST_F(TextFields, NothingIsLostThatIsTypedWhileTheFieldSlidesIn) {
+    name->becomeFirstResponder();
+    const auto typeIntoTheWindow = [&](QChar letter) {
+        QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, letter);
+        QApplication::sendEvent(&window->surface(), &press);
+    };
+    UIView::animate(0.3, [&] { name->setCenter({200, 300}); });
+    hand.wait(100);
+    typeIntoTheWindow('a');
+    EXPECT_EQ(name->text(), "a");
+    hand.wait(300);
+    type("b");
+    EXPECT_EQ(name->text(), "ab");
+}
+
 TEST_F(TextFields, SeveralLines) {
     const auto text = make<UITextView>({20, 120, 300, 60});
     window->addSubview(text);

@@ -116,11 +116,23 @@ void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color,
     editor.setFont(zoomed);
 }
 
+void TextEditing::takeKey(QKeyEvent &press) {
+    if (isTravelling())
+        static_cast<QObject *>(editor_)->event(&press); // not sent, or what it leaves alone would come back
+}
+
+bool TextEditing::isTravelling() const {
+    for (const UIView *one = &view_; one; one = one->superview())
+        if (one->isTravelling())
+            return true;
+    return false;
+}
+
 bool TextEditing::isFree() const {
     for (const UIView *one = &view_; one; one = one->superview())
-        if (one->isTravelling() || one->hidden() || one->alpha() < 0.01)
+        if (one->hidden() || one->alpha() < 0.01)
             return false;
-    return !isCovered(view_, window_);
+    return !isTravelling() && !isCovered(view_, window_);
 }
 
 void TextEditing::follow() {

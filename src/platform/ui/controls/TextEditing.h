@@ -3,6 +3,7 @@
 #include <QWidget>
 #include <functional>
 
+class QKeyEvent;
 class UIView;
 class UIWindow;
 
@@ -20,11 +21,14 @@ public:
     // It stays with its view and hides while that is moving or lies under something else.
     void follow();
     bool isShown() const { return editor_->isVisible(); }
+    // What is typed while the view moves, and the editor has no focus.
+    void takeKey(QKeyEvent &press);
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
 
 private:
+    bool isTravelling() const;
     bool isFree() const;
 
     UIView &view_;

@@ -94,12 +94,15 @@ protected:
     }
 
     bool event(QEvent *event) override {
-        // Tab, while no field is being edited.
-        const auto *press = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-        if (!press || (press->key() != Qt::Key_Tab && press->key() != Qt::Key_Backtab))
-            return QWidget::event(event);
-        TextEditing::moveOn(window_, press->key() == Qt::Key_Backtab);
-        return true;
+        // While no field has the focus.
+        auto *press = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        if (press && (press->key() == Qt::Key_Tab || press->key() == Qt::Key_Backtab)) {
+            TextEditing::moveOn(window_, press->key() == Qt::Key_Backtab);
+            return true;
+        }
+        if (press && window_.editing_)
+            window_.editing_->takeKey(*press);
+        return QWidget::event(event);
     }
 
     void resizeEvent(QResizeEvent *) override { fitWindow(); }
