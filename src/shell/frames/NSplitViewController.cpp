@@ -4,6 +4,7 @@
 #include "online/ServiceAddress.h"
 #include "player-screens/now-playing/VisualEffectCtrlPanel.h"
 #include "screen-framework/MusicPlayerSlide.h"
+#include "screen-framework/NavigationPopoverController.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/frames/FrameNotices.h"
 #include "shell/frames/MasterViewController.h"
@@ -134,8 +135,13 @@ ViewPtr NSplitViewController::bottomBar() const {
     return playerBarView_;
 }
 
+// The player covers the avatar that it points at elsewhere.
 void NSplitViewController::showLoginController() {
-    column_->showLoginController();
+    if (const auto screen = shownMusicPlayer() ? sharedScreens().login() : nullptr)
+        NavigationPopoverController::popoverControllerWithRootController(screen)->present(view()->bounds(),
+                                                                                          *view(), {}, true);
+    else
+        column_->showLoginController();
 }
 
 void NSplitViewController::showFeedbackController() {

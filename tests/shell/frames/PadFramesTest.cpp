@@ -153,6 +153,13 @@ TEST_F(PadFrames, ThePlayerCoversTheColumnsAndIsCoveredAlone) {
     split->dismiss(false);
     EXPECT_THAT(takeDiary(), ElementsAre("player.", "player*"));
 
+    ControllerUtility::popLoginController(); // the avatar that it points at elsewhere is covered
+    settle();
+    ASSERT_TRUE(hand.sees("login"));
+    EXPECT_NEAR(placeOf(*hand.find("login")).center().x(), 384, 2);
+    tapAndSettle(QPointF(40, 900));
+    takeDiary();
+
     hand.fling({400, 200}, {400, 700});
     settle();
     EXPECT_THAT(takeDiary(), ElementsAre("player.", "online*"));

@@ -7,6 +7,7 @@
 #include <QPainterPath>
 #include <algorithm>
 #include <array>
+#include <optional>
 
 namespace {
 
@@ -18,13 +19,17 @@ constexpr double FadeSeconds = 0.2;
 constexpr QColor Paper(248, 248, 248);
 
 struct Place {
-    Arrow arrow;
+    std::optional<Arrow> arrow;
     QRectF box;  // of the content, in the window
     QPointF tip; // of the arrow
 };
 
-// On the allowed side with the most room, as near to the anchor's middle as the screen lets it.
+// On the allowed side with the most room, as near to the anchor's middle as the screen lets it; on that
+// middle when no side is allowed.
 Place bestPlace(const QRectF &anchor, QSizeF size, Arrows arrows, const QRectF &screen) {
+    const auto middle = anchor.center();
+    if (!arrows)
+        return {{}, {middle - QPointF(size.width(), size.height()) / 2, size}, middle};
     const std::array<std::pair<Arrow, double>, 4> sides = {{
         {Arrow::Up, screen.bottom() - anchor.bottom() - size.height()},
         {Arrow::Down, anchor.top() - screen.top() - size.height()},
@@ -34,14 +39,13 @@ Place bestPlace(const QRectF &anchor, QSizeF size, Arrows arrows, const QRectF &
     const auto *best = &sides[0];
     double room = -1e9;
     for (const auto &side : sides)
-        if ((arrows.testFlag(side.first) || !arrows) && side.second > room) {
+        if (arrows.testFlag(side.first) && side.second > room) {
             best = &side;
             room = side.second;
         }
-    const auto middle = anchor.center();
     Place place{best->first, {}, {}};
     QPointF corner;
-    switch (place.arrow) {
+    switch (best->first) {
     case Arrow::Up:
         place.tip = {middle.x(), anchor.bottom()};
         corner = {middle.x() - size.width() / 2, anchor.bottom() + ArrowLength};
@@ -72,6 +76,8 @@ QPainterPath bubble(const Place &place) {
     const auto &box = place.box;
     QPainterPath path;
     path.addRoundedRect(box, Corner, Corner);
+    if (!place.arrow)
+        return path;
     QPainterPath arrow;
     if (place.arrow == Arrow::Up || place.arrow == Arrow::Down) {
         const double edge = place.arrow == Arrow::Up ? box.top() : box.bottom();
