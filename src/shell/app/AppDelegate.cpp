@@ -28,6 +28,7 @@
 #include "playback/queue/SplashSound.h"
 #include "shell/app/AppPrompts.h"
 #include "shell/app/AppWindow.h"
+#include "shell/app/LostDownloads.h"
 #include "shell/app/OutsideClients.h"
 #include "shell/app/PlaybackWatch.h"
 #include "shell/app/ShakeDetector.h"
@@ -77,7 +78,8 @@ Observation watchForWiFi() {
 
 } // namespace
 
-AppDelegate::AppDelegate() : shake_(std::make_unique<ShakeDetector>()) {}
+AppDelegate::AppDelegate()
+    : shake_(std::make_unique<ShakeDetector>()), lostDownloads_(std::make_unique<LostDownloads>()) {}
 
 AppDelegate::~AppDelegate() {
     if (window_)
@@ -151,6 +153,7 @@ void AppDelegate::executeDelayedLanunching() {
 // The services belong to the main thread, and do their slow work on threads of their own.
 void AppDelegate::finishLaunching() {
     SingleStatCollector::collectIssueForStartup();
+    lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();
     DispatchQueue::global().async([] {

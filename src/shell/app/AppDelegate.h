@@ -10,6 +10,7 @@
 #include <vector>
 
 class AppWindow;
+class LostDownloads;
 class PlaybackWatch;
 class ShakeDetector;
 
@@ -61,6 +62,7 @@ private:
     std::shared_ptr<AppWindow> window_;
     std::unique_ptr<PlaybackWatch> playback_;
     std::unique_ptr<ShakeDetector> shake_;
+    std::unique_ptr<LostDownloads> lostDownloads_;
     State appState_ = State::Launching;
     bool becomeActive_ = false;
     bool isSecondStageSent_ = false;

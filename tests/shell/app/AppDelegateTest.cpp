@@ -6,6 +6,7 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/storage/ServiceConfiguration.h"
+#include "foundation/text/Format.h"
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
 #include "platform/audio/AudioSession.h"
@@ -142,6 +143,37 @@ TEST_F(App, OffersOnWiFiTheDownloadsThatAMeteredNetworkRefused) {
     settle();
     EXPECT_TRUE(until([&] { return queue.getAllDownloadRequestInfo().isEmpty(); }));
     EXPECT_EQ(service.calls("/files").size(), 1);
+    quit();
+}
+
+TEST_F(App, OffersToFetchTheDownloadsAgainWhoseFilesAreGone) {
+    StandInService service;
+    const auto downloads = [&] { return QDir(Home::documents() + "/Download").entryList(QDir::Files); };
+    launchAndReadSongs();
+    for (const int id : {1001, 1002, 1003}) {
+        const QString path = Home::documents() + QString("/Download/%1_Song.mp3").arg(id);
+        writeSong(path, {QString("Song %1").arg(id), "Anna", "Blue"});
+        SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(path, RunLoop::date(),
+                                                                                      id);
+    }
+    quit();
+    service.use();
+    QFile::remove(Home::documents() + "/Download/1001_Song.mp3");
+    QFile::rename(Home::documents() + "/Download/1002_Song.mp3", Home::documents() + "/Moved.mp3");
+    launchAndReadSongs();
+    hand->save("app-lost-downloads");
+    ASSERT_TRUE(hand->sees(stringWithFormat(Bundle::text("Lost Downloads Note"), {"1"})));
+    hand->tap(Bundle::text("Sure"));
+    ASSERT_TRUE(until([&] { return hand->sees("下载全部"); }));
+    settle();
+    hand->save("app-download-repair");
+    hand->tap("下载全部");
+    EXPECT_TRUE(until([&] { return downloads().filter("1001_").size() == 1 && downloads().size() == 2; }));
+    quit();
+
+    service.use();
+    launchAndReadSongs();
+    EXPECT_FALSE(hand->sees(Bundle::text("Lost Downloads")));
     quit();
 }
 

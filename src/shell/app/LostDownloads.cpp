@@ -1,0 +1,44 @@
+#include "shell/app/LostDownloads.h"
+
+#include "foundation/text/Format.h"
+#include "library/lists/ListManager.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "online-screens/lists/IdsSongsController.h"
+#include "online/ServiceAddress.h"
+#include "platform/core/Bundle.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/NBaseNavigationController.h"
+#include "ui-kit/alerts/Questions.h"
+
+void LostDownloads::look() {
+    const auto &library = ListManager::sharedListManager();
+    const ListPtr downloads = library.permanentListByPermanentListType(PermanentList::WebMusic);
+    if (!downloads || !ServiceAddress::isSet(Service::Songs))
+        return;
+    songIds_ = library.persistentIdsWithFileNonExistInList(*downloads);
+    if (songIds_.isEmpty())
+        return;
+    const Deferred<> finished{lifetime_, [this] { ask(); }};
+    synchronized_ = Notices::SynchronizedStatusChanged.observe([finished](SynchronizedStatus status) {
+        if (status == SynchronizedStatus::Finished)
+            RunLoop::onMain(finished);
+    });
+}
+
+void LostDownloads::ask() {
+    synchronized_.end();
+    const auto present = ListManager::sharedListManager().songPersistentIdsWithLocalFile();
+    QList<int> lost;
+    for (const qint64 id : std::exchange(songIds_, {}))
+        if (!present.contains(id))
+            lost.append(static_cast<int>(id));
+    if (lost.isEmpty())
+        return;
+    askToConfirm(Bundle::text("Lost Downloads"),
+                 stringWithFormat(Bundle::text("Lost Downloads Note"), {QString::number(lost.size())}),
+                 Bundle::text("Sure"),
+                 {Unowned, [lost] {
+                      if (const auto stack = ControllerUtility::currentActiveNavigationController())
+                          stack->topViewController()->push(make<IdsSongsController>(lost));
+                  }});
+}
