@@ -160,7 +160,7 @@ TEST_F(TextFields, NothingIsLostThatIsTypedWhileTheFieldSlidesIn) {
     typeIntoTheWindow('a');
     EXPECT_EQ(name->text(), "a");
     hand.wait(300);
-    type("b");
+    hand.type("b");
     EXPECT_EQ(name->text(), "ab");
 }
 
