@@ -123,9 +123,9 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     }
     const auto toWindow = shown.toSuperview * parentToWindow;
     const bool placed = moves || view.subtreeChanged_;
-    const double scale = root_.window() ? root_.window()->scale() : 1;
     const bool subtree = changed || placed || (view.fromPicture_ && !view.attached<StillPart>().isExact);
-    const auto drawn = view.drawsItself_ ? draw(view, scale) : QRectF();
+    const auto drawn =
+        view.drawsItself_ ? draw(view, root_.window() ? root_.window()->scale() : 1) : QRectF();
     damage(toWindow.mapRect(drawn) & clip);
 
     const auto area = toWindow.mapRect(shown.extent(view)) & clip;
@@ -154,6 +154,7 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     // nothing.
     view.fromPicture_ = false;
     if (!children.empty() && (placed || isVeiled(view, children, firstBusy))) {
+        const bool lasts = placed || view.attached_.contains(typeid(StillPart));
         auto &part = view.attached<StillPart>();
         const auto subviews = static_cast<std::size_t>(firstBusy - children.begin());
         if (std::exchange(part.subviews, subviews) != subviews)
@@ -161,7 +162,7 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
         const bool isBusy = !still || subviews == 0 || view.stillFrames_ == 0;
         part.busyFrames = isBusy ? part.busyFrames + 1 : 0;
         view.fromPicture_ =
-            still && subviews > 0 && part.busyFrames <= (moves || !placed ? MostBusyFrames : 0);
+            still && lasts && subviews > 0 && part.busyFrames <= (moves || !placed ? MostBusyFrames : 0);
     } else {
         view.attached_.erase(typeid(StillPart));
     }
