@@ -19,6 +19,7 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/net/Reachability.h"
+#include "platform/ui/drawing/PicturesAhead.h"
 #include "platform/ui/window/Application.h"
 #include "platform/ui/window/StatusBar.h"
 #include "playback/device/DeviceVolume.h"
@@ -26,6 +27,8 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SplashSound.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/MusicPlayerSlide.h"
 #include "shell/app/AppPrompts.h"
 #include "shell/app/AppWindow.h"
 #include "shell/app/LostDownloads.h"
@@ -74,6 +77,15 @@ Observation watchForWiFi() {
                  hasDownloadsPausedForWiFi())
             Notices::NetworkChangedToWIFINotification.post();
     });
+}
+
+// It slides in smoothly the first time too.
+void preparePlayer(const UIWindow &window) {
+    const auto player = ControllerUtility::musicPlayerController();
+    if (!player || player->view()->window())
+        return;
+    player->view()->setFrame(window.bounds());
+    drawPicturesAhead(*player->view());
 }
 
 } // namespace
@@ -168,6 +180,7 @@ void AppDelegate::finishLaunching() {
         [] { AppPrompts::shared().askToResumeDownloads(); }));
     observations_.push_back(watchForWiFi());
 
+    RunLoop::whenIdle({lifetime_, [this] { preparePlayer(*window_); }});
     postAppFinishLanunching();
     RaNetWorkBenchmark::shared().enableLog(true);
     RaLog::shared(); // notes this start, and each return from the background

@@ -2,38 +2,13 @@
 
 #include "platform/core/DispatchQueue.h"
 #include "platform/ui/drawing/ImageLoad.h"
+#include "platform/ui/drawing/PicturePlace.h"
 #include "platform/ui/window/Application.h"
 
 #include <QPainter>
 #include <QUrl>
 #include <algorithm>
 #include <cmath>
-
-namespace {
-
-QRectF place(ContentMode mode, const QSizeF &picture, const QRectF &bounds) {
-    const auto middle = bounds.center();
-    const auto centred = [&](const QSizeF &size) {
-        return QRectF(middle - QPointF(size.width(), size.height()) / 2, size);
-    };
-    switch (mode) {
-    case ContentMode::Stretch:
-        return bounds;
-    case ContentMode::Fit:
-        return centred(picture.scaled(bounds.size(), Qt::KeepAspectRatio));
-    case ContentMode::Fill:
-        return centred(picture.scaled(bounds.size(), Qt::KeepAspectRatioByExpanding));
-    case ContentMode::Top:
-        return {QPointF(middle.x() - picture.width() / 2, bounds.top()), picture};
-    case ContentMode::Bottom:
-        return {QPointF(middle.x() - picture.width() / 2, bounds.bottom() - picture.height()), picture};
-    case ContentMode::Left:
-        return {QPointF(bounds.left(), middle.y() - picture.height() / 2), picture};
-    }
-    return bounds;
-}
-
-} // namespace
 
 void UIImageView::init() {
     UIView::init();
@@ -76,12 +51,12 @@ void UIImageView::paintContent(QPainter &painter) {
     if (image.isNull())
         return;
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    image.paint(painter, place(contentMode_, image.size(), bounds()));
+    image.paint(painter, picturePlace(contentMode_, image.size(), bounds()));
 }
 
 QRectF UIImageView::contentExtent() const {
     const auto &image = shownImage();
-    return image.isNull() ? bounds() : bounds() | place(contentMode_, image.size(), bounds());
+    return image.isNull() ? bounds() : bounds() | picturePlace(contentMode_, image.size(), bounds());
 }
 
 void UIImageView::setFrames(const std::vector<UIImage> &frames, double seconds, int repeat) {
