@@ -103,6 +103,19 @@ TEST_F(OnlinePlayer, AsksForAnAddress) {
     EXPECT_EQ(requested.back(), 71);
 }
 
+TEST_F(OnlinePlayer, IsQuietWhenTheHeadsetIsPulledOutBeforeTheAddressComes) {
+    player.setPlayerList(nullptr, {other});
+    player.playMediaItem(other);
+    settle();
+    AudioSession::sharedInstance().reportRoute({}, RouteChangeReason::OldDeviceUnavailable);
+    serviceAnswers(72, "http://music.example/72.mp3");
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Paused);
+    player.play();
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
 TEST_F(OnlinePlayer, GoesOnceThroughAListWithoutAddresses) {
     const MediaItemPtr third = onlineSong(73, {});
     player.setPlayerList(nullptr, {other, third});

@@ -188,6 +188,31 @@ INSTANTIATE_TEST_SUITE_P(, Failing,
                                          FailureCase{RaKErrNotSupported, {}, Failed},
                                          FailureCase{RaKErrCacheRefused, {}, Failed}));
 
+TEST_F(Player, GoesOnByItselfPastASongThatItCannotPlay) {
+    playAll();
+    engine->ends();
+    settle();
+    engine->fails(RaKErrNotSupported);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), c);
+    engine->fails(RaKErrResumeFailed); // the next song wouldn't sound either
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), c);
+    EXPECT_EQ(player.playbackStatus(), Failed);
+}
+
+TEST_F(Player, TellsOfEverySongThatStartsHoweverShort) {
+    playAll();
+    QStringList started;
+    const auto starts =
+        Notices::PlayItemStarted.observe([&](const MediaItemPtr &item) { started.append(item->title()); });
+    engine->tell(Event::PlayStarted);
+    engine->ends();
+    settle();
+    EXPECT_THAT(told, ElementsAre("status 6", "item b"));
+    EXPECT_THAT(started, ElementsAre("a"));
+}
+
 TEST_F(Player, StopsAtTheFourthFailureInARow) {
     playAll();
     for (int i = 0; i < 4; ++i) {

@@ -31,8 +31,7 @@ DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Comma
 }
 
 void DesktopControls::command(Command command) {
-    const PlaybackStatus status = player_.playbackStatus();
-    const bool isPlaying = status == Playing || status == Opening;
+    const bool isPlaying = playsOrOpens(player_.playbackStatus());
     switch (command) {
     case Command::Play:
         if (!isPlaying)

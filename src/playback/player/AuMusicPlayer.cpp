@@ -2,6 +2,7 @@
 
 #include "foundation/settings/RaSetting.h"
 #include "library/lists/ListNotification.h"
+#include "platform/audio/AudioSession.h"
 #include "platform/audio/SoundOutput.h"
 #include "platform/core/RunLoop.h"
 #include "playback/PlaybackServices.h"
@@ -25,6 +26,10 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     observations_.push_back(Notices::SongsCollectionChanged.observe(
         [this](const auto &change) { collectedSongListChanged(change); }));
     observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
+    // The engine pauses what it has open; what opens only afterwards mustn't sound aloud either.
+    observations_.push_back(AudioSession::sharedInstance().observeRoute([this](RouteChangeReason reason) {
+        shallPause_ |= reason == RouteChangeReason::OldDeviceUnavailable;
+    }));
 }
 
 AuMusicPlayer::~AuMusicPlayer() {
@@ -73,6 +78,7 @@ void AuMusicPlayer::play() {
     case Failed:
         if (const MediaItemPtr item = currentMediaItem(); item && !currentPlayedMediaPath_.isEmpty()) {
             const Milliseconds position = progress();
+            forcePlay_ = true;
             open(item, currentPlayedMediaPath_);
             goOnAt(position);
             status_ = Failed; // until the engine has taken the command

@@ -70,7 +70,7 @@ private:
     // Starting a song
     void playMediaItem(const MediaItemPtr &item, bool force);
     void playLocalMediaItem(const MediaItemPtr &item);
-    void playOnlineMediaItem(const MediaItemPtr &item, bool force);
+    void playOnlineMediaItem(const MediaItemPtr &item);
     void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
     void open(const MediaItemPtr &item, const QString &address);
     void close();

@@ -33,6 +33,11 @@ bool isFailedForPlayingLocalFile(RaResult error) {
     return error == RaKErrAccessFailed || error == RaKErrWriteFailed;
 }
 
+// Any song would fail now.
+bool isNoFaultOfTheSong(RaResult error) {
+    return error == RaKErrNone || error == RaKErrCacheRefused || error == RaKErrResumeFailed;
+}
+
 // A cue sheet's tracks share their file.
 bool isPartOfFile(const MediaItem &item) {
     return item.isLocalFile() &&
@@ -112,6 +117,7 @@ void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
+    Notices::PlayItemStarted.postSoon(item, item.get());
     setStatusSoon(Playing);
     if (item->isMusicFromNetwork())
         notifyBufferCompleted();
@@ -174,11 +180,13 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResul
         return;
     }
     const QUrl elsewhere = item->auditionURL();
+    // One that the user has chosen stays, with the reason. The list goes on by itself, as it came.
+    const bool isPassedOver = shouldAutoPlay_ && !forcePlay_ && !isNoFaultOfTheSong(error);
     if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0)
         requestUrlAgain(*item);
     else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere))
         streamInPlaceOfFile(item, elsewhere);
-    else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error))
+    else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error) || isPassedOver)
         playNextByForce(false);
     else
         tellWhyItStopped(*item, error, statusCode);

@@ -31,12 +31,11 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bo
     } else if (shouldInsertToPlayList) {
         playCollection_.appendMediaItem(item);
     }
-    playOnlineMediaItem(item, true);
+    playMediaItem(item, true);
 }
 
-void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item, bool force) {
+void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
     const int id = item->onlineSongId();
-    forcePlay_ = force;
     close();
     playCollection_.setCurMediaItem(item);
     isPlayingLocalMusic_ = true;
@@ -56,7 +55,7 @@ void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item, bool force) {
     } else if (!needHintWhenPlayOnlineMediaItem()) {
         notifyItemChanged(item);
         openFromNetwork(item, item->url());
-    } else if (force) {
+    } else if (forcePlay_) {
         status_ = Opening;
         showHintAlertView(item);
     } else {

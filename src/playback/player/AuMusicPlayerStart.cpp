@@ -31,8 +31,9 @@ void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds
 }
 
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item, bool force) {
+    forcePlay_ = force;
     if (item->isMusicFromNetwork())
-        playOnlineMediaItem(item, force);
+        playOnlineMediaItem(item);
     else
         playLocalMediaItem(item);
 }

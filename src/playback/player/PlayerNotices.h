@@ -34,6 +34,9 @@ struct PlayFailure {
 namespace Notices {
 inline constexpr Notice<MediaItemPtr> PlayItemChanged{u"PlayItemChanged"}; // another song begins
 inline constexpr Notice<PlayStatus> PlayStatusChanged{u"PlayStatusChanged"};
+// It is heard, from its beginning or after a pause. Of the statuses only the last of a pass is told, so a
+// short song may never be seen playing; here every song comes.
+inline constexpr Notice<MediaItemPtr> PlayItemStarted{u"PlayItemStarted"};
 inline constexpr Notice<PlayFailure> PlayItemFailed{u"PlayItemFailed"};
 inline constexpr Notice<> PlayPositionJumped{u"PlayPositionJumped"}; // after a seek
 inline constexpr Notice<MediaItemPtr> DurationUpdated{
