@@ -55,7 +55,7 @@ void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
 
 TerminalPlayer::TerminalPlayer() {
     observations_.push_back(
-        Notices::PlayItemChanged.observe([this](const auto &item) { itemChanged(item); }));
+        Notices::PlayItemStarted.observe([this](const auto &item) { itemStarted(item); }));
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));
     observations_.push_back(
         Notices::PlayItemFailed.observe([this](const auto &failure) { itemFailed(failure); }));
@@ -129,7 +129,6 @@ bool TerminalPlayer::synchronize() {
 }
 
 int TerminalPlayer::run() {
-    songs_ = player_.playCollection().itemCount();
     clock_ = RunLoop::every(250ms, [this] { showSong(); });
     if (!isStopped_)
         QCoreApplication::exec();
@@ -157,17 +156,14 @@ void TerminalPlayer::saveLocation() {
     location.saveToSettingFile();
 }
 
-// The line says nothing twice, so this shows only a song that was over before it was seen playing.
-void TerminalPlayer::nameUnseenSong() {
-    if (shown_ && !playsLibrary_ && !line_.isLive() && !failed_.contains(shown_->songId()))
-        line_.show(connectString(shown_->title(), shown_->artist()));
-}
-
-void TerminalPlayer::itemChanged(const MediaItemPtr &item) {
-    if (item != shown_)
-        nameUnseenSong();
+void TerminalPlayer::itemStarted(const MediaItemPtr &item) {
+    hasPlayed_ = true;
+    failuresInARow_ = 0;
+    if (item == shown_)
+        return;
     line_.leave();
     shown_ = item;
+    line_.show(connectString(item->title(), item->artist()));
     if (playsLibrary_)
         saveLocation();
 }
@@ -177,47 +173,27 @@ void TerminalPlayer::itemFailed(const PlayFailure &failure) {
     const QString address = nameForUser(item->absoluteUrl());
     line_.message(
         QStringLiteral("%1: %2").arg(address, FailureReason::of(error, statusCode, address).inEnglish()));
-    failed_.insert(item->songId());
     if (++failuresInARow_ >= player_.playCollection().itemCount())
         stop();
 }
 
 void TerminalPlayer::statusChanged() {
-    switch (player_.playbackStatus()) {
-    case Playing:
-        hasPlayed_ = true;
-        failuresInARow_ = 0;
-        break;
-    case Failed:
-    case Idle:
-        if (failuresInARow_ > 0 && player_.currentMediaItem())
-            player_.playNextByForce(player_.repeatMode() == RepeatMode::One); // not the same one again
-        break;
-    default:
-        break;
-    }
+    const PlaybackStatus status = player_.playbackStatus();
+    if ((status == Failed || status == Idle) && failuresInARow_ > 0 && player_.currentMediaItem())
+        player_.playNextByForce(player_.repeatMode() == RepeatMode::One); // not the same one again
     showSong();
 }
 
 void TerminalPlayer::showSong() {
     const PlaybackStatus status = player_.playbackStatus();
-    if (status == Idle && !player_.currentMediaItem()) {
-        nameUnseenSong();
-        hasPlayed_ |= failed_.size() < songs_; // a short song may have been over before it was seen playing
+    if (status == Idle && !player_.currentMediaItem())
         stop();
-        return;
-    }
-    if (!shown_ || (status != Playing && status != Paused))
-        return;
-    const QString name = connectString(shown_->title(), shown_->artist());
-    if (!line_.isLive()) {
-        line_.show(name);
-        return;
-    }
-    line_.show(QStringLiteral("%1 %2 / %3  %4")
-                   .arg(QChar(status == Playing ? u'▶' : u'⏸'))
-                   .arg(FormatOutputTime::formatDisplayString(player_.currentTime()),
-                        FormatOutputTime::formatDisplayString(player_.duration()), name));
+    else if (line_.isLive() && shown_ && (status == Playing || status == Paused))
+        line_.show(QStringLiteral("%1 %2 / %3  %4")
+                       .arg(QChar(status == Playing ? u'▶' : u'⏸'))
+                       .arg(FormatOutputTime::formatDisplayString(player_.currentTime()),
+                            FormatOutputTime::formatDisplayString(player_.duration()),
+                            connectString(shown_->title(), shown_->artist())));
 }
 
 void TerminalPlayer::stop() {

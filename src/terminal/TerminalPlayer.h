@@ -4,8 +4,6 @@
 #include "terminal/StatusLine.h"
 #include "terminal/StopSignals.h"
 
-#include <QSet>
-
 // The player without a window: one line for the playing song, until the queue has ended or the user ends the
 // program.
 class TerminalPlayer {
@@ -21,11 +19,10 @@ private:
     bool synchronize();
     int run();
     void end();
-    void itemChanged(const MediaItemPtr &item);
+    void itemStarted(const MediaItemPtr &item);
     void itemFailed(const PlayFailure &failure);
     void statusChanged();
     void showSong();
-    void nameUnseenSong();
     void stop();
     void saveLocation();
 
@@ -33,8 +30,6 @@ private:
     StatusLine line_;
     const StopSignals stopSignals_{[this] { stop(); }};
     MediaItemPtr shown_;
-    qsizetype songs_ = 0;
-    QSet<int> failed_; // their ids
     qsizetype failuresInARow_ = 0;
     bool playsLibrary_ = false;
     bool hasPlayed_ = false;
