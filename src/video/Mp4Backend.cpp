@@ -102,6 +102,7 @@ void Mp4Backend::setItem(const QUrl &url) {
     if (url.isEmpty() || !sound_)
         return close();
     hasItem_ = true;
+    file_->bePatient();
     seek(0);
     events_.itemChanged(true);
     RunLoop::onMain({item_, [this] { events_.itemStatusChanged(ItemStatus::Ready, {}); }});

@@ -3,12 +3,13 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
+#include "platform/net/Reachability.h"
 
 #include <QDir>
 
 namespace {
 constexpr qint64 WorthWaitingFor = 512 * 1024; // bytes that come sooner than another request's answer
-constexpr int MostFailures = 3;
+constexpr int MostFailures = 3, MostPatientFailures = 6;
 } // namespace
 
 // There is one video at a time, so what lies in the folder was left by a crash.
@@ -48,7 +49,7 @@ std::vector<std::uint8_t> VideoFile::read(qint64 position, qint64 count) {
 
 void VideoFile::want(qint64 position) {
     const qint64 missing = firstMissing(position);
-    if (hasFailed_ || (size_ && missing >= *size_))
+    if (hasFailed_ || retry_.isActive() || (size_ && missing >= *size_))
         return;
     if (request_) {
         const qint64 ahead = missing - stretches_.back().end;
@@ -61,6 +62,8 @@ void VideoFile::want(qint64 position) {
 
 // A download asks for what its temporary file lacks.
 void VideoFile::ask(qint64 position) {
+    if (isPatient_ && !Reachability::reaches(url_))
+        return tryAgain();
     std::erase_if(stretches_, [](const Stretch &old) { return old.end == old.begin && old.file->remove(); });
     auto file = std::make_unique<QFile>(folder_ + u'/' + QString::number(++requests_));
     if (!file->open(QFile::ReadWrite | QFile::Unbuffered) || !file->resize(position))
@@ -112,13 +115,9 @@ void VideoFile::measure() {
 void VideoFile::requestFailed(const HttpRequest &request) {
     measure();
     const auto kept = std::exchange(request_, nullptr);
-    const qint64 reached = stretches_.back().end;
-    failures_ = std::exchange(failedAt_, reached) < reached ? 1 : failures_ + 1;
     switch (request.answer().error) {
     case HttpError::Connection:
-        if (failures_ < MostFailures)
-            return grown_(); // the reader says again what it wants
-        [[fallthrough]];
+        return tryAgain();
     case HttpError::TimedOut:
         return fail(Bundle::text("Network not available"));
     case HttpError::Refused:
@@ -127,6 +126,17 @@ void VideoFile::requestFailed(const HttpRequest &request) {
     default:
         return fail(Bundle::text("Item cannot be played"));
     }
+}
+
+void VideoFile::tryAgain() {
+    const qint64 reached = stretches_.back().end;
+    failures_ = std::exchange(failedAt_, reached) < reached ? 1 : failures_ + 1;
+    if (failures_ >= (isPatient_ ? MostPatientFailures : MostFailures))
+        return fail(Bundle::text("Network not available"));
+    if (isPatient_ && failures_ > 1) // after 1, 2, 4 and 8 seconds
+        retry_ = RunLoop::after(std::chrono::seconds(1 << (failures_ - 2)), [this] { grown_(); });
+    else
+        grown_(); // the reader says again what it wants
 }
 
 void VideoFile::fail(const QString &reason) {

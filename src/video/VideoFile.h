@@ -12,6 +12,8 @@ public:
     ~VideoFile();
 
     void want(qint64 position);
+    // Somebody watches already: a network that has gone gets some seconds to come back.
+    void bePatient() { isPatient_ = true; }
 
     [[nodiscard]] std::optional<qint64> size() const { return size_; }
     [[nodiscard]] qint64 firstMissing(qint64 from) const;
@@ -32,6 +34,7 @@ private:
     void headersCame(const HttpRequest &request);
     void measure();
     void requestFailed(const HttpRequest &request);
+    void tryAgain();
     void fail(const QString &reason);
 
     const QUrl url_;
@@ -46,5 +49,7 @@ private:
     int failures_ = 0; // since it last got further
     qint64 failedAt_ = 0;
     bool hasFailed_ = false;
+    bool isPatient_ = false;
+    Timer retry_;
     Lifetime lifetime_;
 };

@@ -203,6 +203,23 @@ TEST_F(Playing, WaitsWhereTheFileEndsAndGoesOnEvenInTheLastSeconds) {
     EXPECT_EQ(numbers.size(), 90u);
 }
 
+TEST_F(Playing, OutlastsANetworkThatIsGoneForSomeSeconds) {
+    const auto file = fileOf({.seconds = 12});
+    open({.body = file, .holdAfter = file.size() / 4});
+    ASSERT_TRUE(RunLoop::runUntil([&] { return viewer->loaded > 2; }));
+    server.stop();
+    playUntil([&] { return viewer->waits; });
+    server.answer("/a.mp4", {.body = file});
+    server.start();
+    playUntil([&] { return viewer->hasEnded; });
+    EXPECT_EQ(viewer->failure, "");
+    EXPECT_EQ(numbers.size(), 360u);
+
+    open({.body = file, .holdAfter = file.size() / 4});
+    server.stop();
+    playUntil([&] { return !viewer->failure.isEmpty(); });
+}
+
 TEST_F(Playing, FetchesWhatIsFarAheadWithoutWaitingForAllBefore) {
     const auto file = fileOf({.seconds = 120, .beginsWithMovieBox = false});
     server.answer("/a.mp4", [&](const LocalServer::Request &request) {
