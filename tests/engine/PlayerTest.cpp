@@ -146,6 +146,18 @@ TEST_F(Player, playsAPartAlone) {
     EXPECT_TRUE(speaker.heard() == cut(110250, 22050));
 }
 
+TEST_F(Player, isAtFullVolumeAfterTheSameShortTimeAtAnyRate) {
+    for (const auto *name : {"music-44100-stereo.wav", "music-44100-mono.wav", "music-22050-stereo.wav"}) {
+        SCOPED_TRACE(name);
+        speaker.softSamples = 0;
+        open(name);
+        player->Play();
+        events.waitFor(PlayCompleted);
+        const auto [rate, channels] = speaker.format();
+        EXPECT_NEAR(double(speaker.softSamples) / channels / rate, 0.16, 0.03);
+    }
+}
+
 TEST_F(Player, losesNothingInAPause) {
     open(music);
     speaker.limit = 50'000;

@@ -56,7 +56,7 @@ public:
         if (thread_.joinable())
             thread_.join();
     }
-    void setVolume(float) override {}
+    void setVolume(float volume) override { volume_ = volume; }
     void setPan(float) override {}
     [[nodiscard]] std::chrono::milliseconds latency() const override { return {}; }
 
@@ -73,6 +73,7 @@ private:
         const std::size_t count = speaker_.taken_ < speaker_.limit ? render_(block_) : 0;
         inCallback = false;
         speaker_.taken_ += count;
+        speaker_.softSamples += volume_ < 1 ? count : 0;
         const std::lock_guard guard(speaker_.lock_);
         speaker_.samples_.insert(speaker_.samples_.end(), block_.begin(),
                                  block_.begin() + static_cast<std::ptrdiff_t>(count));
@@ -83,6 +84,7 @@ private:
     RenderCallback render_;
     std::vector<std::int16_t> block_;
     std::atomic<bool> running_ = false;
+    std::atomic<float> volume_ = 0;
     std::thread thread_;
 };
 

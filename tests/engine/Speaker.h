@@ -25,6 +25,7 @@ public:
 
     std::atomic<bool> broken = false;          // it can't be started
     std::atomic<std::size_t> limit = SIZE_MAX; // takes a block only while it has fewer samples
+    std::atomic<std::size_t> softSamples = 0;  // taken below the full volume
 
 private:
     class Output;
