@@ -16,7 +16,8 @@ QString pathForLocalizedResource(const QString &name, const QString &type = {});
 QString language();
 void setLanguage(const QString &language); // for tests
 
-// The text of the interface language; a missing one shows its key.
+// The text of the interface language, by its key or by the simplified text itself; a missing one shows what
+// was asked for.
 QString text(const QString &key);
 
 // "CFBundleDisplayName", "CFBundleIdentifier", "CFBundleShortVersionString" and "CFBundleVersion", at least.
