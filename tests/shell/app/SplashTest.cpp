@@ -1,7 +1,9 @@
+#include "foundation/settings/GuideFlags.h"
 #include "foundation/settings/RaSetting.h"
 #include "online/OnlineNotices.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NBaseNavigationController.h"
+#include "screen-framework/PageGuideController.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/app/AppFixture.h"
 #include "shell/app/SplashController.h"
@@ -17,9 +19,11 @@ protected:
     // An earlier run of the phone has shown its guide, played "B" and fetched the splash.
     void prepare() {
         StandInService service;
+        deviceFacts().isPad = false;
+        markGuideAsSeen(GuideFlag::SideBar);
+        ASSERT_TRUE(PageGuideController::unseenGuide(PageGuideController::Guide::FirstRun));
         launchAndReadSongs(Idiom::Phone);
         play(1);
-        SplashService::shared().requestSplash();
         ASSERT_TRUE(until([] {
             return SplashController::willPlaySplashAudio() && !SplashService::shared().isDownloading();
         }));
