@@ -23,6 +23,12 @@ double heightOf(const ViewPtr &bar) {
     return bar ? bar->frame().height() : 0;
 }
 
+// So that the arrow is of a piece with the screen.
+void colorPopover(const NBaseFrameController &screen) {
+    if (const auto popover = screen.sharedPopoverController())
+        popover->setColor(screen.colors().ground);
+}
+
 } // namespace
 
 void NBaseFrameController::viewDidLoad() {
@@ -169,8 +175,10 @@ void NBaseFrameController::reloadViewWhenThemeChanged() {
     loadThemeElementsForLoadStateView(*contentView_);
     if (playerBar_)
         playerBar_->loadThemElements();
-    if (isFront() && view()->window())
-        showStatusBarStyle();
+    if (!isFront() || !view()->window())
+        return;
+    showStatusBarStyle();
+    colorPopover(*this);
 }
 
 void NBaseFrameController::showStatusBarStyle() {
@@ -188,6 +196,7 @@ void NBaseFrameController::addPlayStateNotification() {
 // While the now-playing screen lies over this one, it comes and goes with it.
 void NBaseFrameController::viewWillAppear(bool animated) {
     NRaBaseViewController::viewWillAppear(animated);
+    colorPopover(*this);
     if (playerBar_)
         playerBar_->startPlayerBarProgressTimer();
     if (const auto player = shownMusicPlayer())

@@ -93,6 +93,7 @@ TEST_F(Overlays, APopoverPointsAtItsAnchorAndReportsItsEndOnce) {
         {{280, 700, 40, 40}, Arrow::Up | Arrow::Down, {200, 388, 200, 300}},
         {{590, 400, 0, 40}, Arrow::Right, {378, 270, 200, 300}},
         {{0, 0, 40, 40}, Arrow::Up, {10, 52, 200, 300}},
+        {{100, 30, 40, 40}, Arrow::Left, {152, 20, 200, 300}}, // below the clock
     };
     for (const auto &one : cases) {
         popover->present(one.anchor, *window, one.arrows, false);

@@ -1,6 +1,7 @@
 #include "platform/ui/controllers/UIPopoverController.h"
 
 #include "platform/ui/input/UITouch.h"
+#include "platform/ui/window/StatusBar.h"
 #include "platform/ui/window/UIWindow.h"
 
 #include <QPainter>
@@ -168,11 +169,18 @@ void UIPopoverController::setContentSize(const QSizeF &size) {
         UIView::animate(FadeSeconds, [this] { place(); });
 }
 
+void UIPopoverController::setColor(const QColor &ground) {
+    content_->view()->setBackground(ground);
+    if (cover_)
+        place();
+}
+
 void UIPopoverController::place() {
     const auto view = anchorView_.lock();
     if (!view || !view->window())
         return; // its row has gone: the bubble stays where it is
-    const auto screen = cover_->bounds().adjusted(ScreenMargin, ScreenMargin, -ScreenMargin, -ScreenMargin);
+    const auto screen =
+        cover_->bounds().adjusted(ScreenMargin, StatusBar::Height, -ScreenMargin, -ScreenMargin);
     const QSizeF size(std::min(size_.width(), screen.width()), std::min(size_.height(), screen.height()));
     cover_->point(bestPlace(view->convertRect(anchor_, nullptr), size, arrows_, screen));
 }

@@ -2,6 +2,7 @@
 
 #include "platform/ui/controllers/UIViewController.h"
 
+#include <QColor>
 #include <QRectF>
 #include <functional>
 
@@ -13,6 +14,7 @@ public:
     ControllerPtr content() const { return content_; }
     QSizeF contentSize() const { return size_; }
     void setContentSize(const QSizeF &size);
+    void setColor(const QColor &ground); // of the bubble with its arrow, under the content
     bool isVisible() const { return cover_ != nullptr; }
 
     // The arrows say which sides the bubble may point to: up means that it hangs below the anchor. With none it
