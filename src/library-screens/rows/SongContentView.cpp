@@ -180,7 +180,7 @@ std::vector<SongContentView::Mark> LocalSongContentView_iPad::marks() const {
 }
 
 void OnlineSongContentView_iPad::resetFrames() {
-    constexpr double PickWidth = 84;
+    constexpr double PickWidth = 68; // the heart and seven digits
     LocalSongContentView_iPad::resetFrames();
     // On a phone the song's menu has these two, and the texts get their room.
     if (bounds().width() < 420) {
@@ -189,8 +189,9 @@ void OnlineSongContentView_iPad::resetFrames() {
     }
     mvFrame_ = markFrame(2);
     downloadFrame_ = markFrame(3);
-    pickFrame_ = {downloadFrame_.left() - PickWidth, 0, PickWidth, bounds().height()};
-    layOutTexts(pickFrame_.left());
+    const double left = downloadFrame_.left() - PickWidth;
+    layOutTexts(left);
+    pickFrame_ = {left, subTitleFrame_.top(), PickWidth, subTitleFrame_.height()};
 }
 
 std::vector<SongContentView::Mark> OnlineSongContentView_iPad::marks() const {
