@@ -1,6 +1,5 @@
 #include "sharing/RaShareViewController.h"
 
-#include "foundation/device/DeviceFacts.h"
 #include "look/Icons.h"
 #include "platform/core/Bundle.h"
 #include "themes/SkinColors.h"
@@ -42,8 +41,7 @@ std::vector<MenuItemDescription> RaShareViewController::targets() {
 
 void RaShareViewController::show() {
     contextMenuItems() = targets();
-    const int columns = deviceFacts().isPad ? static_cast<int>(std::size(TargetIcons)) : 3;
-    popGridContextMenu(Bundle::text("Share To"), 0, columns)->attached<KeptPicker>() = shared_from_this();
+    popGridContextMenu(Bundle::text("Share To"), 0, 3)->attached<KeptPicker>() = shared_from_this();
 }
 
 void RaShareViewController::handleCommand(ContextMenu &menu, int command) {
