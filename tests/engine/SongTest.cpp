@@ -273,17 +273,18 @@ TEST(Song, mp4FilesMayBeWrittenAsFilms) {
 }
 
 TEST(Song, oneChannelMayFollowTwo) {
-    auto bytes = readFile(testAudioPath("mp3-128-joint.mp3"));
-    const auto music = std::ssize(bytes);
+    const auto music = readFile(testAudioPath("mp3-128-joint.mp3"));
     const auto speech = readFile(testAudioPath("mp3-64-mono.mp3"));
+    auto bytes = music;
     bytes.insert(bytes.end(), speech.begin(), speech.end());
-    bytes.insert(bytes.end(), bytes.begin(), bytes.begin() + music);
+    bytes.insert(bytes.end(), music.begin(), music.end());
     const TemporaryFile file("broadcast.mp3", bytes);
     SongReader song;
     ASSERT_EQ(song.open(file.path()), RaKErrNone);
     const auto sound = song.decodeFrom(MediaTime::zero());
     EXPECT_EQ(sound.channels, 2);
     EXPECT_EQ(std::ssize(sound.samples), (232 + 231 + 232) * 1152 * 2);
+    song.finishIndex();
     EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime((232 + 231 + 232) * 1152, 44100));
 }
 
