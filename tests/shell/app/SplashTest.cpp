@@ -1,3 +1,4 @@
+#include "foundation/device/DeviceFacts.h"
 #include "foundation/settings/GuideFlags.h"
 #include "foundation/settings/RaSetting.h"
 #include "online/OnlineNotices.h"
