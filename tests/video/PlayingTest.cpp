@@ -88,6 +88,8 @@ protected:
     void step() {
         RunLoop::settle();
         ear.take();
+        if (viewer->waits) // for the server, which has a time of its own
+            std::ignore = RunLoop::runUntil([&] { return !viewer->waits; }, 2ms);
         clock.advance(10ms);
     }
     template <class Condition>
@@ -211,6 +213,8 @@ TEST_F(Playing, OutlastsANetworkThatIsGoneForSomeSeconds) {
     playUntil([&] { return viewer->waits; });
     server.answer("/a.mp4", {.body = file});
     server.start();
+    playUntil([&] { return !viewer->waits; });
+    waitForAll();
     playUntil([&] { return viewer->hasEnded; });
     EXPECT_EQ(viewer->failure, "");
     EXPECT_EQ(numbers.size(), 360u);

@@ -99,7 +99,7 @@ TEST_F(Overlays, APopoverPointsAtItsAnchorAndReportsItsEndOnce) {
         popover->present(one.anchor, *window, one.arrows, false);
         EXPECT_EQ(content->view()->frame(), one.box);
     }
-    hand.tap({100, 100}); // on the bubble, which nobody there wants
+    hand.tap({200, 200}); // on the bubble, which nobody there wants
     EXPECT_EQ(dismissals, 0);
     hand.tap({500, 700});
     popover->dismiss(true);
