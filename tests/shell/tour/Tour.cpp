@@ -75,8 +75,11 @@ Tour::~Tour() {
 }
 
 void Tour::arrive() {
-    EXPECT_TRUE(until([] { return RunLoop::settle() && HttpQueue::shared().requests().isEmpty(); }));
-    settle();
+    const auto isAnswered = [] { return HttpQueue::shared().requests().isEmpty(); };
+    do {
+        EXPECT_TRUE(until([&] { return RunLoop::settle() && isAnswered(); }));
+        settle();
+    } while (!isAnswered()); // one answer leads to the next question, such as for its pictures
 }
 
 void Tour::look(const QString &stop) {
@@ -212,16 +215,22 @@ void Tour::visitPlayer() {
     look("lyric");
     hand->fling(left, right);
     arrive();
+    const bool isPhone = surroundings_.idiom == Idiom::Phone;
+    const struct {
+        const char *button;
+        bool isScreen; // on the phone, with a way back; else a menu
+    } stops[] = {
+        {"EQButton", true}, {"SleepButton", true}, {"ShareButton", false}, {"PlayingListButton", false}};
     const auto &pages = MusicPlayerController::sharedMusicPlayerController()->portraitView();
-    for (const char *id : {"EQButton", "SleepButton", "ShareButton", "PlayingListButton"})
-        for (auto *page : pages.pages())
-            if (const auto *button = page->control<UIControl>(id)) {
-                hand->tap(*button);
-                look(id);
-                closeMenu();
-                while (stack().canPopViewControllers())
-                    stack().popViewControllerAnimated(false);
-                arrive();
-                break;
-            }
+    for (const auto &[id, isScreen] : stops) {
+        for (const auto *page : pages.pages())
+            if (const auto *control = page->control<UIControl>(id))
+                hand->tap(*control);
+        look(id);
+        if (isPhone && isScreen)
+            hand->tap(QPointF(20, 42));
+        else
+            closeMenu();
+        arrive();
+    }
 }
