@@ -76,7 +76,7 @@ TEST_F(Menus, AreAsHighAsTheirRowsAndNeverLeaveTheCanvas) {
     EXPECT_EQ(operation->fill(9).popGridContextMenu({}, 0, 4)->visbleFrame(), rising(288));
     EXPECT_EQ(operation->fill(9).popGridContextMenu("title", 0, 4)->visbleFrame(), rising(340));
     EXPECT_EQ(operation->fill(7).popGridContextMenu({}, 0, 1)->visbleFrame(), rising(567));
-    EXPECT_EQ(operation->fill(7).popGridContextMenu("title", 0, 1)->visbleFrame(), rising(600));
+    EXPECT_EQ(operation->fill(7).popGridContextMenu("title", 0, 1)->visbleFrame(), rising(556));
     EXPECT_EQ(operation->fill(3).dropDownListContextMenuAt({7, 64})->visbleFrame(),
               QRectF(120, 64, 190, 160));
     EXPECT_EQ(operation->fill(30).dropDownListContextMenuAt({7, 64})->visbleFrame().bottom(), 600);

@@ -69,6 +69,13 @@ void SongContentView::updateContentView() {
         setNeedsDisplay(std::exchange(redrawRect_, {}));
 }
 
+void SongContentView::setSubTitleText(const QString &text) {
+    const bool movesTitle = text.isEmpty() != subTitleText_.isEmpty();
+    change(subTitleText_, text, movesTitle ? bounds() : subTitleFrame_);
+    if (movesTitle)
+        setNeedsLayout();
+}
+
 void SongContentView::layoutSubviews() {
     const QPointF status(RowStatusMiddle, bounds().height() / 2);
     fileStatusImageView_->setFrame(squareAround(status, 12));
@@ -91,7 +98,9 @@ void SongContentView::layOutTexts(double right) {
     const double badgeLeft = right - RowBadgeSize.width() - (hasTwoLines() ? 2 : RowColumnGap);
     if (hasTwoLines()) {
         subTitleFont_ = systemFont(13);
-        combinedTitleFrame_ = {RowTextLeft, height / 2 - 23, right - RowTextLeft, 24};
+        const double titleTop =
+            height / 2 - (subTitleText_.isEmpty() ? 12 : 23); // a lone title in the middle
+        combinedTitleFrame_ = {RowTextLeft, titleTop, right - RowTextLeft, 24};
         subTitleFrame_ = {RowTextLeft, height / 2 + 1, badgeLeft - 4 - RowTextLeft, 21};
     } else {
         const double shared = badgeLeft - RowTextLeft - 2 * RowColumnGap;

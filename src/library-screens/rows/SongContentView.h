@@ -22,7 +22,7 @@ public:
     const QString &titleText() const { return titleText_; }
     void setTitleText(const QString &text) { change(titleText_, text, combinedTitleFrame_); }
     const QString &subTitleText() const { return subTitleText_; }
-    void setSubTitleText(const QString &text) { change(subTitleText_, text, subTitleFrame_); }
+    void setSubTitleText(const QString &text);
     void setTitleTextColor(const StatusColors &colors) { change(titleColors_, colors, bounds()); }
     void setSubTitleTextColor(const StatusColors &colors) { change(subTitleColors_, colors, bounds()); }
     const UIImage &qualityImage() const { return qualityImage_; }

@@ -9,6 +9,10 @@
 #include "platform/ui/views/UILabel.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
+namespace {
+constexpr double PictureHeight = 98;
+} // namespace
+
 WifiUploadController::WifiUploadController(const QString &folder, quint16 port) : port_(port) {
     themeInsensitive = true;
     ensureDirectoryExists(folder);
@@ -19,14 +23,15 @@ WifiUploadController::WifiUploadController(const QString &folder, quint16 port) 
 void WifiUploadController::viewDidLoad() {
     NBaseFrameController::viewDidLoad();
     column_ = contentView()->add<UIView>({0, 0, 320, 310});
-    setNeedSetContentInset();
     const auto address = localWiFiIPAddress();
+    const bool isStarted = !address.isEmpty() && httpServer_.start(port_);
     if (address.isEmpty())
-        return showNoWifi();
-    if (httpServer_.start(port_))
-        return showAddress(QString("http://%1:%2").arg(address).arg(httpServer_.port()));
-    showAddress({});
-    showAlert({}, Bundle::text("StartWifiFailed"), Bundle::text("确定"));
+        showNoWifi();
+    else
+        showAddress(isStarted ? QString("http://%1:%2").arg(address).arg(httpServer_.port()) : QString());
+    setNeedSetContentInset();
+    if (!address.isEmpty() && !isStarted)
+        showAlert({}, Bundle::text("StartWifiFailed"), Bundle::text("确定"));
 }
 
 NavigationItemPtr WifiUploadController::navigationBarDescription() {
@@ -39,12 +44,17 @@ QString WifiUploadController::localWiFiIPAddress() const {
 
 void WifiUploadController::setNeedSetContentInset() {
     NBaseFrameController::setNeedSetContentInset();
-    if (column_)
-        column_->setCenter(freeArea().center().toPoint());
+    if (!column_)
+        return;
+    const auto area = freeArea();
+    const bool hasRoomForPicture = area.height() >= column_->bounds().height();
+    if (picture_)
+        picture_->setHidden(!hasRoomForPicture);
+    column_->setCenter((area.center() - QPointF(0, hasRoomForPicture ? 0 : PictureHeight / 2)).toPoint());
 }
 
 void WifiUploadController::showAddress(const QString &address) {
-    column_->add<UIImageView>({57, 0, 206, 98}, UIImage::named("WIFI.png"));
+    picture_ = column_->add<UIImageView>({57, 0, 206, PictureHeight}, UIImage::named("WIFI.png"));
     if (address.isNull())
         return addLine(118, 16, colors().warning, Bundle::text("StartWifiFailed"));
     addLine(118, 16, colors().accent, Bundle::text("InputUrlOnPC"));

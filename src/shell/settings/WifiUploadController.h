@@ -26,4 +26,5 @@ private:
     const quint16 port_;
     HttpServer httpServer_;
     ViewPtr column_;
+    ViewPtr picture_; // above the address, where there is room
 };

@@ -11,6 +11,7 @@ constexpr int MostRows = 6; // more of them scroll
 constexpr double RowHeight = 50;
 constexpr double CellSize = 80;
 constexpr double LineSpace = 12;
+constexpr double RoomBeside = 44; // for the tap that sends a menu away, when it would cover all
 constexpr double PadCardWidth = 360;
 constexpr double DropDownWidth = 190;
 constexpr double DropDownMargin = 10; // to the edge of the canvas, and above the rows for the tip
@@ -38,7 +39,8 @@ ContextMenuPtr BaseAccessoryOperation::makeMenu(ContextMenu::Style style, double
 
 void BaseAccessoryOperation::raise(ContextMenu &menu, double height) {
     const auto canvas = menu.bounds().size();
-    height = std::min(height, canvas.height());
+    if (height >= canvas.height())
+        height = canvas.height() - RoomBeside;
     if (deviceFacts().isPad && canvas.width() > 2 * PadCardWidth) { // a few words would be lost in such rows
         menu.setVisbleFrame({std::round((canvas.width() - PadCardWidth) / 2),
                              std::round((canvas.height() - height) / 2), PadCardWidth, height});

@@ -100,7 +100,7 @@ void Tour::tap(const char *textKey) {
 }
 
 void Tour::closeMenu() {
-    hand->tap(QPointF(2, 90));
+    hand->tap(QPointF(2, 32));
     arrive();
 }
 
@@ -164,7 +164,10 @@ void Tour::visitSettings() {
     });
     visit("about", screens.about());
     visit("feedback", screens.feedback());
-    visit("upload", screens.wifiUpload());
+    visit("upload", screens.wifiUpload(), [this] {
+        if (hand->sees(Bundle::text("StartWifiFailed"))) // another program on this machine has the port
+            tap("确定");
+    });
     visit("sleep", screens.sleep());
     visit("effects", screens.effects());
     visit("backgrounds", screens.backgrounds());

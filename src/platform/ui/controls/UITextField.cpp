@@ -191,5 +191,6 @@ void UITextField::paintContent(QPainter &painter) {
     const auto area = bounds().marginsRemoved(textMargins());
     const double height = lineHeight(font_);
     drawText(painter, shown, {area.x(), area.center().y() - height / 2, area.width(), height}, font_,
-             empty ? PlaceholderColor : textColor_, alignment_);
+             empty ? PlaceholderColor : textColor_, alignment_,
+             secure_ && !empty ? LineBreak::Clip : LineBreak::Tail);
 }
