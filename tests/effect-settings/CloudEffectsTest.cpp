@@ -171,6 +171,7 @@ TEST_F(CloudEffectsTest, AChangeByHandOutlivesTheNextSongsEffect) {
     begins(1002);
     EXPECT_EQ(equalizer().currentEqualizerValues(), flatLevels());
     startAgain();
+    EXPECT_EQ(bass(), 0) << "the song's strength would go into the user's next change";
     begins(1005);
     EXPECT_EQ(equalizer().currentEqualizerName(), "ROCK");
     EXPECT_EQ(TAEqualizerModel::inForce().bass, 0);

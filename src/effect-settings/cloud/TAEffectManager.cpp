@@ -15,9 +15,10 @@ constexpr qint64 CachedEffectSeconds = 24 * 60 * 60;
 TAEffectManager::TAEffectManager()
     : cloudAudioEffect_(Values::boolean(sharedSettingsDictionary()->value(CloudEffectKey))),
       announced_(TAEffectItem::withCurrentPreset()) {
-    // No song's effect has been applied yet, so the settings are the user's own.
     if (!cacheManager_.defaultEffect())
         cacheManager_.archiveEffectAsDefault(announced_);
+    // The settings may still have the strengths of the song that played last.
+    applyDefaultEffect();
     const auto follow = [this](const MediaItemPtr &song) {
         if (song)
             applyEffectForMediaItemIfExistInCache(*song);
