@@ -1,5 +1,7 @@
 #include "platform/ui/drawing/UIImage.h"
 
+#include "platform/core/ManualClock.h"
+
 #include <QPainter>
 #include <gtest/gtest.h>
 
@@ -28,6 +30,22 @@ TEST(UIImageTest, AScalablePictureIsSharpAtAnyScaleAndDrawnOnceForEach) {
             EXPECT_EQ(red, 4 * scale);
         }
     EXPECT_EQ(drawings, 3);
+}
+
+TEST(UIImageTest, BitmapsThatAreNoLongerPaintedMakeRoom) {
+    ManualClock clock;
+    constexpr QRectF Place(0, 0, 400, 400);
+    int drawings = 0;
+    std::vector<UIImage> images;
+    for (int image = 0; image < 40; ++image) { // 25 MB
+        images.push_back(UIImage::scalable(Place.size(), [&](QPainter &, QSizeF) { ++drawings; }));
+        painted(images.back(), Place, 1);
+        clock.advance(Milliseconds(2000));
+    }
+    painted(images.back(), Place, 1);
+    EXPECT_EQ(drawings, 40);
+    painted(images.front(), Place, 1);
+    EXPECT_EQ(drawings, 41);
 }
 
 TEST(UIImageTest, ABackgroundStaysInPlaceOnceItsSizeIsKept) {
