@@ -4,6 +4,7 @@
 #include "shell/random/RandomWorld.h"
 
 #include <QCoreApplication>
+#include <malloc.h>
 
 namespace {
 
@@ -21,6 +22,12 @@ QString listed(const QMap<QString, int> &counts) {
     for (auto count = counts.begin(); count != counts.end(); ++count)
         entries.append(QString("%1:%2").arg(count.key()).arg(count.value()));
     return entries.join(u' ');
+}
+
+// The sanitizers' own heap isn't counted.
+std::size_t liveHeap() {
+    const auto heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
 }
 
 class RandomHands : public testing::TestWithParam<RandomRun>, protected WholeApplication {
@@ -73,10 +80,11 @@ TEST_P(RandomHands, BreakNothingAndFindTheWayHome) {
                    << qPrintable(hand->texts().join(u" | "));
         }
         const auto alive = user.stillAlive();
-        tell(QString("== home after %1 moves and %2 s; %3 views and screens live")
+        tell(QString("== home after %1 moves and %2 s; %3 views and screens live, on a heap of %4 kB")
                  .arg(move)
                  .arg((RunLoop::now() - begin).count() / 1000)
-                 .arg(std::accumulate(alive.begin(), alive.end(), 0)));
+                 .arg(std::accumulate(alive.begin(), alive.end(), 0))
+                 .arg(liveHeap() / 1024));
     }
     tell("== seen: " + listed(user.screensSeen()));
 

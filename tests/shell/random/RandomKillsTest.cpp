@@ -4,6 +4,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"
+#include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "library/lists/ListManager.h"
 #include "online-screens/lists/UserDownloads.h"
@@ -48,14 +49,15 @@ QStringList possessions() {
             QJsonDocument(QJsonArray::fromVariantList({value})).toJson(QJsonDocument::Compact));
     };
     const QVariantMap settings = sharedSettingsDictionary()->all();
-    // Some change by themselves: the effects with the song, once the user has turned the cloud's on.
+    // Some change by themselves, as the effects do with the song.
     // The presets' counter goes up with a change that the kill may keep from being told.
-    const QRegularExpression unsteady(
-        "^Last(?!Selected)|LastPlayback|SleepTime|MaxUsedMusicStyle" +
-        QString(settings.contains("CloudEffectOn") ? "|Boost|virtualizer|Reverb|Eq|Style|Boom|Balance" : ""));
+    const QRegularExpression unsteady("^Last|LastPlayback|SleepTime|MaxUsedMusicStyle|"
+                                      "Boost|virtualizer|Reverb|Eq|Boom|Balance");
     for (const QString &key : settings.keys())
         if (!key.contains(unsteady))
             all.append("setting " + key + shown(settings[key]));
+    if (TAEffectManager::sharedInstance().matchedEffectProvider().isEmpty())
+        all.append("effect " + shown(TAEqualizerModel::inForce().equalizerDetailsDictionary()));
     const auto &presets = TAEqualizerPresetsManager::sharedInstance();
     for (const QString &name : presets.allCustomEqualizerNames())
         all.append("preset " + name + shown(storedLevels(presets.equalizerValuesArrayByName(name))));

@@ -3,9 +3,14 @@
 #include "account/RaUser.h"
 #include "account/RaUserAPI.h"
 #include "account/RaUserDic.h"
+#include "online/models/OnlineListInfoModel.h"
 #include "platform/net/Reachability.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/NBaseNavigationController.h"
+#include "screen-framework/SharedScreens.h"
 #include "shell/app/RaResponser.h"
+#include "stand-in/Catalogue.h"
 #include "support/TaggedSong.h"
 
 #include <QDirIterator>
@@ -39,7 +44,8 @@ QString RandomWorld::change() {
     const Event events[] = {{&RandomWorld::endSong, 6},         {&RandomWorld::changeFiles, 8},
                             {&RandomWorld::changeNetwork, 3},   {&RandomWorld::changeService, 5 * online},
                             {&RandomWorld::logInOrOut, online}, {&RandomWorld::pressMediaKey, 4},
-                            {&RandomWorld::openAddress, 1},     {&RandomWorld::changeDate, 1}};
+                            {&RandomWorld::openAddress, 1},     {&RandomWorld::openScreen, 4},
+                            {&RandomWorld::changeDate, 1}};
     return (this->*dice_.pickWeighted(events).make)();
 }
 
@@ -152,6 +158,24 @@ QString RandomWorld::openAddress() {
                                         "orvan://open?target=user&id=43", "orvan://open?target=post&id=1"});
     RaResponser::openURL(QUrl(address));
     return address + " arrives";
+}
+
+// Deep in the application, where the hand by itself seldom comes.
+QString RandomWorld::openScreen() {
+    if (service_ && dice_.oneIn(2)) {
+        const stand_in::List entry = dice_.pick(stand_in::lists());
+        const auto list = std::make_shared<OnlineListInfoModel>();
+        list->parseFromData(stand_in::listEntry(entry, {{"GET", "/"}, service_->url()}),
+                            OnlineListType::SongList);
+        ControllerUtility::pushOnlineMusicController(nullptr, list, {});
+        return entry.title + " opens";
+    }
+    const auto &screens = sharedScreens();
+    const auto *screen =
+        dice_.pick({&screens.localMusic, &screens.effects, &screens.effects, &screens.backgrounds,
+                    &screens.settings, &screens.about, &screens.collectedLists});
+    ControllerUtility::currentActiveNavigationController()->topViewController()->push((*screen)());
+    return "a deeper screen opens";
 }
 
 QString RandomWorld::changeDate() {

@@ -24,6 +24,7 @@ private:
     QString changeService();
     QString pressMediaKey();
     QString openAddress();
+    QString openScreen();
     QString changeDate();
     QString addSong();
 
