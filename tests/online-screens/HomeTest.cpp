@@ -189,9 +189,7 @@ TEST(OnlineHome, SurvivesALyingServiceAndBeingLeftWhileItLoads) {
               sharedScreens().songListGrid(on.list(200)), ScreenPtr(make<MoreNewSongsController>())}) {
             on.push(screen);
             screen->initViewInfos();
-            if (trouble != Trouble::Slow) {
-                EXPECT_TRUE(on.showsNoLoad());
-            }
+            EXPECT_TRUE(trouble == Trouble::Slow || on.showsNoLoad());
             on.back();
         }
     }

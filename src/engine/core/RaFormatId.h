@@ -6,9 +6,8 @@ namespace engine {
 // Four characters as a number, the first one in the lowest byte.
 constexpr std::uint32_t fourCharacters(const char (&text)[5]) {
     std::uint32_t id = 0;
-    for (int i = 3; i >= 0; --i) {
+    for (int i = 3; i >= 0; --i)
         id = id << 8 | static_cast<std::uint8_t>(text[i]);
-    }
     return id;
 }
 } // namespace engine

@@ -12,11 +12,10 @@ template <class... Values>
 void trace(const char *format, Values... values) {
     if (EngineLogSwitch > 0) {
         char line[512];
-        if constexpr (sizeof...(Values) == 0) {
+        if constexpr (sizeof...(Values) == 0)
             std::snprintf(line, sizeof line, "%s", format);
-        } else {
+        else
             std::snprintf(line, sizeof line, format, values...);
-        }
         std::puts(line);
     }
 }

@@ -12,8 +12,8 @@
 #include <mutex>
 #include <vector>
 
-// A two-level cache: memory in front of the files of one folder. A key is the name of the file; one that leads
-// out of the folder is refused. Any thread may use it.
+// A two-level cache: memory in front of the files of one folder. A key is the name of the file; one that
+// leads out of the folder is refused. Any thread may use it.
 class GeneralCache : public RaBaseSingleton<GeneralCache> {
 public:
     using CompleteHandler =

@@ -17,8 +17,8 @@ public:
     void setColor(const QColor &ground); // of the bubble with its arrow, under the content
     bool isVisible() const { return cover_ != nullptr; }
 
-    // The arrows say which sides the bubble may point to: up means that it hangs below the anchor. With none it
-    // stands over the anchor and points at nothing. Presented again, it moves or comes back.
+    // The arrows say which sides the bubble may point to: up means that it hangs below the anchor. With none
+    // it stands over the anchor and points at nothing. Presented again, it moves or comes back.
     virtual void present(const QRectF &anchor, UIView &in, Arrows arrows, bool animated);
     virtual void dismiss(bool animated);
     void onDismiss(Owner owner, std::function<void()> action); // every dismissal, by hand or code, once
