@@ -32,14 +32,14 @@ inline Short4 toShorts(Float4 value) noexcept {
 
 // Transposes a 4 x 4 matrix.
 inline void transpose(Float4 &a, Float4 &b, Float4 &c, Float4 &d) noexcept {
-    const Float4 ab = __builtin_shufflevector(a, b, 0, 4, 1, 5),
-                 AB = __builtin_shufflevector(a, b, 2, 6, 3, 7);
-    const Float4 cd = __builtin_shufflevector(c, d, 0, 4, 1, 5),
-                 CD = __builtin_shufflevector(c, d, 2, 6, 3, 7);
-    a = __builtin_shufflevector(ab, cd, 0, 1, 4, 5);
-    b = __builtin_shufflevector(ab, cd, 2, 3, 6, 7);
-    c = __builtin_shufflevector(AB, CD, 0, 1, 4, 5);
-    d = __builtin_shufflevector(AB, CD, 2, 3, 6, 7);
+    const Float4 ab01 = __builtin_shufflevector(a, b, 0, 4, 1, 5),
+                 ab23 = __builtin_shufflevector(a, b, 2, 6, 3, 7);
+    const Float4 cd01 = __builtin_shufflevector(c, d, 0, 4, 1, 5),
+                 cd23 = __builtin_shufflevector(c, d, 2, 6, 3, 7);
+    a = __builtin_shufflevector(ab01, cd01, 0, 1, 4, 5);
+    b = __builtin_shufflevector(ab01, cd01, 2, 3, 6, 7);
+    c = __builtin_shufflevector(ab23, cd23, 0, 1, 4, 5);
+    d = __builtin_shufflevector(ab23, cd23, 2, 3, 6, 7);
 }
 
 } // namespace decoders

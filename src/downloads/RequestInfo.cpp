@@ -14,7 +14,7 @@
 
 namespace {
 
-const bool archived = KeyedArchive::addRecord<RequestInfo>(QStringLiteral("RequestInfo")) &&
+const bool Archived = KeyedArchive::addRecord<RequestInfo>(QStringLiteral("RequestInfo")) &&
                       KeyedArchive::addRecord<DownloadingMusicRequestInfo, RequestInfo>(
                           QStringLiteral("DownloadingMusicRequestInfo"));
 

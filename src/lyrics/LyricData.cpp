@@ -9,7 +9,7 @@
 
 namespace {
 
-const bool archived = KeyedArchive::addRecord<LyricData>("LyricData");
+const bool Archived = KeyedArchive::addRecord<LyricData>("LyricData");
 
 QString readText(const QString &path) { // null when there is none
     QFile file(path);

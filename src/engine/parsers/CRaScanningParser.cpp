@@ -11,7 +11,7 @@ using namespace engine;
 namespace {
 constexpr std::size_t ChunkBytes = 128 * 1024;
 constexpr std::size_t NetworkChunkBytes = 16 * 1024; // two of the longest frames
-constexpr std::int64_t nMaxFirstFrmOffset = 0x50000;
+constexpr std::int64_t MaxFirstFrameOffset = 0x50000;
 } // namespace
 
 template <class Header>
@@ -63,7 +63,7 @@ template <class Header>
 RaResult CRaScanningParser<Header>::findFirstFrame() {
     dataBegin_ = endOfLeadingTags(reader_);
     dataEnd_ = fromNetwork_ ? reader_.Size() : startOfTrailingTags(reader_);
-    const auto limit = dataBegin_ + nMaxFirstFrmOffset;
+    const auto limit = dataBegin_ + MaxFirstFrameOffset;
     while (dataBegin_ < limit) {
         const auto bytesRead = ReadData(chunk_, dataBegin_);
         if (bytesRead < 0)
