@@ -209,7 +209,7 @@ Answer listDetails(Accounts &, Call &call) {
     return success(details);
 }
 
-const bool added = StandInService::addPaths([](StandInService &service) {
+const bool AreAccountPathsAdded = StandInService::addPaths([](StandInService &service) {
     const std::pair<const char *, Answer (*)(Accounts &, Call &)> paths[] = {
         {"/raus/user", user},
         {"/raus/user/alter_image/", upload},

@@ -112,7 +112,7 @@ Answer noteBinding(Call &call, CloudEffects &cloud, const QVariantMap &user) {
     return success({});
 }
 
-const bool effectPathsAdded = StandInService::addPaths([](StandInService &service) {
+const bool AreEffectPathsAdded = StandInService::addPaths([](StandInService &service) {
     service.serve("/public/query_by_song_id", [&service](Call &call) {
         return pageOfEffects(call, service.state<CloudEffects>().ofSong.value(call.text("song_id")));
     });

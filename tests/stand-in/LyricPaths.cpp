@@ -85,7 +85,7 @@ Answer download(Call &call) {
     return bytes(lyricOf(*song, call.integer("trc") == 1), "text/plain");
 }
 
-const bool added = StandInService::addPaths([](StandInService &service) {
+const bool AreLyricPathsAdded = StandInService::addPaths([](StandInService &service) {
     service.configure("lyrics.key", Key);
     service.serve("/search", search);
     service.serve("/down", download);

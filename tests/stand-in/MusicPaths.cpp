@@ -230,7 +230,7 @@ Answer global(Call &call) {
     return enciphered(success(tables, {{"extra", QVariantMap{{"force", true}}}}));
 }
 
-const bool added = StandInService::addPaths([](StandInService &service) {
+const bool AreMusicPathsAdded = StandInService::addPaths([](StandInService &service) {
     const std::pair<const char *, Answer (*)(Call &)> paths[] = {
         {"/global", global},
         {"/new/plaza/", plaza},

@@ -147,7 +147,7 @@ Track soundTrack() {
     return track;
 }
 
-const bool videosAdded = StandInService::addPaths([](StandInService &service) {
+const bool AreVideosAdded = StandInService::addPaths([](StandInService &service) {
     service.serve("/videos/", [](Call &call) {
         return bytes(
             MusicVideo{.size = call.path.endsWith("high.mp4") ? QSize(640, 360) : QSize(320, 180)}.file(),

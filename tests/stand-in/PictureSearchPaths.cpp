@@ -45,7 +45,7 @@ Answer download(Call &call) {
     return bytes(encoded(portrait(id, {480, 640})), "image/jpeg");
 }
 
-const bool added = StandInService::addPaths([](StandInService &service) {
+const bool ArePictureSearchPathsAdded = StandInService::addPaths([](StandInService &service) {
     service.configure("pictures.key", Key);
     service.serve("/picsearch", search);
     service.serve("/artistpic/", download);

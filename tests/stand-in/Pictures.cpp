@@ -179,7 +179,7 @@ StandInService::Handler painted(QImage (*paint)(int, QSize)) {
     };
 }
 
-const bool added = StandInService::addPaths([](StandInService &service) {
+const bool ArePicturesAdded = StandInService::addPaths([](StandInService &service) {
     service.serve("/covers/", painted(cover));
     service.serve("/portraits/", painted(portrait));
     service.serve("/singerpic/", [](Call &call) {

@@ -76,7 +76,7 @@ Answer posts(Call &call, Circle &) {
     return success(entries);
 }
 
-const bool added = StandInService::addPaths([](StandInService &service) {
+const bool AreRecommendPathsAdded = StandInService::addPaths([](StandInService &service) {
     const auto got = [&](const char *path, Answer (*handler)(Call &)) {
         service.serve(path, [handler](Call &call) {
             call.expectMethod("GET");

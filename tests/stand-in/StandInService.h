@@ -11,7 +11,7 @@
 //     StandInService service;
 //     service.setTrouble(Trouble::Cut, "/v2/songs/search");
 // Each file "...Paths.cpp" of this folder adds a service's paths:
-//     const bool added = StandInService::addPaths([](StandInService &service) {
+//     const bool AreWordsAdded = StandInService::addPaths([](StandInService &service) {
 //         service.serve("/search_words", [](Call &call) { return success(...); });
 //     });
 class StandInService {

@@ -20,7 +20,7 @@ public:
             const quint32 replaced = arguments[1].toUInt();
             told.push_back("show " + arguments[3].toString().toStdString() + " for " +
                            std::to_string(replaced));
-            return connection.send(message.createReply(replaced ? replaced : ++number));
+            return connection.send(message.createReply(replaced ? replaced : ++number_));
         }
         told.push_back("close " + std::to_string(arguments.value(0).toUInt()));
         return connection.send(message.createReply());
@@ -29,7 +29,7 @@ public:
     std::vector<std::string> told;
 
 private:
-    quint32 number = 40;
+    quint32 number_ = 40;
 };
 
 TEST(LocalNotice, TakesThePlaceOfTheOneBefore) {
