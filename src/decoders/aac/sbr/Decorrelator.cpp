@@ -8,7 +8,7 @@ namespace decoders::aac {
 
 namespace {
 
-constexpr int LongDelayBegin = 30, ShortDelayBegin = 42; // Bands above have a plain delay.
+constexpr int LongDelayBegin = 30, ShortDelayBegin = 42; // bands above have a plain delay
 constexpr int Delays[] = {3, 4, 5};
 
 // The feedback and phase rotation of each link of the all-pass chain.
@@ -38,7 +38,7 @@ struct EchoFilters {
             }
         }
     }
-    Row real{}, imaginary{}; // Before the first link.
+    Row real{}, imaginary{}; // before the first link
     std::array<Link, 3> links;
 };
 
@@ -66,7 +66,7 @@ void Decorrelator::run(const HybridSlot *mono, HybridSlot &result) noexcept {
 Decorrelator::Row Decorrelator::findLoudness(const HybridSlot &mono) noexcept {
     constexpr float Decay = 0.76592833836465f, Smoothing = 0.25f, Tolerance = 1.5f;
     Row power;
-    power.fill(1e-12f); // Silence.
+    power.fill(1e-12f); // silence
     std::array<float, HybridBands> energy;
     for (int band = 0; band < HybridBands; ++band)
         energy[band] = mono.real[band] * mono.real[band] + mono.imaginary[band] * mono.imaginary[band];

@@ -10,7 +10,7 @@ namespace decoders::aac {
 // The parameter band that each band belongs to.
 constexpr auto StereoBandOf = [] {
     std::array<std::uint8_t, HybridBands> bands{1, 0, 0, 1, 2, 3, 4, 5, 6, 7};
-    constexpr int Ends[] = {4, 5, 6, 7, 8, 9, 11, 14, 18, 23, 35, 64}; // In QMF subbands.
+    constexpr int Ends[] = {4, 5, 6, 7, 8, 9, 11, 14, 18, 23, 35, 64}; // in QMF subbands
     int band = SplitParts, parameter = 8;
     for (const int end : Ends) {
         while (band < end - SplitBands + SplitParts)
@@ -20,8 +20,8 @@ constexpr auto StereoBandOf = [] {
     return bands;
 }();
 
-// The all-pass decorrelator of parametric stereo: makes a reverberant copy of the signal with the same
-// energy.
+// The all-pass decorrelator of parametric stereo:
+// makes a reverberant copy of the signal with the same energy.
 class Decorrelator {
 public:
     static constexpr int Earlier = 14;
@@ -30,7 +30,7 @@ public:
     void run(const HybridSlot *mono, HybridSlot &result) noexcept;
 
 private:
-    static constexpr int EchoBands = 32; // Of which 30 are used.
+    static constexpr int EchoBands = 32; // of which 30 are used
     static constexpr int Links = 3, LongestDelay = 5;
     struct Echo {
         std::array<float, EchoBands> real{}, imaginary{};
@@ -42,7 +42,7 @@ private:
 
     std::array<std::array<Echo, LongestDelay>, Links> echoes_{};
     std::array<int, Links> positions_{};
-    Row peak_{}, power_{}, excess_{}; // All energies, the last two smoothed.
+    Row peak_{}, power_{}, excess_{}; // all energies, the last two smoothed
 };
 
 } // namespace decoders::aac

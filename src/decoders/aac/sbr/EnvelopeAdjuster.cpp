@@ -98,8 +98,8 @@ EnvelopeAdjuster::Energies EnvelopeAdjuster::findEnergies(const FrequencyBands &
     return energies;
 }
 
-// The limiter: no band is amplified much more than its neighbours, and a common boost makes up for the lost
-// energy.
+// The limiter: no band is amplified much more than its neighbours,
+// and a common boost makes up for the lost energy.
 EnvelopeAdjuster::Gains EnvelopeAdjuster::findGains(const FrequencyBands &bands, const Energies &energies,
                                                     bool isTransient, int limiterGain) const noexcept {
     constexpr float LimiterGains[] = {0.70795f * 0.70795f, 1, 1.41254f * 1.41254f, 1e10f};

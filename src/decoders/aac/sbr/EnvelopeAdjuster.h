@@ -5,8 +5,8 @@
 
 namespace decoders::aac {
 
-// SBR envelope adjustment: scales one channel's patched bands to the transmitted energies, and adds noise and
-// sinusoids.
+// SBR envelope adjustment: scales one channel's patched bands to the transmitted energies,
+// and adds noise and sinusoids.
 class EnvelopeAdjuster {
 public:
     void run(const SbrHeader &header, const FrequencyBands &bands, const SbrChannelData &data,
@@ -23,7 +23,7 @@ private:
     };
     struct Energies {
         Row wanted{}, copied{};
-        Row noiseShare{}; // Of what is wanted.
+        Row noiseShare{}; // of what is wanted
         std::array<bool, MostSbrBands> isBesideTone{};
     };
     struct Gains {
@@ -43,12 +43,12 @@ private:
     static constexpr int Remembered = 5;
 
     bool isStarting_ = true;
-    bool beginsWithTransient_ = false; // The last frame ended with one.
+    bool beginsWithTransient_ = false; // the last frame ended with one
     std::array<bool, QmfBands> hasTone_{};
-    std::array<Gains, Remembered> recent_{}; // Of the latest slots, in a ring buffer.
+    std::array<Gains, Remembered> recent_{}; // of the latest slots, in a ring buffer
     int latest_ = 0;
-    int noise_ = 0; // Where in the noise table,
-    int phase_ = 0; // and in which quarter of its turn a tone is.
+    int noise_ = 0; // where in the noise table,
+    int phase_ = 0; // and in which quarter of its turn a tone is
 };
 
 } // namespace decoders::aac

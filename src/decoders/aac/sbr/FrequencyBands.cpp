@@ -12,7 +12,7 @@ namespace {
 
 // The ends of the range in QMF subbands, by code.
 struct RangeTable {
-    int lowestRate; // Of the output.
+    int lowestRate; // of the output
     std::array<std::uint8_t, 16> start;
     std::array<std::uint8_t, 14> stop;
 };
@@ -136,8 +136,8 @@ bool makePatches(FrequencyBands &bands, const std::vector<int> &borders, int out
     if (goal < end)
         top = static_cast<int>(std::lower_bound(borders.begin(), borders.end(), goal) - borders.begin());
 
-    int reached = bands.first; // Up to here the range is filled.
-    int available = start;     // Where the last patch ended, and with it what can be copied.
+    int reached = bands.first; // up to here the range is filled
+    int available = start;     // where the last patch ended, and with it what can be copied
     for (int i = 0; i < 2 * MostPatches && reached < end; ++i) {
         int border = top, odd = 0;
         for (;; --border) {
@@ -172,7 +172,7 @@ void makeLimiterBands(FrequencyBands &bands, int code) {
     const auto &low = bands.envelope[0];
     std::vector<int> borders(low.start.begin(), low.start.begin() + low.count + 1);
     borders.insert(borders.end(), seams.begin() + 1, seams.end() - 1);
-    seams.push_back(borders[low.count]); // The end stays too, even where no patch reaches it.
+    seams.push_back(borders[low.count]); // the end stays too, even where no patch reaches it
     const auto isSeam = [&](int border) {
         return std::find(seams.begin(), seams.end(), border) != seams.end();
     };

@@ -14,10 +14,10 @@ constexpr int MostPatches = 4;
 struct SbrRange {
     int start = 0;
     int stop = 0;
-    int crossover = 0;  // Bands at the lower end that the core still has.
-    int scale = 2;      // 0 for bands of equal width, else fewer and fewer of them in an octave.
-    bool isWide = true; // Wider bands in the upper part.
-    int noiseBands = 2; // In an octave.
+    int crossover = 0;  // bands at the lower end that the core still has
+    int scale = 2;      // 0 for bands of equal width, else fewer and fewer of them in an octave
+    bool isWide = true; // wider bands in the upper part
+    int noiseBands = 2; // in an octave
 
     bool operator==(const SbrRange &) const = default;
 };
@@ -40,11 +40,11 @@ struct Patch {
 struct FrequencyBands {
     int first = 0;
     int count = 0;
-    std::array<BandBorders, 2> envelope; // Of low and of high resolution.
+    std::array<BandBorders, 2> envelope; // of low and of high resolution
     BandBorders noise;
     BandBorders limiter;
     int patchCount = 0;
-    std::array<Patch, MostPatches> patches{}; // They fill the range from below.
+    std::array<Patch, MostPatches> patches{}; // they fill the range from below
 };
 
 // Nothing when the codes don't go together. `limiterBands` is a code too.

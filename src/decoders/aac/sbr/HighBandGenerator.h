@@ -23,8 +23,8 @@ private:
     void updateStrengths(const SbrChannelData &data) noexcept;
     [[nodiscard]] Filters findFilters(const QmfSlot *core, const FrequencyBands &bands) const noexcept;
 
-    std::array<std::uint8_t, MostNoiseBands> filtering_{}; // The last frame's.
-    std::array<float, MostNoiseBands> strengths_{};        // From 0, no filtering, to 1.
+    std::array<std::uint8_t, MostNoiseBands> filtering_{}; // the last frame's
+    std::array<float, MostNoiseBands> strengths_{};        // from 0, no filtering, to 1
 };
 
 } // namespace decoders::aac

@@ -15,7 +15,7 @@ constexpr int BandZeroParts = 6;
 // Band 0 is cut into eight. Of its upper half, which lies in negative frequencies, two parts hold next to
 // nothing and are added to those that mirror them. The two lowest frequencies come first.
 struct BandZeroFilters {
-    using Row = std::array<float, 8>; // Of which six are used.
+    using Row = std::array<float, 8>; // of which six are used
 
     BandZeroFilters() {
         constexpr double Prototype[Reach + 1] = {0.00746082949812,

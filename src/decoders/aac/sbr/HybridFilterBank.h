@@ -10,7 +10,7 @@ constexpr int SplitParts = 10;
 constexpr int HybridBands = SplitParts + QmfBands - SplitBands;
 
 struct HybridSlot {
-    alignas(16) std::array<float, HybridBands + 1> real{}; // One more, to make it even.
+    alignas(16) std::array<float, HybridBands + 1> real{}; // one more, to make it even
     alignas(16) std::array<float, HybridBands + 1> imaginary{};
 };
 

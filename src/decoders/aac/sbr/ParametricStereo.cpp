@@ -42,7 +42,7 @@ Shares byRotation(double ratio, double coherence) {
 class ShareTable {
 public:
     ShareTable() {
-        constexpr std::uint8_t Steps[] = {0, 2, 4, 7, 10, 14, 18, 25}; // In dB.
+        constexpr std::uint8_t Steps[] = {0, 2, 4, 7, 10, 14, 18, 25}; // in dB
         constexpr std::uint8_t FineSteps[] = {0, 2, 4, 6, 8, 10, 13, 16, 19, 22, 25, 30, 35, 40, 45, 50};
         for (const bool rotates : {false, true}) {
             fill(shares_[rotates][0], Steps, rotates);

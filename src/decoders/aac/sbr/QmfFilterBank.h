@@ -7,8 +7,8 @@
 
 namespace decoders::aac {
 
-constexpr int CoreBands = 32; // What the core's sound fills,
-constexpr int QmfBands = 64;  // and all of them, up to half the doubled rate.
+constexpr int CoreBands = 32; // what the core's sound fills,
+constexpr int QmfBands = 64;  // and all of them, up to half the doubled rate
 constexpr int FrameSlots = FrameLength / CoreBands;
 
 // One time slot of complex QMF subband samples.
@@ -37,7 +37,7 @@ public:
     void run(const QmfSlot *slots, float *samples) noexcept;
 
 private:
-    static constexpr int Earlier = 9; // Slots that still sound.
+    static constexpr int Earlier = 9; // slots that still sound
 
     std::array<std::array<float, 2 * QmfBands>, Earlier + FrameSlots> history_{};
     Dct4 transform_{QmfBands, 1.0f / QmfBands};

@@ -14,7 +14,7 @@ void SbrChannel::analyze(const float *samples) noexcept {
 void SbrChannel::replicate(const SbrHeader &header, const FrequencyBands &bands, const SbrChannelData &data,
                            const SbrLevels &levels) noexcept {
     const int first = data.grid.first(), last = data.grid.last();
-    takeCore(made_, first, CoreBands); // Only damaged streams leave anything there.
+    takeCore(made_, first, CoreBands); // only damaged streams leave anything there
     takeCore(first, last, bands.first);
     generator_.run(core(), bands, data, spectrum_.data());
     adjuster_.run(header, bands, data, levels, spectrum_.data());

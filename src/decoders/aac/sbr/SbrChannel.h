@@ -35,7 +35,7 @@ private:
     EnvelopeAdjuster adjuster_;
     std::array<QmfSlot, Delay + FrameSlots + Delay> core_;
     std::array<QmfSlot, FrameSlots + Delay> spectrum_;
-    int made_ = 0; // So many slots of the next frame are already there.
+    int made_ = 0; // so many slots of the next frame are already there
 };
 
 } // namespace decoders::aac

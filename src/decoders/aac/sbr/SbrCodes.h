@@ -10,7 +10,7 @@ struct SbrCodes {
         DifferenceCode frequency, time;
     };
     struct Steps {
-        Pair level, balance; // Balance is what the second channel of a coupled pair has in place of levels.
+        Pair level, balance; // balance is what the second channel of a coupled pair has in place of levels
     };
     Steps fine;   // 1.5 dB
     Steps coarse; // 3 dB

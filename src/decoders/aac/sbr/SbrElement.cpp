@@ -15,7 +15,7 @@ namespace {
 // What the element's data have told so far.
 struct SbrStream {
     SbrHeader header;
-    std::optional<FrequencyBands> bands; // None before the first header.
+    std::optional<FrequencyBands> bands; // none before the first header
     SbrFrameData data;
     StereoData stereo;
 
@@ -110,7 +110,7 @@ int SbrElement::process(const SbrFrame &frame) {
     if (frame.parametricStereo && stream.stereo.isPresent()) {
         if (!state.stereo) {
             state.stereo = std::make_unique<ParametricStereo>();
-            state.syntheses[1] = state.syntheses[0]; // Both sides have had the same sound so far.
+            state.syntheses[1] = state.syntheses[0]; // both sides have had the same sound so far
         }
         const auto &sides =
             state.stereo->run(state.channels[0]->core(), state.channels[0]->spectrum(), stream.stereo);

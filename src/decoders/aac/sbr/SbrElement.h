@@ -14,10 +14,10 @@ struct SbrFrame {
     // checksum). Empty when this frame brought none for the element.
     std::span<const std::uint8_t> data;
     int channels;                      // 1 or 2: what the element has. An LFE channel never gets data.
-    int streamChannels;                // What all elements of the frame have together.
-    bool parametricStereo;             // Whether a single channel may become two.
-    std::array<const float *, 2> core; // 1024 samples a channel.
-    std::array<float *, 2> output;     // Room for 2048 samples each, always for two channels.
+    int streamChannels;                // what all elements of the frame have together
+    bool parametricStereo;             // whether a single channel may become two
+    std::array<const float *, 2> core; // 1024 samples a channel
+    std::array<float *, 2> output;     // room for 2048 samples each, always for two channels
 };
 
 // Spectral band replication for one channel element: gives the core's sound at twice its rate, with the high

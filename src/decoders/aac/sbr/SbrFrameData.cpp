@@ -13,7 +13,7 @@ namespace {
 
 enum class GridClass { FixFix, FixVar, VarFix, VarVar };
 
-constexpr int SlotsPerStep = 2; // Borders are counted in pairs of slots.
+constexpr int SlotsPerStep = 2; // borders are counted in pairs of slots
 constexpr int FrameSteps = FrameSlots / SlotsPerStep;
 
 class SbrDataReader {
@@ -265,7 +265,7 @@ bool SbrDataReader::readExtensions(bool canHaveStereo) {
             break;
         } else {
             stereo_->read(bits_);
-            stereo_ = nullptr; // It comes only once.
+            stereo_ = nullptr; // it comes only once
         }
     }
     if (bits_.position() > end)

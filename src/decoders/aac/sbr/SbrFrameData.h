@@ -12,11 +12,11 @@ namespace decoders::aac {
 // The SBR header: what stays the same over many frames.
 struct SbrHeader {
     SbrRange range;
-    bool hasCoarseSteps = false; // Of 3 dB in place of 1.5.
+    bool hasCoarseSteps = false; // of 3 dB in place of 1.5
     int limiterBands = 2;
     int limiterGain = 2;
-    bool interpolates = true; // Gains are computed for each QMF subband, not for each envelope band.
-    bool isSmooth = false;    // Levels change over some slots.
+    bool interpolates = true; // gains are computed for each QMF subband, not for each envelope band
+    bool isSmooth = false;    // levels change over some slots
 };
 
 constexpr int MostEnvelopes = 5;
@@ -30,7 +30,7 @@ struct SbrGrid {
     std::array<bool, MostEnvelopes> hasHighResolution{};
     int noiseCount = 1;
     std::array<std::uint8_t, MostNoiseFloors + 1> noiseStart{};
-    int transient = -1; // The envelope that begins with one, or -1.
+    int transient = -1; // the envelope that begins with one, or -1
     bool hasCoarseSteps = false;
 
     [[nodiscard]] int first() const noexcept { return envelopeStart[0]; }
@@ -46,12 +46,12 @@ struct SbrChannelData {
     SbrGrid grid;
     std::array<Levels, MostEnvelopes> levels{};
     std::array<NoiseLevels, MostNoiseFloors> noise{};
-    std::array<std::uint8_t, MostNoiseBands> inverseFiltering{}; // From 0, none, to 3.
-    std::array<bool, MostSbrBands> hasTone{};                    // By band of high resolution.
+    std::array<std::uint8_t, MostNoiseBands> inverseFiltering{}; // from 0, none, to 3
+    std::array<bool, MostSbrBands> hasTone{};                    // by band of high resolution
 };
 
 struct SbrFrameData {
-    bool isCoupled = false; // The second channel has balances in place of levels.
+    bool isCoupled = false; // the second channel has balances in place of levels
     std::array<SbrChannelData, 2> channels;
 };
 

@@ -74,7 +74,7 @@ template <class Values>
 void readValues(BitReader &bits, const StereoCodes::Pair &codes, int mode, int least, int most,
                 Values &values) {
     const int count = bandCount(mode);
-    const int width = count < StereoBands ? StereoBands / count : 1; // Ten values are kept as twenty.
+    const int width = count < StereoBands ? StereoBands / count : 1; // ten values are kept as twenty
     const bool byTime = bits.readBit();
     const auto before = values;
     for (int i = 0, value = 0; i < count; ++i) {
@@ -150,7 +150,7 @@ void StereoData::read(BitReader &bits) {
             readValues(bits, codes.coherence, coherences_.mode, 0, mostCoherence, coherences_.values);
         envelopes_[i].coherences = inStereoBands(coherences_.mode, coherences_.values);
     }
-    if (hasExtension_) { // Phases, which the image does without.
+    if (hasExtension_) { // phases, which the image does without
         std::size_t size = bits.read(4);
         if (size == 15)
             size += bits.read(8);

@@ -19,7 +19,7 @@ public:
 
     struct Envelope {
         int end; // In QMF time slots. It begins where the one before ends.
-        std::array<std::int8_t, StereoBands> levels; // Of left over right.
+        std::array<std::int8_t, StereoBands> levels; // of left over right
         std::array<std::int8_t, StereoBands> coherences;
     };
     // Whether there has been an image at all.
@@ -37,14 +37,14 @@ private:
 
     struct Parameter {
         bool isUsed = false;
-        int mode = 0;                                // Modulo 3 it stands for 10, 20 or 34 bands.
-        std::array<std::int8_t, MostBands> values{}; // Of the latest envelope.
+        int mode = 0;                                // modulo 3 it stands for 10, 20 or 34 bands
+        std::array<std::int8_t, MostBands> values{}; // of the latest envelope
     };
     bool readHeader(BitReader &bits);
     void finishEnvelopes(int count) noexcept;
 
     bool isPresent_ = false;
-    bool isUnderstood_ = false; // The last header was.
+    bool isUnderstood_ = false; // the last header was
     bool hasExtension_ = false;
     Parameter levels_, coherences_;
     int envelopeCount_ = 0;
