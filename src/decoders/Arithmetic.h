@@ -6,8 +6,8 @@
 #include <limits>
 #include <type_traits>
 
-// Integer arithmetic whose result is fixed for every operand, where the plain operators of C++ would be
-// undefined.
+// Integer arithmetic whose result is fixed for every operand,
+// where the plain operators of C++ would be undefined.
 namespace decoders {
 
 // Modulo 2^32.

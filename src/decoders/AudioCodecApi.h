@@ -33,8 +33,8 @@ struct AudioCodecApi {
     CodecResult (*Init)(CodecHandle *handle);
     // Keeps the pointer: the bytes must stay valid until the next call.
     CodecResult (*SetInputData)(CodecHandle handle, const CodecBuffer *input);
-    // Decodes the next frame. The decoder keeps an incomplete frame at the end of the input for the next
-    // block.
+    // Decodes the next frame. The decoder keeps an incomplete frame
+    // at the end of the input for the next block.
     CodecResult (*GetOutputData)(CodecHandle handle, CodecBuffer *output, CodecOutputInfo *info);
     CodecResult (*SetParam)(CodecHandle handle, std::uint32_t id, const void *value);
     CodecResult (*GetParam)(CodecHandle handle, std::uint32_t id, void *value);

@@ -20,8 +20,8 @@ struct EffectLibrary {
     int (*create)(const EffectUuid &uuid, int sessionId, std::unique_ptr<EffectInterface> &effect);
 };
 
-// An effect that the factory made. It outlives its library: then it changes no sound and refuses every
-// command.
+// An effect that the factory made. It outlives its library:
+// then it changes no sound and refuses every command.
 class EffectEntry final : public EffectInterface {
 public:
     EffectEntry(const EffectLibrary &library, std::unique_ptr<EffectInterface> effect);

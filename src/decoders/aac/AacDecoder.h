@@ -6,8 +6,8 @@
 
 // The AAC decoder: Main, LC and LTP profiles with one to eight channels, as raw access units or framed as
 // ADTS, ADIF, LATM or LOAS. Each frame gives 1024 samples a channel, or 2048 at twice the rate with spectral
-// band replication, so rate and channels belong to each frame's CodecOutputInfo and may change between two
-// frames.
+// band replication, so rate and channels belong to each frame's CodecOutputInfo
+// and may change between two frames.
 //
 // Init; SetParam what the container knows; then SetInputData with a block of any size and GetOutputData until
 // it gives AacResult::NeedsInput. Any other result costs one frame at most: just go on.

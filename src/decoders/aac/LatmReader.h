@@ -19,8 +19,8 @@ struct LoasHeader {
     [[nodiscard]] bool sameStream(const LoasHeader & /*other*/) const noexcept { return true; }
 };
 
-// The LATM multiplex: access units, with their configuration repeated now and then. One program with one
-// layer.
+// The LATM multiplex: access units, with their configuration repeated now and then.
+// One program with one layer.
 class LatmReader {
 public:
     // Reads up to the length of the first access unit.

@@ -216,8 +216,8 @@ bool RawFrameReader::readBooks(ChannelStream &channel) {
                 step = readInt(lengthBits);
                 length += step;
             } while (step == longest && length <= left);
-            // An empty section is useless but allowed. Past the end of the data there would be no end of
-            // them.
+            // An empty section is useless but allowed.
+            // Past the end of the data there would be no end of them.
             if (length > left || bits_.overrun() > 0)
                 return false;
             book = std::fill_n(book, length, value);

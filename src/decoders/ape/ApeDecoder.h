@@ -45,8 +45,8 @@ struct ApeDecoder {
 int apeDecoderStartFrame(ApeDecoder &decoder, std::span<const std::uint8_t> data, int &byteIndex,
                          std::size_t &consumed);
 
-// Decodes the next `count` blocks of the frame into samples of the stream's width; `right` is null for one
-// channel.
+// Decodes the next `count` blocks of the frame into samples of the stream's width;
+// `right` is null for one channel.
 int apeDecoderDecodeBlocks(ApeDecoder &decoder, std::span<const std::uint8_t> data, int &byteIndex,
                            std::size_t &consumed, std::int32_t *left, std::int32_t *right, int count);
 

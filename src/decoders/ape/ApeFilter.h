@@ -11,15 +11,15 @@ public:
     // The prediction is the sum divided by 2^shift.
     ApeFilter(int taps, int shift);
 
-    // Turns residuals into samples; `right` is empty for one channel. File versions before 3980 adapted more
-    // simply.
+    // Turns residuals into samples; `right` is empty for one channel.
+    // File versions before 3980 adapted more simply.
     void restore(std::span<std::int32_t> left, std::span<std::int32_t> right, int version);
 
 private:
     struct Channel {
         std::vector<std::int16_t> coefficients;
-        // For each past sample, the oldest first: the sample as far as it fits, and how much its coefficient
-        // moves.
+        // For each past sample, the oldest first:
+        // the sample as far as it fits, and how much its coefficient moves.
         std::vector<std::int16_t> samples;
         std::vector<std::int16_t> steps;
         std::int32_t mean = 0;

@@ -31,8 +31,8 @@ struct Layer3ScaleFactors {
     std::array<bool, Layer3Bands::Most> noPosition{};
 };
 
-// `earlier` has the factors of the frame's first granule when `selection` says that some are taken from
-// there.
+// `earlier` has the factors of the frame's first granule when `selection`
+// says that some are taken from there.
 Layer3ScaleFactors readMpeg1ScaleFactors(decoders::BitReader &bits, const Mp3GranuleInfo &info,
                                          const std::array<bool, 4> *selection,
                                          const Layer3ScaleFactors &earlier) noexcept;

@@ -13,7 +13,7 @@ struct Layer3State {
     std::array<Layer3Hybrid, 2> hybrids{};
 };
 
-// NeedsEarlierData: the frame's bit reservoir reaches into a frame that was never seen. A later frame will
-// decode.
+// NeedsEarlierData: the frame's bit reservoir reaches into a frame that was never seen.
+// A later frame will decode.
 enum class Layer3Result { Decoded, NeedsEarlierData, Damaged };
 Layer3Result mp3DecodeLayer3(const MpegFrame &frame, Layer3State &state, SubbandFrame &subbands) noexcept;

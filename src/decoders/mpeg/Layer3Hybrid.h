@@ -7,8 +7,8 @@
 // many of its lines may differ from 0, given how many do so before.
 int reorderLayer3Spectrum(Layer3Spectrum &spectrum, const Layer3Bands &bands, int lines) noexcept;
 
-// Alias reduction: the butterflies between neighbouring subbands at the first `boundaries` of their 31
-// borders.
+// Alias reduction: the butterflies between neighbouring subbands
+// at the first `boundaries` of their 31 borders.
 void mp3AliasReduce(Layer3Spectrum &spectrum, int boundaries) noexcept;
 
 // IMDCT and overlap-add: turns the spectra of one channel into subband samples, 18 time slots a granule. A

@@ -5,8 +5,8 @@
 
 namespace decoders::wmapro {
 
-// Each channel cuts a frame into subframes in a way of its own; those that begin and end together are coded
-// together.
+// Each channel cuts a frame into subframes in a way of its own;
+// those that begin and end together are coded together.
 struct Subframe {
     int start;
     int length;

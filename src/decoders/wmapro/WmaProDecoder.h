@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// WMA Pro, with up to eight channels. Each payload is one of its packets, and frames run on from one into the
-// next.
+// WMA Pro, with up to eight channels. Each payload is one of its packets,
+// and frames run on from one into the next.
 struct WmaProDecoder {
     std::optional<decoders::wmapro::FrameDecoder> frames;
     decoders::wma::BitReservoir carry; // empty when the frame's beginning was lost

@@ -3,8 +3,8 @@
 #include "effects/dsp/EqBiquad.h"
 #include "effects/dsp/LimiterPair.h"
 
-// Bass or treble boost: a shelving filter, attenuated beforehand by about half of what it adds, and a
-// limiter.
+// Bass or treble boost: a shelving filter, attenuated beforehand by about
+// half of what it adds, and a limiter.
 class BoostStage {
 public:
     enum class Band { Bass, Treble };

@@ -38,8 +38,8 @@ private:
     effects::Mailbox<BundleSettings> mailbox_;
     unsigned resets_ = 0;
 
-    // Taken out first, so that nothing lies behind the limiters that could push a sample over their
-    // threshold.
+    // Taken out first, so that nothing lies behind the limiters that could
+    // push a sample over their threshold.
     effects::Switched<OffsetRemover> offset_;
     effects::Switched<Virtualizer> virtualizer_;
     effects::Switched<GraphicEqualizer> equalizer_;

@@ -20,8 +20,8 @@ bool isHostName(std::string_view host) {
                                 });
 }
 
-// Percent-encodes spaces and letters beyond ASCII. Nothing when control characters are among
-// them.
+// Percent-encodes spaces and letters beyond ASCII.
+// Nothing when control characters are among them.
 std::optional<std::string> encoded(std::string_view path) {
     constexpr char Digits[] = "0123456789ABCDEF";
     std::string result;

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
-// Native FLAC files. They have no table of frames: each one is found by its header, which tells what it
-// plays.
+// Native FLAC files. They have no table of frames:
+// each one is found by its header, which tells what it plays.
 class CRaFLACParser final : public CRaMediaParser {
 public:
     using CRaMediaParser::CRaMediaParser;

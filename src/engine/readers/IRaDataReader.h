@@ -48,16 +48,16 @@ public:
     virtual void Close() = 0;
     virtual void Abort() {} // any thread: what waits for data gives up, now and until Close
 
-    // The number of bytes read, fewer than asked for at the end of the source; a negative RaResult on
-    // failure.
+    // The number of bytes read, fewer than asked for at the end of the source;
+    // a negative RaResult on failure.
     [[nodiscard]] virtual std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset) = 0;
     // The same for the frames being played: never waits for the network.
     [[nodiscard]] virtual std::int64_t ReadFrameData(std::span<std::uint8_t> destination,
                                                      std::int64_t offset) {
         return Read(destination, offset);
     }
-    // Reads in a later turn of the thread and tells the observer, so that long scans leave room for the
-    // sound.
+    // Reads in a later turn of the thread and tells the observer,
+    // so that long scans leave room for the sound.
     virtual void ReadAsync(std::span<std::uint8_t> destination, std::int64_t offset) = 0;
     virtual void Cancel() = 0;
     [[nodiscard]] virtual bool IsBusy() const = 0;

@@ -21,8 +21,8 @@ public:
     virtual ~PcmSource() = default;
     [[nodiscard]] virtual Format format() const = 0;
     // The next frames, interleaved, as many as it likes and as have room. Answers their number, 0 at the end,
-    // or the negative RaResult: RaKErrSourceInterrupted when it may go on after a seek, else
-    // RaKErrAccessFailed.
+    // or the negative RaResult: RaKErrSourceInterrupted when it may go on after a seek,
+    // else RaKErrAccessFailed.
     [[nodiscard]] virtual std::int64_t read(std::span<std::int16_t> samples) = 0;
     [[nodiscard]] virtual bool seek(std::int64_t frame) = 0;
 };
