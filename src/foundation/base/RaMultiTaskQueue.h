@@ -5,8 +5,8 @@
 enum class ConcurrentQueuePriority : unsigned { High, Default, Low, Background };
 enum class MultiTaskQueueType : unsigned { Serial, Concurrent };
 
-// A dispatch queue whose kind and priority are given as numbers. Numbers outside the two tables throw
-// std::invalid_argument.
+// A dispatch queue whose kind and priority are given as numbers.
+// Numbers outside the two tables throw std::invalid_argument.
 class RaMultiTaskQueue {
 public:
     using Block = DispatchQueue::Work;

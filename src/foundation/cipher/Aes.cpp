@@ -20,8 +20,8 @@ constexpr std::uint8_t product(std::uint8_t a, std::uint8_t b) {
     return result;
 }
 
-// The S-box: each byte's inverse in the field, then the affine map. 3 generates the field, and 0xf6 is its
-// inverse.
+// The S-box: each byte's inverse in the field, then the affine map.
+// 3 generates the field, and 0xf6 is its inverse.
 constexpr Bytes Substitutes = [] {
     Bytes table{};
     std::uint8_t power = 1;

@@ -20,8 +20,8 @@ inline constexpr Notice<> NotificationWillTriggerNoWIFIWarning{u"NotificationWil
 } // namespace Notices
 
 // The only-Wi-Fi mode: while it is on, the cellular network is not used for online content without asking. It
-// outlives the process. Posts "NetLimited" when the network turns cellular in this mode. Changed on the main
-// thread.
+// outlives the process. Posts "NetLimited" when the network turns cellular in this mode.
+// Changed on the main thread.
 class RaNetworkSwitcher : public RaBaseSingleton<RaNetworkSwitcher> {
     friend RaBaseSingleton;
 

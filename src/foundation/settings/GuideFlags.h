@@ -1,7 +1,7 @@
 #pragma once
 
-// The guides and tips that are shown only once. Those that have been seen are stored as the bits of one
-// number.
+// The guides and tips that are shown only once.
+// Those that have been seen are stored as the bits of one number.
 enum class GuideFlag : unsigned {
     SwitchTabs = 0x20,
     ClosePage = 0x40,

@@ -31,8 +31,8 @@ public:
     QByteArray dataWithKey(const QString &key, const QString &folder) const;
     QByteArray dataWithKey(const QString &key) const { return dataWithKey(key, defaultCachePath()); }
 
-    // The same by the file's whole path, without waiting: the handler runs once, at once or on another
-    // thread.
+    // The same by the file's whole path, without waiting:
+    // the handler runs once, at once or on another thread.
     void queryDiskDataWithKey(const QString &path, const QVariant &info, const CompleteHandler &handler);
 
     void removeDataWithKey(const QString &key, const QString &folder);

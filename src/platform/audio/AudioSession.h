@@ -58,7 +58,7 @@ public:
     [[nodiscard]] Observation observeCalls(std::function<void(CallState)> changed);
 
     // What happens is reported here, on the main thread: by the sound server's watcher, or by a test in its
-    // place. They give what sets the machine's volume too.
+    // place. They also give the function that sets the volume.
     void setVolumeControl(std::function<void(float)> control);
     void reportVolume(float volume);
     void reportRoute(const AudioRoute &route, RouteChangeReason reason);

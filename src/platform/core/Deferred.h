@@ -8,8 +8,8 @@
 // Whom a piece of work is done for: weak(this) of a view, a screen or another shared object, else a Lifetime.
 using Owner = std::weak_ptr<void>;
 
-// Makes an owner of an object that no shared pointer holds. As a member it ends with the object; assigning a
-// new one calls off all that waits under the old.
+// The owner for an object that no shared pointer holds. As a member it ends with the object; assigning a new
+// one calls off all that waits under the old.
 class Lifetime {
 public:
     Lifetime() = default;

@@ -8,8 +8,8 @@
 
 enum class QueuePriority { High = 2, Default = 0, Low = -2, Background = -32768 };
 
-// Work for other threads. A copy is the same queue; what was submitted is done even when every handle is
-// gone.
+// Work for other threads. A copy is the same queue;
+// what was submitted is done even when every handle is gone.
 class DispatchQueue {
 public:
     using Work = std::function<void()>;

@@ -10,8 +10,8 @@ struct KeyChange {
     QVariant newValue = {};
 };
 
-// An object whose values can be watched by name. Observers are told on every set, on the setting thread,
-// when the new value equals the old one too.
+// An object whose values can be watched by name. Observers are told of every set, also of an equal value,
+// on the thread that sets it.
 class KeyObservable {
 public:
     using Handler = std::function<void(const KeyChange &)>;

@@ -3,8 +3,8 @@
 #include <QByteArray>
 #include <QVariantMap>
 
-// Property lists, with a QVariant as the value. The types keep apart: integer (qlonglong, qulonglong above
-// its range), real (double), bool, QDateTime, QByteArray, QString, QVariantList, QVariantMap.
+// Property lists, with a QVariant as the value. The types are kept apart: integer (qlonglong, qulonglong
+// above its range), real (double), bool, QDateTime, QByteArray, QString, QVariantList, QVariantMap.
 namespace PropertyList {
 
 enum class Format { Xml, Binary };

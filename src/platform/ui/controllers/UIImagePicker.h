@@ -6,8 +6,8 @@
 // The photo album is the desktop's file chooser. There is no camera.
 namespace UIImagePicker {
 
-// Reports once, with the picture upright: nothing when the user cancels, a null picture when the file is
-// none.
+// Reports once, with the picture upright:
+// nothing when the user cancels, a null picture when the file is none.
 void pick(Deferred<std::optional<UIImage>> finished);
 
 // Answers in place of the file chooser, until an empty one is given; for tests.

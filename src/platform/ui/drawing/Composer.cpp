@@ -150,8 +150,8 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
             firstBusy = child;
 
     // Of what moves, and of what lies under something large that changes, all that lies still at its back is
-    // painted once into a bitmap. At the end the view itself is painted again, unless that would change
-    // nothing.
+    // painted once into a bitmap. At the end the view itself is painted again,
+    // unless that would change nothing.
     view.fromPicture_ = false;
     if (!children.empty() && (placed || isVeiled(view, children, firstBusy))) {
         const bool lasts = placed || view.attached_.contains(typeid(StillPart));

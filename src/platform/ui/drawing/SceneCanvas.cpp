@@ -181,8 +181,8 @@ void SceneCanvas::addStrip(std::span<const QPointF> points, double thickness, co
         const double share = to.x() > from.x() ? (x - from.x()) / (to.x() - from.x()) : 0;
         return rowOf(std::lerp(from.y(), to.y(), std::clamp(share, 0.0, 1.0)));
     };
-    // A column holds what the strip passes within half its thickness, so steep parts are as thick as flat
-    // ones.
+    // A column holds what the strip passes within half its thickness,
+    // so steep parts are as thick as flat ones.
     for (int column = left; column < right; ++column) {
         const double middle = column + 0.5;
         const auto [top, bottom] = std::minmax({rowAt(middle - half), rowAt(middle), rowAt(middle + half)});

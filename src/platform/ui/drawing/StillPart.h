@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <vector>
 
-// Of a view that moves, or that something large moves in front of: what lies still at its back, which is its
-// ground and the first of its subviews. The view's picture holds that much.
+// What lies still at the back of a view that moves, or that something large moves in front of: its ground and
+// the first of its subviews. The view's picture holds that much.
 struct StillPart {
     std::size_t subviews = 0;
     QRegion painted;     // of the picture: the rest hasn't been in sight yet

@@ -16,7 +16,7 @@ public:
     WebPage(const QUrl &url, const QByteArray &body, const QByteArray &contentType,
             std::function<void()> pictureArrived);
 
-    // It had nothing to show without them; it now says so, with one link.
+    // The page had nothing to show without scripts; it now says so, with one link.
     bool needsScripts() const { return needsScripts_; }
 
     void fitTo(double width);

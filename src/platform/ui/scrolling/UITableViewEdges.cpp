@@ -1,5 +1,5 @@
-// What stands above, below and beside the rows of a table: headers and footers of its sections, and the
-// index.
+// What stands above, below and beside the rows of a table:
+// headers and footers of its sections, and the index.
 #include "platform/ui/scrolling/TableIndexBar.h"
 #include "platform/ui/scrolling/UITableView.h"
 

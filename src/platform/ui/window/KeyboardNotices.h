@@ -4,8 +4,8 @@
 
 #include <QSizeF>
 
-// What a keyboard on the screen says of itself, with its size. A desktop's keyboard covers nothing and is
-// silent.
+// What a keyboard on the screen says of itself, with its size.
+// A desktop's keyboard covers nothing and is silent.
 namespace Notices {
 inline constexpr Notice<QSizeF> KeyboardWillShow{u"UIKeyboardWillShowNotification"};
 inline constexpr Notice<QSizeF> KeyboardWillChangeFrame{u"UIKeyboardWillChangeFrameNotification"};

@@ -28,8 +28,8 @@ public:
 
     void setFrame(const QRectF &frame) override;
     // From now on the shorter side has so many points, whatever size the user gives the window: everything
-    // grows
-    // and shrinks with it, and only the longer side varies. Without this a point is a unit of the desktop.
+    // grows and shrinks with it, and only the longer side varies.
+    // Without this a point is a unit of the desktop.
     void setShorterSide(int points);
     double zoom() const;  // units of the desktop a point
     double scale() const; // pixels a point
