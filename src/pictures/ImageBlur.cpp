@@ -49,8 +49,8 @@ int boxSize(double level, int largest) {
 } // namespace
 
 UIImage blurryImageWithBlurLevel(const UIImage &image, double level) {
-    // Three box blurs come close to a Gaussian one. A wide one leaves no detail, so it is done on a small
-    // copy.
+    // Three box blurs come close to a Gaussian one.
+    // A wide one leaves no detail, so it is done on a small copy.
     constexpr double SigmaOfCopy = 4.47; // of three boxes of 9 pixels
     const double sigma = std::min(level, 1.0) * 100;
     if (image.isNull() || !(sigma >= 1))

@@ -20,8 +20,8 @@ public:
     [[nodiscard]] UIImage defaultThumbnail() const { return defaultThumbnail_; }
     void setDefaultThumbnail(const UIImage &image) { defaultThumbnail_ = image; }
 
-    // From a picture's path or a marker. "No picture" takes the song's thumbnail away and leaves the
-    // artist's.
+    // From a picture's path or a marker. "No picture" takes the song's
+    // thumbnail away and leaves the artist's.
     void updateThumbnail(const QString &path, const MediaItemPtr &song);
 
     // From memory; the files stay.

@@ -48,8 +48,8 @@ struct PlaybackServices {
     std::function<void(const Question &, std::function<void(bool yes)>)> ask =
         [](const Question &, const std::function<void(bool)> &answered) { answered(false); };
 
-    // The lyric outside the program's window, and a word on the song that begins while it is in the
-    // background.
+    // The lyric outside the program's window, and a word on the song
+    // that begins while it is in the background.
     std::function<void(bool shown)> showLockedScreenLyric = [](bool) {};
     std::function<void(bool shown)> showControlCenterLyric = [](bool) {};
     std::function<void(const QString &text)> whenAppInBackgroundShowPlayingMusic = [](const QString &) {};

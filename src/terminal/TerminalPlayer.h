@@ -4,8 +4,8 @@
 #include "terminal/StatusLine.h"
 #include "terminal/StopSignals.h"
 
-// The player without a window: one line for the playing song, until the queue has ended or the user ends the
-// program.
+// The player without a window: one line for the playing song,
+// until the queue has ended or the user ends the program.
 class TerminalPlayer {
 public:
     TerminalPlayer();

@@ -109,8 +109,8 @@ void NSongsController::setNeedSetContentInset() {
     indexStrip_->place(freeArea().adjusted(0, SongListHeaderBar::Height, 0, 0));
 }
 
-// A search that finds little leaves room to scroll, or the bars would slide back and take the field with
-// them.
+// A search that finds little leaves room to scroll, or the bars would
+// slide back and take the field with them.
 QMarginsF NSongsController::tableInsets() const {
     auto insets = LibraryListController::tableInsets();
     if (!hasSearched_ || coveredTop() >= barInsets().top())

@@ -15,8 +15,8 @@ namespace library {
 
 namespace {
 
-// A second look, since an error may also come from the disk or from memory: does SQLite itself call the file
-// damaged?
+// A second look, since an error may also come from the disk or from memory:
+// does SQLite itself call the file damaged?
 bool isDamaged(const QString &path) {
     try {
         Database database(path);
@@ -30,8 +30,8 @@ const QString WalSuffix = QStringLiteral("-wal");
 // An empty file beside the database: something in it could not be read, so the next start looks closer.
 const QString SuspicionSuffix = QStringLiteral(".suspect");
 
-// Answers the new name; null when the file stays. It keeps its journals, which may hold what is missing in
-// it.
+// Answers the new name; null when the file stays.
+// It keeps its journals, which may hold what is missing in it.
 QString setAside(const QString &path) {
     const auto base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
     QString newPath = base;

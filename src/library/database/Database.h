@@ -83,8 +83,8 @@ public:
     enum class Access { Full, ReadOnly };
 
     // Full access makes the file when it is missing, and keeps others beside it; a statement waits up to 2
-    // seconds for other connections. Reading alone needs nothing but the file, which nobody may write
-    // meanwhile.
+    // seconds for other connections. Reading alone needs nothing but the file,
+    // which nobody may write meanwhile.
     explicit Database(const QString &path, Access access = Access::Full);
 
     // Fixed statements, in order; nothing from outside is ever part of their text.

@@ -63,8 +63,8 @@ enum class AllSongsSort { Title = 1081, Artist = 1082, Album = 1083, TimeAdded =
 // The one way to the song library: its songs, the lists they are in, and what hangs on a song.
 //
 // Any thread may call; each call has a connection of its own and is done whole or not at all. Reading answers
-// nothing, and writing false, when the database can't be used. Lists given to a change are brought up to
-// date.
+// nothing, and writing false, when the database can't be used.
+// Lists given to a change are brought up to date.
 class ListManager : public RaBaseSingleton<ListManager> {
 public:
     static ListManager &sharedListManager() { return shared(); }

@@ -8,8 +8,8 @@ using library::Statement;
 
 namespace {
 
-// The system's lists on the list screen. Only their ids make them what they are: a user may name a list as he
-// likes.
+// The system's lists on the list screen. Only their ids make them what they are:
+// a user may name a list as he likes.
 struct SystemList {
     PermanentList type;
     ListKind kind;

@@ -32,8 +32,8 @@ enum class ListKind {
 [[nodiscard]] QString listKindName(ListKind kind);
 [[nodiscard]] std::optional<ListKind> listKindByName(const QString &name);
 
-// A list as it is passed around. It goes stale when the library changes: read it again after its
-// notification.
+// A list as it is passed around. It goes stale when the library changes:
+// read it again after its notification.
 struct ListTypeNormal {
     ListTypeNormal(int id, const QString &name, int count, int order, ListKind listKind = ListKind::Normal);
     // A list of the system's own, named in the user's language.

@@ -33,8 +33,8 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress) {
     return hasChanged;
 }
 
-// Files of other kinds are found only through their cue sheet. Without it such a file is one song, as any
-// other.
+// Files of other kinds are found only through their cue sheet.
+// Without it such a file is one song, as any other.
 void FilePass::addFilesThatLostTheirSheet(const QHash<QString, ListManager::StoredFile> &stored) {
     std::optional<SongFiles> present;
     for (const auto &path : stored.keys()) {

@@ -17,8 +17,8 @@ struct UploadFolders {
     QString uploads;
 };
 
-// One request from a browser, from its first byte to the answer; then the connection ends. Belongs to the
-// socket.
+// One request from a browser, from its first byte to the answer;
+// then the connection ends. Belongs to the socket.
 class HttpConnection : public QObject, private MultipartReader::Receiver {
 public:
     HttpConnection(QTcpSocket &socket, const UploadFolders &folders, std::atomic<int> &uploadCount);

@@ -5,8 +5,8 @@
 
 namespace library {
 
-// Takes the files out of a multipart form. Its bytes come in pieces of any size, and no file is ever held in
-// memory.
+// Takes the files out of a multipart form.
+// Its bytes come in pieces of any size, and no file is ever held in memory.
 class MultipartReader {
 public:
     class Receiver {

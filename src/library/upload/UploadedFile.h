@@ -9,8 +9,8 @@ namespace library {
 // it is complete; an incomplete one is deleted.
 class UploadedFile {
 public:
-    // Only the last part of the name counts: it can't lead out of the folder. The size may be more than
-    // comes.
+    // Only the last part of the name counts: it can't lead out of the folder.
+    // The size may be more than comes.
     UploadedFile(const QString &folder, const QString &name, qint64 size);
 
     void write(QByteArrayView bytes);

@@ -61,8 +61,8 @@ public:
     bool mtvStroke() const { return mtvStroke_; }
     void setMtvStroke(bool on) { change(mtvStroke_, on); } // outlined letters in the MTV mode
 
-    // A drag moves the rows with the finger; at its end the screen is asked to seek to the time in the
-    // middle.
+    // A drag moves the rows with the finger;
+    // at its end the screen is asked to seek to the time in the middle.
     Deferred<int> guageValueChangedByDragLyric;
     void onTouchEventDragBegin(QPointF point);
     void onTouchEventDraging(QPointF point);

@@ -16,7 +16,7 @@ inline constexpr Notice<AuditionUrl> AuditionUrlObtained{u"AuditionUrlObtained"}
 inline constexpr Notice<MediaItemPtr> RequireAuditionUrlFailed{u"RequireAuditionUrlFailed"};
 } // namespace Notices
 
-// Asks where an online song can be heard.  Main thread.
+// Asks where an online song can be heard. Main thread.
 class AuditionFetcher : public RaBaseSingleton<AuditionFetcher> {
 public:
     static AuditionFetcher &sharedAuditionFetcher() { return shared(); }

@@ -15,8 +15,8 @@ inline constexpr Notice<bool> NewCallingNotification{u"NewCallingNotification"};
 } // namespace Notices
 
 // Owns the engine's player: hands its events to the main thread, where each is posted as "PlayerNotifdEdaru",
-// and pauses during an audio interruption. Commands come from the queue, questions from any
-// thread.
+// and pauses during an audio interruption.
+// Commands come from the queue, questions from any thread.
 class RaMediaPlayerProxy final : private IRaMediaPlayerObserver {
 public:
     RaMediaPlayerProxy(const EngineFactory &createEngine, const RaMultiTaskQueue &commands);

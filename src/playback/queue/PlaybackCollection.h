@@ -30,8 +30,8 @@ public:
     [[nodiscard]] int playingIdx() const { return playingIdx_; }
     void setCurMediaItem(const MediaItemPtr &item);
 
-    // Goes on to another song. Forced: the user wants one, also at the end of the list and when one song
-    // repeats.
+    // Goes on to another song. Forced: the user wants one,
+    // also at the end of the list and when one song repeats.
     enum class Direction { Next = 0, Previous = 1 };
     void setCurMediaItemByDir(Direction direction, bool force);
 
