@@ -20,7 +20,7 @@ enum class UserAPI {
     LoginWithSinaWeibo = 9,
     AltPwd = 12,
     FindPwd = 13,
-    // The music circle's. Its service is unknown to this program: they fail.
+    // The music circle's calls. This program doesn't know their service, so they fail.
     StarList = 14,
     Friends = 15,
     Shares = 16,

@@ -38,8 +38,8 @@ public:
     [[nodiscard]] static QString localPathWithOnlineSongId(int songId);
     [[nodiscard]] static bool isOfflinedWithOnlineSongId(int songId);
 
-    // Queues the songs that have no copy yet, in the quality of the settings, and records them all as the
-    // list's.
+    // Queues the songs that have no copy yet, in the quality of the settings,
+    // and records them all as the list's.
     void startAutoDownload(const QList<MediaItemPtr> &songs, const OnlineListInfoModel &list);
     void startAutoDownload(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &list);
     void stopAutoDownload(const OnlineListInfoModel &list);

@@ -15,7 +15,7 @@ public:
     static OnlineMusicManager &getInstance() { return shared(); } // asks for the service's configuration
     ~OnlineMusicManager();
 
-    // Whether the service serves this place. Until that is known it is asked again, and taken to.
+    // Whether the service serves this place. Until it has answered, this asks it again and says yes.
     [[nodiscard]] bool isIPValid();
     void checkIP();
     [[nodiscard]] bool canDownload() const;
@@ -26,8 +26,8 @@ public:
     void cancelRequest(const OnlineRequest &request);
 
     void requestIndexList();
-    // These two are true when the answer is yet to come. The charts are answered from the cache and once
-    // more.
+    // These two are true when the answer is yet to come.
+    // The charts are answered from the cache and once more.
     bool requestSubSongListById(int listId);
     bool requestFMChannelList(const OnlineListInfoModel &list);
     void requestSingerListByType(int category, int page);

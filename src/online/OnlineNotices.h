@@ -39,8 +39,8 @@ struct SplashAnswer {
 };
 
 // What OnlineMusicManager posts, on the main thread. A request that isn't cancelled ends in one of these; one
-// without a "...Failed" of its own tells of a failure by `succeeded`. OMMessage_GetUrlListBySongId stands in
-// PlaybackServices.h.
+// without a "...Failed" of its own tells of a failure by `succeeded`.
+// OMMessage_GetUrlListBySongId stands in PlaybackServices.h.
 namespace Notices {
 inline constexpr Notice<PlazaAnswer> OMMessage_GetPlaza{u"OMMessage_GetPlaza"};
 inline constexpr Notice<OnlineRequest> OMMessage_GetPlazaFailed{u"OMMessage_GetPlazaFailed"};
@@ -86,8 +86,8 @@ inline constexpr Notice<VideosAnswer> OMMessage_GetMVListByListId{u"OMMessage_Ge
 inline constexpr Notice<OnlineRequest> OMMessage_GetMVListByListIdFailed{
     u"OMMessage_GetMVListByListIdFailed"};
 
-// In place of the answer. Only those who wait for songs' addresses or a radio's songs get their failure
-// first.
+// In place of the answer. Only those who wait for songs' addresses
+// or a radio's songs get their failure first.
 inline constexpr Notice<OnlineRequest> OMMessage_OnlyWIFIModeWithoutWIFI{
     u"OMMessage_OnlyWIFIModeWithoutWIFI"};
 // The service doesn't serve the place where the device is.

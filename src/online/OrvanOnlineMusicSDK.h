@@ -5,8 +5,8 @@
 #include "online/models/OnlineMusicUrls.h"
 #include "platform/net/HttpQueue.h"
 
-// Hears of the end of each request but the configuration's, once, and never before the request's call
-// returns.
+// Hears of the end of each request but the configuration's, once,
+// and never before the request's call returns.
 class OnlineMusicDelegate {
 public:
     virtual ~OnlineMusicDelegate() = default;

@@ -20,8 +20,8 @@ public:
 };
 
 // Opens the screens that can be reached from anywhere, with the right depth, origin and stack. It knows them
-// only through SharedScreens. An opener may be null where there is none: the top of the active stack stands
-// in.
+// only through SharedScreens. An opener may be null where there is none:
+// the top of the active stack stands in.
 namespace ControllerUtility {
 
 // The shell names its root: the phone's stack or the pad's split. The other one is null.

@@ -12,8 +12,8 @@ protected:
     void prePushViewController(NRaBaseViewController &screen) override;
 };
 
-// A popover with a stack of screens. Each of them reaches it as its
-// sharedPopoverController; while it is open it stands in the PopoverControllerQueue.
+// A popover with a stack of screens. Each of them reaches it as its sharedPopoverController; while it is open
+// it stands in the PopoverControllerQueue.
 class NavigationPopoverController : public UIPopoverController {
 public:
     static constexpr QSizeF Size{320, 480};

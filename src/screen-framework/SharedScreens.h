@@ -142,8 +142,8 @@ public:
     Entry<ScreenPtr(qint64 userId, const QString &title)> userHome{this, "userHome"};
     Entry<bool(const Share &)> share{this, "share"};                // false: no picker is shown
     Entry<bool(const QUrl &)> shareCallback{this, "shareCallback"}; // a network returns; false: not awaited
-    // Asks every so many seconds whether those whom the user follows have posted. Without a listener it
-    // stops.
+    // Asks every so many seconds whether those whom the user follows have posted.
+    // Without a listener it stops.
     Entry<void(double seconds, Deferred<bool> hasNews)> watchCircleNews{this, "watchCircleNews"};
 };
 

@@ -4,8 +4,8 @@
 
 class NBaseFrameController;
 
-// Uncovers the phone's side bar: a drag or the menu button moves the host's canvas to the left and shrinks
-// it.
+// Uncovers the phone's side bar: a drag or the menu button moves
+// the host's canvas to the left and shrinks it.
 class SidebarSlide : public UIResponder, public UIGestureRecognizerDelegate {
 public:
     static constexpr double Width = 254; // of the menu, at the right edge

@@ -11,8 +11,8 @@
 class MediaItemsUICache;
 struct PlayerPanel;
 
-// On the main thread, when the new skin or picture is current. A change of skin posts both, the background's
-// first.
+// On the main thread, when the new skin or picture is current.
+// A change of skin posts both, the background's first.
 namespace Notices {
 struct BackgroundChange {
     QString pictureFilePath;

@@ -47,7 +47,7 @@ QString backgroundPathWithType(BackgroundType type);
 QString backgroundPathWithName(const QString &name, BackgroundType type);
 QString backgroundPreviewPathWithType(BackgroundType type);
 QString backgroundPreviewPathWithName(const QString &name, BackgroundType type);
-// Both put a stored choice right that can't be followed.
+// Both correct a stored choice that can't be followed.
 QString currentBackgroundPath();
 UIImage currentBackgroundImage();
 

@@ -176,8 +176,8 @@ void SongFirstPublicViewController::load(Section section) {
     applayGridScheme();
 }
 
-// Tiles that are shown stay under the finger: the fresh charts that follow the stored ones wait for the next
-// refresh.
+// Tiles that are shown stay under the finger:
+// the fresh charts that follow the stored ones wait for the next refresh.
 template <class Entry>
 void SongFirstPublicViewController::take(Section section, QList<Entry> &entries,
                                          const std::optional<QList<Entry>> &reply) {

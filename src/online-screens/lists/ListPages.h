@@ -2,7 +2,7 @@
 
 #include <optional>
 
-// How far a list has come that the service gives page by page, from 1.
+// How far a list has been loaded that the service gives page by page. Pages count from 1.
 class ListPages {
 public:
     [[nodiscard]] int next() const { return current_ + 1; }

@@ -10,8 +10,8 @@ class RaApiService : public RaBaseSingleton<RaApiService> {
 public:
     using Uid = RaCollector::Uid;
 
-    // The call's number; RaCollector::None for an unknown output type; of one that asks no service its
-    // result.
+    // Answers the call's number, or RaCollector::None for an unknown output type. A call that asks no service
+    // answers its result.
     Uid requestApiAsynchronous(const std::shared_ptr<RaApi> &api);
     QVariant requestApiSynchronous(const std::shared_ptr<RaApi> &api); // the same: it doesn't wait
     Uid requestApiWithKernel(const RaApiKernel &kernel);

@@ -3,8 +3,8 @@
 #include "platform/ui/scrolling/UITableViewCell.h"
 #include "shell/frames/MasterRow.h"
 
-// A row of the master column in the current skin: an icon with its title beside it, or under it in the narrow
-// column.
+// A row of the master column in the current skin:
+// an icon with its title beside it, or under it in the narrow column.
 class MasterTableViewCell : public UITableViewCell {
 public:
     void init() override;

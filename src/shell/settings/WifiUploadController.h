@@ -3,8 +3,8 @@
 #include "library/upload/HttpServer.h"
 #include "screen-framework/NBaseFrameController.h"
 
-// Takes songs from a browser on the same network for as long as it lives, and shows the address to type
-// there.
+// Takes songs from a browser on the same network for as long as it lives,
+// and shows the address to type there.
 class WifiUploadController : public NBaseFrameController {
 public:
     static constexpr quint16 UsualPort = 8888;

@@ -3,8 +3,8 @@
 #include "themes/screens/ThemeGridController.h"
 #include "themes/service/ThemeRequest.h"
 
-// A grid of the skins in one of the service's lists. A tap downloads a skin, or applies one that is
-// installed.
+// A grid of the skins in one of the service's lists.
+// A tap downloads a skin, or applies one that is installed.
 class ServiceSkinsController : public ThemeGridController {
 public:
     void viewDidLoad() override;

@@ -6,8 +6,8 @@
 class HttpRequest;
 
 // Brings a cached list of the skin service up to date: it asks for the list's stamp, and for the list itself
-// when that is new. A check that fails changes nothing and says nothing. It ends with this object. Main
-// thread.
+// when that is new. A check that fails changes nothing and says nothing.
+// It ends with this object. Main thread.
 class ThemeRequest {
 public:
     ~ThemeRequest() { cancel(); }

@@ -3,8 +3,8 @@
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 
-// A plain wait indicator over the window: a translucent box with a spinner and a text. There is one at a
-// time.
+// A plain wait indicator over the window: a translucent box with a spinner and a text.
+// There is one at a time.
 class RaActivityIndicator : public UIView {
 public:
     static void showWithText(const QString &text);

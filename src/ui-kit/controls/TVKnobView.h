@@ -5,8 +5,8 @@
 class TVCircularProgressView;
 class UIImageView;
 
-// A rotary knob, turned with one finger around its middle, in a ring that shows its value. Sends
-// ValueChanged.
+// A rotary knob, turned with one finger around its middle, in a ring that shows its value.
+// Sends ValueChanged.
 class TVKnobView : public UIControl {
 public:
     void init() override;

@@ -2,7 +2,7 @@
 
 #include "platform/ui/input/UIGestureRecognizer.h"
 
-// Makes of one finger that circles over a view the angle that the view is to take. It doesn't turn the view.
+// Turns the circling of a finger over a view into an angle for the view, but doesn't turn the view itself.
 class OneFingerRotationGestureRecognizer : public UIGestureRecognizer {
 public:
     OneFingerRotationGestureRecognizer(Owner owner,

@@ -26,8 +26,8 @@ public:
 };
 
 // A list or a grid of commands over a canvas, which it covers from the moment it is made and dims with its
-// background. It hides itself after a choice or a tap outside. Most screens get theirs from a
-// BaseAccessoryOperation.
+// background. It hides itself after a choice or a tap outside.
+// Most screens get theirs from a BaseAccessoryOperation.
 class ContextMenu : public UIView {
 public:
     static constexpr int NoCommand = -1; // a tap outside

@@ -16,8 +16,8 @@ enum class PullState {
     Disabled = 5,
 };
 
-// The strip that a pull brings into sight: a picture and a line that say what is going on. RaPullState moves
-// it.
+// The strip that a pull brings into sight: a picture and a line that say what is going on.
+// RaPullState moves it.
 class RaPullStateView : public UIView {
 public:
     static constexpr double Height = 70;
