@@ -35,8 +35,8 @@ LyricDataPtr longLyric() {
     return lyric;
 }
 
-// A frame from the new play position to the window's pixels: scrolling, karaoke, shadow and glow over a
-// picture.
+// A frame from the new play position to the window's pixels:
+// scrolling, karaoke, shadow and glow over a picture.
 void lyricFrame(benchmark::State &state, LyricDisplayMode mode, double height) {
     startOffscreenApplication();
     const TemporaryHome home;

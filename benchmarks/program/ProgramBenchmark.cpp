@@ -82,8 +82,8 @@ void start(benchmark::State &state) {
     }
 }
 
-// The share of a core that the real program takes on the lyric page, with the sound and the way to the X
-// server.
+// The share of a core that the real program takes on the lyric page,
+// with the sound and the way to the X server.
 void movingLyric(benchmark::State &state, int scale) {
     constexpr int Seconds = 20;
     const TemporaryHome home;

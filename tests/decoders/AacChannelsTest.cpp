@@ -1,5 +1,5 @@
-// Which channel plays where, how loud, and what prediction makes of the frames before: seen with steady
-// tones.
+// Which channel plays where, how loud, and what prediction makes of the frames before:
+// seen with steady tones.
 #include "AacEncoder.h"
 #include "decoders/aac/ChannelLayout.h"
 #include "support/AacSession.h"

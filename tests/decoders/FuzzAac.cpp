@@ -1,5 +1,5 @@
-// Every framing, in blocks of a size that the data itself decides, and the same bytes as access units of each
-// profile.
+// Every framing, in blocks of a size that the data itself decides,
+// and the same bytes as access units of each profile.
 #include "support/AacSession.h"
 #include "support/Fuzz.h"
 

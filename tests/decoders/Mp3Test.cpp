@@ -38,8 +38,8 @@ double signalToNoise(const Mp3Session &session, int channel, std::vector<double>
         .signalToNoise;
 }
 
-// The source with every second sample, for a stream of half its rate. What that folds down is faint in the
-// music.
+// The source with every second sample, for a stream of half its rate.
+// What that folds down is faint in the music.
 std::vector<double> everySecond(const std::vector<double> &samples) {
     std::vector<double> result;
     for (std::size_t i = 0; i < samples.size(); i += 2)

@@ -19,8 +19,8 @@
 #include "support/Stage.h"
 #include "themes/ThemeManage.h"
 
-// A stage with all that the online screens stand on: on Wi-Fi, before the stand-in service, over a blank
-// screen.
+// A stage with all that the online screens stand on:
+// on Wi-Fi, before the stand-in service, over a blank screen.
 class OnlineStage : public Stage {
 public:
     explicit OnlineStage(Idiom idiom = Idiom::Pad) : Stage(idiom) {

@@ -2,8 +2,8 @@
 
 #include <QImage>
 
-// Pictures that are painted from a number, always the same for the same one. They need no fonts and no
-// window.
+// Pictures that are painted from a number, always the same for the same one.
+// They need no fonts and no window.
 namespace stand_in {
 
 [[nodiscard]] QImage cover(int seed, QSize size = {500, 500}); // a landscape or a pattern, of any shape

@@ -1,5 +1,5 @@
-// Runs a fuzz target without a fuzzer: over each sample cut short and with bytes changed, always the same
-// way.
+// Runs a fuzz target without a fuzzer: over each sample cut short
+// and with bytes changed, always the same way.
 #include "Fuzz.h"
 
 #include <algorithm>

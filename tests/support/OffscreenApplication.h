@@ -5,8 +5,8 @@
 #include <ctime>
 #include <vector>
 
-// For benchmarks of views: an application without a desktop or speakers. The first call settles the pixels a
-// point.
+// For benchmarks of views: an application without a desktop or speakers.
+// The first call settles the pixels a point.
 inline void startOffscreenApplication(int scale = 2) {
     static int count = 1;
     static char name[] = "benchmark";

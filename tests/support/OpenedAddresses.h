@@ -3,8 +3,8 @@
 #include <QDesktopServices>
 #include <QTextBrowser>
 
-// While it lives, it gets the addresses that would open in the desktop's browser, mail program or file
-// manager.
+// While it lives, it gets the addresses that would open in the desktop's browser,
+// mail program or file manager.
 class OpenedAddresses : public QList<QUrl> {
 public:
     OpenedAddresses() {
