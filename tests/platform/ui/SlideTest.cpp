@@ -108,3 +108,29 @@ TEST_F(Slide, ShowsWhatChangesBeforeAndAfterItComesIntoSight) {
     EXPECT_EQ(colourAt(190), "#0000ff");
     EXPECT_EQ(colourAt(10), "#ffffff");
 }
+
+// The desktop may ask for it at any time, also between a change and the next frame.
+TEST_F(Slide, PaintsTheViewsThatAreThereNow) {
+    const auto red = upper->add<UIView>({0, 100, 200, 20});
+    const auto green = upper->add<UIView>({0, 120, 200, 20});
+    red->setBackground(QColor(Qt::red));
+    green->setBackground(QColor(Qt::green));
+    slide(true);
+    const auto coloursAfter = [&](const std::function<void()> &change) {
+        (void)hand.picture(); // from now on it slides as one picture
+        change();
+        const auto painted = window->surface().grab().toImage();
+        return painted.pixelColor(190, 110).name() + painted.pixelColor(190, 130).name();
+    };
+    hand.wait(300);
+    EXPECT_EQ(coloursAfter([] {}), "#ff0000#00ff00");
+    EXPECT_EQ(coloursAfter([&] { red->removeFromSuperview(); }), "#ffffff#00ff00");
+    EXPECT_EQ(coloursAfter([&] { upper->sendSubviewToBack(*green); }), "#ffffff#ffffff");
+    EXPECT_EQ(coloursAfter([&] { upper->insertSubview(red, 5); }), "#ff0000#ffffff");
+    EXPECT_EQ(coloursAfter([&] { lower->addSubview(red); }), "#ffffff#ffffff");
+    const auto removeAll = [&] {
+        for (const auto &view : upper->subviews())
+            view->removeFromSuperview();
+    };
+    EXPECT_EQ(coloursAfter(removeAll), coloursAfter([&] { upper->removeFromSuperview(); }));
+}

@@ -36,28 +36,43 @@ void UIView::addSubview(ViewPtr view) {
 void UIView::insertSubview(ViewPtr view, int index) {
     if (!view || view.get() == this || isDescendantOf(*view))
         return;
-    const auto place = [&] {
-        const auto last = static_cast<int>(subviews_.size());
-        return subviews_.begin() + std::clamp(index, 0, last);
-    };
     if (view->superview_ == this) {
-        std::erase(subviews_, view);
-        subviews_.insert(place(), view);
+        takeOut(view);
+        putIn(view, index);
         view->placeChanged();
         return;
     }
     view->willMoveToSuperview(this);
     if (view->superview_) {
         auto &parent = *std::exchange(view->superview_, nullptr);
-        std::erase(parent.subviews_, view);
+        parent.takeOut(view);
         parent.setNeedsLayout();
         parent.pictureChanged();
     }
     view->superview_ = this;
-    subviews_.insert(place(), view);
+    putIn(view, index);
     view->setWindow(window_);
     view->placeChanged();
     setNeedsLayout();
+}
+
+// Subviews come, go and change places by these two alone.
+
+void UIView::putIn(const ViewPtr &view, int index) {
+    subviews_.insert(subviews_.begin() + std::clamp(index, 0, static_cast<int>(subviews_.size())), view);
+    forgetStillPart();
+}
+
+void UIView::takeOut(const ViewPtr &view) {
+    std::erase(subviews_, view);
+    forgetStillPart();
+}
+
+// The last frame counted how many subviews lie still. Others do now, and the window may be painted before the
+// next frame counts again.
+void UIView::forgetStillPart() {
+    fromPicture_ = false;
+    picture_ = {};
 }
 
 void UIView::insertSubviewBelow(ViewPtr view, const UIView &sibling) {
@@ -89,7 +104,7 @@ void UIView::removeFromSuperview() {
         return;
     placeChanged();
     auto &parent = *std::exchange(superview_, nullptr);
-    std::erase(parent.subviews_, self);
+    parent.takeOut(self);
     setWindow(nullptr);
     parent.setNeedsLayout();
     keepForThisTurn(self);

@@ -151,6 +151,9 @@ private:
     QPointF originOfAnchor(const QSizeF &size) const {
         return {anchor_.x() * size.width(), anchor_.y() * size.height()};
     }
+    void putIn(const ViewPtr &view, int index);
+    void takeOut(const ViewPtr &view);
+    void forgetStillPart();
     void applyBounds(const QRectF &bounds, const QPointF &center);
     void autoresizeSubviews(const QSizeF &old, const QSizeF &now);
     void sizeChanged();
