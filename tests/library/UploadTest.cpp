@@ -1,6 +1,9 @@
 #include "library/upload/HttpServer.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/ManualClock.h"
 #include "support/TaggedSong.h"
 
+#include <QHostInfo>
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -40,9 +43,9 @@ protected:
         const auto answer = socket.readAll();
         return answer.mid(9, 4) + answer.mid(answer.indexOf("\r\n\r\n") + 4);
     }
-    static QByteArray post(const QByteArray &body) {
-        return "POST / HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=\"-xy\"\r\nContent-Length: " +
-               QByteArray::number(body.size()) + "\r\n\r\n" + body;
+    static QByteArray post(const QByteArray &body, const QByteArray &headers = {}) {
+        return "POST / HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=\"-xy\"\r\n" + headers +
+               "Content-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
     }
     static QByteArray part(const QByteArray &fileName, const QByteArray &file) {
         return "---xy\r\nContent-Disposition: form-data; name=\"f\"; filename=" + fileName +
@@ -66,25 +69,84 @@ TEST_F(Upload, ShowsThePageAndNothingElse) {
         EXPECT_EQ(ask("GET " + QByteArray(path) + " HTTP/1.1\r\n\r\n"), answer) << path;
     EXPECT_EQ(ask("DELETE / HTTP/1.1\r\n\r\n"), "200 Server Unsurpported operation!");
     EXPECT_EQ(ask("POST / HTTP/1.1\r\nContent-Length: -5\r\n\r\n"), "400 Bad request");
-    EXPECT_EQ(ask("POST / HTTP/1.1\r\nContent-Length: 3\r\n\r\nabc"), "200 ");
+    EXPECT_EQ(ask("POST / HTTP/1.1\r\nContent-Length: 3\r\n\r\nabc"), "500 no-file");
     EXPECT_TRUE(uploads().isEmpty());
 }
 
 TEST_F(Upload, KeepsNamesInsideTheFolder) {
     const std::pair<QByteArray, const char *> cases[] = {
-        {"\"It's 100%_.mp3\"", "It's 100%_.mp3"},      {"plain.mp3", "plain.mp3"},
-        {R"("say \"a\\b\".mp3")", R"(say "a\b".mp3)"}, {"\"%22x%22.mp3\"; size=3", "\"x\".mp3"},
-        {"\"../../七里香.mp3\"", "七里香.mp3"},        {"\"/etc/passwd\"", "passwd"}};
+        {"\"It's 100%_.mp3\"", "It's 100%_.mp3"},
+        {"plain.mp3", "plain.mp3"},
+        {R"("say \"a\\b\".mp3")", R"(say "a\b".mp3)"},
+        {"\"%22x%22.mp3\"; size=3", "\"x\".mp3"},
+        {"\"../../七里香.mp3\"", "七里香.mp3"},
+        {"\"/etc/list.CUE\"", "list.CUE"},
+        {"\"?.mp3\"; filename*=UTF-8''%E9%9B%A8%20%2F%E5%A4%9C.mp3", "夜.mp3"}};
     QStringList names;
     for (const auto &[sent, kept] : cases) {
         EXPECT_EQ(ask(post(part(sent, "song") + "---xy--\r\n")), "200 ") << sent.constData();
         names.append(QString::fromUtf8(kept));
         EXPECT_TRUE(uploads().contains(names.last())) << kept;
     }
-    for (const char *sent : {"\"..\"", "\"a/\"", "\"../\""})
+    for (const char *sent : {"\"..\"", "\"a/\"", "\"../\"", "\".hidden.mp3\""})
         EXPECT_EQ(ask(post(part(sent, "song") + "---xy--\r\n")), "500 bad-name") << sent;
+    EXPECT_EQ(ask(post(part("run.sh", "song") + "---xy--\r\n")), "500 not-music");
     EXPECT_EQ(uploads().size(), names.size());
     EXPECT_EQ(server.uploadCount(), names.size());
+}
+
+TEST_F(Upload, TakesTheKindsThatThePageOffers) {
+    QFile page(Bundle::pathForResource("www/index", "html"));
+    ASSERT_TRUE(page.open(QIODevice::ReadOnly));
+    const auto kinds = QRegularExpression(R"(songs = /\\.\(([^)]+)\)\$/i)").match(page.readAll()).captured(1);
+    ASSERT_TRUE(kinds.contains("mp3|"));
+    for (const auto &kind : kinds.split('|'))
+        EXPECT_EQ(ask(post(part("a." + kind.toUtf8(), "song") + "---xy--\r\n")), "200 ")
+            << qUtf8Printable(kind);
+}
+
+// Any web site can have its visitor's browser send a form to this machine.
+TEST_F(Upload, TakesNothingFromForeignPages) {
+    const std::pair<QByteArray, bool> cases[] = {
+        {"Host: 192.168.1.5:8888\r\nOrigin: http://192.168.1.5:8888\r\n", true},
+        {"Host: " + QHostInfo::localHostName().toUtf8() + "\r\nOrigin: http://" +
+             QHostInfo::localHostName().toUtf8() + "\r\n",
+         true},
+        {"Host: localhost:8888\r\n", true}, // a program that is no browser
+        {"Host: 192.168.1.5:8888\r\nOrigin: http://192.168.1.5\r\n", false},
+        {"Host: 192.168.1.5:8888\r\nOrigin: https://192.168.1.5:8888\r\n", false},
+        {"Host: 192.168.1.5:8888\r\nOrigin: null\r\n", false},
+        {"Origin: http://foreign.example\r\n", false},
+        // A name that leads here for the moment.
+        {"Host: foreign.example:8888\r\nOrigin: http://foreign.example:8888\r\n", false}};
+    for (const auto &[headers, isTaken] : cases) {
+        EXPECT_EQ(ask(post(part("a.mp3", "song") + "---xy--\r\n", headers)),
+                  isTaken ? "200 " : "403 Forbidden")
+            << headers.constData();
+        EXPECT_EQ(QFile::remove(at("Documents/a.mp3")), isTaken) << headers.constData();
+    }
+    EXPECT_EQ(ask("GET / HTTP/1.1\r\nHost: foreign.example\r\n\r\n"), "403 Forbidden");
+}
+
+TEST_F(Upload, EndsConnectionsThatNeverGetToTheirRequest) {
+    ManualClock clock;
+    ASSERT_TRUE(server.start(0));
+    QTcpSocket slow;
+    slow.connectToHost(QHostAddress::LocalHost, server.port());
+    ASSERT_TRUE(slow.waitForConnected());
+    for (int second = 0; second < 30; second += 5) {
+        slow.write("G");
+        ASSERT_TRUE(slow.waitForBytesWritten());
+        clock.advance(std::chrono::seconds(5));
+    }
+    EXPECT_TRUE(slow.state() == QTcpSocket::UnconnectedState || slow.waitForDisconnected());
+
+    // A browser that was given "https" says hello in its own way.
+    QTcpSocket secure;
+    secure.connectToHost(QHostAddress::LocalHost, server.port());
+    ASSERT_TRUE(secure.waitForConnected());
+    secure.write("\x16\x03\x01");
+    EXPECT_TRUE(secure.waitForDisconnected());
 }
 
 TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int Ok = 200;
 constexpr int BadRequest = 400;
+constexpr int Forbidden = 403;
 constexpr int Failed = 500;
 constexpr char PlainText[] = "text/plain; charset=UTF-8";
 
@@ -37,15 +38,18 @@ HttpConnection::HttpConnection(QTcpSocket &socket, const UploadFolders &folders,
     connect(&socket, &QTcpSocket::disconnected, &socket, &QObject::deleteLater);
 }
 
-void HttpConnection::endIfSilent() {
-    if (std::exchange(isSilent_, true))
+void HttpConnection::endIfStuck() {
+    constexpr int MostForHead = 1;
+    constexpr int MostInSilence = 4;
+    if (++looksInVain_ > (head_ ? MostInSilence : MostForHead))
         socket_.abort();
 }
 
 void HttpConnection::read() {
-    isSilent_ = false;
-    if (!head_)
+    if (!head_ && !isAnswered_)
         readHead();
+    if (head_)
+        looksInVain_ = 0;
     while (head_ && !isAnswered_ && socket_.bytesAvailable() > 0) {
         constexpr qint64 Block = 65536;
         readBody(socket_.read(Block));
@@ -58,12 +62,17 @@ void HttpConnection::readHead() {
     constexpr qsizetype Longest = 32768;
     constexpr QByteArrayView EmptyLine = "\r\n\r\n";
     headText_ += socket_.read(Longest);
+    // A browser that was told "https" says nothing readable, and waits for an answer of that kind.
+    if (headText_.front() < 'A' || headText_.front() > 'Z')
+        return socket_.abort();
     const qsizetype end = headText_.indexOf(EmptyLine);
     if (end < 0 && headText_.size() < Longest)
         return;
     head_ = RequestHead::parse(headText_.left(end));
     if (end < 0 || !head_)
         return answer(BadRequest, PlainText, "Bad request");
+    if (!head_->isFromOwnPage())
+        return answer(Forbidden, PlainText, "Forbidden");
     if (!head_->boundary.isEmpty())
         form_.emplace(head_->boundary, static_cast<MultipartReader::Receiver &>(*this));
     if (head_->waitsForAnswer)
@@ -86,6 +95,8 @@ void HttpConnection::answerRequest() {
         return answer(Ok, PlainText, "Server Unsurpported operation!");
     if (file_ && problem_.isEmpty())
         problem_ = "cut-off"; // the form has no end
+    if (!hasFile_)
+        problem_ = "no-file";
     file_.reset();
     answer(problem_.isEmpty() ? Ok : Failed, problem_.isEmpty() ? "text/html" : PlainText, problem_);
 }
@@ -103,7 +114,10 @@ void HttpConnection::sendFile() {
 
 void HttpConnection::answer(int status, const QByteArray &contentType, const QByteArray &body) {
     isAnswered_ = true;
-    const char *reason = status == Ok ? "OK" : status == BadRequest ? "Bad Request" : "Internal Server Error";
+    const char *reason = status == Ok           ? "OK"
+                         : status == BadRequest ? "Bad Request"
+                         : status == Forbidden  ? "Forbidden"
+                                                : "Internal Server Error";
     socket_.write(
         "HTTP/1.0 " + QByteArray::number(status) + ' ' + reason + "\r\nContent-Type: " + contentType +
         "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\nConnection: close\r\n\r\n" + body);
@@ -111,6 +125,7 @@ void HttpConnection::answer(int status, const QByteArray &contentType, const QBy
 }
 
 void HttpConnection::fileBegins(const QString &name) {
+    hasFile_ = true;
     file_.emplace(folders_.uploads, name, head_->contentLength - bodySize_);
     if (file_->problem().isEmpty())
         ++uploadCount_;

@@ -3,6 +3,7 @@
 #include "library/upload/MultipartReader.h"
 #include "library/upload/RequestHead.h"
 #include "library/upload/UploadedFile.h"
+#include "platform/core/Timer.h"
 
 #include <QObject>
 #include <atomic>
@@ -23,8 +24,10 @@ class HttpConnection : public QObject, private MultipartReader::Receiver {
 public:
     HttpConnection(QTcpSocket &socket, const UploadFolders &folders, std::atomic<int> &uploadCount);
 
-    // Called now and then: ends a connection that has sent nothing since the last time.
-    void endIfSilent();
+    // Called every so often: ends a connection that takes too long over its request's head, or has sent
+    // nothing for a while.
+    static constexpr Milliseconds BetweenLooks = std::chrono::seconds(15);
+    void endIfStuck();
 
 private:
     void read();
@@ -48,8 +51,9 @@ private:
     std::optional<UploadedFile> file_;
     qint64 bodySize_ = 0;
     QByteArray problem_; // of the first file that didn't get there
+    bool hasFile_ = false;
     bool isAnswered_ = false;
-    bool isSilent_ = false;
+    int looksInVain_ = 0;
 };
 
 } // namespace library

@@ -48,15 +48,14 @@ bool HttpServer::start(quint16 port) {
         port_ = listener_->serverPort();
         library::UploadedFile::removeLeftovers(folders_.uploads);
     });
-    constexpr Milliseconds LongestSilence = std::chrono::minutes(1);
     if (port_ != 0)
-        silenceTimer_ = RunLoop::every(LongestSilence,
-                                       [this] { uploadThread().run([this] { endSilentConnections(); }); });
+        stuckTimer_ = RunLoop::every(HttpConnection::BetweenLooks,
+                                     [this] { uploadThread().run([this] { endStuckConnections(); }); });
     return port_ != 0;
 }
 
 void HttpServer::stop() {
-    silenceTimer_.cancel();
+    stuckTimer_.cancel();
     port_ = 0;
     runAndWait([this] { listener_.reset(); });
 }
@@ -70,8 +69,8 @@ void HttpServer::accept() {
             new HttpConnection(*socket, folders_, uploadCount_);
 }
 
-void HttpServer::endSilentConnections() {
+void HttpServer::endStuckConnections() {
     for (QObject *child : listener_->findChildren<QObject *>())
         if (auto *connection = dynamic_cast<HttpConnection *>(child))
-            connection->endIfSilent();
+            connection->endIfStuck();
 }

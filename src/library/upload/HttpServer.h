@@ -27,11 +27,11 @@ public:
 
 private:
     void accept();
-    void endSilentConnections();
+    void endStuckConnections();
 
     library::UploadFolders folders_;
     std::atomic<quint16> port_ = 0;
     std::atomic<int> uploadCount_ = 0;
     std::unique_ptr<QTcpServer> listener_; // used on the thread only
-    Timer silenceTimer_;
+    Timer stuckTimer_;
 };

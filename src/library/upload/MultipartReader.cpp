@@ -72,6 +72,13 @@ QString fileNameOfPart(const QByteArray &header) {
     for (const auto &line : header.split('\n')) {
         if (!line.toLower().startsWith("content-disposition:"))
             continue;
+        // The form for names that aren't ASCII: its character set, its language and the name,
+        // percent-encoded.
+        constexpr QByteArrayView Encoded = "filename*=utf-8'";
+        if (const qsizetype start = line.toLower().indexOf(Encoded); start >= 0) {
+            const auto name = line.mid(start + Encoded.size()).split(';').first().trimmed();
+            return QString::fromUtf8(QByteArray::fromPercentEncoding(name.mid(name.indexOf('\'') + 1)));
+        }
         const qsizetype start = line.toLower().indexOf("filename=");
         if (start < 0)
             return {};

@@ -1,8 +1,25 @@
 #include "library/upload/RequestHead.h"
 
+#include <QHostAddress>
+#include <QHostInfo>
 #include <QList>
+#include <QUrl>
 
 namespace library {
+
+namespace {
+
+// A foreign site can have its own name lead to this machine, but neither an address nor this machine's name.
+bool isThisMachine(const QString &host) {
+    const auto name = QHostInfo::localHostName();
+    const QString own[] = {QStringLiteral("localhost"), name, name + QStringLiteral(".local"),
+                           name + u'.' + QHostInfo::localDomainName()};
+    return !QHostAddress(host).isNull() ||
+           std::any_of(std::begin(own), std::end(own),
+                       [&](const QString &one) { return one.compare(host, Qt::CaseInsensitive) == 0; });
+}
+
+} // namespace
 
 std::optional<RequestHead> RequestHead::parse(const QByteArray &text) {
     const auto lines = text.split('\n');
@@ -21,6 +38,10 @@ std::optional<RequestHead> RequestHead::parse(const QByteArray &text) {
             head.contentLength = value.toLongLong(&isNumber);
             if (!isNumber || head.contentLength < 0)
                 return std::nullopt;
+        } else if (name == "host") {
+            head.host = value.toLower();
+        } else if (name == "origin") {
+            head.origin = value.toLower();
         } else if (name == "content-type") {
             constexpr QByteArrayView Key = "boundary=";
             const qsizetype start = value.indexOf(Key);
@@ -33,6 +54,12 @@ std::optional<RequestHead> RequestHead::parse(const QByteArray &text) {
         }
     }
     return head;
+}
+
+bool RequestHead::isFromOwnPage() const {
+    const auto address = "http://" + host;
+    return host.isEmpty() ? origin.isEmpty()
+                          : isThisMachine(QUrl(address).host()) && (origin.isEmpty() || origin == address);
 }
 
 } // namespace library

@@ -1,6 +1,7 @@
 #include "library/upload/UploadedFile.h"
 
 #include "foundation/files/AudioFileType.h"
+#include "library/synchronization/SongFiles.h"
 #include "platform/core/FileNames.h"
 
 #include <QDir>
@@ -16,13 +17,20 @@ namespace {
 constexpr char DiskFull[] = "disk-full";
 const QString HiddenName = QStringLiteral(".upload-");
 
+// None for one that leads nowhere or is hidden.
 QString safeName(const QString &name) {
     const auto last = name.mid(name.lastIndexOf(u'/') + 1);
-    if (last.isEmpty() || last == u"." || last == u".." || last.contains(QChar::Null))
+    if (last.isEmpty() || last.startsWith(u'.') || last.contains(QChar::Null))
         return {};
     const auto extension = pathExtension(last);
     return extension.isEmpty() ? fileNameThatFits(last)
                                : fileNameThatFits(last.chopped(extension.size() + 1), u'.' + extension);
+}
+
+// The page offers the same kinds.
+bool belongsToMusic(const QString &name) {
+    const QString besideSongs[] = {QStringLiteral("cue"), QStringLiteral("lrc"), QStringLiteral("trc")};
+    return isSupportedMusicFile(name) || std::ranges::count(besideSongs, pathExtension(name).toLower()) > 0;
 }
 
 } // namespace
@@ -33,6 +41,8 @@ UploadedFile::UploadedFile(const QString &folder, const QString &name, qint64 si
     errno = 0;
     if (name_.isEmpty())
         problem_ = "bad-name";
+    else if (!belongsToMusic(name_))
+        problem_ = "not-music";
     else if (room >= 0 && room < size)
         problem_ = DiskFull;
     else if (!file_.open())
