@@ -65,6 +65,9 @@ TEST(ImageProcessing, DecodesNoMoreThanIsNeededAndKeepsNoMoreThanItMay) {
     EXPECT_EQ(decodeImage(jpeg, {100, 100}).size(), QSizeF(800, 400));
     EXPECT_EQ(decodeImage(jpeg, {1000, 100}).pixels().size(), QSize(800, 400));
     EXPECT_TRUE(decodeImage("<html>").isNull());
+    // A few bytes that take gigabytes.
+    EXPECT_TRUE(
+        decodeImage(stand_in::encoded(QImage(9000, 9000, QImage::Format_Grayscale8)), {64, 64}).isNull());
 
     BoundedImageCache cache(100'000);
     for (const char *name : {"a", "b", "c"})

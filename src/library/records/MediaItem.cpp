@@ -6,6 +6,7 @@
 #include "library/LibraryServices.h"
 #include "library/tags/EmbeddedPicture.h"
 #include "platform/core/Home.h"
+#include "platform/core/PictureLimit.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -130,6 +131,8 @@ QImage MediaItem::generateImage(const QByteArray &bytes) {
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
     const auto size = reader.size();
+    if (!isReadablePictureSize(size))
+        return {};
     if (static_cast<qint64>(size.width()) * size.height() > LongestSide * LongestSide)
         reader.setScaledSize(size.scaled(LongestSide, LongestSide, Qt::KeepAspectRatio).expandedTo({1, 1}));
     return reader.read();

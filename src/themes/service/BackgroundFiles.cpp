@@ -4,10 +4,10 @@
 #include "foundation/text/Dates.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/RunLoop.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 #include "themes/ThemeUtil.h"
 
 #include <QBuffer>
-#include <QImageReader>
 
 namespace {
 
@@ -46,9 +46,7 @@ QString unusedPhotoName() {
 
 bool BackgroundFiles::acceptDownloaded(const QString &name) {
     const auto path = ThemeUtil::backgroundPathWithName(name, BackgroundType::Downloaded);
-    QImageReader reader(path);
-    reader.setAutoTransform(true);
-    const auto picture = reader.read();
+    const auto picture = decodeImageFile(path).pixels();
     if (picture.isNull()) {
         QFile::remove(path);
         return false;

@@ -1,5 +1,7 @@
 #include "platform/ui/drawing/ImageDecoding.h"
 
+#include "platform/core/PictureLimit.h"
+
 #include <QBuffer>
 #include <QFile>
 #include <QImageReader>
@@ -12,6 +14,8 @@ UIImage decode(QIODevice &device, QSize toCover) {
     if (reader.transformation() & QImageIOHandler::TransformationRotate90)
         toCover.transpose();
     const QSize whole = reader.size();
+    if (!isReadablePictureSize(whole))
+        return {};
     const QSize enough =
         toCover.isEmpty() ? whole : whole.scaled(toCover, Qt::KeepAspectRatioByExpanding).boundedTo(whole);
     if (enough.isEmpty() || enough == whole)

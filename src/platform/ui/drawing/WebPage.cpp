@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/core/TextEncoding.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 #include "platform/ui/drawing/ImageLoad.h"
 #include "platform/ui/drawing/Text.h"
 
@@ -77,7 +78,7 @@ QImage WebPage::pictureAt(const QUrl &url) {
         return {};
     auto &picture = pictures_[url];
     if (url.scheme() == u"data") {
-        picture.pixels = QImage::fromData(QByteArray::fromBase64(url.path().section(u',', 1).toLatin1()));
+        picture.pixels = decodeImage(QByteArray::fromBase64(url.path().section(u',', 1).toLatin1())).pixels();
     } else if (url.scheme() == u"http" || url.scheme() == u"https") {
         picture.load = ImageLoad::start(
             url,
