@@ -8,8 +8,10 @@ namespace LyricParser {
 
 namespace {
 
-constexpr qsizetype LongestLine = 2000; // breaking a line into rows takes the square of its length
+// Far more than any song has. Breaking a line into rows takes the square of its length.
+constexpr qsizetype LongestLine = 1000;
 constexpr qsizetype MostLines = 5000;
+constexpr qsizetype MostLetters = 100'000;
 
 int clampedTime(qint64 time) {
     return static_cast<int>(std::clamp<qint64>(time, -LongestTime, LongestTime));
@@ -129,8 +131,10 @@ private:
         auto line = trc_ ? lineWithWords(text) : LyricItem{.text = text};
         for (const int time : std::exchange(times_, {})) {
             line.timestamp = time;
-            if (contents.items.size() < MostLines)
-                contents.items += line;
+            if (contents.items.size() == MostLines || letters_ + line.text.size() > MostLetters)
+                return;
+            letters_ += line.text.size();
+            contents.items += line;
         }
     }
 
@@ -139,6 +143,7 @@ private:
     State state_ = State::Text;
     QString collected_;
     QList<int> times_;
+    qsizetype letters_ = 0; // of all lines
 
     // Of the tag that is being read.
     qsizetype tagStart_ = 0;

@@ -125,7 +125,7 @@ void didGetFMRadioList(Request request, Reply reply) {
     QList<OnlineListPtr> tags;
     for (const ReplyEntry &group : reply.entries("data")) {
         for (const OnlineListPtr &tag : listsOf(group, OnlineListType::RadioTag)) {
-            tag->details = group.text("tag_type_name");
+            tag->details = group.name("tag_type_name");
             tags.append(tag);
         }
     }

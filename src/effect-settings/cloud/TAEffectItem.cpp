@@ -148,8 +148,8 @@ std::shared_ptr<TAEffectItem> TAEffectItem::fromArchive(const QVariantMap &field
         return nullptr;
     auto item = std::make_shared<TAEffectItem>(effectItemOf(entry));
     item->audioEffect = *values;
-    item->song = {entry.integer("localSongId"), entry.integer("song_id"), entry.text("song_name"),
-                  entry.text("singer_name")};
+    item->song = {entry.integer("localSongId"), entry.integer("song_id"), entry.name("song_name"),
+                  entry.name("singer_name")};
     item->modificationDate = entry.value("modificationDate").toDateTime();
     return item;
 }

@@ -1,5 +1,6 @@
 #include "foundation/network/ReplyEntry.h"
 
+#include "foundation/text/Text.h"
 #include "platform/core/Values.h"
 #include "platform/net/WebAddress.h"
 
@@ -29,6 +30,10 @@ std::optional<int> ReplyEntry::optionalInteger(const char *key) const {
 
 QString ReplyEntry::text(const char *key) const {
     return Values::text(value(key));
+}
+
+QString ReplyEntry::name(const char *key) const {
+    return truncateByMaxLength(text(key), LongestName);
 }
 
 QString ReplyEntry::webAddress(const char *key) const {

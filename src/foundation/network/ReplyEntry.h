@@ -19,6 +19,7 @@ public:
     [[nodiscard]] int integer(const char *key) const; // also of a text; a huge one is clamped
     [[nodiscard]] std::optional<int> optionalInteger(const char *key) const;
     [[nodiscard]] QString text(const char *key) const;       // also of a number
+    [[nodiscard]] QString name(const char *key) const;       // a text of a sensible length
     [[nodiscard]] QString webAddress(const char *key) const; // only http and https
     [[nodiscard]] ReplyEntry entry(const char *key) const { return value(key).toMap(); }
     [[nodiscard]] QList<ReplyEntry> entries(const char *key) const { return entriesOf(value(key)); }

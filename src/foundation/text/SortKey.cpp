@@ -1,5 +1,7 @@
 #include "foundation/text/SortKey.h"
 
+#include "foundation/text/Text.h"
+
 #include <algorithm>
 #include <memory>
 #include <mutex>
@@ -44,9 +46,11 @@ QString latinReading(const QString &text) {
 
 } // namespace
 
-QString transformToPinchedPinyin(const QString &text) {
-    if (text.isEmpty())
+QString transformToPinchedPinyin(const QString &name) {
+    if (name.isEmpty())
         return {};
+    // The transliteration takes four times as long for a name twice as long.
+    const auto text = truncateByMaxLength(name, LongestName);
     const auto reading = latinReading(text).trimmed();
     QString key;
     key.reserve(2 * reading.size() + text.size() + 2);

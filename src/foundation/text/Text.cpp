@@ -33,7 +33,9 @@ QString connectString(const QString &first, const QString &second) {
 }
 
 QString truncateByMaxLength(const QString &text, qsizetype length) {
-    return text.left(std::max<qsizetype>(length, 0));
+    const auto end = std::clamp<qsizetype>(length, 0, text.size());
+    const bool splitsCharacter = end > 0 && end < text.size() && text[end].isLowSurrogate();
+    return text.left(splitsCharacter ? end - 1 : end);
 }
 
 QString fileNameWithNoExtension(const QString &path) {

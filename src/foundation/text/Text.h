@@ -17,6 +17,10 @@
 
 [[nodiscard]] QString truncateByMaxLength(const QString &text, qsizetype length);
 
+// Names from outside are cut to that where they are read: no real one is longer, and whatever sorts, stores
+// and draws them would take its time.
+inline constexpr qsizetype LongestName = 500;
+
 // The last path component without its extension.
 [[nodiscard]] QString fileNameWithNoExtension(const QString &path);
 

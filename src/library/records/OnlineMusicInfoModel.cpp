@@ -57,10 +57,10 @@ void OnlineMusicInfoModel::parseFromData(const ReplyEntry &data) {
     if (data.values().isEmpty())
         return;
     song_id = data.integer("song_id");
-    song_name = data.text("song_name");
+    song_name = data.name("song_name");
     pick_count = data.integer("pick_count");
-    singer_name = data.text("singer_name");
-    album_name = data.text("album_name");
+    singer_name = data.name("singer_name");
+    album_name = data.name("album_name");
     singer_id = data.integer("singer_id");
     appendFiles(url_info, data.entries("url_list"));
     appendFiles(url_info, data.entries("ll_list"));

@@ -1,6 +1,7 @@
 #include "library/tags/BareFile.h"
 
 #include "engine/parsers/AdtsHeader.h"
+#include "library/tags/PlainFrames.h"
 
 #include <QFile>
 #include <taglib/id3v1tag.h>
@@ -60,7 +61,7 @@ BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
         return;
     qint64 sound = 0;
     if (readBlock(3) == "ID3") {
-        auto tag = std::make_unique<TagLib::ID3v2::Tag>(this, 0);
+        auto tag = std::make_unique<TagLib::ID3v2::Tag>(this, 0, &PlainFrames::instance());
         sound = tag->header()->completeTagSize();
         tag_ = std::move(tag);
     } else if (constexpr long Size = 128; length() > Size) {

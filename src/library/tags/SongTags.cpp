@@ -4,10 +4,12 @@
 #include "engine/parsers/CRaALACParser.h"
 #include "engine/readers/CRaFileReader.h"
 #include "foundation/files/AudioFileType.h"
+#include "foundation/text/Text.h"
 #include "library/tags/BareFile.h"
 #include "library/tags/EmbeddedPicture.h"
 #include "library/tags/LegacyText.h"
 #include "library/tags/MpegSound.h"
+#include "library/tags/PlainFrames.h"
 
 #include <QFile>
 #include <taglib/aifffile.h>
@@ -28,7 +30,8 @@ namespace library {
 namespace {
 
 QString text(const TagLib::String &value) {
-    return QString::fromStdWString(value.toWString()).trimmed();
+    const auto start = QString::fromStdWString(value.substr(0, LongestName + 1).toWString());
+    return truncateByMaxLength(start, LongestName).trimmed();
 }
 
 // The tags to ask, the first one first. Those at the end of an MP3 file are poorer: they only help out where
@@ -71,7 +74,11 @@ SoundProperties cafSound(const QString &path) {
 
 template <class Tag>
 std::unique_ptr<TagLib::File> open(const QString &path, bool measureSound) {
-    return std::make_unique<Tag>(QFile::encodeName(path).constData(), measureSound);
+    const auto name = QFile::encodeName(path);
+    if constexpr (std::is_constructible_v<Tag, const char *, PlainFrames *, bool>)
+        return std::make_unique<Tag>(name.constData(), &PlainFrames::instance(), measureSound);
+    else
+        return std::make_unique<Tag>(name.constData(), measureSound);
 }
 
 } // namespace

@@ -14,7 +14,7 @@ QVariant number(const ReplyEntry &entry, const char *key) {
 }
 
 MusicCircleRecommendSingleSong songOf(const ReplyEntry &entry) {
-    return {entry.text("msg_id"), entry.text("title"), Values::boolean(number(entry, "starting")),
+    return {entry.text("msg_id"), entry.name("title"), Values::boolean(number(entry, "starting")),
             entry.webAddress("pic")};
 }
 

@@ -13,8 +13,8 @@ struct MVItemModel {
 
     void parseFromData(const ReplyEntry &data) {
         item_id = data.integer("id");
-        mv_name = data.text("mv_name");
-        singer = data.text("singer");
+        mv_name = data.name("mv_name");
+        singer = data.name("singer");
         pic_url = data.webAddress("pic_url");
         url_low = data.webAddress("url_low");
         url_high = data.webAddress("url_high");

@@ -8,7 +8,7 @@ struct OnlineHotwordsModel {
     QString pic;
 
     void parseFromData(const ReplyEntry &data) {
-        word = data.text("word");
+        word = data.name("word");
         pic = data.webAddress("pic");
     }
 

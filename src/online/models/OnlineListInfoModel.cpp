@@ -24,7 +24,7 @@ void OnlineListInfoModel::parseFromData(const ReplyEntry &data, int form) {
     switch (form) {
     case OnlineListType::Singer:
         list_id = data.integer("singer_id");
-        title = data.text("singer_name");
+        title = data.name("singer_name");
         pic_url = data.webAddress("pic_url");
         type = form;
         return;
@@ -32,7 +32,7 @@ void OnlineListInfoModel::parseFromData(const ReplyEntry &data, int form) {
     case OnlineListType::RadioChannel: {
         const bool isTag = form == OnlineListType::RadioTag;
         list_id = data.integer(isTag ? "tag_id" : "songlist_id");
-        title = data.text(isTag ? "tag_name" : "songlist_name");
+        title = data.name(isTag ? "tag_name" : "songlist_name");
         details = data.text(isTag ? "tag_type_name" : "details");
         pic_url = data.webAddress("pic_url_240_200");
         count = data.integer("quantity");
@@ -49,7 +49,7 @@ void OnlineListInfoModel::parseFromData(const ReplyEntry &data, int form) {
         url = data.webAddress("url");
     }
     list_id = data.integer("id");
-    title = data.text("title");
+    title = data.name("title");
     pic_url = data.webAddress("pic_url");
     type = data.integer("type");
     style = data.integer("style");
@@ -85,8 +85,8 @@ OnlineListPtr OnlineListInfoModel::fromArchive(const QVariantMap &fields) {
 
 void OnlineAlbumInfoModel::parseFromData(const ReplyEntry &data, int listType) {
     list_id = data.integer("_id");
-    title = data.text("name");
-    singer_name = data.text("singer_name");
+    title = data.name("name");
+    singer_name = data.name("singer_name");
     time = data.text("publish_time");
     type = listType;
     details = data.text("desc");

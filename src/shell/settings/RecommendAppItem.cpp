@@ -19,7 +19,7 @@ QList<RecommendAppItem> RecommendAppItem::fromReply(const QByteArray &json) {
     QList<RecommendAppItem> items;
     if (reply && reply->integer("code") == 1)
         for (const auto &entry : reply->entries("data"))
-            items.append({entry.integer("id"), entry.integer("adid"), entry.text("title"),
+            items.append({entry.integer("id"), entry.integer("adid"), entry.name("title"),
                           entry.text("description"), entry.webAddress("logo"), entry.webAddress("url"),
                           entry.text("source")});
     return items;

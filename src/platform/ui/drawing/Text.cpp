@@ -20,6 +20,8 @@ constexpr double GlowRadius = 6;
 // Measured again and again while layouts settle and lists scroll, and slow to measure.
 constexpr int MostMeasuredTexts = 20000;
 
+constexpr std::size_t AllLines = std::numeric_limits<std::size_t>::max();
+
 struct Measured {
     QMutex mutex; // guards the other two
     QHash<QPair<QString, QString>, double> widths;
@@ -52,14 +54,30 @@ double textWidth(const QString &text, const QFont &font) {
     return width;
 }
 
+// Texts may be much longer than anything that can be seen, and measuring all of one takes its time: the
+// lengths to try first.
+constexpr qsizetype UsualLength = 256;
+
+bool isWider(const QString &text, const QFont &font, double width) {
+    for (qsizetype length = UsualLength; length < text.size(); length *= 2)
+        if (textWidth(text.left(length), font) > width)
+            return true;
+    return textWidth(text, font) > width;
+}
+
 // How much of the text, from its start or up to its end, is at most so wide.
 qsizetype fittingLength(const QString &text, const QFont &font, double width, bool fromEnd = false) {
+    const auto doesFit = [&](qsizetype length) {
+        return textWidth(fromEnd ? text.right(length) : text.left(length), font) <= width;
+    };
     qsizetype fits = 0;
-    qsizetype tooLong = text.size() + 1;
+    qsizetype tooLong = UsualLength;
+    while (tooLong <= text.size() && doesFit(tooLong))
+        fits = std::exchange(tooLong, 2 * tooLong);
+    tooLong = std::min(tooLong, text.size() + 1);
     while (tooLong - fits > 1) {
         const auto middle = (fits + tooLong) / 2;
-        const auto part = fromEnd ? text.right(middle) : text.left(middle);
-        (textWidth(part, font) <= width ? fits : tooLong) = middle;
+        (doesFit(middle) ? fits : tooLong) = middle;
     }
     // Never through the middle of a character.
     const auto splits = [&](qsizetype at) { return at > 0 && at < text.size() && text[at].isLowSurrogate(); };
@@ -72,11 +90,11 @@ qsizetype lineLength(const QString &text, const QFont &font, double width, LineB
     const auto fits = std::max<qsizetype>(1, fittingLength(text, font, width));
     if (fits >= text.size() || lineBreak == LineBreak::Character)
         return fits;
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, text);
     // Blanks at the end of a line hang over its edge.
     auto reach = fits;
     while (reach < text.size() && text[reach].isSpace())
         ++reach;
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, text.left(reach + UsualLength));
     finder.setPosition(reach);
     const auto at = finder.isAtBoundary() ? reach : finder.toPreviousBoundary();
     return at > 0 ? at : fits;
@@ -86,12 +104,14 @@ struct Line {
     qsizetype start, end; // with the blanks at its end, without the line break
 };
 
-std::vector<Line> brokenLines(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
+// All lines, or enough of them.
+std::vector<Line> brokenLines(const QString &text, const QFont &font, double width, LineBreak lineBreak,
+                              std::size_t enough) {
     std::vector<Line> lines;
-    for (qsizetype start = 0; start <= text.size();) {
+    for (qsizetype start = 0; start <= text.size() && lines.size() < enough;) {
         const auto next = text.indexOf(u'\n', start);
         const auto end = next < 0 ? text.size() : next;
-        while (textWidth(text.mid(start, end - start), font) > width) {
+        while (lines.size() < enough && isWider(text.mid(start, end - start), font, width)) {
             const auto length = lineLength(text.mid(start, end - start), font, width, lineBreak);
             if (length >= end - start)
                 break;
@@ -104,8 +124,21 @@ std::vector<Line> brokenLines(const QString &text, const QFont &font, double wid
     return lines;
 }
 
+std::size_t linesIn(double room, double lineHeight) {
+    return std::max<std::size_t>(1, static_cast<std::size_t>(room / lineHeight + 0.001));
+}
+
+QStringList textsOf(const std::vector<Line> &lines, const QString &text) {
+    QStringList texts;
+    for (const auto &line : lines) {
+        const auto whole = text.mid(line.start, line.end - line.start);
+        texts += line.end < text.size() && text[line.end] != u'\n' ? whole.trimmed() : whole;
+    }
+    return texts;
+}
+
 QString shortened(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
-    if (lineBreak == LineBreak::Clip || textWidth(text, font) <= width)
+    if (lineBreak == LineBreak::Clip || !isWider(text, font, width))
         return text;
     static const QString dots(QChar(0x2026));
     const double room = width - textWidth(dots, font);
@@ -177,12 +210,7 @@ double lineHeight(const QFont &font) {
 }
 
 QStringList textLines(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
-    QStringList lines;
-    for (const auto &line : brokenLines(text, font, width, lineBreak))
-        lines += line.end < text.size() && text[line.end] != u'\n'
-                     ? text.mid(line.start, line.end - line.start).trimmed()
-                     : text.mid(line.start, line.end - line.start);
-    return lines;
+    return textsOf(brokenLines(text, font, width, lineBreak, AllLines), text);
 }
 
 QSizeF textSize(const QString &text, const QFont &font, QSizeF limit, LineBreak lineBreak) {
@@ -192,12 +220,13 @@ QSizeF textSize(const QString &text, const QFont &font, QSizeF limit, LineBreak 
     if (limit.width() <= 0)
         return {textWidth(text, font), height};
     const bool wraps = lineBreak == LineBreak::Word || lineBreak == LineBreak::Character;
-    auto lines = wraps ? textLines(text, font, limit.width(), lineBreak) : QStringList{text};
-    if (limit.height() > 0)
-        lines = lines.mid(0, std::max<qsizetype>(1, static_cast<qsizetype>(limit.height() / height + 0.001)));
+    const auto room = limit.height() > 0 ? linesIn(limit.height(), height) : AllLines;
+    auto lines =
+        wraps ? textsOf(brokenLines(text, font, limit.width(), lineBreak, room), text) : QStringList{text};
+    lines = lines.mid(0, static_cast<qsizetype>(std::min<std::size_t>(room, lines.size())));
     double width = 0;
     for (const auto &line : lines)
-        width = std::max(width, std::min(textWidth(line, font), limit.width()));
+        width = std::max(width, isWider(line, font, limit.width()) ? limit.width() : textWidth(line, font));
     return {width, height * static_cast<double>(lines.size())};
 }
 
@@ -206,15 +235,15 @@ void drawText(QPainter &painter, const QString &text, const QRectF &rect, const 
     if (text.isEmpty() || rect.isEmpty())
         return;
     const double height = lineHeight(font);
-    const auto room = std::max<qsizetype>(1, static_cast<qsizetype>(rect.height() / height + 0.001));
+    const auto room = linesIn(rect.height(), height);
     const auto wrap = lineBreak == LineBreak::Character ? LineBreak::Character : LineBreak::Word;
     QStringList lines = {text};
-    if (room > 1)
-        lines = textLines(text, font, rect.width(), wrap);
-    if (lines.size() > room) {
+    if (room > 1) {
+        const auto broken = brokenLines(text, font, rect.width(), wrap, room + 1);
+        lines = textsOf(broken, text);
         // What doesn't fit any more shows in the last line that does.
-        const auto last = brokenLines(text, font, rect.width(), wrap)[static_cast<std::size_t>(room - 1)];
-        lines = lines.mid(0, room - 1) << text.mid(last.start);
+        if (broken.size() > room)
+            lines = lines.mid(0, static_cast<qsizetype>(room) - 1) << text.mid(broken[room - 1].start);
     }
     lines.last().replace(u'\n', u' ');
     if (room == 1 && lineBreak == LineBreak::Word)

@@ -1,0 +1,21 @@
+#include "library/tags/PlainFrames.h"
+
+namespace library {
+
+PlainFrames &PlainFrames::instance() {
+    static PlainFrames frames;
+    return frames;
+}
+
+// Called before a frame is read: false leaves it as bytes without a meaning.
+bool PlainFrames::updateFrame(Frame::Header *header) const {
+    if (!header->compression())
+        return FrameFactory::updateFrame(header);
+    constexpr unsigned SizeAndFlags = 6;
+    const unsigned size = header->frameSize();
+    header->setData(header->frameID() + TagLib::ByteVector(SizeAndFlags, '\0'), header->version());
+    header->setFrameSize(size);
+    return false;
+}
+
+} // namespace library

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <taglib/id3v2framefactory.h>
+
+namespace library {
+
+// Has the tag library pass over compressed frames: no program in use writes them, and a few bytes could
+// unpack to gigabytes.
+class PlainFrames : public TagLib::ID3v2::FrameFactory {
+public:
+    static PlainFrames &instance();
+
+private:
+    struct Frame : TagLib::ID3v2::Frame {
+        using Header = TagLib::ID3v2::Frame::Header; // which only frames may name
+    };
+    bool updateFrame(Frame::Header *header) const override;
+};
+
+} // namespace library
