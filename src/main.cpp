@@ -3,6 +3,7 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/collectors/SingleStatCollector.h"
 #include "library/lists/ListManager.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 #include "playback/desktop/DesktopControls.h"
@@ -16,8 +17,11 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QMessageBox>
 #include <QWidget>
+#include <chrono>
 #include <cstdio>
+#include <thread>
 
 namespace {
 
@@ -47,6 +51,14 @@ std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
     return QGuiApplication::platformName() == u"offscreen" ? nullptr : std::move(application);
 }
 
+// Whatever waits longer than that, for a disk or a device that doesn't answer, is left alone.
+void endWithin(std::chrono::seconds limit) {
+    std::thread([limit] {
+        std::this_thread::sleep_for(limit);
+        std::_Exit(0);
+    }).detach();
+}
+
 void closeServices() {
     AuMusicPlayer::releasesharedInstance(); // its threads end, and its sound output is closed
     ListManager::sharedListManager().closeIdleConnections();
@@ -64,6 +76,7 @@ int playInTerminal(const QStringList &songs) {
         TerminalPlayer terminal;
         return songs.isEmpty() ? terminal.playLibrary() : terminal.playFiles(songs);
     }();
+    endWithin(std::chrono::seconds(5));
     closeServices();
     return result;
 }
@@ -80,6 +93,7 @@ int playInTerminal(const QStringList &songs) {
     };
     QCoreApplication::exec();
 
+    endWithin(std::chrono::seconds(5));
     instance.stopListening();
     delegate.window()->surface().hide();
     delegate.applicationWillTerminate();
@@ -97,6 +111,8 @@ std::optional<int> leaveToRunningPlayer(const CommandLine &wanted, SingleInstanc
         return {};
     if (claim == SingleInstance::Claim::NoAnswer) {
         qWarning("Orvan is running already, and doesn't answer.");
+        if (qobject_cast<QApplication *>(QCoreApplication::instance()))
+            QMessageBox::warning(nullptr, QStringLiteral("Orvan"), Bundle::text("Running Without Answer"));
         return CannotStart;
     }
     if (!wanted.folder.isEmpty() && QFileInfo(wanted.folder) != QFileInfo(Home::documents())) {

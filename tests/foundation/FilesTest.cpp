@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -31,6 +32,15 @@ TEST_F(Files, ListsAFolderByKindAndExtension) {
     EXPECT_TRUE(directoryEntries(path("missing"), EntryKind::All).isEmpty());
     EXPECT_EQ(filePathesOfDirectoryRelativeToParentDirectory(folder.path(), folder.path(), {"mp3"}),
               (QSet<QString>{"/A.MP3", "/.hidden.mp3"}));
+}
+
+TEST_F(Files, PassesOverWhatCouldKeepItsReaderWaiting) {
+    ASSERT_EQ(mkfifo(QFile::encodeName(path("mix.cue")).constData(), 0600), 0);
+    ASSERT_TRUE(QFile::link("mix.cue", path("mix.mp3")));
+    write("mix.flac");
+    const auto contents = contentsOfDirectory(folder.path());
+    ASSERT_EQ(contents.size(), 1);
+    EXPECT_EQ(contents.begin()->name, "mix.flac");
 }
 
 TEST_F(Files, LeavesOutOnlyTheFolderThatWasNamed) {

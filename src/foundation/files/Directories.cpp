@@ -42,6 +42,9 @@ QSet<FileAttribute> contents(const QString &path, bool withDirectories) {
         const bool isDirectory = S_ISDIR(status.st_mode);
         if (isDirectory && !withDirectories)
             continue;
+        // Whoever opens a pipe or a device may wait for ever.
+        if (!isDirectory && !S_ISREG(status.st_mode) && !S_ISLNK(status.st_mode))
+            continue;
         constexpr qint64 Milliseconds = 1000;
         constexpr qint64 NanosecondsInOne = 1000000;
         FileAttribute attribute = {

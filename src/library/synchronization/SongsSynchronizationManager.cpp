@@ -9,6 +9,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <future>
 
 namespace {
 
@@ -48,18 +49,25 @@ SongsSynchronizationManager::SongsSynchronizationManager()
       deviceImport_(lists_) {
     lists_.setNeedNotify(false);
     mediaLibraryObservation_ = libraryServices().deviceMediaLibrary->observe([this] { iPodSongsChanged(); });
-    terminationObservation_ = Notices::WillTerminate.observe([this] { stop(); });
+    terminationObservation_ = Notices::WillTerminate.observe([this] { stopSoon(); });
     queue_.async([this] { initDocumentsDirectoryWatcher(); });
 }
 
 SongsSynchronizationManager::~SongsSynchronizationManager() {
-    stop();
+    stopSoon();
+    queue_.sync([] {});
 }
 
-void SongsSynchronizationManager::stop() {
+void SongsSynchronizationManager::stopSoon() {
     importTimer_.cancel();
     isStopped_ = true;
-    queue_.sync([this] { autoDirectoryWatcher_.reset(); });
+    const auto stopped = std::make_shared<std::promise<void>>();
+    queue_.async([this, stopped] {
+        autoDirectoryWatcher_.reset();
+        stopped->set_value();
+    });
+    // A disk that doesn't answer holds the pass up, but not the end of the program.
+    stopped->get_future().wait_for(std::chrono::seconds(1));
 }
 
 QVariant SongsSynchronizationManager::valueForKey(const QString &key) const {

@@ -53,7 +53,7 @@ private:
     void didChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &changes) override;
 
     void iPodSongsChanged();
-    void stop();
+    void stopSoon();
 
     ListManager &lists_;
     const DispatchQueue queue_;

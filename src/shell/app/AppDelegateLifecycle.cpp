@@ -73,11 +73,10 @@ void AppDelegate::applicationWillTerminate() {
     observations_.clear();
     PlaybackWatch::rememberPlace();
     playback_.reset();
-    AuMusicPlayer::sharedMusicPlayer().stop();
-
-    Notices::WillTerminate.post();
     saveState(); // a window is closed without going into the background first
     sharedSettingsDictionary()->save();
+    AuMusicPlayer::sharedMusicPlayer().stop();
+    Notices::WillTerminate.post();
 
     APNS_iGetui::shared().disable();
     LocalNotice::withdrawAll();
