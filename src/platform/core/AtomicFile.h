@@ -5,6 +5,9 @@
 #include <QString>
 #include <optional>
 
+// For what the program remembers of its user.
+inline constexpr QFile::Permissions ForOwnerOnly = QFile::ReadOwner | QFile::WriteOwner;
+
 // Writes the whole file to the disk and then renames it over the old one: whoever reads, and whatever
 // happens in between, finds either the old contents or the new. The folder must exist.
 bool writeAtomically(const QString &path, const QByteArray &contents,

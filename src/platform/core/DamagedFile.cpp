@@ -7,6 +7,8 @@
 void setDamagedFileAside(const QString &path) {
     if (QFileInfo(path).size() <= 0)
         return;
+    if (!QFile(path).open(QIODevice::ReadOnly))
+        return qWarning("%s can't be read.", qUtf8Printable(path));
     const auto aside = path + QStringLiteral(".damaged");
     QFile::remove(aside);
     if (QFile::rename(path, aside))

@@ -110,7 +110,7 @@ public:
         services_.insert(service, accounts);
         if (!readable_)
             setDamagedFileAside(path_);
-        return writeAtomically(path_, PropertyList::toBytes(services_), QFile::ReadOwner | QFile::WriteOwner);
+        return writeAtomically(path_, PropertyList::toBytes(services_), ForOwnerOnly);
     }
 
 private:

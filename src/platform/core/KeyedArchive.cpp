@@ -161,5 +161,5 @@ QVariant KeyedArchive::read(const QString &path) {
 
 bool KeyedArchive::write(const QString &path, const QVariant &value) {
     const auto bytes = toBytes(value);
-    return !bytes.isEmpty() && writeAtomically(path, bytes);
+    return !bytes.isEmpty() && writeAtomically(path, bytes, ForOwnerOnly);
 }

@@ -29,5 +29,5 @@ QVariantMap PropertyList::readUndamagedEntries(const QString &path) {
 
 bool PropertyList::write(const QString &path, const QVariant &value, Format format) {
     const auto bytes = toBytes(value, format);
-    return !bytes.isEmpty() && writeAtomically(path, bytes);
+    return !bytes.isEmpty() && writeAtomically(path, bytes, ForOwnerOnly);
 }

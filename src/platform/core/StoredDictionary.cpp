@@ -26,7 +26,9 @@ std::shared_ptr<StoredDictionary> StoredDictionary::shared(const QString &path, 
 }
 
 StoredDictionary::StoredDictionary(const QString &path, const QVariantMap &initial)
-    : path_(path), values_(initial) {
+    : path_(path),
+      isLocked_(QFileInfo::exists(path) && !QFile(path).open(QIODevice::ReadOnly)),
+      values_(initial) {
     const auto stored = PropertyList::read(path);
     if (stored.typeId() == QMetaType::QVariantMap) {
         values_ = stored.toMap();
@@ -67,7 +69,7 @@ void StoredDictionary::change(const std::function<void(QVariantMap &)> &edit) {
 
 bool StoredDictionary::save() const {
     const std::lock_guard writing(file_);
-    return PropertyList::write(path_, all());
+    return !isLocked_ && PropertyList::write(path_, all());
 }
 
 void StoredDictionary::saveSoon() const {

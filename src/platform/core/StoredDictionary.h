@@ -35,6 +35,7 @@ public:
 
 private:
     const QString path_;
+    const bool isLocked_;     // there, but not to be read: what it holds is never written over
     mutable std::mutex lock_; // guards values_
     mutable std::mutex file_; // held while saving, so that the newest values are written last
     QVariantMap values_;
