@@ -132,17 +132,22 @@ TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
     EXPECT_EQ(file.readAll(), noise);
 }
 
-TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
-    constexpr int Count = 1000;
-    {
+class DamagedDatabase : public SongDatabase {
+protected:
+    static constexpr int Count = 1000;
+
+    DamagedDatabase() {
         ListManager before;
         QList<MediaItemPtr> songs;
         for (int number = 0; number < Count; ++number)
             songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
-        ASSERT_TRUE(before.addNewMediaItems(songs));
+        EXPECT_TRUE(before.addNewMediaItems(songs));
         const auto mine = before.addMediaList("Mine");
-        ASSERT_TRUE(before.addMediaItem(songs, mine));
+        EXPECT_TRUE(before.addMediaItem(songs, mine));
     }
+};
+
+TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
     {
         ListDbOperator database(path);
         const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = 'songinfo' AND pagetype ="
@@ -159,6 +164,14 @@ TEST_F(SongDatabase, KeepsWhatIsReadableOfADamagedFile) {
     EXPECT_EQ(manager.userdefinedListByListName("Mine")->itemCount, allTitles().size());
     EXPECT_EQ(files().filter("damaged").size(), 1);
     EXPECT_TRUE(files().filter("suspect").isEmpty());
+}
+
+TEST_F(DamagedDatabase, IsReadUpToWhereItWasCutShort) {
+    ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() / 100 * 97 / 4096 * 4096));
+    ASSERT_TRUE(manager.ensureDBExecutable());
+    EXPECT_GT(allTitles().size(), Count / 2);
+    EXPECT_EQ(manager.rescuedSongs(), allTitles().size());
+    EXPECT_GT(manager.userdefinedListByListName("Mine")->itemCount, Count / 4);
 }
 
 TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {

@@ -76,9 +76,13 @@ bool Connections::ensureDatabase() {
     const auto oldFile = damaged ? setAside(file) : QString();
     if (damaged && oldFile.isNull())
         return false;
-    if (damaged)
+    if (damaged) {
         qWarning("Song database: %d rows were rescued",
                  use([&](ListDbOperator &database) { return rescueRows(database, oldFile); }));
+        rescuedSongs_ = use([](ListDbOperator &database) {
+            return static_cast<int>(database.integer("SELECT count(*) FROM songinfo").value_or(0));
+        });
+    }
     QFile::remove(file + SuspicionSuffix);
     return use([](ListDbOperator &) { return true; });
 }

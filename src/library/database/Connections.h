@@ -5,6 +5,7 @@
 #include <chrono>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <type_traits>
 #include <vector>
 
@@ -19,6 +20,8 @@ public:
     // Opens the database once. A file that is proven to be damaged is set aside under another name, and what
     // can still be read of it begins a new one; whatever else fails leaves it as it is.
     bool ensureDatabase();
+    // The number of songs that a damaged file still had; nothing when there was no damage.
+    [[nodiscard]] std::optional<int> rescuedSongs() const noexcept { return rescuedSongs_; }
 
     // What the work answers; an empty answer when the database fails.
     template <class Work>
@@ -74,8 +77,9 @@ private:
     void report(const DatabaseError &error) const;
 
     const QString databaseName_;
-    std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
-    std::mutex lock_; // guards everything below
+    std::optional<int> rescuedSongs_; // set at the start
+    std::mutex turn_;                 // serialises writers; waiting for SQLite's own lock would time out
+    std::mutex lock_;                 // guards everything below
     std::vector<std::unique_ptr<ListDbOperator>> idle_;
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others
     quint64 watches_ = 0;

@@ -14,24 +14,33 @@ constexpr const char *Tables[] = {"appidentifier", "folder",         "artist",  
                                   "songpic",       "song_eq",        "online_list",      "artist_name",
                                   "artist_alias",  "song_in_ollist", "syslistidentifier"};
 
-// From both ends up to the damage.
+// From both ends up to the damage; between, every number may still lead to a row.
 std::set<qint64> rowsOf(const Database &damaged, const QByteArray &table) {
     std::set<qint64> rows;
+    QList<qint64> stops;
     for (const char *direction : {"ASC", "DESC"}) {
+        std::optional<qint64> last;
         try {
             Statement row(damaged, "SELECT rowid FROM " + table + " ORDER BY rowid " + direction);
             while (row.step())
-                rows.insert(row.int64(0));
-        } catch (const DatabaseError &) { // as far as it goes
+                rows.insert(*(last = row.int64(0)));
+        } catch (const DatabaseError &) {
+            if (last)
+                stops.append(*last);
         }
     }
+    constexpr qint64 MostTried = 1'000'000;
+    if (stops.size() == 2 && stops[1] - stops[0] < MostTried)
+        for (qint64 id = stops[0] + 1; id < stops[1]; ++id)
+            rows.insert(id);
     return rows;
 }
 
 } // namespace
 
 int rescueRows(Database &database, const QString &damagedPath) {
-    const Database damaged(damagedPath);
+    Database damaged(damagedPath);
+    damaged.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
     const auto versionOf = [](const Database &file) { return file.integer("PRAGMA user_version"); };
     if (versionOf(damaged) != versionOf(database))
         return 0;

@@ -15,7 +15,11 @@ void ListManager::closeIdleConnections() {
 }
 
 bool ListManager::ensureDBExecutable() {
-    return database_->ensureDatabase();
+    return isDBExecutable_ = database_->ensureDatabase();
+}
+
+std::optional<int> ListManager::rescuedSongs() const noexcept {
+    return database_->rescuedSongs();
 }
 
 void ListManager::postAsynNotificationToMainThreadWithChanges(unsigned changes, ListChangeSubtype subtype,

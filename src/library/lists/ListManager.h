@@ -14,6 +14,7 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <optional>
 
 class ListDbOperator;
 namespace library {
@@ -76,6 +77,9 @@ public:
     // At the start: brings the file to the newest schema. A file that is proven to be damaged is set aside
     // under another name and a new one begun; any other failure leaves it as it is.
     bool ensureDBExecutable();
+    // How that went: whether the file can be read, and how many songs a damaged one still had.
+    [[nodiscard]] bool isDBExecutable() const noexcept { return isDBExecutable_; }
+    [[nodiscard]] std::optional<int> rescuedSongs() const noexcept;
     // When the program ends: this leaves the database as a single file.
     void closeIdleConnections();
 
@@ -280,6 +284,7 @@ private:
     const std::unique_ptr<library::Connections> database_;
     const std::unique_ptr<library::SongLists> songLists_;
     std::atomic<bool> needNotify_ = false;
+    std::atomic<bool> isDBExecutable_ = true;
 };
 
 // The whole contents of a fixed list in one array.

@@ -165,6 +165,7 @@ void AppDelegate::executeDelayedLanunching() {
 // The services belong to the main thread, and do their slow work on threads of their own.
 void AppDelegate::finishLaunching() {
     SingleStatCollector::collectIssueForStartup();
+    AppPrompts::tellOfRescuedLibrary();
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();

@@ -4,6 +4,8 @@
 #include "foundation/settings/GuideFlags.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "foundation/text/Format.h"
+#include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/window/Application.h"
@@ -33,6 +35,12 @@ void AppPrompts::askToResumeDownloads() {
 
 void AppPrompts::alertToLogin(const QString &message) {
     askToConfirm(Bundle::text("注意"), message, {lifetime_, ControllerUtility::popLoginController});
+}
+
+void AppPrompts::tellOfRescuedLibrary() {
+    if (const auto songs = ListManager::sharedListManager().rescuedSongs())
+        showAlert({}, stringWithFormat(Bundle::text("Library Rescued"), {QString::number(*songs)}),
+                  Bundle::text("Sure"));
 }
 
 void AppPrompts::showHeadsetTipOnce() {

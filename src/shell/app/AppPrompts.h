@@ -12,6 +12,7 @@ public:
     void showInvalidNetworkAlert(); // one at a time
     void askToResumeDownloads();
     void alertToLogin(const QString &message);
+    static void tellOfRescuedLibrary(); // when its file was damaged
     static void showHeadsetTipOnce();
 
     // Asks for a review three minutes from now, when the last time is long enough ago.

@@ -1,5 +1,7 @@
 #include "shell/frames/LibraryStateView.h"
 
+#include "foundation/storage/StorageRoots.h"
+#include "library/lists/ListManager.h"
 #include "look/Icons.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
@@ -58,15 +60,18 @@ void LibraryStateView::addWelcome() {
     const auto addLabel = [this](double size, const QString &text) {
         return welcome_->add<UILabel>({}, systemFont(size), Qt::black, Alignment::Center, text);
     };
+    const bool canOpen = ListManager::sharedListManager().isDBExecutable();
     icon_ = welcome_->add<UIImageView>({});
-    headline_ = addLabel(22, Bundle::text(QStringLiteral("No songs yet")));
-    advice_ = addLabel(14, Bundle::text(QStringLiteral("No songs advice")));
-    folder_ = addLabel(14, shortened(musicFolder()));
+    headline_ = addLabel(22, Bundle::text(canOpen ? "No songs yet" : "Library Not Opened"));
+    advice_ = addLabel(14, Bundle::text(canOpen ? "No songs advice" : "Library Not Opened Advice"));
+    folder_ = addLabel(14, shortened(canOpen ? musicFolder() : dataFolderPath()));
     folder_->setLineBreak(LineBreak::Middle);
     folderButton_ = addButton(QStringLiteral("Open music folder"), &LibraryStateView::openMusicFolder);
     wifiButton_ = addButton(QStringLiteral("sidebarmenu wifi"), &LibraryStateView::openWifiUpload);
     otherFolder_ = addLabel(12, Bundle::text(QStringLiteral("No songs other folder")));
     otherFolder_->setNumberOfLines(2);
+    for (const ViewPtr &way : {ViewPtr(folderButton_), ViewPtr(wifiButton_), ViewPtr(otherFolder_)})
+        way->setHidden(!canOpen); // no song gets in any more
 }
 
 std::shared_ptr<UIButton> LibraryStateView::addButton(const QString &titleKey,
