@@ -1,6 +1,7 @@
 #include "platform/ui/drawing/UIImage.h"
 
 #include "platform/ui/drawing/KeptBitmap.h"
+#include "platform/ui/drawing/PaintBitmap.h"
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ViewPainter.h"
 
@@ -137,31 +138,6 @@ private:
 // Pixels a point. A view that shrinks away keeps the bitmap that it has.
 double scaleOf(const QPainter &painter) {
     return std::max(pixelsPerPoint(painter), std::sqrt(std::abs(painter.deviceTransform().determinant())));
-}
-
-// Pixel on pixel there is nothing to smooth, and only without smoothing does Qt copy plainly. With it, it
-// hands the rows to its thread pool and waits.
-void paintBitmap(QPainter &painter, const QRectF &rect, const QImage &pixels) {
-    const auto toDevice = painter.deviceTransform();
-    const auto place = toDevice.mapRect(rect);
-    const bool fitsPixels =
-        toDevice.type() <= QTransform::TxScale && place == QRectF(place.topLeft().toPoint(), pixels.size());
-    const bool smooth = painter.testRenderHint(QPainter::SmoothPixmapTransform);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth && !fitsPixels);
-    painter.drawImage(rect, pixels);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
-}
-
-// A bitmap that was made for this place. Between two pixels it would blur.
-void paintOnPixels(QPainter &painter, const QRectF &rect, const QImage &pixels) {
-    const auto toDevice = painter.deviceTransform();
-    const auto place = toDevice.mapRect(rect);
-    const bool fitsPixels = toDevice.type() <= QTransform::TxScale && toDevice.m11() > 0 &&
-                            toDevice.m22() > 0 && place.size().toSize() == pixels.size();
-    paintBitmap(painter,
-                fitsPixels ? toDevice.inverted().mapRect(QRectF(place.topLeft().toPoint(), pixels.size()))
-                           : rect,
-                pixels);
 }
 
 void paintScaled(QPainter &painter, const QRectF &rect, const QImage &whole, Mipmaps &mipmaps) {

@@ -1,6 +1,7 @@
 #include "platform/ui/drawing/ViewPainter.h"
 
 #include "platform/ui/drawing/LargeBitmap.h"
+#include "platform/ui/drawing/PaintBitmap.h"
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
 #include "platform/ui/drawing/StillPart.h"
@@ -254,7 +255,7 @@ void ViewPainter::paintContent(UIView &view, const ShownView &shown) {
     const auto &bounds = shown.bounds;
     painter_.save();
     if (!view.bitmap_.isNull()) {
-        painter_.drawImage(bounds, view.bitmap_);
+        paintOnPixels(painter_, bounds, view.bitmap_);
     } else {
         // A picture on its way to another size is the finished one, stretched.
         const auto size = view.bounds().size();
