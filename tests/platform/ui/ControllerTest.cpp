@@ -138,6 +138,19 @@ TEST_F(Controllers, ALyingScreenTurnsTheWindowForItsTime) {
     film->dismiss(false);
     root->present(screen("form"), false);
     EXPECT_EQ(window->bounds().size(), QSizeF(400, 600));
+    root->dismiss(false);
+
+    // Nor does the root turn a window that the user has laid down.
+    const auto upright = screen("upright");
+    upright->orientations = {Orientation::Portrait};
+    window->setFrame({0, 0, 600, 400});
+    root->present(screen("form"), false);
+    root->dismiss(false);
+    EXPECT_EQ(window->bounds().size(), QSizeF(600, 400));
+    root->present(upright, false);
+    EXPECT_EQ(window->bounds().size(), QSizeF(400, 600));
+    root->dismiss(false);
+    EXPECT_EQ(window->bounds().size(), QSizeF(600, 400));
 }
 
 TEST_F(Controllers, TornDownInAnyOrder) {

@@ -111,7 +111,7 @@ void UIViewController::uncover(bool animated) {
         self->viewDidAppear(animated);
     };
     if (window)
-        window->followOrientations();
+        window->followOrientations(true);
     if (!animated || !window) {
         gone(true);
         keepForThisTurn(leaving);

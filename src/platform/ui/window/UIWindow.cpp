@@ -275,25 +275,25 @@ void UIWindow::turn() {
     setFrame({QPointF(), size});
 }
 
-void UIWindow::followOrientations() {
+void UIWindow::followOrientations(bool hasClosed) {
     const auto *controller = front();
-    if (!controller)
+    if (!controller || (hasClosed && !turnedFrom_))
         return;
     const auto supported = controller->supportedOrientations();
-    const auto now = orientation();
     const auto fits = [&](bool landscape) {
         return landscape
                    ? supported.contains(Orientation::LandscapeLeft) ||
                          supported.contains(Orientation::LandscapeRight)
                    : supported.contains(Orientation::Portrait) || supported.contains(Orientation::UpsideDown);
     };
-    if (!fits(isLandscape(now)) && fits(!isLandscape(now))) {
-        turnedFrom_ = controller == root_.get() ? std::nullopt : std::optional(now); // the root never closes
+    const Orientation usersOwn = turnedFrom_.value_or(orientation());
+    const bool isRoot = controller == root_.get();
+    // The root has shown itself in any shape that the user gave the window.
+    const bool keepsUsersOwn =
+        fits(isLandscape(usersOwn)) || !fits(!isLandscape(usersOwn)) || (hasClosed && isRoot);
+    turnedFrom_ = keepsUsersOwn || isRoot ? std::nullopt : std::optional(usersOwn);
+    if ((isLandscape(usersOwn) == isLandscape(orientation())) != keepsUsersOwn)
         turn();
-    } else if (turnedFrom_ && fits(isLandscape(*turnedFrom_))) {
-        if (isLandscape(*std::exchange(turnedFrom_, std::nullopt)) != isLandscape(now))
-            turn();
-    }
 }
 
 // Input

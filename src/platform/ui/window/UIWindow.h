@@ -41,7 +41,8 @@ public:
     GestureArena &touches() { return touches_; }
     void wheelTurned(QPointF position, QPointF distance, bool smooth); // scrolls what lies under it
     void show(UIViewController &presented, const UIView &presenter);   // over all screens, under alerts
-    void followOrientations(); // turns when the front screen can't be shown this way
+    // Turns when the front screen can't be shown this way; back, when the one that needed it has closed.
+    void followOrientations(bool hasClosed = false);
     void frameMade();
     void setTextEditing(TextEditing *editing) { editing_ = editing; }
 
@@ -56,7 +57,7 @@ private:
     std::unique_ptr<Surface> surface_;
     std::shared_ptr<StatusBar> statusBar_;
     ControllerPtr root_;
-    std::optional<Orientation> turnedFrom_; // to come back to when the screen that made it turn closes
+    std::optional<Orientation> turnedFrom_; // the user's own, while a screen needs the other
     bool visible_ = false;
     TextEditing *editing_ = nullptr;
 
