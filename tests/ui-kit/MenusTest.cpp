@@ -135,13 +135,20 @@ TEST_F(Menus, ATapBesideTheRowsClosesTheMenuAndEmptiesThem) {
 
     operation->fill(2).popupRowContextMenu({});
     operation.reset();
-    window->setFrame({0, 0, 568, 320});
     hand.wait(400);
-    const auto body = hand.find<ContextMenu>()->contentView();
-    EXPECT_EQ(body->convertRect(body->bounds(), nullptr), QRectF(0, 214, 568, 106));
     hand.tap({50, 100});
     hand.wait(400);
     EXPECT_FALSE(hand.find<ContextMenu>());
+}
+
+TEST_F(Menus, AMenuClosesWhenItsWindowChangesItsSize) {
+    operation->fill(12).popupRowContextMenu({});
+    hand.wait(400);
+    EXPECT_TRUE(hand.find<ContextMenu>());
+    window->setFrame({0, 0, 568, 320});
+    hand.wait(400);
+    EXPECT_FALSE(hand.find<ContextMenu>());
+    EXPECT_THAT(operation->heard, ElementsAre("-1"));
 }
 
 TEST_F(Menus, APopupIsSizedForItsItemsAndStaysAfterAChoice) {

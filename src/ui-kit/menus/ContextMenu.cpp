@@ -155,7 +155,14 @@ void ContextMenu::setBackgroundImage(const UIImage &image) {
     backgroundView_->setImage(colors_.isDark ? image.tinted(colors_.ground) : image);
 }
 
+// Its place was chosen for a canvas of another size.
+void ContextMenu::layoutSubviews() {
+    if (!shownSize_.isNull() && shownSize_ != bounds().size())
+        choose(NoCommand);
+}
+
 void ContextMenu::show() {
+    shownSize_ = bounds().size();
     frameView_->setFrame(visbleFrame_);
     backgroundView_->setFrame(frameView_->bounds());
     contentView_->setFrame(frameView_->bounds().marginsRemoved(contentInset_));
@@ -166,7 +173,8 @@ void ContextMenu::show() {
         frameView_->addAnimation("move", movement(true));
         return;
     }
-    // In a window that changes its size, a rising menu stays on the bottom edge, a dropping one at the right.
+    // While it closes in a window that changes its size, a rising menu stays on the bottom edge, a dropping
+    // one at the right.
     frameView_->setAutoresizing(animationStyle_ == AnimationStyle::Push
                                     ? Flexible::Width | Flexible::TopMargin
                                     : Flexible::LeftMargin | Flexible::BottomMargin);

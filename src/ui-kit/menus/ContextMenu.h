@@ -61,6 +61,7 @@ public:
     void show();
     void dismiss();
 
+    void layoutSubviews() override;
     // Nothing under it is touched.
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}
@@ -98,6 +99,7 @@ private:
     ViewPtr contentView_;
     UITableView *table_ = nullptr; // the content view, or the grid's own
     std::shared_ptr<void> source_; // feeds the content view
+    QSizeF shownSize_;             // none before it is shown
     bool hiding_ = false;
 };
 

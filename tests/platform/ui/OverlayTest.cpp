@@ -110,6 +110,17 @@ TEST_F(Overlays, APopoverPointsAtItsAnchorAndReportsItsEndOnce) {
     EXPECT_TRUE(popover->isVisible());
 }
 
+TEST_F(Overlays, APopoverFollowsWhatItPointsAt) {
+    const auto button = window->add<UIControl>({100, 100, 40, 40});
+    const auto popover = make<UIPopoverController>(make<UIViewController>());
+    popover->setContentSize({200, 300});
+    popover->present({100, 100, 40, 40}, *window, Arrow::Up, false);
+    button->setFrame({300, 100, 40, 40});
+    window->setFrame({0, 0, 500, 800});
+    hand.wait(20);
+    EXPECT_EQ(popover->content()->view()->frame(), QRectF(220, 152, 200, 300));
+}
+
 TEST_F(Overlays, ProgressStaysUntilTheLastHide) {
     const auto progress = make<ProgressOverlay>({});
     progress->setText(QStringLiteral("正在扫描"));

@@ -99,6 +99,14 @@ QPainterPath bubble(const Place &place) {
     return path.united(arrow);
 }
 
+// The smallest view that holds the anchor: when the window changes its size, the bubble follows that.
+UIView &viewAround(const QRectF &anchor, UIView &in) {
+    auto *view = in.hitTest(anchor.center());
+    while (view && view != &in && !view->bounds().contains(in.convertRect(anchor, view)))
+        view = view->superview();
+    return view ? *view : in;
+}
+
 } // namespace
 
 // Lies over the window: paints the bubble, and closes it when it is touched itself.
@@ -176,21 +184,21 @@ void UIPopoverController::setColor(const QColor &ground) {
 }
 
 void UIPopoverController::place() {
-    const auto view = anchorView_.lock();
-    if (!view || !view->window())
-        return; // its row has gone: the bubble stays where it is
+    if (const auto view = anchorView_.lock(); view && view->window())
+        pointedAt_ = view->convertRect(anchor_, nullptr); // else its row has gone, and the bubble stays
     const auto screen =
         cover_->bounds().adjusted(ScreenMargin, StatusBar::Height, -ScreenMargin, -ScreenMargin);
     const QSizeF size(std::min(size_.width(), screen.width()), std::min(size_.height(), screen.height()));
-    cover_->point(bestPlace(view->convertRect(anchor_, nullptr), size, arrows_, screen));
+    cover_->point(bestPlace(pointedAt_, size, arrows_, screen));
 }
 
 void UIPopoverController::present(const QRectF &anchor, UIView &in, Arrows arrows, bool animated) {
     auto *window = in.window();
     if (!window)
         return;
-    anchor_ = anchor;
-    anchorView_ = std::static_pointer_cast<UIView>(in.shared_from_this());
+    auto &holder = cover_ ? in : viewAround(anchor, in); // not the bubble itself
+    anchor_ = in.convertRect(anchor, &holder);
+    anchorView_ = std::static_pointer_cast<UIView>(holder.shared_from_this());
     arrows_ = arrows;
     if (cover_) {
         UIView::animate(animated ? FadeSeconds : 0, [this] { place(); });

@@ -36,6 +36,7 @@ private:
     std::shared_ptr<Cover> cover_;
     QRectF anchor_;
     std::weak_ptr<UIView> anchorView_;
+    QRectF pointedAt_; // in the window
     Arrows arrows_;
     Owner owner_;
     std::function<void()> dismissed_;
