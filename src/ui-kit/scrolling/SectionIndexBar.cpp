@@ -2,6 +2,7 @@
 
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/input/UITouch.h"
+#include "platform/ui/scrolling/IndexLetters.h"
 
 #include <QPainter>
 #include <algorithm>
@@ -44,14 +45,12 @@ void SectionIndexBar::drawRect(QPainter &painter, const QRectF &) {
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(body);
-        painter.drawRoundedRect(
-            QRectF(titleRect(0).topLeft(), QSizeF(TitleSize.width(), bounds().height() - 2 * Margin)), 4, 4);
+        painter.drawRoundedRect(QRectF(titleRect(0).left(), 0, TitleSize.width(), bounds().height()), 4, 4);
     }
-    const auto font = systemFont(12, true);
-    const double overhang = (lineHeight(font) - TitleSize.height()) / 2;
-    for (int index = 0; index < titles_.size(); ++index)
-        drawText(painter, titles_[index], titleRect(index).adjusted(0, -overhang, 0, overhang), font,
-                 index == focus_ ? focusText_ : normalText_, Alignment::Center, LineBreak::Clip);
+    const auto first = titleRect(0);
+    IndexLetters{titles_, first,     titleRect(1).top() - first.top(), systemFont(12, true), normalText_,
+                 focus_,  focusText_}
+        .draw(painter);
 }
 
 // Coming and going

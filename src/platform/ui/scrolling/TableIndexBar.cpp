@@ -2,10 +2,10 @@
 
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/input/UITouch.h"
+#include "platform/ui/scrolling/IndexLetters.h"
 
 #include <QPainter>
 #include <algorithm>
-#include <cmath>
 
 namespace {
 constexpr double LetterHeight = 14;
@@ -26,21 +26,19 @@ void TableIndexBar::setColors(const QColor &text, const QColor &background, cons
 }
 
 double TableIndexBar::step() const {
-    return std::min(LetterHeight,
-                    bounds().height() / std::max<double>(1, static_cast<double>(titles_.size())));
+    const auto steps = static_cast<double>(titles_.size() - 1);
+    return std::clamp((bounds().height() - LetterHeight) / std::max(1.0, steps), 0.1, LetterHeight);
 }
 
-double TableIndexBar::lettersTop(double step) const {
-    return (bounds().height() - step * static_cast<double>(titles_.size())) / 2;
+double TableIndexBar::middleOfFirst(double step) const {
+    return (bounds().height() - step * static_cast<double>(titles_.size() - 1)) / 2;
 }
 
 bool TableIndexBar::continueTracking(const UITouch &touch) {
     if (titles_.isEmpty())
         return false;
-    const double height = step();
-    const auto place = (touch.locationIn(*this).y() - lettersTop(height)) / height;
-    const int title =
-        std::clamp(static_cast<int>(std::floor(place)), 0, static_cast<int>(titles_.size()) - 1);
+    const double way = touch.locationIn(*this).y() - middleOfFirst(step());
+    const int title = std::clamp(qRound(way / step()), 0, static_cast<int>(titles_.size()) - 1);
     if (std::exchange(last_, title) != title && action_)
         action_(title);
     return true;
@@ -49,12 +47,6 @@ bool TableIndexBar::continueTracking(const UITouch &touch) {
 void TableIndexBar::paintContent(QPainter &painter) {
     const auto area = bounds();
     painter.fillRect(area, highlighted() ? tracking_ : background_);
-    const double height = step();
-    const double top = lettersTop(height);
-    // Where they don't all fit, every nth stands for its neighbours.
-    const int stride = std::max(1, static_cast<int>(std::ceil(LetterHeight * 0.8 / height)));
-    const auto font = systemFont(11, true);
-    for (int index = 0; index < titles_.size(); index += stride)
-        drawText(painter, titles_[index], {area.x(), top + index * height, area.width(), LetterHeight + 4},
-                 font, text_, Alignment::Center, LineBreak::Clip);
+    const QRectF first(area.x(), middleOfFirst(step()) - LetterHeight / 2, area.width(), LetterHeight);
+    IndexLetters{titles_, first, step(), systemFont(11, true), text_}.draw(painter);
 }

@@ -24,7 +24,7 @@ protected:
     void paintContent(QPainter &painter) override;
 
 private:
-    double lettersTop(double step) const;
+    double middleOfFirst(double step) const;
     double step() const; // from one letter to the next
 
     QStringList titles_;
