@@ -17,8 +17,27 @@ namespace {
 const QString AppGuideSizeKey = QStringLiteral("AppGuideSize");
 constexpr QSizeF GuideButtonSize(80, 32);
 
+// Of the pages' drawings, and what of them must be seen.
+constexpr QSizeF DrawingSize(640, 1136);
+constexpr QRectF DrawingContent(40, 138, 560, 792);
+
 UIImage pictureOf(const QString &name) {
     return QDir::isAbsolutePath(name) ? UIImage::fromFile(name) : UIImage::named(name);
+}
+
+// Its whole frame, when all that must be seen is as large as the area allows.
+QRectF drawingIn(const QRectF &area) {
+    const double scale =
+        std::min(area.width() / DrawingContent.width(), area.height() / DrawingContent.height());
+    return {area.center() - DrawingContent.center() * scale, DrawingSize * scale};
+}
+
+// Goes on beside it where it is narrower than the window.
+QBrush groundOf(const QRectF &drawing) {
+    QLinearGradient ground(drawing.topLeft(), drawing.bottomLeft());
+    ground.setStops(
+        {{0, QColor(0xe4, 0xf5, 0xf8)}, {0.5, QColor(0xf8, 0xfc, 0xfc)}, {1, QColor(0xd3, 0xeb, 0xf0)}});
+    return ground;
 }
 
 // The pictures are drawn and have no files to weigh, so their pixels stand for the bytes: a version with
@@ -68,7 +87,6 @@ void PageGuideController::viewDidLoad() {
     scrollView_->setDirectionLock(true);
     scrollView_->setBounces(false);
     scrollView_->setShowsIndicators(false, false);
-    scrollView_->setBackground(QColor(0xe4, 0xf5, 0xf8));
     scrollView_->addGestureRecognizer(make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(this),
                                                                 [this](UIGestureRecognizer &) { goOn(); }));
     for (const auto &name : pictures_)
@@ -104,16 +122,19 @@ void PageGuideController::viewDidLayoutSubviews() {
         return;
     const int current = pageControl_->currentPage();
     scrollView_->setFrame({{}, size});
-    double left = 0;
-    // A picture can lose its edges, where nothing important stands, but no more than those.
-    const double shape = size.height() / size.width();
-    const auto mode = shape > 1.45 && shape < 2.3 ? ContentMode::Fill : ContentMode::Fit;
-    for (const auto &page : scrollView_->subviews()) {
-        page->setFrame({QPointF(std::exchange(left, left + size.width()), 0), size});
-        std::static_pointer_cast<UIImageView>(page)->setContentMode(mode);
-    }
-    scrollView_->setContentSize({left, size.height()});
     const double foot = size.height() - 28;
+    // A drawing can lose its edges, where nothing important stands, but no more than those.
+    const double shape = size.height() / size.width();
+    const bool fills = shape > 1.45 && shape < 2.3;
+    const auto drawing = fills ? QRectF({}, size) : drawingIn({0, 20, size.width(), foot - 32});
+    double left = 0;
+    for (const auto &page : scrollView_->subviews()) {
+        page->setFrame(drawing.translated(std::exchange(left, left + size.width()), 0));
+        std::static_pointer_cast<UIImageView>(page)->setContentMode(fills ? ContentMode::Fill
+                                                                          : ContentMode::Fit);
+    }
+    scrollView_->setBackground(groundOf(drawing));
+    scrollView_->setContentSize({left, size.height()});
     pageControl_->setFrame({100, foot - 15, size.width() - 200, 30});
     skipButton_->setCenter({44, foot});
     nextButton_->setCenter({pageControl_->hidden() ? size.width() / 2 : size.width() - 56, foot});

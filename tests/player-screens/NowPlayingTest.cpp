@@ -15,6 +15,7 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIPageControl.h"
+#include "platform/ui/window/StatusBar.h"
 #include "player-screens/JoinPlayerScreens.h"
 #include "player-screens/bars/RaPlayListCell.h"
 #include "player-screens/bars/SleepTimer.h"
@@ -480,6 +481,7 @@ TEST_F(NowPlayingOnThePhone, FitsEveryWindowAndOpensItsScreens) {
     showPicture(songs[0], 506);
     for (const QSize size : {QSize(320, 480), {320, 680}, {568, 320}, {320, 568}}) {
         resize(size);
+        EXPECT_EQ(hand.find<StatusBar>() != nullptr, size.height() > size.width());
         const auto name = QString("phone-%1x%2").arg(size.width()).arg(size.height());
         savePages(name);
         tapPage();

@@ -46,6 +46,10 @@ void NickNameController::addAvatar() {
     });
 }
 
+void NickNameController::RaEntryDidBeginEditingElement(RaEntryElement &) {
+    slideUp(120);
+}
+
 void NickNameController::nickNameModify() {
     if (call_.isRunning())
         return;

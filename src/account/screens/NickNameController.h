@@ -10,6 +10,7 @@ public:
     NavigationItemPtr navigationBarDescription() override;
     void rightButtonClicked(UIButton &) override { leave(); }
 
+    void RaEntryDidBeginEditingElement(RaEntryElement &element) override;
     void RaEntryShouldReturnForElement(RaEntryElement &) override { nickNameModify(); }
     void didFinishedPickingImage(const UIImage &, const QString &filePath, ProfilePicture) override;
     void apiDidFinishedWithResult(const RaUserDicResult &result) override;

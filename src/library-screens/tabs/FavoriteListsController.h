@@ -8,8 +8,6 @@ public:
     FavoriteListsController()
         : TitledTabsController("Favorite Lists", {"Online SongList", "Keep Favorite Message"}, 96) {}
 
-    double desiredTabBarWidth() const override { return 160; }
-
 protected:
     std::vector<ScreenPtr> makeTabControllers() override;
 };

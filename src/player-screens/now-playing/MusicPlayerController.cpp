@@ -85,6 +85,7 @@ void MusicPlayerController::viewDidLayoutSubviews() {
     if (showVisualEffectButton_->hidden() == isLying()) {
         showVisualEffectButton_->setHidden(!isLying());
         musicPlayerView_->dismissRaToast();
+        applyStatusBar();
     }
     if (!isLying())
         stopVisualEffect();
@@ -137,7 +138,8 @@ void MusicPlayerController::applyShownState() {
 
 void MusicPlayerController::applyStatusBar() {
     using Application::StatusBarStyle;
-    Application::setStatusBarHidden(isShown_ && bShowEffect(), false);
+    const bool isPad = DeviceDescription::sharedDeviceDescription().isPad();
+    Application::setStatusBarHidden(isShown_ && (bShowEffect() || (isLying() && !isPad)), false);
     if (isShown_)
         Application::setStatusBarStyle(hasDarkStatusBar_ ? StatusBarStyle::Dark : StatusBarStyle::Light);
 }

@@ -47,11 +47,9 @@ void MyHomeController::setNeedSetContentInset() {
     const auto area = freeArea();
     const bool isPulledDown = scrollView_->contentOffset().y() < 0;
     imageAvatar_->setFrame({20, area.height() - 80, 60, 60});
-    fillUserInfos();
     entries_->layOut({0, area.height()}, area.width(), canvasFrame().height() >= TallPhoneHeight);
-    topRightControl_->setFrame({area.topRight() + QPointF(-65, 8), TopRightControlSize});
-    // In a window that lies, it would stand on the first entry.
-    topRightControl_->setHidden(area.height() - entries_->frame().height() < TopRightControlSize.height());
+    placeTopRightControl(area);
+    fillUserInfos();
 
     maxScrollOffset_ = entries_->frame().height() - area.top();
     scrollView_->setFrame(contentView()->bounds());
@@ -77,8 +75,10 @@ void MyHomeController::fillUserInfos() {
     const auto corner = imageAvatar_->frame().topLeft() + QPointF(73, 17);
     const double width = textSize(name, buttonNicknameLogin_->titleLabel().font()).width() + 40;
     buttonNicknameLogin_->setTitle(name);
+    const double room = freeArea().width() - corner.x() - 12;
     buttonNicknameLogin_->setFrame(
-        {corner, QSizeF(std::min(width, freeArea().width() - corner.x() - 12), 26)});
+        {corner,
+         QSizeF(std::min(width, isBesideAvatar_ ? room - topRightControl_->bounds().width() : room), 26)});
 }
 
 void MyHomeController::userClicked() {
@@ -102,15 +102,35 @@ void MyHomeController::addTopRightControl() {
     RaNetworkSwitcher::shared().setDelegate(weak(this));
 }
 
-void MyHomeController::changedTopRighButton() {
+// In a window that lies, it would stand on the first entry: there both buttons go into the avatar's row.
+void MyHomeController::placeTopRightControl(const QRectF &area) {
+    const auto [width, height] = std::pair(TopRightControlSize.width(), TopRightControlSize.height());
+    isBesideAvatar_ = area.height() - entries_->frame().height() < height;
+    if (!isBesideAvatar_) {
+        view()->addSubview(topRightControl_);
+        topRightControl_->setFrame({area.topRight() + QPointF(-65, 8), TopRightControlSize});
+        placeTopRightButtons();
+        return;
+    }
+    scrollView_->addSubview(topRightControl_);
+    constexpr double Gap = 8;
+    topRightControl_->setFrame({area.width() - 9 - 2 * width - Gap, imageAvatar_->center().y() - height / 2,
+                                2 * width + Gap, height});
+    buttonReplaceBackground_->setFrame({{}, TopRightControlSize});
+    buttonNetEnabledOnlyWhenWifi_->setFrame({{width + Gap, 0}, TopRightControlSize});
+}
+
+void MyHomeController::placeTopRightButtons() {
     const double height = TopRightControlSize.height();
     const double y = scrollView_->contentOffset().y() <= 0 ? 0 : -height;
-    if (y == buttonReplaceBackground_->frame().y())
-        return;
-    UIView::animate(0.3, [&] {
-        buttonReplaceBackground_->setFrame({{0, y}, TopRightControlSize});
-        buttonNetEnabledOnlyWhenWifi_->setFrame({{0, y + height}, TopRightControlSize});
-    });
+    buttonReplaceBackground_->setFrame({{0, y}, TopRightControlSize});
+    buttonNetEnabledOnlyWhenWifi_->setFrame({{0, y + height}, TopRightControlSize});
+}
+
+void MyHomeController::changedTopRighButton() {
+    const bool showsBackground = buttonReplaceBackground_->frame().y() == 0;
+    if (!isBesideAvatar_ && showsBackground != (scrollView_->contentOffset().y() <= 0))
+        UIView::animate(0.3, [this] { placeTopRightButtons(); });
 }
 
 void MyHomeController::trunOnNetworkSwitcher(RaNetworkSwitcher &) {

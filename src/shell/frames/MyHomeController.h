@@ -32,6 +32,8 @@ private:
     void fillUserInfos();
     void userClicked();
     void addTopRightControl();
+    void placeTopRightControl(const QRectF &area);
+    void placeTopRightButtons();
     void changedTopRighButton();
     void loadMyHomeThemeElements();
     void loadOwnBackground();
@@ -44,6 +46,7 @@ private:
     std::shared_ptr<OverlappingImageView>
         backgroundView_; // unless the skin's picture lies behind all screens
     ViewPtr topRightControl_;
+    bool isBesideAvatar_ = false;
     std::shared_ptr<NetworkSwitch> buttonNetEnabledOnlyWhenWifi_;
     std::shared_ptr<UIButton> buttonReplaceBackground_;
     Observation background_;

@@ -5,7 +5,6 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/window/Application.h"
 #include "player-screens/now-playing/VisualEffectCtrlPanel.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/PageGuideController.h"
@@ -56,7 +55,6 @@ void NRaNavigationController::viewDidLayoutSubviews() {
     viewDidRotateTo(orientation);
     const auto host = std::dynamic_pointer_cast<NBaseFrameController>(topViewController());
     const auto player = host ? host->shownMusicPlayer() : nullptr;
-    Application::setStatusBarHidden(player && isLandscape_, false);
     if (player) {
         host->view()->layoutIfNeeded();
         player->viewDidRotateTo(orientation);

@@ -8,7 +8,6 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "library/LibraryServices.h"
 #include "platform/ui/controls/MenuButton.h"
-#include "platform/ui/window/StatusBar.h"
 #include "screen-framework/PageGuideController.h"
 #include "screen-framework/SidebarSlide.h"
 #include "shell/frames/GestureGuideController.h"
@@ -245,13 +244,11 @@ TEST_F(PhoneFrames, OnlyThePlayerTurns) {
     EXPECT_TRUE(turnsTo(Orientation::LandscapeRight));
     EXPECT_EQ(player->lies, true);
     EXPECT_EQ(placeOf(*player->view()), QRectF(0, 0, 568, 320));
-    EXPECT_FALSE(hand.find<StatusBar>());
 
     changeSetting("LandscapeLocked", "YES");
     EXPECT_FALSE(turnsTo(Orientation::Portrait));
     changeSetting("LandscapeLocked", "");
     EXPECT_TRUE(turnsTo(Orientation::Portrait));
-    EXPECT_TRUE(hand.find<StatusBar>());
 }
 
 TEST_F(PhoneFrames, AGestureGuideGoesWithTheSwipeThatItTeaches) {
