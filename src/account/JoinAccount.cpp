@@ -2,6 +2,7 @@
 
 #include "account/RaUser.h"
 #include "account/Session.h"
+#include "account/favourites/FavouritesSync.h"
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
@@ -42,5 +43,6 @@ void joinAccount() {
     // They must be there to hear of the first log-in and the first pull.
     SongsCollector::sharedSongsCollector();
     ListCollector::defaultCollector();
+    FavouritesSync::shared();
     Singleton<EndOfAutomaticDownloads>::get();
 }

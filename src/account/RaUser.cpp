@@ -70,8 +70,10 @@ void RaUser::setServer_time(qint64 secondsSince1970) {
 }
 
 void RaUser::requestUserFavorite() {
-    if (isLoggedIn())
-        favourites_->syncWithStateAndNotification();
+    if (!isLoggedIn())
+        return;
+    favourites_->syncWithStateAndNotification();
+    songLists_->syncListsWithStateAndNotification();
 }
 
 void RaUser::fetchFansAndFollowings() {

@@ -56,7 +56,7 @@ public:
     // Each session has its own: don't keep them.
     [[nodiscard]] RaUserFavourites &favourites() const { return *favourites_; }
     [[nodiscard]] RaUserSongLists &songLists() const { return *songLists_; }
-    void requestUserFavorite(); // pulls them, while somebody is logged in
+    void requestUserFavorite(); // pulls both, while somebody is logged in
 
     void fetchFansAndFollowings();
     [[nodiscard]] bool hasFetchedFollowers() const { return hasFetchedFollowers_; }

@@ -1,7 +1,10 @@
 #include "AccountFixture.h"
+#include "account/favourites/FavouritesSync.h"
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
+#include "downloads/OfflineStorage.h"
 #include "library/records/ConcreteMediaItem.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "stand-in/Catalogue.h"
 #include "support/TaggedSong.h"
@@ -59,10 +62,22 @@ protected:
         user().requestUserFavorite();
         settle();
     }
-    static void merge() {
+    // As when the favourites are opened.
+    void merge() {
+        clock.advance(200ms);
         songs().updateNewIds();
-        // The first one waits for the library's synchronisation.
-        ASSERT_TRUE(RunLoop::runUntil([] { return RunLoop::settle() && !songs().isMerging(); }));
+        awaitMerge();
+    }
+    static void awaitMerge() {
+        ASSERT_TRUE(RunLoop::runUntil([] {
+            return RunLoop::settle() && HttpQueue::shared().requests().isEmpty() && !songs().isMerging();
+        }));
+    }
+
+    // Another device of Anna's has changed these.
+    void changeElsewhere(const QList<int> &songIds, const QList<ListId> &listIds) {
+        anna().favourites = songIds;
+        anna().lists = ListId::toList(listIds);
     }
 };
 
@@ -106,6 +121,59 @@ TEST_F(Favourites, OfTheDeviceGoToAnAccountOnlyWhenItsUserSaysSo) {
     EXPECT_THAT(ListManager::sharedListManager().customLists(), IsEmpty());
 }
 
+TEST_F(Favourites, OfTheDeviceAreOfferedOnceToEachUser) {
+    songs().collectSongWithMediaItem(online(1001));
+    songs().collectSongWithMediaItem(online(1002));
+    logIn();
+    answer(true);
+    wait(11s);
+    EXPECT_THAT(anna().favourites, UnorderedElementsAre(1001, 1002));
+    RaUser::logoutCurrentUser();
+
+    changeElsewhere({1002}, {});
+    relaunch();
+    questions.clear();
+    logIn();
+    awaitMerge();
+    EXPECT_THAT(questions, IsEmpty());
+    RaUser::logoutCurrentUser();
+    clock.advance(1s);
+    songs().collectSongWithMediaItem(online(1003));
+    logIn();
+    answer(true);
+    wait(11s);
+    EXPECT_THAT(anna().favourites, UnorderedElementsAre(1002, 1003));
+    EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1002, 1003));
+
+    RaUser::logoutCurrentUser();
+    logIn("ben");
+    answer(true);
+    EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1001, 1002, 1003));
+}
+
+TEST_F(Favourites, HaveOneHeartForAllFilesOfAnOnlineSong) {
+    const auto fileOf1001 = [](const QString &name) {
+        const QString path = Home::documents() + '/' + name + ".mp3";
+        writeSong(path, {name});
+        const MediaItemPtr song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, 1001);
+        song->setSongId(ListManager::sharedListManager().addNewMediaItem(song));
+        return song;
+    };
+    const MediaItemPtr one = fileOf1001("One"), copy = fileOf1001("Copy");
+    ASSERT_NE(one->songId(), copy->songId());
+    for (const bool isLoggedIn : {false, true}) {
+        if (isLoggedIn)
+            logIn();
+        songs().collectSongWithMediaItem(one);
+        EXPECT_TRUE(songs().isIncludeMediaItem(*copy));
+        songs().collectSongWithMediaItem(copy);
+        EXPECT_EQ(songs().itemCount(), 1);
+        songs().uncollectSongWithMediaItem(copy);
+        EXPECT_FALSE(songs().isIncludeMediaItem(*one));
+        EXPECT_EQ(songs().itemCount(), 0);
+    }
+}
+
 TEST_F(Favourites, AreSentTogetherAfterElevenSeconds) {
     logIn();
     songs().collectSongWithMediaItem(online(1005));
@@ -127,6 +195,108 @@ TEST_F(Favourites, AreSentTogetherAfterElevenSeconds) {
     EXPECT_THAT(lists().periodicCollectedIds(), IsEmpty());
 }
 
+TEST_F(Favourites, AreSentBeforeTheSessionOrTheProgramEnds) {
+    auto &sync = FavouritesSync::shared();
+    logIn();
+    songs().collectSongWithMediaItem(online(1001));
+    lists().collectSongsCollection(list(301));
+    sync.sendLastChangesAndWait();
+    EXPECT_THAT(anna().favourites, ElementsAre(1001));
+    EXPECT_EQ(ListId::fromList(anna().lists), lists().collectedListIds());
+
+    // What changes while others are on their way goes along.
+    service.setTrouble(Trouble::Slow);
+    songs().collectSongWithMediaItem(online(1002));
+    clock.advance(11s);
+    ASSERT_TRUE(awaitCall("/favorites/create/", 2));
+    songs().uncollectSongWithMediaItem(online(1001));
+    int told = 0;
+    sync.sendLastChanges({Unowned, [&] { ++told; }});
+    service.setTrouble(Trouble::None);
+    settle();
+    EXPECT_EQ(told, 1);
+    EXPECT_THAT(anna().favourites, ElementsAre(1002));
+
+    // Without an answer nobody waits for long, and nothing is lost.
+    service.setTrouble(Trouble::Slow);
+    songs().uncollectSongWithMediaItem(online(1002));
+    sync.sendLastChanges({Unowned, [&] { ++told; }});
+    clock.advance(1900ms);
+    EXPECT_EQ(told, 1);
+    clock.advance(100ms);
+    EXPECT_EQ(told, 2);
+    service.setTrouble(Trouble::None);
+    relaunch();
+    wait(11s);
+    EXPECT_THAT(anna().favourites, IsEmpty());
+}
+
+TEST_F(Favourites, OfOtherDevicesArriveWhileTheProgramRuns) {
+    SongsSynchronizationManager::sharedSynchronizedManager();
+    logIn();
+    changeElsewhere({1001}, {{0, 301}});
+    wait(5min);
+    awaitMerge();
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1001));
+    EXPECT_THAT(collectedLists(), ElementsAre(301));
+
+    Reachability::pretend(NetworkStatus::NotReachable);
+    wait(20min);
+    changeElsewhere({1002}, {{0, 302}});
+    Reachability::pretend(NetworkStatus::ReachableViaWiFi);
+    awaitMerge();
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1002));
+    EXPECT_THAT(collectedLists(), ElementsAre(302));
+}
+
+TEST_F(Favourites, ThatCouldNotAllBeFetchedAreCompletedLater) {
+    for (int id = 5000; id < 5150; ++id) // the catalogue lacks these
+        anna().favourites.append(id);
+    anna().favourites.prepend(1001);
+    std::atomic<bool> isFailing = true; // in the second of two requests
+    service.serve("/v2/songs/download", [&](stand_in::Call &call) {
+        if (!call.text("song_id").split(',').contains("1001"))
+            return stand_in::success(QVariantList());
+        if (isFailing)
+            return stand_in::Answer{.status = 503};
+        return stand_in::success(QVariantList{stand_in::songEntry(*stand_in::songWithId(1001), call)});
+    });
+    logIn();
+    awaitMerge();
+    EXPECT_THAT(onlineFavourites(), IsEmpty());
+    isFailing = false;
+    clock.advance(1min);
+    awaitMerge();
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1001));
+
+    // What the catalogue lacks isn't asked for again and again.
+    const auto asked = service.calls("/v2/songs/download").size();
+    wait(30min);
+    awaitMerge();
+    EXPECT_EQ(service.calls("/v2/songs/download").size(), asked);
+}
+
+TEST_F(Favourites, ListsThatAnotherDeviceDropsTakeTheirOfflineCopyAlong) {
+    logIn();
+    const QString file = offlineCopiesDirectory() + "/1001_x.mp3";
+    writeSong(file, {"Offline"});
+    SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(file, RunLoop::date(),
+                                                                                  1001);
+    for (const int id : {301, 302}) {
+        lists().collectSongsCollection(list(id));
+        lists().turnOnAutoDownload(list(id));
+    }
+    OfflineStorage::sharedStorage().startAutoDownload({online(1001), online(1002)}, list(301));
+    OfflineStorage::sharedStorage().startAutoDownload({online(1003)}, list(302));
+    wait(11s);
+    changeElsewhere({}, {{0, 302}});
+    wait(5min);
+    EXPECT_FALSE(lists().hasTurnedOnAutoDownload(list(301)));
+    EXPECT_TRUE(lists().hasTurnedOnAutoDownload(list(302)));
+    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_EQ(OfflineStorage::sharedStorage().stateOfOnlineSongId(1001), OfflineState::None);
+}
+
 TEST_F(Favourites, OfTheServiceComeInItsOrderWhateverItLeavesOut) {
     QStringList overlay;
     accountServices().showActivity = [&](const QString &text) { overlay.append(text); };
@@ -139,7 +309,7 @@ TEST_F(Favourites, OfTheServiceComeInItsOrderWhateverItLeavesOut) {
     const QList<int> before = anna().favourites;
     logIn();
     EXPECT_EQ(songs().itemCount(), 223);
-    merge();
+    awaitMerge();
     wait(20s);
     EXPECT_EQ(service.calls("/v2/songs/download").size(), 3);
     EXPECT_THAT(overlay, ElementsAre("同步中...", "gone"));

@@ -24,6 +24,7 @@ struct FavouritesMerge::Library {
     std::mutex lock; // guards what follows, and is held while the list is changed
     QSet<int> leftAlone;
     bool isStopped = false;
+    bool hasChanged = false;
 
     explicit Library(const ListTypeNormal &favourites) : list(std::make_shared<ListTypeNormal>(favourites)) {}
 
@@ -42,8 +43,8 @@ struct FavouritesMerge::Library {
             gone.removeIf([&](const MediaItemPtr &song) {
                 return song->onlineSongId() <= 0 || leftAlone.contains(song->onlineSongId());
             });
-            if (!isStopped)
-                lists.removeMediaItems(gone, list);
+            if (!isStopped && lists.removeMediaItems(gone, list))
+                hasChanged = true;
         }
         QList<int> missing;
         for (qsizetype i = std::min(atService.size(), MostIds) - 1; i >= 0; --i) {
@@ -67,8 +68,11 @@ struct FavouritesMerge::Library {
                 times.append(first.addSecs(place));
             }
         }
-        return isStopped || records.isEmpty() ||
-               ListManager::sharedListManager().addMediaItem(records, list, times);
+        if (isStopped || records.isEmpty())
+            return true;
+        const bool added = ListManager::sharedListManager().addMediaItem(records, list, times);
+        hasChanged |= added;
+        return added;
     }
 };
 
@@ -95,7 +99,9 @@ void FavouritesMerge::start(const QList<int> &pendingAdds, const QList<int> &pen
 
 void FavouritesMerge::fetch(const QList<int> &newIds) {
     newIds_ = newIds;
-    newIds_.removeIf([&](int id) { return library_->leftAlone.contains(id); }); // only this thread changes it
+    newIds_.removeIf([&](int id) { // only this thread changes what is left alone
+        return library_->leftAlone.contains(id) || unknownIds.contains(id);
+    });
     begun_ = RunLoop::date();
     if (!newIds_.isEmpty())
         foundNewIds(newIds_);
@@ -105,25 +111,32 @@ void FavouritesMerge::fetch(const QList<int> &newIds) {
 void FavouritesMerge::requestSongInfos() {
     const QList<int> batch = newIds_.mid(fetched_, BatchSize);
     if (batch.isEmpty())
-        return ended();
+        return end(true);
     service_.fetchSongInfos(
         batch, {lifetime_, [this, batch](bool success, const QList<OnlineMusicInfoModel> &songs) {
                     if (success)
                         insert(batch, songs);
                     else
-                        ended();
+                        end(false);
                 }});
 }
 
 void FavouritesMerge::insert(const QList<int> &asked, const QList<OnlineMusicInfoModel> &songs) {
     const QDateTime first = begun_.addSecs(fetched_);
     fetched_ += asked.size();
+    unknownIds += setOf(asked);
+    for (const auto &song : songs)
+        unknownIds.remove(song.song_id);
     DispatchQueue::global().async(
         [library = library_, asked, songs, first] { return library->insert(asked, songs, first); },
         {lifetime_, [this](bool inserted) {
              if (inserted)
                  requestSongInfos();
              else
-                 ended();
+                 end(false);
          }});
+}
+
+void FavouritesMerge::end(bool isComplete) {
+    ended({isComplete, library_->hasChanged}); // nothing runs in the background any more
 }

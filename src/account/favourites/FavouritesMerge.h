@@ -17,11 +17,17 @@ public:
     FavouritesMerge(const ListTypeNormal &list, RaUserFavourites &service);
     ~FavouritesMerge();
 
+    struct Outcome {
+        bool isComplete; // the library has all that the service could give
+        bool hasChanged; // it had other songs before
+    };
     Deferred<const QList<int> &> foundNewIds; // their songs are being fetched now
-    Deferred<> ended;
+    Deferred<Outcome> ended;
 
     // What the service hasn't heard of yet holds over what it says.
     void start(const QList<int> &pendingAdds, const QList<int> &pendingRemoves);
+    // These aren't asked for: the catalogue is known to lack them. The merge adds those that it finds.
+    QSet<int> unknownIds;
     // So does what the user changes meanwhile. To be called before the change.
     void leaveAlone(int songId);
 
@@ -31,6 +37,7 @@ private:
     void fetch(const QList<int> &newIds);
     void requestSongInfos();
     void insert(const QList<int> &asked, const QList<OnlineMusicInfoModel> &songs);
+    void end(bool isComplete);
 
     const std::shared_ptr<Library> library_;
     RaUserFavourites &service_; // of the same session

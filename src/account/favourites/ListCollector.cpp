@@ -3,7 +3,9 @@
 #include "account/RaUser.h"
 #include "account/Session.h"
 #include "account/favourites/RaUserSongLists.h"
+#include "downloads/OfflineStorage.h"
 #include "foundation/network/GeneralParameter.h"
+#include "online/OnlineMusicManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
@@ -107,9 +109,21 @@ void ListCollector::uncollectSongsCollection(const OnlineListInfoModel &list) {
     if (userId_ == 0)
         return;
     collectedListIds_.removeAll(idOf(list));
+    dropCopyOf(idOf(list));
+    record(Change::Remove, idOf(list));
+}
+
+// All that this device has of a list that has left the collection, here or on another device.
+void ListCollector::dropCopyOf(ListId id) {
+    OnlineListInfoModel list;
+    list.type = id.type;
+    list.list_id = id.id;
     if (cacheListInfos_)
         cacheListInfos_->remove(list.identifier());
-    record(Change::Remove, idOf(list));
+    collectedListPreferences_.remove(list.identifier());
+    OnlineMusicManager::getInstance().removeSongListTypeFromDisk(list);
+    OfflineStorage::sharedStorage().stopAutoDownload(list);
+    OfflineStorage::clearStorageForList(list.type, list.list_id);
 }
 
 void ListCollector::record(Change change, ListId id) {
@@ -136,10 +150,13 @@ void ListCollector::mergeNewIds() {
     pending_.startTimerToSubmit(); // the service answers again
 
     const QList<ListId> merged = withPendingChanges(atService);
-    const bool isOther = std::exchange(collectedListIds_, merged) != merged;
+    const QList<ListId> before = std::exchange(collectedListIds_, merged);
+    for (const ListId id : before)
+        if (!merged.contains(id))
+            dropCopyOf(id);
     RaUser::currentActiveUser().saveUserInfo();
     saveListIds();
-    if (isOther)
+    if (before != merged)
         Notices::ListCollectionChanged.post();
 }
 

@@ -18,7 +18,7 @@ public:
     [[nodiscard]] static bool canBeCollected(int listType);
 
     void collectSongsCollection(const OnlineListInfoModel &list);
-    void uncollectSongsCollection(const OnlineListInfoModel &list);
+    void uncollectSongsCollection(const OnlineListInfoModel &list); // its offline copy goes too
     [[nodiscard]] bool hasCollectSongsCollection(const OnlineListInfoModel &list) const;
     [[nodiscard]] bool hasCollectSongsCollection(int listType, int listId) const;
     [[nodiscard]] const QList<ListId> &collectedListIds() const { return collectedListIds_; } // latest first
@@ -41,6 +41,7 @@ public:
     // Each change is on the disk at once, and is sent after some seconds: nobody needs to call these.
     void save() const;
     void submit() { pending_.submit(); }
+    void submitAll(const Deferred<> &done) { pending_.submitAll(done); }
     [[nodiscard]] const QList<ListId> &periodicCollectedIds() const { return pending_.adds(); }
     [[nodiscard]] const QList<ListId> &periodicUncollectedIds() const { return pending_.removes(); }
 
@@ -51,6 +52,7 @@ private:
     void loadData();
     void record(Change change, ListId id);
     void mergeNewIds();
+    void dropCopyOf(ListId id);
     [[nodiscard]] QList<ListId> withPendingChanges(QList<ListId> ids) const;
     void saveListIds() const;
     void saveCache() const;

@@ -25,6 +25,7 @@ public:
         mayHaveArrived_ = QSet<Id>(adds.begin(), adds.end()) + QSet<Id>(removes.begin(), removes.end());
         unanswered_ = 0;
         user_ = {};
+        whenAnswered_ = {};
         timer_.cancel();
         startTimerToSubmit();
     }
@@ -68,6 +69,18 @@ public:
         }
     }
 
+    // Sends all that there is, also what has changed since the last submission began, and tells when each has
+    // its answer, whatever that says.
+    void submitAll(const Deferred<> &done) {
+        if (unanswered_ > 0) {
+            whenAnswered_ = {user_, [this, done] { submitAll(done); }};
+            return;
+        }
+        whenAnswered_ = done;
+        submit();
+        tellIfAnswered();
+    }
+
 private:
     static constexpr int QuietTicks = 10;
 
@@ -82,12 +95,18 @@ private:
 
     void answered(Change change, bool success, const QList<Id> &ids) {
         --unanswered_;
-        if (!success)
-            return;
-        const QSet<Id> done(ids.begin(), ids.end());
-        queue(change).removeIf([&](const Id &id) { return done.contains(id); });
-        mayHaveArrived_ -= done;
-        confirmed_();
+        if (success) {
+            const QSet<Id> done(ids.begin(), ids.end());
+            queue(change).removeIf([&](const Id &id) { return done.contains(id); });
+            mayHaveArrived_ -= done;
+            confirmed_();
+        }
+        tellIfAnswered();
+    }
+
+    void tellIfAnswered() {
+        if (unanswered_ == 0)
+            std::exchange(whenAnswered_, {})();
     }
 
     const Send send_;
@@ -96,6 +115,7 @@ private:
     QList<Id> removes_;
     QSet<Id> mayHaveArrived_; // sent, and not confirmed: a failure may be the answer's alone
     int unanswered_ = 0;
+    Deferred<> whenAnswered_;
     int ticks_ = 0;
     Timer timer_;
     Lifetime user_;

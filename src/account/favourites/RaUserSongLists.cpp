@@ -97,6 +97,8 @@ RaUserSongLists::updatedNewestWithFinishedBlock(const Deferred<PullResult> &hand
     return pull_ = send(get(addressWithToken("/songlists/"), accessToken_), [this, handler](
                                                                                 const QVariantMap &result) {
                const bool success = bringsList(result);
+               if (!success)
+                   updateTime_.reset(); // the network may be there the next moment
                handler({success, success && songListsData_.pulled(ListId::fromList(result.value("data"))),
                         success});
            });

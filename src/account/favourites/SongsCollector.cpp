@@ -3,7 +3,6 @@
 #include "account/AccountServices.h"
 #include "account/RaUser.h"
 #include "account/Session.h"
-#include "account/favourites/FavouritesMerge.h"
 #include "account/favourites/RaUserFavourites.h"
 #include "foundation/network/GeneralParameter.h"
 #include "library/lists/ListManager.h"
@@ -20,6 +19,7 @@ namespace {
 
 constexpr char AddsKey[] = "periodicCollectedIds";
 constexpr char RemovesKey[] = "periodicUncollectedIds";
+constexpr char CopiedKey[] = "deviceFavouritesCopied";
 
 ListManager &lists() {
     return ListManager::sharedListManager();
@@ -56,26 +56,20 @@ SongsCollector::SongsCollector()
     observations_.push_back(Notices::RaUserLogout.observe([this] { loadUser(); }));
     observations_.push_back(Notices::FavouritesPulled.observe([this](PullResult pull) {
         if (pull.isFresh)
-            reloadIds();
+            reloadIds(pull.updated);
     }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { submit(); }));
     observations_.push_back(Notices::NetChanged.observe([this] { pending_.startTimerToSubmit(); }));
-    const Deferred<> mergeIfWaiting(
-        lifetime_,
-        [this] {
-            if (isMergeWaiting_)
-                mergeNewIds();
-        });
-    observations_.push_back(
-        Notices::SynchronizedStatusChanged.observe([mergeIfWaiting] { RunLoop::onMain(mergeIfWaiting); }));
+    observations_.push_back(Notices::SynchronizedStatusChanged.observe(
+        [merge = Deferred<>(lifetime_, [this] { mergeIfDue(); })] { RunLoop::onMain(merge); }));
 }
-
-SongsCollector::~SongsCollector() = default;
 
 void SongsCollector::loadUser() {
     user_ = {};
     endMerge();
-    needMergeNewIdsWhenEnterMyFavorite_ = isMergeWaiting_ = false;
+    isMergeDue_ = false;
+    mergeAgain_.cancel();
+    unknownIds_.clear();
     userId_ = Session::userId();
     // The list's owner only has to be somebody: its name tells who.
     if (userId_ != 0 && !favList())
@@ -88,11 +82,13 @@ void SongsCollector::loadUser() {
         setDamagedFileAside(archivePath());
     pending_.restore(RaUserFavourites::songIdsOf(archive.toMap().value(AddsKey)),
                      RaUserFavourites::songIdsOf(archive.toMap().value(RemovesKey)));
+    copied_ = archive.toMap().value(CopiedKey).toDateTime();
 }
 
 void SongsCollector::userLogin() {
     loadUser();
-    if (const ListPtr device = globalFavList(); !device || device->itemCount == 0)
+    // What was copied before may have been taken off in the account since.
+    if (const ListPtr device = globalFavList(); !device || lists().songIDsInList(*device, copied_).isEmpty())
         return;
     playbackServices().ask({.title = Bundle::text("嘿，注意了！"),
                             .message = Bundle::text("“我的最爱”中已有的歌曲将同步到当前账户。"),
@@ -111,12 +107,16 @@ void SongsCollector::globalFavoriteSyncToUserFavorite() {
     const ListPtr device = globalFavList();
     if (userId_ == 0 || !list_ || !device)
         return;
-    const QSet<qint64> fresh = lists().persistentIDInList(*device) - lists().persistentIDInList(*list_);
+    const QSet<qint64> fresh =
+        lists().persistentIDInList(*device, copied_) - lists().persistentIDInList(*list_);
     QList<int> ids(fresh.begin(), fresh.end());
     std::ranges::sort(ids);
     record(Change::Add, ids);
-    if (lists().copyGlobalFavoriteToList(*list_))
-        postNotificationUpdated();
+    if (!lists().addMediaItemWithIDs(lists().songIDsInList(*device, copied_), list_))
+        return;
+    copied_ = RunLoop::date();
+    save();
+    postNotificationUpdated();
 }
 
 // Before the library is changed: if the program ends in between, the next merge makes up for it.
@@ -142,9 +142,12 @@ void SongsCollector::collectSongWithMediaItem(const MediaItemPtr &song) {
 void SongsCollector::uncollectSongWithMediaItem(const MediaItemPtr &song) {
     if (!song)
         return;
-    if (song->onlineSongId() > 0)
-        record(Change::Remove, {song->onlineSongId()});
-    lists().removeMediaItem(song, list_);
+    if (song->onlineSongId() <= 0) {
+        lists().removeMediaItem(song, list_);
+        return;
+    }
+    record(Change::Remove, {song->onlineSongId()});
+    lists().removeMediaItems(songsWithOnlineId(song->onlineSongId()) << song, list_);
 }
 
 void SongsCollector::collectSongWithSongId(int onlineSongId) {
@@ -226,6 +229,8 @@ void SongsCollector::save() const {
          {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes())})
         if (!ids.isEmpty())
             archive.insert(key, QVariantList(ids.begin(), ids.end()));
+    if (copied_.isValid())
+        archive.insert(CopiedKey, copied_);
     if (archive.isEmpty())
         QFile::remove(archivePath());
     else

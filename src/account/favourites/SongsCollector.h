@@ -1,20 +1,17 @@
 #pragma once
 
+#include "account/favourites/FavouritesMerge.h"
 #include "account/favourites/PendingChanges.h"
 #include "foundation/base/RaBaseSingleton.h"
-#include "library/lists/ListTypeNormal.h"
 #include "library/records/MediaItem.h"
 #include "playback/PlaybackServices.h" // Notices::SongsCollectionChanged
 
-class FavouritesMerge;
-
 // Where a song becomes a favourite, or stops being one: every heart goes through here. The library changes at
 // once: the device's own favourites while nobody is logged in, else the user's list, whose online songs are
-// kept in step with the service. Main thread.
+// kept in step with the service. An online song has one heart, whatever files there are of it. Main thread.
 class SongsCollector : public RaBaseSingleton<SongsCollector> {
 public:
     static SongsCollector &sharedSongsCollector() { return shared(); }
-    ~SongsCollector() override;
 
     // The library tells of these two, with KNotificationListNotify...
     void collectSongWithMediaItem(const MediaItemPtr &song);
@@ -37,16 +34,19 @@ public:
     [[nodiscard]] static QString myUserFavoriteListName();
     [[nodiscard]] static constexpr int listId() { return 0; }
 
-    void globalFavoriteSyncToUserFavorite(); // a log-in offers it
+    // The device's favourites since the last time: a log-in offers it.
+    void globalFavoriteSyncToUserFavorite();
 
     // Each change is on the disk at once, and is sent after some seconds or when the application goes into
     // the background: nobody needs to call these.
     void save() const;
     void submit() { pending_.submit(); }
+    void submitAll(const Deferred<> &done) { pending_.submitAll(done); }
     [[nodiscard]] const QList<int> &periodicCollectedSongIds() const { return pending_.adds(); }
     [[nodiscard]] const QList<int> &periodicUncollectedSongIds() const { return pending_.removes(); }
 
-    // When the favourites are shown: takes over what the last pull brought, if that is still to do.
+    // When the favourites are shown: asks the service for them. What a pull brings is merged at once; what
+    // has failed is tried again now.
     void updateNewIds();
     [[nodiscard]] bool isMerging() const { return merge_ != nullptr; }
 
@@ -66,16 +66,20 @@ private:
     static void postNotificationUpdated();
 
     // With the service's list: SongsCollectorMerge.cpp.
-    void reloadIds();
-    void mergeNewIds();
+    void reloadIds(bool areOther);
+    void mergeIfDue();
+    void willFetch(const QList<int> &newIds);
+    void merged(FavouritesMerge::Outcome outcome);
     void endMerge();
 
     qint64 userId_ = 0;
     ListPtr list_; // the hearts' list, to look songs up in: its count goes stale
     PendingChanges<int> pending_;
+    QDateTime copied_; // when the user last took over the device's favourites
     std::unique_ptr<FavouritesMerge> merge_;
-    bool needMergeNewIdsWhenEnterMyFavorite_ = false;
-    bool isMergeWaiting_ = false; // for the library's synchronisation, or for an earlier merge
+    bool isMergeDue_ = false; // from a pull until a merge has succeeded
+    Timer mergeAgain_;
+    QSet<int> unknownIds_; // favourites that the catalogue lacks
     bool showsSyncStatus_ = false;
     std::vector<Observation> observations_;
     Lifetime user_;

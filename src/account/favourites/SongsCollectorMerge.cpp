@@ -1,6 +1,7 @@
 #include "account/AccountServices.h"
 #include "account/RaUser.h"
 #include "account/favourites/FavouritesMerge.h"
+#include "account/favourites/FavouritesSync.h"
 #include "account/favourites/RaUserFavourites.h"
 #include "account/favourites/SongsCollector.h"
 #include "library/lists/ListManager.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr qsizetype MostIdsInRequest = 100;
+constexpr auto AfterFailure = std::chrono::minutes(1);
 
 void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads) {
     for (const auto &song : songs)
@@ -21,41 +23,57 @@ void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads
 
 } // namespace
 
-void SongsCollector::reloadIds() {
-    needMergeNewIdsWhenEnterMyFavorite_ = true;
-    RaUser::currentActiveUser().saveUserInfo();
+void SongsCollector::reloadIds(bool areOther) {
     pending_.startTimerToSubmit(); // the service answers again
-    postNotificationUpdated();
+    if (areOther) {
+        RaUser::currentActiveUser().saveUserInfo();
+        postNotificationUpdated();
+    }
+    isMergeDue_ = true;
+    mergeIfDue();
 }
 
 void SongsCollector::updateNewIds() {
-    if (std::exchange(needMergeNewIdsWhenEnterMyFavorite_, false))
-        mergeNewIds();
+    unknownIds_.clear();
+    mergeIfDue();
+    FavouritesSync::shared().pull();
 }
 
-void SongsCollector::mergeNewIds() {
-    if (userId_ == 0 || !list_)
+void SongsCollector::mergeIfDue() {
+    const bool isLibraryRead =
+        SongsSynchronizationManager::sharedSynchronizedManager().synchronizedStatus() !=
+        SynchronizedStatus::Running;
+    if (!isMergeDue_ || merge_ || !isLibraryRead || userId_ == 0 || !list_)
         return;
-    isMergeWaiting_ =
-        merge_ || SongsSynchronizationManager::sharedSynchronizedManager().synchronizedStatus() ==
-                      SynchronizedStatus::Running;
-    if (isMergeWaiting_)
-        return;
+    isMergeDue_ = false;
+    mergeAgain_.cancel();
     merge_ = std::make_unique<FavouritesMerge>(*list_, RaUser::currentActiveUser().favourites());
-    merge_->foundNewIds = {user_, [this](const QList<int> &ids) {
-                               for (const int id : ids)
-                                   pending_.forget(Change::Add, id);
-                               save();
-                               showsSyncStatus_ = true;
-                               accountServices().showActivity(Bundle::text("同步中..."));
-                           }};
-    merge_->ended = {user_, [this] {
-                         endMerge();
-                         postNotificationUpdated();
-                         if (isMergeWaiting_)
-                             mergeNewIds();
-                     }};
+    merge_->unknownIds = unknownIds_;
+    merge_->foundNewIds = {user_, [this](const QList<int> &ids) { willFetch(ids); }};
+    merge_->ended = {user_, [this](FavouritesMerge::Outcome outcome) { merged(outcome); }};
     merge_->start(pending_.adds(), pending_.removes());
+}
+
+void SongsCollector::willFetch(const QList<int> &newIds) {
+    for (const int id : newIds)
+        pending_.forget(Change::Add, id);
+    save();
+    // A few songs come unnoticed.
+    if (newIds.size() > MostIdsInRequest) {
+        showsSyncStatus_ = true;
+        accountServices().showActivity(Bundle::text("同步中..."));
+    }
+}
+
+void SongsCollector::merged(FavouritesMerge::Outcome outcome) {
+    unknownIds_ = merge_->unknownIds;
+    endMerge();
+    if (outcome.hasChanged)
+        postNotificationUpdated();
+    if (outcome.isComplete)
+        return mergeIfDue(); // a pull may have come meanwhile
+    isMergeDue_ = true;
+    mergeAgain_ = RunLoop::after(AfterFailure, [this] { mergeIfDue(); });
 }
 
 void SongsCollector::endMerge() {

@@ -1,6 +1,7 @@
 #include "account/screens/ListsCollectorController.h"
 
 #include "account/RaUser.h"
+#include "account/favourites/FavouritesSync.h"
 #include "account/favourites/ListCollector.h"
 #include "foundation/text/Format.h"
 #include "online/ServiceAddress.h"
@@ -46,6 +47,11 @@ void ListsCollectorController::viewDidLoad() {
             loadCurPage();
     }));
     followUser();
+}
+
+void ListsCollectorController::viewDidAppear(bool animated) {
+    NBaseListController::viewDidAppear(animated);
+    FavouritesSync::shared().pull();
 }
 
 void ListsCollectorController::reloadViewWhenThemeChanged() {

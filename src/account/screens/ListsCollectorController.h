@@ -14,6 +14,7 @@ public:
     ~ListsCollectorController() override;
 
     void viewDidLoad() override;
+    void viewDidAppear(bool animated) override;
     void reloadViewWhenThemeChanged() override;
 
     int numberOfRows(UITableView &, int) override { return static_cast<int>(rowsInfo_.size()); }

@@ -1,7 +1,9 @@
 #include "account/screens/UserSettingController.h"
 
+#include "account/AccountServices.h"
 #include "account/ProfileNotices.h"
 #include "account/RaUser.h"
+#include "account/favourites/FavouritesSync.h"
 #include "account/screens/UserSettingDetailController.h"
 #include "foundation/statistics/collectors/UserStatCollector.h"
 #include "online/ServiceAddress.h"
@@ -113,8 +115,13 @@ void UserSettingController::logoutBtnClicked() {
         Bundle::text("User Quit Title"), Bundle::text("User Quit Note"), Bundle::text("Quit YES"),
         {Bundle::text("Cancel")},
         +[](int button) {
-            if (button == 0)
+            if (button != 0)
+                return;
+            accountServices().showActivity(Bundle::text("同步中..."));
+            FavouritesSync::shared().sendLastChanges([] {
+                accountServices().hideActivity();
                 RaUser::logoutCurrentUser();
+            });
         });
 }
 

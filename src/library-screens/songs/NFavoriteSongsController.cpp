@@ -56,10 +56,11 @@ void NFavoriteSongsController::followUser() {
 
 void NFavoriteSongsController::viewDidAppear(bool animated) {
     NSongsController::viewDidAppear(animated);
-    if (onlyLocal_ || std::exchange(hasAppeared_, true))
+    if (onlyLocal_)
         return;
     SongsCollector::shared().updateNewIds();
-    checkAutoDownload();
+    if (!std::exchange(hasAppeared_, true))
+        checkAutoDownload();
 }
 
 void NFavoriteSongsController::showAutoDownloadSwitch() {

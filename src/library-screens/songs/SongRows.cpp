@@ -62,8 +62,7 @@ std::shared_ptr<SongTableViewCell> SongRows::cellFor(UITableView &table, const M
     row.setQualityImage(SongMarks::qualityImage(*song));
     SongMarks::showFileStatus(row, *song);
     row.setCollectedImage(icons.cellInloveImage, icons.cellUnloveImage);
-    row.setCollected(ListKinds::isFavorites(*list_) ||
-                     SongsCollector::shared().isIncludeSongID(song->songId()));
+    row.setCollected(ListKinds::isFavorites(*list_) || SongsCollector::shared().isIncludeMediaItem(*song));
     row.collectedAction = {weak(this), [this](SongContentView &tapped) { inverseCollected(tapped); }};
     row.setAddToListImage(icons.cellAddToListImage);
     row.addToListAction = {weak(this), [&row](SongContentView &) {
@@ -102,7 +101,7 @@ void SongRows::inverseCollected(SongContentView &row) {
                                                  }});
     auto &collector = SongsCollector::shared();
     collector.collectSongWithMediaItem(song);
-    if (collector.isIncludeSongID(song->songId()))
+    if (collector.isIncludeMediaItem(*song))
         showHeart(row, true);
     else
         RaToast::showWithText(Bundle::text("Op Failed"));

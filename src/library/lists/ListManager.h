@@ -166,8 +166,10 @@ public:
     [[nodiscard]] bool isMediaItemWithId(int songId, const ListTypeNormal &list) const;
     [[nodiscard]] bool isMediaItemWithPersistentId(qint64 persistentId, const ListTypeNormal &list) const;
 
-    [[nodiscard]] QList<int> songIDsInList(const ListTypeNormal &list) const;
-    [[nodiscard]] QSet<qint64> persistentIDInList(const ListTypeNormal &list) const;
+    // With a time, those that have joined the list after it.
+    [[nodiscard]] QList<int> songIDsInList(const ListTypeNormal &list, const QDateTime &since = {}) const;
+    [[nodiscard]] QSet<qint64> persistentIDInList(const ListTypeNormal &list,
+                                                  const QDateTime &since = {}) const;
     [[nodiscard]] QList<qint64> songPersistentIdsWithLocalFile() const;
     [[nodiscard]] QList<qint64> persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const;
     [[nodiscard]] QString filePathOfMediaItemPersistentId(qint64 persistentId) const; // as stored

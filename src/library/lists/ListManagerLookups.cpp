@@ -20,6 +20,10 @@ Collection ids(const library::Database &database, const char *query, const Value
     return found;
 }
 
+qint64 secondOf(const QDateTime &since) {
+    return since.isValid() ? databaseTime(since) : std::numeric_limits<qint64>::min();
+}
+
 MediaItemPtr firstOf(const QList<MediaItemPtr> &songs) {
     return songs.isEmpty() ? nullptr : songs.first();
 }
@@ -89,18 +93,20 @@ bool MediaItem::isFavorite() const {
         songId(), ListTypeNormal(ListKind::Favorite, Favorites, 0, 0));
 }
 
-QList<int> ListManager::songIDsInList(const ListTypeNormal &list) const {
+QList<int> ListManager::songIDsInList(const ListTypeNormal &list, const QDateTime &since) const {
     return database_->use([&](ListDbOperator &database) {
-        return ids<QList<int>>(database, "SELECT songid FROM songinlist WHERE listid = ?", list.listid);
+        return ids<QList<int>>(database,
+                               "SELECT songid FROM songinlist WHERE listid = ? AND insertedTime > ?",
+                               list.listid, secondOf(since));
     });
 }
 
-QSet<qint64> ListManager::persistentIDInList(const ListTypeNormal &list) const {
+QSet<qint64> ListManager::persistentIDInList(const ListTypeNormal &list, const QDateTime &since) const {
     return database_->use([&](ListDbOperator &database) {
         return ids<QSet<qint64>>(database,
                                  "SELECT persistent_id FROM songinfo JOIN songinlist ON songid = songinfo.id"
-                                 " WHERE listid = ? AND persistent_id > 0 AND type <> 0",
-                                 list.listid);
+                                 " WHERE listid = ? AND persistent_id > 0 AND type <> 0 AND insertedTime > ?",
+                                 list.listid, secondOf(since));
     });
 }
 

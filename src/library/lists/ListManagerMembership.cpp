@@ -6,7 +6,19 @@
 
 namespace {
 
-void join(ListDbOperator &database, int listId, int songId, const QDateTime &time = {}) {
+bool holdsHearts(const ListTypeNormal &list) {
+    return list.kind == ListKind::Favorite || list.kind == ListKind::UserCollected;
+}
+
+void join(ListDbOperator &database, const ListTypeNormal &list, int listId, int songId,
+          const QDateTime &time = {}) {
+    // An online song has one heart, whichever of its files it is given to.
+    if (holdsHearts(list) &&
+        database.exists("SELECT 1 FROM songinfo song JOIN songinfo file USING(persistent_id)"
+                        " JOIN songinlist ON songid = file.id WHERE song.id = ? AND persistent_id > 0"
+                        " AND song.type <> 0 AND file.type <> 0 AND listid = ?",
+                        songId, listId))
+        return;
     database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", songId,
                  listId, databaseTime(time.isValid() ? time : RunLoop::date()));
 }
@@ -33,8 +45,7 @@ void copyMissingSongs(ListDbOperator &database, const ListTypeNormal &source, co
 
 bool ListManager::changeSongsOfList(const ListPtr &list, ListChange change,
                                     const std::function<void(ListDbOperator &, int)> &work) {
-    const bool holdsSongs = list && (list->kind == ListKind::Normal || list->kind == ListKind::Favorite ||
-                                     list->kind == ListKind::UserCollected);
+    const bool holdsSongs = list && (list->kind == ListKind::Normal || holdsHearts(*list));
     struct State {
         int id = 0;
         int count = 0;
@@ -68,7 +79,7 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
                 id = writer.replaceSongInfo(*songs[i], false);
                 songsAreNew = true;
             }
-            join(database, listId, *id, insertedTimes.value(i));
+            join(database, *list, listId, *id, insertedTimes.value(i));
         }
     };
     const bool added = changeSongsOfList(list, KListMayBeChangeSongsAdded, addAll);
@@ -85,7 +96,7 @@ bool ListManager::addMediaItemWithPersistentIDs(const QList<qint64> &persistentI
                    for (const qint64 persistentId : persistentIds)
                        if (const auto id = database.integer("SELECT id FROM songinfo WHERE persistent_id = ?",
                                                             persistentId))
-                           join(database, listId, static_cast<int>(*id));
+                           join(database, *list, listId, static_cast<int>(*id));
                });
 }
 
@@ -99,7 +110,7 @@ bool ListManager::addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &
                list, KListMayBeChangeSongsAdded,
                [&](ListDbOperator &database, int listId) {
                    for (const int id : songIds)
-                       join(database, listId, id);
+                       join(database, *list, listId, id);
                });
 }
 

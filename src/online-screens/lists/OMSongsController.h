@@ -77,7 +77,6 @@ private:
     void setSongCollected(int songId, bool collected);
     bool canCollectList() const;
     UIImage listLoveImage() const;
-    void uncollectList();
     void onlineSongListAutodownSwitch(bool on);
     void stopAutoDownload();
     void startAutoDownWhenWifi(const QList<OnlineMusicInfoModel> &songs);

@@ -119,20 +119,12 @@ void OMSongsController::rightButtonClicked(UIButton &) {
                   {weak(this),
                    [this](int button) {
                        if (button == 1)
-                           uncollectList();
+                           ListCollector::defaultCollector().uncollectSongsCollection(*onlineList());
                    }});
     } else {
         collector.collectSongsCollection(*onlineList());
         OnlineMusicManager::getInstance().saveSongListTypeToDisk(*onlineList());
     }
-}
-
-void OMSongsController::uncollectList() {
-    const auto &list = *onlineList();
-    stopAutoDownload();
-    ListCollector::defaultCollector().uncollectSongsCollection(list);
-    OnlineMusicManager::getInstance().removeSongListTypeFromDisk(list);
-    OfflineStorage::clearStorageForList(list.type, list.list_id);
 }
 
 // The automatic offline copy

@@ -1,4 +1,5 @@
 #include "account/RaUser.h"
+#include "account/favourites/FavouritesSync.h"
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
 #include "foundation/application/AppUtil.h"
@@ -50,7 +51,7 @@ void AppDelegate::applicationWillEnterForeground() {
         playsInBackground_.report(StayTimeHelper::Page::BackgroundPlay);
     playsInBackground_ = {}; // a song that has failed or ended meanwhile left it behind
     LockedScreenInfo::sharedInstance().stopShowBackgroundStateLyicOnHomeScreen();
-    RaUser::currentActiveUser().requestUserFavorite();
+    FavouritesSync::shared().pull();
 }
 
 void AppDelegate::applicationDidBecomeActive() {
@@ -86,6 +87,7 @@ void AppDelegate::applicationWillTerminate() {
     PeripheralsOfDevice::shared().removeHeadsetListen();
     DeviceVolume::shared().removeListener();
     RaSceneOwner::shared().onEnterBackground();
+    FavouritesSync::shared().sendLastChangesAndWait();
 }
 
 void AppDelegate::saveState() {

@@ -1,4 +1,5 @@
 #include "account/favourites/ListCollector.h"
+#include "account/favourites/SongsCollector.h"
 #include "account/screens/AccountStage.h"
 #include "account/screens/SquareCropController.h"
 #include "account/screens/UserSettingController.h"
@@ -171,9 +172,11 @@ TEST_F(ProfileScreens, LoggingOutAsksFirstAndClosesTheProfile) {
     tap("User Logout");
     tap("Cancel");
     EXPECT_TRUE(user().isLoggedIn());
+    SongsCollector::shared().collectSongWithSongId(1001);
     tap("User Logout");
     tap("Quit YES");
     EXPECT_FALSE(user().isLoggedIn() || sees("my info"));
+    EXPECT_THAT(anna().favourites, ElementsAre(1001)); // of the last seconds too
 }
 
 using ProfileScreensOfPhone = AccountStageOfPhone;

@@ -77,16 +77,18 @@ TEST_F(AccountJourney, FromAHeartWithoutAServiceToAnAccountThatTheServiceEnds) {
     EXPECT_EQ(favourites(), 1);
     play(2);
     tapHeart();
+    SongsCollector::shared().collectSongWithSongId(1001);
     quit();
+    EXPECT_EQ(service.state<stand_in::Accounts>().users.last().favourites, QList<int>{1001});
 
     service.use();
     launchAndReadSongs();
     awaitAnswers();
     EXPECT_TRUE(hand->sees("小可"));
-    EXPECT_EQ(favourites(), 2);
+    EXPECT_EQ(favourites(), 3);
     tap(Bundle::text("My"));
     tap(Bundle::text("Favorite Songs"));
-    EXPECT_TRUE(hand->sees("2首歌曲"));
+    EXPECT_TRUE(hand->sees("3首歌曲"));
 
     tapAvatar();
     hand->save("app-profile");
