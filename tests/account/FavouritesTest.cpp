@@ -297,6 +297,25 @@ TEST_F(Favourites, ListsThatAnotherDeviceDropsTakeTheirOfflineCopyAlong) {
     EXPECT_EQ(OfflineStorage::sharedStorage().stateOfOnlineSongId(1001), OfflineState::None);
 }
 
+TEST_F(Favourites, GoOnGoingOfflineAfterTheServiceHasEndedTheSession) {
+    const auto stateOf = [](int id) { return OfflineStorage::sharedStorage().stateOfOnlineSongId(id); };
+    service.setTrouble(Trouble::Failing, "/files/");
+    logIn();
+    songs().collectSongWithMediaItem(online(1001));
+    lists().turnOnAutoDownload(SongsCollector::asOnlineList());
+    songs().startAutoDownload();
+    EXPECT_NE(stateOf(1001), OfflineState::None);
+    accounts().tokens.clear();
+    wait(11s);
+    ASSERT_FALSE(user().isLoggedIn());
+    EXPECT_EQ(stateOf(1001), OfflineState::None);
+
+    relaunch();
+    logIn();
+    awaitMerge();
+    EXPECT_NE(stateOf(1001), OfflineState::None);
+}
+
 TEST_F(Favourites, OfTheServiceComeInItsOrderWhateverItLeavesOut) {
     QStringList overlay;
     accountServices().showActivity = [&](const QString &text) { overlay.append(text); };

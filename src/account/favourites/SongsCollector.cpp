@@ -68,6 +68,7 @@ void SongsCollector::loadUser() {
     user_ = {};
     endMerge();
     isMergeDue_ = false;
+    isDownloadDue_ = true;
     mergeAgain_.cancel();
     unknownIds_.clear();
     userId_ = Session::userId();

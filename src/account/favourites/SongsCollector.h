@@ -4,6 +4,7 @@
 #include "account/favourites/PendingChanges.h"
 #include "foundation/base/RaBaseSingleton.h"
 #include "library/records/MediaItem.h"
+#include "online/models/OnlineListInfoModel.h"
 #include "playback/PlaybackServices.h" // Notices::SongsCollectionChanged
 
 // Where a song becomes a favourite, or stops being one: every heart goes through here. The library changes at
@@ -50,6 +51,11 @@ public:
     void updateNewIds();
     [[nodiscard]] bool isMerging() const { return merge_ != nullptr; }
 
+    // The favourites as a list that can be made offline; whether they are is set at ListCollector. Copies are
+    // begun for all online songs that lack one, as long as there is Wi-Fi: after a merge by themselves.
+    [[nodiscard]] static OnlineListInfoModel asOnlineList();
+    void startAutoDownload();
+
     // Addresses grow old: these store fresh ones in the library.
     void updateURLsWithOnlineSongIds(const QList<int> &onlineSongIds, bool onlyUpdateDownload = false);
     void updateDownloadURL();
@@ -81,6 +87,7 @@ private:
     Timer mergeAgain_;
     QSet<int> unknownIds_; // favourites that the catalogue lacks
     bool showsSyncStatus_ = false;
+    bool isDownloadDue_ = false; // there may be favourites without their offline copy
     std::vector<Observation> observations_;
     Lifetime user_;
     Lifetime lifetime_;

@@ -2,11 +2,15 @@
 #include "account/RaUser.h"
 #include "account/favourites/FavouritesMerge.h"
 #include "account/favourites/FavouritesSync.h"
+#include "account/favourites/ListCollector.h"
 #include "account/favourites/RaUserFavourites.h"
 #include "account/favourites/SongsCollector.h"
+#include "downloads/OfflineStorage.h"
+#include "foundation/network/GeneralParameter.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Bundle.h"
+#include "playback/queue/SongsOfList.h"
 
 namespace {
 
@@ -70,10 +74,28 @@ void SongsCollector::merged(FavouritesMerge::Outcome outcome) {
     endMerge();
     if (outcome.hasChanged)
         postNotificationUpdated();
+    if (outcome.hasChanged || isDownloadDue_)
+        startAutoDownload();
     if (outcome.isComplete)
         return mergeIfDue(); // a pull may have come meanwhile
     isMergeDue_ = true;
     mergeAgain_ = RunLoop::after(AfterFailure, [this] { mergeIfDue(); });
+}
+
+OnlineListInfoModel SongsCollector::asOnlineList() {
+    OnlineListInfoModel list;
+    list.type = OnlineListType::Favourites;
+    list.list_id = listId();
+    list.title = Bundle::text("Favorite Songs");
+    return list;
+}
+
+void SongsCollector::startAutoDownload() {
+    const auto list = currentFavList();
+    const auto copied = asOnlineList();
+    isDownloadDue_ = !GeneralParameter::sharedParameter().isWiFi();
+    if (!isDownloadDue_ && list && ListCollector::defaultCollector().hasTurnedOnAutoDownload(copied))
+        OfflineStorage::sharedStorage().startAutoDownload(songsOfList(*list), copied);
 }
 
 void SongsCollector::endMerge() {

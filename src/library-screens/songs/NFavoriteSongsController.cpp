@@ -4,12 +4,10 @@
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
-#include "foundation/network/GeneralParameter.h"
 #include "library-screens/songs/SongListHeaderBar.h"
 #include "library/records/OnlineMusicInfoModel.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
-#include "playback/queue/SongsOfList.h"
 #include "screen-framework/SharedScreens.h"
 #include "ui-kit/alerts/RaToast.h"
 
@@ -25,10 +23,9 @@ ListPtr favoritesToShow(bool onlyLocal) {
 } // namespace
 
 NFavoriteSongsController::NFavoriteSongsController(bool onlyLocal)
-    : NSongsController(favoritesToShow(onlyLocal)), onlyLocal_(onlyLocal) {
-    onlineList_.type = OnlineListType::Favourites;
-    onlineList_.title = Bundle::text("Favorite Songs");
-}
+    : NSongsController(favoritesToShow(onlyLocal)),
+      onlyLocal_(onlyLocal),
+      onlineList_(SongsCollector::asOnlineList()) {}
 
 bool NFavoriteSongsController::hasOnlineRows() const {
     return !onlyLocal_ && ServiceAddress::isSet(Service::Songs);
@@ -64,8 +61,6 @@ void NFavoriteSongsController::viewDidAppear(bool animated) {
 }
 
 void NFavoriteSongsController::showAutoDownloadSwitch() {
-    onlineList_.list_id = SongsCollector::listId();
-    onlineList_.count = SongsCollector::shared().itemCount();
     if (!hasOnlineRows())
         return;
     auto &table = *tableView();
@@ -95,10 +90,7 @@ void NFavoriteSongsController::autoDownloadSwitched(bool on) {
 }
 
 void NFavoriteSongsController::checkAutoDownload() {
-    if (!ListCollector::defaultCollector().hasTurnedOnAutoDownload(onlineList_) ||
-        !GeneralParameter::sharedParameter().isWiFi())
-        return;
-    OfflineStorage::sharedStorage().startAutoDownload(songsOfList(*wholeList()), onlineList_);
+    SongsCollector::shared().startAutoDownload();
     reloadRows();
 }
 

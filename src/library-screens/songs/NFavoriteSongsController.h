@@ -29,6 +29,6 @@ private:
 
     bool onlyLocal_;
     bool hasAppeared_ = false;
-    OnlineListInfoModel onlineList_;
+    const OnlineListInfoModel onlineList_;
     std::vector<Observation> observations_;
 };
