@@ -23,11 +23,10 @@ public:
     };
     Deferred<const QList<int> &> foundNewIds; // their songs are being fetched now
     Deferred<Outcome> ended;
+    QSet<int> unknownIds; // the catalogue lacks them: they aren't asked for, and it adds those that it finds
 
     // What the service hasn't heard of yet holds over what it says.
     void start(const QList<int> &pendingAdds, const QList<int> &pendingRemoves);
-    // These aren't asked for: the catalogue is known to lack them. The merge adds those that it finds.
-    QSet<int> unknownIds;
     // So does what the user changes meanwhile. To be called before the change.
     void leaveAlone(int songId);
 
