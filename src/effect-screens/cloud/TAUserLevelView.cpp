@@ -83,7 +83,7 @@ void TAUserLevelView::layoutSubviews() {
     progressView_->setFrame({line.left(), 121, LevelBarWidth, 6});
 }
 
-void TAUserLevelView::touchesEnded(const UITouch &) {
-    if (const auto delegate = delegate_.lock())
+void TAUserLevelView::touchesEnded(const UITouch &touch) {
+    if (const auto delegate = delegate_.lock(); delegate && touch.chooses(*this))
         delegate->userLevelViewWasTapped();
 }

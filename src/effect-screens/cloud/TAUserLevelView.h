@@ -29,7 +29,7 @@ public:
     void layoutSubviews() override;
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}
-    void touchesEnded(const UITouch &) override;
+    void touchesEnded(const UITouch &touch) override;
     void touchesCancelled(const UITouch &) override {}
 
 private:

@@ -64,7 +64,8 @@ void MyHomeEntryView::touchesBegan(const UITouch &) {
     setHighlighted(true);
 }
 
-void MyHomeEntryView::touchesEnded(const UITouch &) {
+void MyHomeEntryView::touchesEnded(const UITouch &touch) {
     afterglow_ = RunLoop::after(Milliseconds(300), [this] { setHighlighted(false); });
-    action();
+    if (touch.chooses(*this))
+        action();
 }

@@ -23,7 +23,7 @@ public:
     void setHighlighted(bool highlighted) override;
     void touchesBegan(const UITouch &) override;
     void touchesMoved(const UITouch &) override {}
-    void touchesEnded(const UITouch &) override;
+    void touchesEnded(const UITouch &touch) override;
     void touchesCancelled(const UITouch &) override { setHighlighted(false); }
 
 private:

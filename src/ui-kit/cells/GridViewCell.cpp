@@ -96,7 +96,7 @@ void GridViewCell::touchesBegan(const UITouch &) {
 void GridViewCell::touchesEnded(const UITouch &touch) {
     restoreSoon();
     const auto grid = grid_.lock();
-    if (!grid)
+    if (!grid || !touch.chooses(*this))
         return;
     const bool onFlag = flagView_->frame().contains(touch.locationIn(*this));
     grid->cellTapped(index_);

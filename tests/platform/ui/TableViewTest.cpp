@@ -88,6 +88,24 @@ TEST_F(Table, ATapSelectsAndADragDoesNot) {
     EXPECT_EQ(table->rectForRow({0, 90}).center().y() - table->contentOffset().y(), 220);
 }
 
+TEST_F(Table, OnlyAPlainTapChoosesARow) {
+    hand.drag({40, 60}, {160, 60}); // no way for the table, and not out of the row
+    hand.fling({100, 60}, {100, 62});
+    EXPECT_THAT(rows->selected, ElementsAre(IndexPath{0, 1}));
+    hand.wait(100);
+    hand.tap({120, 70}); // the second half of a double click
+    EXPECT_EQ(rows->selected.size(), 1u);
+    hand.tap({120, 95}); // at once, but on another row
+    EXPECT_EQ(rows->selected.size(), 2u);
+    hand.wait(400);
+    hand.tap({120, 95});
+    EXPECT_EQ(rows->selected.size(), 3u);
+
+    hand.press({40, 60});
+    hand.moveTo({160, 60});
+    EXPECT_FALSE(table->cellAt({0, 1})->highlighted());
+}
+
 TEST_F(Table, ReloadingKeepsThePlaceAndDropsTheSelection) {
     table->setContentOffset({0, 1000});
     table->selectRow({0, 25}, false);

@@ -48,7 +48,7 @@ void GestureArena::began(QPointF position) {
     if (!hit || isSlidingAway(*hit))
         return;
     const auto view = std::static_pointer_cast<UIView>(hit->shared_from_this());
-    touch_ = {hit, countTap(position), position, position};
+    touch_ = {hit, countTap(position), position, position, false, lastTapPosition_};
     view_ = view;
     start_ = position;
     down_ = true;
@@ -107,6 +107,7 @@ void GestureArena::moved(QPointF position) {
         return;
     touch_.previous = std::exchange(touch_.position, position);
     const bool rests = distance(start_, position) < Slop;
+    touch_.travelled |= !rests;
     const auto gestures = gestures_;
     for (const auto &gesture : gestures) {
         if (gesture->arena_ != this || gesture->state_ == GestureState::Failed)
@@ -130,7 +131,7 @@ void GestureArena::ended(QPointF position) {
         return;
     moved(position);
     down_ = false;
-    lastTap_ = distance(start_, position) < Slop ? RunLoop::now() : Milliseconds(-10000);
+    lastTap_ = touch_.travelled ? Milliseconds(-10000) : RunLoop::now();
     lastTapPosition_ = position;
 
     const auto gestures = gestures_;

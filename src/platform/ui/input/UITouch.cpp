@@ -13,6 +13,11 @@ QPointF fromWindow(QPointF point, const UIView &view) {
 
 } // namespace
 
+bool UITouch::chooses(const UIView &target) const {
+    const bool repeats = tapCount > 1 && target.pointInside(fromWindow(lastTap, target));
+    return !travelled && !repeats && target.pointInside(locationIn(target));
+}
+
 QPointF UITouch::locationIn(const UIView &target) const {
     return fromWindow(position, target);
 }

@@ -55,7 +55,7 @@ void UICollectionReusableView::touchesBegan(const UITouch &touch) {
 void UICollectionReusableView::touchesEnded(const UITouch &touch) {
     if (!std::exchange(pressed_, false))
         return UIView::touchesEnded(touch);
-    if (const auto collection = collection_.lock(); collection && pointInside(touch.locationIn(*this)))
+    if (const auto collection = collection_.lock(); collection && touch.chooses(*this))
         collection->tapped(*this);
     setHighlighted(false);
 }

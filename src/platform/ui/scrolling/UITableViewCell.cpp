@@ -178,14 +178,14 @@ void UITableViewCell::touchesBegan(const UITouch &touch) {
 }
 
 void UITableViewCell::touchesMoved(const UITouch &touch) {
-    Q_UNUSED(touch)
+    if (touch.travelled)
+        touchesCancelled(touch);
 }
 
 void UITableViewCell::touchesEnded(const UITouch &touch) {
     if (!std::exchange(pressed_, false))
         return;
-    const bool inside = pointInside(touch.locationIn(*this));
-    if (const auto table = table_.lock(); inside && table)
+    if (const auto table = table_.lock(); table && touch.chooses(*this))
         table->tapped(*this);
     setHighlighted(false);
 }
