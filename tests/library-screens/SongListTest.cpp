@@ -53,12 +53,15 @@ TEST_F(SongList, ATapPlaysPausesAndGoesOn) {
     addFourSongs();
     launch();
     hand.tap("Morning");
+    hand.tap("Morning"); // a double click is no pause
     ASSERT_TRUE(plays("Morning"));
     EXPECT_THAT(queue(), ElementsAre("Evening 100%", "Morning", "月亮河", "Zebra"));
+    hand.wait(500);
     hand.tap("Morning");
     ASSERT_TRUE(eventually([] { return player().playbackStatus() == PlaybackStatus::Paused; }));
     EXPECT_EQ(markedSong(), "Morning");
     hand.save("songs-four");
+    hand.wait(500);
     hand.tap("Morning");
     ASSERT_TRUE(plays("Morning"));
 
@@ -177,10 +180,16 @@ TEST_F(SongList, TheSearchFieldAndTheLettersFollowTabsThatSlideAway) {
     settle();
     const auto underTheTabs = [&](double y) { return tabs->tabBar()->frame().bottom() + y; };
     ASSERT_EQ(underTheTabs(0), 96);
-    for (const char *text : {"", "Q song 1", "nothing"}) {
+    for (const char *text : {"", "nothing", "Q song 1"}) {
         search(text);
-        EXPECT_EQ(Hand::middleOf(*hand.find<UITextField>()).y(), 96 + 25) << text;
+        const auto field = hand.find<UITextField>();
+        EXPECT_EQ(Hand::middleOf(*field).y(), 96 + 25) << text;
+        window->wheelTurned({500, 400}, {0, 240}, false);
+        settle();
+        EXPECT_EQ(Hand::middleOf(*field).y(), 96 + 25) << text;
+        EXPECT_TRUE(field->isFirstResponder()) << text;
     }
+    EXPECT_EQ(songUnderTheBar(), "Q song 1"); // the only one is still there
 
     tap("歌手");
     const auto index = hand.find<TableIndexBar>();

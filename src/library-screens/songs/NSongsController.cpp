@@ -116,8 +116,10 @@ QMarginsF NSongsController::tableInsets() const {
     if (!hasSearched_ || coveredTop() >= barInsets().top())
         return insets;
     // The table's own size is that of the rows before, until it has been laid out.
-    const double rows = std::min(topOfRow(sections_.count()), tableView()->contentSize().height());
-    insets.setBottom(std::max(insets.bottom(), canvasFrame().height() - coveredTop() - rows));
+    const auto count = tableView()->footerView();
+    const double content = std::min(topOfRow(sections_.count()) + (count ? count->frame().height() : 0),
+                                    tableView()->contentSize().height());
+    insets.setBottom(std::max(insets.bottom(), canvasFrame().height() - coveredTop() - content));
     return insets;
 }
 
@@ -150,8 +152,9 @@ void NSongsController::didScroll(UIScrollView &view) {
     indexStrip_->scrolledTo(sections_.pathOf(std::max(topRowIndex(), 0)).section);
 }
 
-void NSongsController::willBeginDragging(UIScrollView &) {
-    headerBar_->endSearch();
+void NSongsController::willBeginDragging(UIScrollView &table) {
+    if (!table.isWheeled()) // who turns the wheel goes on typing
+        headerBar_->endSearch();
     indexStrip_->scrollingBegan();
 }
 
@@ -186,13 +189,13 @@ void NSongsController::show(const ListDataPtr &data) {
     const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
     sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
     tableView()->reloadData();
+    showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
     LibraryListController::setNeedSetContentInset();
     if (const auto path = topSong ? sections_.findBySongId(topSong->songId()) : std::nullopt)
         if (const double shift = topOfRow(sections_.indexOf(*path)) - topOfRow(top); shift != 0)
             tableView()->setContentOffset(tableView()->contentOffset() + QPointF(0, shift));
 
     indexStrip_->setLetters(sections_.letters(), sections_.count());
-    showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
     markPlayingRow(wasEmpty && isShown());
     tableView()->layoutIfNeeded();
     LibraryListController::setNeedSetContentInset();

@@ -40,7 +40,7 @@ public:
     CellPtr cellForRow(UITableView &table, IndexPath path) override;
     void didSelect(UITableView &table, IndexPath path) override;
     void didScroll(UIScrollView &view) override;
-    void willBeginDragging(UIScrollView &) override;
+    void willBeginDragging(UIScrollView &table) override;
     void didEndDragging(UIScrollView &, bool willDecelerate) override;
     void didEndDecelerating(UIScrollView &) override;
 

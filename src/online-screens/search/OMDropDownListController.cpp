@@ -104,7 +104,8 @@ void OMDropDownListController::didSelect(UITableView &table, IndexPath path) {
         frame->passValue(textOfRow(path.row), QString(searchText_));
 }
 
-void OMDropDownListController::willBeginDragging(UIScrollView &) {
-    if (const auto frame = delegate_.lock(); frame && numberOfRows(*tableView_, 0) > 0)
+void OMDropDownListController::willBeginDragging(UIScrollView &table) {
+    // Who turns the wheel goes on typing.
+    if (const auto frame = delegate_.lock(); frame && !table.isWheeled() && numberOfRows(*tableView_, 0) > 0)
         frame->drowDownListDidScroll();
 }

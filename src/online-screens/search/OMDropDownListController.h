@@ -30,7 +30,7 @@ public:
     int numberOfRows(UITableView &, int) override;
     CellPtr cellForRow(UITableView &table, IndexPath path) override;
     void didSelect(UITableView &table, IndexPath path) override;
-    void willBeginDragging(UIScrollView &) override;
+    void willBeginDragging(UIScrollView &table) override;
 
 private:
     QString textOfRow(int row) const;

@@ -174,6 +174,7 @@ void UIScrollView::dragged(UIGestureRecognizer &gesture) {
         if (directionLock_)
             dragged_ &= std::abs(way.x()) > std::abs(way.y()) ? Qt::Horizontal : Qt::Vertical;
         gesture.setTranslation({}, *this);
+        wheelRest_ = {};
         startDrag();
         break;
     }
@@ -197,7 +198,6 @@ void UIScrollView::dragged(UIGestureRecognizer &gesture) {
 
 void UIScrollView::startDrag() {
     travel_.reset();
-    wheelRest_ = {};
     dragging_ = true;
     const auto inside = range().nearest(contentOffset());
     const auto beyond = contentOffset() - inside;
@@ -327,12 +327,13 @@ void UIScrollView::release() {
 // The wheel
 
 void UIScrollView::scrollByWheel(QPointF distance, bool smooth) {
-    if (!wheelRest_.isActive()) {
+    const bool wasWheeled = wheelRest_.isActive();
+    wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
+    if (!wasWheeled) {
         dragged_ = movable();
         startDrag();
         wheelGoal_ = dragStart_;
     }
-    wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
     if (!dragged_.testFlag(Qt::Horizontal))
         distance.setX(0);
     if (!dragged_.testFlag(Qt::Vertical))
