@@ -25,17 +25,9 @@ Roots &roots() {
     return Singleton<Roots>::get();
 }
 
-void pushOnActiveStack(const ScreenPtr &screen, const QString &origin) {
-    const auto stack = ControllerUtility::currentActiveNavigationController();
-    if (!stack || !screen)
-        return;
-    screen->statOrigin = origin;
-    stack->topViewController()->push(screen);
-}
-
 void push(NRaBaseViewController *opener, const ScreenPtr &screen, const QString &origin) {
     if (!opener || !opener->sharedNavigationController() || !screen)
-        return pushOnActiveStack(screen, origin);
+        return ControllerUtility::pushOnActiveStack(screen, origin);
     screen->statOrigin = origin;
     opener->push(screen);
 }
@@ -107,6 +99,17 @@ std::shared_ptr<NowPlayingScreen> ControllerUtility::musicPlayerController() {
     if (!roots().player)
         roots().player = sharedScreens().nowPlaying();
     return roots().player;
+}
+
+void ControllerUtility::pushOnActiveStack(const ScreenPtr &screen, const QString &origin) {
+    const auto stack = currentActiveNavigationController();
+    if (!stack || !screen)
+        return;
+    // On the pad it lies over all stacks.
+    if (splitViewController() && roots().player)
+        roots().player->slideOut();
+    screen->statOrigin = origin;
+    stack->topViewController()->push(screen);
 }
 
 void ControllerUtility::popFeedbackController(NRaBaseViewController *opener) {

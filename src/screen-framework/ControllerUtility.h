@@ -32,6 +32,8 @@ std::shared_ptr<NBaseNavigationController> currentActiveNavigationController();
 QMarginsF sharedInsets(); // of the pad's top bar and player bar; none on the phone
 std::shared_ptr<NowPlayingScreen> musicPlayerController(); // the one, made when first asked for
 
+// In front of the user, wherever that is.
+void pushOnActiveStack(const ScreenPtr &screen, const QString &origin);
 void popFeedbackController(NRaBaseViewController *opener);
 void popLoginController();
 void pushOnlineMusicController(NRaBaseViewController *opener,

@@ -7,7 +7,6 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "screen-framework/ControllerUtility.h"
-#include "screen-framework/NBaseNavigationController.h"
 #include "ui-kit/alerts/Questions.h"
 
 void LostDownloads::look() {
@@ -34,11 +33,9 @@ void LostDownloads::ask() {
             lost.append(static_cast<int>(id));
     if (lost.isEmpty())
         return;
-    askToConfirm(Bundle::text("Lost Downloads"),
-                 stringWithFormat(Bundle::text("Lost Downloads Note"), {QString::number(lost.size())}),
-                 Bundle::text("Sure"),
-                 {Unowned, [lost] {
-                      if (const auto stack = ControllerUtility::currentActiveNavigationController())
-                          stack->topViewController()->push(make<IdsSongsController>(lost));
-                  }});
+    askToConfirm(
+        Bundle::text("Lost Downloads"),
+        stringWithFormat(Bundle::text("Lost Downloads Note"), {QString::number(lost.size())}),
+        Bundle::text("Sure"),
+        {Unowned, [lost] { ControllerUtility::pushOnActiveStack(make<IdsSongsController>(lost), {}); }});
 }

@@ -168,6 +168,16 @@ TEST_F(PadFrames, ThePlayerCoversTheColumnsAndIsCoveredAlone) {
     EXPECT_EQ(firstAppearances, 1);
 }
 
+TEST_F(PadFrames, WhatOpensByItselfDoesNotHideBehindThePlayer) {
+    start();
+    tapAndSettle(*hand.find<BlankBar>());
+    ASSERT_TRUE(player->isFront());
+    ControllerUtility::pushOnActiveStack(make<Blank>("arrived", diary), {});
+    settle();
+    EXPECT_EQ(barTitle(), "arrived");
+    EXPECT_FALSE(player->isFront() || player->view()->window());
+}
+
 TEST_F(PadFrames, NewDownloadsAreMarkedUntilTheirRowIsChosen) {
     start();
     Notices::NewDownloadSongCount.post(2);
