@@ -113,6 +113,7 @@ TEST_F(Alerts, WaitIndicatorsAreOneAtATimeAndGoWhenTold) {
     RaActivityIndicator::showWithText("one");
     RaActivityIndicator::showWithText("请稍候");
     hand.save("activity");
+    EXPECT_EQ(window->hitTest({160, 280}), page.get()); // the user goes on meanwhile
     EXPECT_EQ(hand.findAll<UIActivityIndicatorView>().size(), 2u);
     RaActivityIndicator::dismiss();
     line->setState(2);

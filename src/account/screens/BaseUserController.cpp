@@ -66,7 +66,7 @@ void BaseUserController::didFinishedPickingImage(const UIImage &, const QString 
 }
 
 void BaseUserController::send(UserAPI api, const RaUserDicBase &parameters) {
-    activityIndicator_->show(*view());
+    activityIndicator_->show(*contentView()); // the way back stays free
     call_.run(api, parameters, weak(this));
 }
 

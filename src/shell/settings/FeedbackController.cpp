@@ -83,6 +83,7 @@ void FeedbackController::sendFeedback() {
     const auto stack = sharedNavigationController();
     const auto panel = make<ProgressOverlay>({});
     panel->setText(Bundle::text("Feedback Sending"));
+    panel->setUserInteractionEnabled(false); // the user goes on meanwhile
     panel->show(stack && stack->canPopViewControllers() ? *stack->view() : *view()->window());
     const Deferred<bool> tellScreen(weak(this), [this](bool isSent) { sendingEnded(isSent); });
     const auto ended = [panel, tellScreen](HttpRequest &sent) {

@@ -33,6 +33,7 @@ void RaActivityIndicator::dismiss() {
 void RaActivityIndicator::init() {
     UIView::init();
     setAutoresizing(Flexible::Width | Flexible::Height);
+    setUserInteractionEnabled(false); // the user goes on meanwhile
     frameView_ = add<UIView>({});
     frameView_->setBackground(QColor::fromRgbF(0.2f, 0.2f, 0.2f, 0.5f));
     frameView_->setCornerRadius(6);
