@@ -23,6 +23,13 @@
 #include <cstdio>
 #include <thread>
 
+// Qt's plug-ins call it when the display goes away. Other threads may be reading songs then, and must not go
+// on with what the orderly end destroys.
+extern "C" [[noreturn, gnu::visibility("default")]] void exit(int code) {
+    std::fflush(nullptr);
+    std::_Exit(code);
+}
+
 namespace {
 
 constexpr int CannotStart = 2;

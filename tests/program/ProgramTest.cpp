@@ -59,7 +59,7 @@ protected:
         return PropertyList::readDictionary(home + "/Library/ORVAN/Settings.plist");
     }
 
-    const VirtualScreen screen;
+    VirtualScreen screen;
     const QTemporaryDir folder;
     // Longer than the path of a socket may be.
     const QString home = folder.filePath(QString(120, u'h'));
@@ -134,6 +134,14 @@ TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
     EXPECT_EQ(endWith(SIGINT), 0);
     EXPECT_EQ(orvan.readAllStandardError().toStdString(),
               "There is no screen for a window, so Orvan plays here.\n");
+}
+
+TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
+    for (int song = 0; song < 2000; ++song)
+        writeSong(music + QString("/%1.mp3").arg(song), {QString::number(song), "Anna"});
+    ASSERT_NE(open({music}), "");
+    screen.vanish();
+    EXPECT_EQ(exitCodeOf(orvan), 1);
 }
 
 TEST(Installation, PutsTheProgramWhereTheDesktopFindsIt) {

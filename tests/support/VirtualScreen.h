@@ -25,7 +25,8 @@ public:
         // An XWD file: the length of its header, later the number of 12-byte colours that follow that.
         pixels_ = file + qFromBigEndian<quint32>(file) + 12 * qFromBigEndian<quint32>(file + 76);
     }
-    ~VirtualScreen() {
+    ~VirtualScreen() { vanish(); }
+    void vanish() {
         server_.terminate();
         server_.waitForFinished();
     }
