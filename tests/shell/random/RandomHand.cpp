@@ -9,6 +9,7 @@
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/NMainFrameController.h"
 
+#include <QMouseEvent>
 #include <cxxabi.h>
 
 namespace {
@@ -77,12 +78,16 @@ QString RandomHand::move() {
                           {&RandomHand::type, isEditing ? 70. : 1},
                           {&RandomHand::resize, 2},
                           {&RandomHand::minimise, 1},
+                          {&RandomHand::tapAtOnce, 6},
+                          {&RandomHand::useMouse, 4},
+                          {&RandomHand::pressKeys, 3},
                           {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
     ++moves_;
     const auto make = dice_.pickWeighted(moves).make;
-    const bool touchesNothing = make == &RandomHand::resize || make == &RandomHand::type ||
-                                make == &RandomHand::turnWheel || make == &RandomHand::minimise;
-    if (window_.touches().isTouched() && !touchesNothing) {
+    const bool mayHold = make == &RandomHand::resize || make == &RandomHand::type ||
+                         make == &RandomHand::turnWheel || make == &RandomHand::minimise ||
+                         make == &RandomHand::useMouse || make == &RandomHand::pressKeys;
+    if (window_.touches().isTouched() && !mayHold) {
         const QPointF to = anywhere();
         if (dice_.oneIn(2))
             hand_.moveTo(to, 32);
@@ -191,6 +196,7 @@ QString RandomHand::tap() {
 QString RandomHand::tapTwice() {
     const Target target = aim();
     hand_.tap(target.point);
+    glance();
     hand_.wait(dice_.pick({0, 60}));
     hand_.tap(target.point);
     return "taps twice " + target.name;
@@ -291,6 +297,59 @@ QString RandomHand::minimise() {
     hand_.wait(dice_.pick({0, 300, 5000, 70000}));
     window_.surface().setWindowState(Qt::WindowNoState);
     return "minimises";
+}
+
+// The desktop may want the window painted at any time, also between a change and the next frame.
+void RandomHand::glance() {
+    if (dice_.oneIn(3))
+        (void)window_.surface().grab();
+}
+
+// Faster than any frame: what the first tap has closed or opened may still lie under the next.
+QString RandomHand::tapAtOnce() {
+    const std::vector wanted{aim(), aim(), aim()};
+    const int pause = dice_.pick({0, 0, 8, 30});
+    QStringList names;
+    for (const Target &target : wanted) {
+        hand_.press(target.point);
+        glance();
+        hand_.lift();
+        glance();
+        hand_.wait(pause);
+        names.append(target.name);
+    }
+    return "taps at once " + names.join(" and ");
+}
+
+// Both buttons in any order, also outside the window. What was pressed may stay so.
+QString RandomHand::useMouse() {
+    QStringList told;
+    for (int events = 2 + dice_.below(6); events > 0; --events) {
+        const auto type = dice_.pick({QEvent::MouseButtonPress, QEvent::MouseButtonPress, QEvent::MouseMove,
+                                      QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick});
+        const auto button = dice_.pick({Qt::LeftButton, Qt::LeftButton, Qt::RightButton});
+        const QPointF point = dice_.oneIn(6) ? QPointF(-50, 4000) : aim().point * window_.zoom();
+        QMouseEvent event(type, point, point, type == QEvent::MouseMove ? Qt::NoButton : button,
+                          type == QEvent::MouseButtonRelease ? Qt::NoButton : button, Qt::NoModifier);
+        QCoreApplication::sendEvent(&window_.surface(), &event);
+        told.append(QString("%1 of %2 at %3").arg(type).arg(button).arg(described(point)));
+        glance();
+        hand_.wait(dice_.pick({0, 0, 20, 100, 400}));
+    }
+    return "mouse events " + told.join(", ");
+}
+
+QString RandomHand::pressKeys() {
+    QStringList pressed;
+    for (int keys = 1 + dice_.below(4); keys > 0; --keys) {
+        const int key = dice_.pick({Qt::Key_Escape, Qt::Key_Escape, Qt::Key_Return, Qt::Key_Space,
+                                    Qt::Key_Tab, Qt::Key_Up, Qt::Key_Down, Qt::Key_Delete, Qt::Key_Z});
+        hand_.key(key, {}, dice_.pick({Qt::NoModifier, Qt::NoModifier, Qt::ControlModifier}));
+        pressed.append(QKeySequence(key).toString());
+        glance();
+        hand_.wait(dice_.pick({0, 0, 30, 400}));
+    }
+    return "presses " + pressed.join(' ');
 }
 
 // The way out

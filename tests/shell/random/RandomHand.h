@@ -45,8 +45,12 @@ private:
     QString type();
     QString resize();
     QString minimise();
+    QString tapAtOnce();
+    QString useMouse();
+    QString pressKeys();
     QString goBack();
     void tryToLeave(int way);
+    void glance();
 
     Hand &hand_;
     UIWindow &window_;

@@ -48,6 +48,11 @@ protected:
                                     Milliseconds(30));
             RunLoop::settle(Milliseconds(200));
         }
+        if (dice.oneIn(3)) // a slide, frame by frame
+            for (int frame = 0; frame < 12; ++frame) {
+                hand->wait(16);
+                QCoreApplication::processEvents();
+            }
         hand->wait(milliseconds);
         QCoreApplication::processEvents(); // paints
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -66,12 +71,13 @@ TEST_P(RandomHands, BreakNothingAndFindTheWayHome) {
     if (GetParam().hasService)
         RandomWorld::logIn("anna");
 
+    const bool endsInTheMiddle = dice.oneIn(2);
     for (int move = 1; move <= moves; ++move) {
         tell(user.move());
         if (dice.oneIn(window().touches().isTouched() ? 2 : 8))
             tell("    " + world.change());
         pause();
-        if (move % MovesBetweenVisitsHome != 0 && move < moves)
+        if (move == moves ? endsInTheMiddle : move % MovesBetweenVisitsHome != 0)
             continue;
         world.calmDown();
         if (!user.goHome()) {

@@ -56,8 +56,11 @@ QStringList possessions() {
     for (const QString &key : settings.keys())
         if (!key.contains(unsteady))
             all.append("setting " + key + shown(settings[key]));
-    if (TAEffectManager::sharedInstance().matchedEffectProvider().isEmpty())
-        all.append("effect " + shown(TAEqualizerModel::inForce().equalizerDetailsDictionary()));
+    // While a song has an effect of its own, the user's waits on the disk.
+    const bool isUsersInForce = TAEffectManager::sharedInstance().matchedEffectProvider().isEmpty();
+    const auto effect =
+        isUsersInForce ? TAEqualizerModel::inForce() : TACacheManager().defaultEffect()->audioEffect;
+    all.append("effect " + shown(effect.equalizerDetailsDictionary()));
     const auto &presets = TAEqualizerPresetsManager::sharedInstance();
     for (const QString &name : presets.allCustomEqualizerNames())
         all.append("preset " + name + shown(storedLevels(presets.equalizerValuesArrayByName(name))));

@@ -4,14 +4,15 @@
 #include "account/RaUserAPI.h"
 #include "account/RaUserDic.h"
 #include "online/models/OnlineListInfoModel.h"
+#include "platform/core/ApplicationNotices.h"
 #include "platform/net/Reachability.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/ControllerUtility.h"
-#include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/app/RaResponser.h"
 #include "stand-in/Catalogue.h"
 #include "support/TaggedSong.h"
+#include "themes/ThemeManage.h"
 
 #include <QDirIterator>
 
@@ -45,7 +46,8 @@ QString RandomWorld::change() {
                             {&RandomWorld::changeNetwork, 3},   {&RandomWorld::changeService, 5 * online},
                             {&RandomWorld::logInOrOut, online}, {&RandomWorld::pressMediaKey, 4},
                             {&RandomWorld::openAddress, 1},     {&RandomWorld::openScreen, 4},
-                            {&RandomWorld::changeDate, 1}};
+                            {&RandomWorld::changeDate, 1},      {&RandomWorld::changeSkin, 2},
+                            {&RandomWorld::runShortOfMemory, 1}};
     return (this->*dice_.pickWeighted(events).make)();
 }
 
@@ -170,12 +172,31 @@ QString RandomWorld::openScreen() {
         ControllerUtility::pushOnlineMusicController(nullptr, list, {});
         return entry.title + " opens";
     }
+    if (dice_.oneIn(4)) {
+        ControllerUtility::popLoginController();
+        return "the log-in opens";
+    }
+    if (dice_.oneIn(4)) {
+        ControllerUtility::popFeedbackController(nullptr);
+        return "the feedback opens";
+    }
     const auto &screens = sharedScreens();
     const auto *screen =
         dice_.pick({&screens.localMusic, &screens.effects, &screens.effects, &screens.backgrounds,
                     &screens.settings, &screens.about, &screens.collectedLists});
-    ControllerUtility::currentActiveNavigationController()->topViewController()->push((*screen)());
+    ControllerUtility::pushOnActiveStack((*screen)(), {});
     return "a deeper screen opens";
+}
+
+QString RandomWorld::changeSkin() {
+    const QString name = dice_.pick({"Day", "Night"});
+    ThemeManage::shared().replaceThemeWithThemeName(name, SkinType::BuiltIn);
+    return "the skin is " + name;
+}
+
+QString RandomWorld::runShortOfMemory() {
+    Notices::DidReceiveMemoryWarning.post();
+    return "memory is short";
 }
 
 QString RandomWorld::changeDate() {

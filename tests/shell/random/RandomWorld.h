@@ -26,6 +26,8 @@ private:
     QString openAddress();
     QString openScreen();
     QString changeDate();
+    QString changeSkin();
+    QString runShortOfMemory();
     QString addSong();
 
     WholeApplication &application_;
