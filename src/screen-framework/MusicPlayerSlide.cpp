@@ -27,6 +27,11 @@ void NowPlayingScreen::slideOut() {
         slide->hideMusicPlayer();
 }
 
+bool NowPlayingScreen::escapePressed() {
+    slideOut();
+    return true;
+}
+
 void MusicPlayerSlide::init() {
     drag_ = make<UIGestureRecognizer>(
         UIGestureRecognizer::Pan, weak(this), [this](UIGestureRecognizer &drag) { dragged(drag); });

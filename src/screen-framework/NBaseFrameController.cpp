@@ -1,11 +1,13 @@
 #include "screen-framework/NBaseFrameController.h"
 
 #include "platform/ui/controllers/UIPopoverController.h"
+#include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/views/UIImageView.h"
 #include "playback/player/PlayerNotices.h"
 #include "screen-framework/MusicPlayerSlide.h"
 #include "screen-framework/NBaseNavigationController.h"
+#include "screen-framework/SidebarSlide.h"
 #include "screen-framework/Slide.h"
 #include "screen-framework/TabBarFrameController.h"
 #include "themes/ThemeManage.h"
@@ -237,6 +239,19 @@ void NBaseFrameController::closeMyself() {
         popover->dismiss(true);
     else if (!presentedViewController())
         dismiss(true);
+}
+
+bool NBaseFrameController::escapePressed() {
+    const auto stack = sharedNavigationController();
+    if (TextEditing::isIn(*view()))
+        TextEditing::endCurrent();
+    else if (sidebarSlide_ && sidebarSlide_->isOpen())
+        sidebarSlide_->hideSidebar();
+    else if (stack && stack->canPopViewControllers())
+        closeMyself();
+    else
+        return NRaBaseViewController::escapePressed();
+    return true;
 }
 
 void NBaseFrameController::keepClear(UIScrollView &view, const QMarginsF &insets) {

@@ -24,6 +24,7 @@ public:
     bool markedAsWillAppeared() const { return markedAsWillAppeared_; }
     GesturePtr gestureForSuper() const; // the drag that pushes it away; null while it is out
     void slideOut();
+    bool escapePressed() override;
 
 private:
     friend class MusicPlayerSlide;

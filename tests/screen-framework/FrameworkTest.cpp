@@ -1,5 +1,6 @@
 #include "online/models/OnlineListInfoModel.h"
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UITextField.h"
 #include "screen-framework/NBaseListController.h"
 #include "screen-framework/PlayerViews.h"
 #include "screen-framework/SharedScreens.h"
@@ -294,6 +295,23 @@ TEST_F(Phone, ThePlayerComesFromItsBar) {
     player->slideOut();
     settle();
     EXPECT_FALSE(player->isFront() || player->view()->window());
+}
+
+TEST_F(Phone, EscapeLeavesATextThenThePlayerThenThePage) {
+    showThree();
+    const auto field = c->contentView()->add<UITextField>({10, 100, 200, 30});
+    field->becomeFirstResponder();
+    hand.key(Qt::Key_Escape);
+    EXPECT_FALSE(field->isFirstResponder());
+    EXPECT_EQ(happened(), "");
+    c->showMusicPlayer();
+    settle();
+    diary.clear();
+    const char *left[] = {"C+ P- P. C*", "C- B+ C. B*", "B- A+ B. A*", ""};
+    for (const char *change : left) {
+        hand.key(Qt::Key_Escape);
+        EXPECT_EQ(happened(), change);
+    }
 }
 
 TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {

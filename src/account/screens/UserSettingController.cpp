@@ -111,7 +111,7 @@ void UserSettingController::datePickerValueChanged(UIDatePicker &picker) {
 }
 
 void UserSettingController::logoutBtnClicked() {
-    showAlert(
+    const auto question = showAlert(
         Bundle::text("User Quit Title"), Bundle::text("User Quit Note"), Bundle::text("Quit YES"),
         {Bundle::text("Cancel")},
         +[](int button) {
@@ -123,6 +123,7 @@ void UserSettingController::logoutBtnClicked() {
                 RaUser::logoutCurrentUser();
             });
         });
+    question->setMainButton(0);
 }
 
 void UserSettingController::apiDidFinishedWithResult(const RaUserDicResult &result) {

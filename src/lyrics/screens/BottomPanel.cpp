@@ -44,6 +44,11 @@ void BottomPanel::close() {
     willClose();
 }
 
+bool BottomPanel::escapePressed() {
+    close();
+    return true;
+}
+
 void BottomPanel::closeWithTheSong() {
     songChange_ = Notices::PlayItemChanged.observe([this] { close(); });
 }

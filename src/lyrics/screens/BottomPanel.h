@@ -15,6 +15,7 @@ public:
     void close(); // only the first call counts
     bool isClosing() const { return closing_; }
 
+    bool escapePressed() override;
     void layoutSubviews() override;
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}

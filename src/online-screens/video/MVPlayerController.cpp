@@ -273,6 +273,11 @@ void MVPlayerController::handleCommand(ContextMenu &, int command) {
     controls_->loadingIndicator->startAnimating();
 }
 
+bool MVPlayerController::escapePressed() {
+    backFromCurrentController();
+    return true;
+}
+
 void MVPlayerController::backFromCurrentController() {
     if (std::exchange(hasLeft_, true))
         return;

@@ -36,6 +36,7 @@ public:
     void playerAssetLoading() override;
     void playerAssetLoadFinish() override { playUnlessUnseen(); }
     void playerDidFinish() override { backFromCurrentController(); }
+    bool escapePressed() override;
     void playerDidFail(const VideoError &error) override;
 
     int numberOfMenuItems(ContextMenu &) override { return static_cast<int>(addresses_.size()); }

@@ -227,6 +227,11 @@ void RaPlayListController::popUp(UIView &over) {
                                                }});
 }
 
+bool RaPlayListController::escapePressed() {
+    close();
+    return true;
+}
+
 void RaPlayListController::popDown() {
     if (std::exchange(animating_, true))
         return;

@@ -16,6 +16,7 @@ public:
     void popUp(UIView &over);
     void popDown();
 
+    bool escapePressed() override;
     void viewDidLoad() override;
     void viewDidLayoutSubviews() override;
 

@@ -98,6 +98,11 @@ void FloatingPanel::place() {
     panelVolume_->setFrame({0, all.height() - (shown ? strip : 0), all.width(), strip});
 }
 
+bool FloatingPanel::escapePressed() {
+    fireHideAnimation();
+    return true;
+}
+
 void FloatingPanel::fireHideAnimation() {
     if (std::exchange(state_, State::Leaving) != State::Leaving)
         UIView::animate(

@@ -27,6 +27,7 @@ public:
     void fireHideAnimation(); // and removes itself
     UIView &button(Tool tool) const { return *buttons_.at(tool); }
     void touchesEnded(const UITouch &) override { fireHideAnimation(); }
+    bool escapePressed() override;
 
 private:
     enum class State { Hidden, Shown, Leaving };

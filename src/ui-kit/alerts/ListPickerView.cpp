@@ -103,6 +103,11 @@ void ListPickerView::closeView() {
     animate(SlideSeconds, slideOut, {weak(this), leave}, Curve::EaseOut);
 }
 
+bool ListPickerView::escapePressed() {
+    finish(false);
+    return true;
+}
+
 void ListPickerView::finish(bool confirmed) {
     if (!open_)
         return;

@@ -28,6 +28,8 @@ public:
     void showInView(UIView &view);
     void closeView();
 
+    bool escapePressed() override;
+
 private:
     void addToolbar();
     ViewPtr makeControl();

@@ -68,6 +68,13 @@ void RaAlertImageView::show() {
     layoutIfNeeded();
 }
 
+bool RaAlertImageView::escapePressed() {
+    if (superview() != window()) // a part of its owner's page
+        return UIView::escapePressed();
+    removeFromSuperview();
+    return true;
+}
+
 void RaAlertImageView::layoutSubviews() {
     UIView::layoutSubviews();
     const auto size = bounds().size();

@@ -18,6 +18,8 @@ public:
     UIButton &sureButton() const { return *sureButton_; }
 
     void show();
+    bool escapePressed() override;
+    bool returnPressed() override { return escapePressed(); }
     void layoutSubviews() override;
 
 private:

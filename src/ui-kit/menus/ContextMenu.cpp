@@ -231,6 +231,11 @@ void ContextMenu::choose(int command, Report report) {
         std::invoke(report, *delegate, *this, command);
 }
 
+bool ContextMenu::escapePressed() {
+    choose(NoCommand);
+    return true;
+}
+
 void ContextMenu::touchesEnded(const UITouch &touch) {
     if (!contentView_->frame().contains(touch.locationIn(*frameView_)))
         choose(NoCommand);

@@ -62,6 +62,7 @@ public:
     void dismiss();
 
     void layoutSubviews() override;
+    bool escapePressed() override;
     // Nothing under it is touched.
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}

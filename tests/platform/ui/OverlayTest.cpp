@@ -63,6 +63,78 @@ TEST_F(Overlays, AnAnswerMayBringTheSameAlertBack) {
     EXPECT_FALSE(alert->window());
 }
 
+TEST_F(Overlays, KeysAnswerAnAlertAsItsButtonsDo) {
+    struct Case {
+        const char *cancel;
+        QStringList others;
+        std::optional<int> mainButton;
+        std::vector<int> escaped, returned;
+    };
+    const Case cases[] = {{"Ok", {}, {}, {0}, {0}},
+                          {"Cancel", {"Delete"}, {}, {0}, {1}},
+                          {"Log out", {"Cancel"}, 0, {1}, {0}},
+                          {"Cancel", {"One", "Two"}, {}, {0}, {}},
+                          {nullptr, {"One", "Two"}, {}, {}, {}}};
+    for (const Case &one : cases)
+        for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
+            const auto alert = make<UIAlertView>({}, "?", QString(), QString(one.cancel), one.others);
+            if (one.mainButton)
+                alert->setMainButton(*one.mainButton);
+            alert->onButton(owner(), [&](int button) { pressed.push_back(button); });
+            alert->show();
+            hand.key(Qt::Key_Return); // meant for what was there before
+            hand.wait(300);
+            hand.key(key);
+            hand.key(key);
+            EXPECT_EQ(std::exchange(pressed, {}), key == Qt::Key_Escape ? one.escaped : one.returned)
+                << one.others.join(' ').toStdString();
+            alert->dismiss(0);
+            pressed.clear();
+            hand.wait(300);
+        }
+}
+
+TEST_F(Overlays, EscapeClosesThemFromTheFront) {
+    const auto root = make<UIViewController>(), page = make<UIViewController>();
+    window->setRootViewController(root);
+    root->present(page, false);
+    const auto popover = make<UIPopoverController>(make<UIViewController>());
+    popover->present({280, 100, 40, 40}, *page->view(), Arrow::Up, false);
+    const auto alert = make<UIAlertView>({}, "?", QString(), "Cancel");
+    alert->show();
+    const auto open = [&] {
+        return QList{alert->window() != nullptr, popover->isVisible(),
+                     root->presentedViewController() == page};
+    };
+    for (const auto &left : {QList{false, true, true}, {false, false, true}, {false, false, false}}) {
+        hand.wait(400);
+        hand.key(Qt::Key_Escape);
+        hand.wait(400);
+        EXPECT_EQ(open(), left);
+    }
+    hand.key(Qt::Key_Escape);
+    EXPECT_EQ(window->rootViewController(), root);
+}
+
+TEST_F(Overlays, ReturnInAFieldDoesNotAnswerWhatItLeadsTo) {
+    const auto name = make<UIAlertView>({}, "Name", QString(), "Cancel", QStringList("Save"));
+    const auto taken = make<UIAlertView>({}, "It is taken.", QString(), "Ok");
+    name->addTextField().becomeFirstResponder();
+    name->onButton(owner(), [&](int button) {
+        pressed.push_back(button);
+        taken->show();
+    });
+    name->show();
+    hand.wait(300);
+    hand.key(Qt::Key_Return);
+    EXPECT_THAT(pressed, ElementsAre(1));
+    EXPECT_TRUE(taken->window());
+    hand.wait(300);
+    hand.key(Qt::Key_Escape);
+    hand.wait(300);
+    EXPECT_FALSE(taken->window());
+}
+
 TEST_F(Overlays, TextFieldsOfAnAlert) {
     const auto alert = make<UIAlertView>({}, "Name", QString(), "Cancel", QStringList("Save"));
     auto &field = alert->addTextField();

@@ -136,6 +136,10 @@ public:
         if (touch.view == this) // not one that nobody in the bubble wanted
             popover_->dismiss(true);
     }
+    bool escapePressed() override {
+        popover_->dismiss(true);
+        return true;
+    }
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}
     void touchesCancelled(const UITouch &) override {}

@@ -42,6 +42,13 @@ UIResponder *UIViewController::nextResponder() const {
     return view_ ? view_->superview() : nullptr;
 }
 
+bool UIViewController::escapePressed() {
+    if (presenter_.expired())
+        return UIResponder::escapePressed();
+    dismiss(true);
+    return true;
+}
+
 UIViewController &UIViewController::screen() const {
     const UIResponder *found = this;
     for (const UIResponder *one = this; one; one = one->nextResponder())

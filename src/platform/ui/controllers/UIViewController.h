@@ -11,6 +11,7 @@ public:
     bool isViewLoaded() const { return view_ != nullptr; }
     void setView(ViewPtr view); // on screen, the new view takes the old one's place
     UIResponder *nextResponder() const override;
+    bool escapePressed() override; // closes it when it was presented
 
     virtual void loadView(); // makes the root view
     virtual void viewDidLoad() {}

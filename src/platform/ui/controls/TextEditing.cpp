@@ -15,14 +15,20 @@ constexpr int ClearIcon = 16;
 
 TextEditing *active = nullptr;
 
-// Tab leads to the next field instead of the next widget.
-class TabFilter : public QObject {
+// Tab leads to the next field instead of the next widget. Return is the field's alone, or it would also
+// answer the question that it has just led to.
+class KeyFilter : public QObject {
 public:
-    TabFilter(UIWindow &window, QObject *editor) : QObject(editor), window_(window) {}
-    bool eventFilter(QObject *, QEvent *event) override {
+    KeyFilter(UIWindow &window, QObject *editor) : QObject(editor), window_(window) {}
+    bool eventFilter(QObject *editor, QEvent *event) override {
         if (event->type() != QEvent::KeyPress)
             return false;
         const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+            editor->event(event);
+            event->accept();
+            return true;
+        }
         if (key != Qt::Key_Tab && key != Qt::Key_Backtab)
             return false;
         TextEditing::moveOn(window_, key == Qt::Key_Backtab);
@@ -78,7 +84,7 @@ TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> zo
       zoom_(window_.zoom()),
       zoomChanged_(std::move(zoomChanged)) {
     editor_->setParent(&window_.surface());
-    editor_->installEventFilter(new TabFilter(window_, editor_));
+    editor_->installEventFilter(new KeyFilter(window_, editor_));
     active = this;
     window_.setTextEditing(this);
     follow();
@@ -116,9 +122,11 @@ void TextEditing::dress(QWidget &editor, const QFont &font, const QColor &color,
     editor.setFont(zoomed);
 }
 
-void TextEditing::takeKey(QKeyEvent &press) {
-    if (isTravelling())
-        static_cast<QObject *>(editor_)->event(&press); // not sent, or what it leaves alone would come back
+bool TextEditing::takeKey(QKeyEvent &press) {
+    if (!isTravelling())
+        return false;
+    static_cast<QObject *>(editor_)->event(&press); // not sent, or what it leaves alone would come back
+    return true;
 }
 
 bool TextEditing::isTravelling() const {

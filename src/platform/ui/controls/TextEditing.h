@@ -22,7 +22,7 @@ public:
     void follow();
     bool isShown() const { return editor_->isVisible(); }
     // What is typed while the view moves, and the editor has no focus.
-    void takeKey(QKeyEvent &press);
+    bool takeKey(QKeyEvent &press);
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to

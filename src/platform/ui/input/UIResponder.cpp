@@ -22,6 +22,16 @@ void UIResponder::touchesCancelled(const UITouch &touch) {
         next->touchesCancelled(touch);
 }
 
+bool UIResponder::escapePressed() {
+    auto *next = nextResponder();
+    return next && next->escapePressed();
+}
+
+bool UIResponder::returnPressed() {
+    auto *next = nextResponder();
+    return next && next->returnPressed();
+}
+
 void keepForThisTurn(std::shared_ptr<void> object) {
     RunLoop::onMain({Unowned, [kept = std::move(object)] {}});
 }

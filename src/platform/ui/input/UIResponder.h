@@ -23,6 +23,12 @@ public:
     virtual void touchesEnded(const UITouch &touch);
     virtual void touchesCancelled(const UITouch &touch);
 
+    // Escape and Return, which no text field wanted. They come from the view in the middle of the window, so
+    // they reach an alert, a menu or a popover before the page behind it. Unanswered, they go on like
+    // touches.
+    virtual bool escapePressed(); // closes what lies over others
+    virtual bool returnPressed(); // answers a question
+
     virtual bool becomeFirstResponder() { return false; }
     virtual bool resignFirstResponder() { return true; }
 };

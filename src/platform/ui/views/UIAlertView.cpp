@@ -37,6 +37,7 @@ UIAlertView::UIAlertView(QString title, QString message, const QString &cancel, 
       cancelable_(!cancel.isNull()) {
     if (cancelable_)
         buttons_.prepend(cancel);
+    mainButton_ = buttons_.size() == 1 ? 0 : buttons_.size() == 2 && cancelable_ ? 1 : -1;
 }
 
 void UIAlertView::init() {
@@ -70,10 +71,8 @@ void UIAlertView::init() {
 void UIAlertView::addButtons() {
     for (int number = 0; number < buttons_.size(); ++number) {
         const auto button = make<UIButton>({});
-        const bool cancel = cancelable_ && number == 0;
         button->setTitle(buttons_[number]);
         button->setTitleColor(colors_.action);
-        button->titleLabel().setFont(systemFont(17, cancel && buttons_.size() > 1));
         button->setBackgroundImage(
             UIImage::draw(
                 {1, 1}, [this](QPainter &painter) { painter.fillRect(0, 0, 1, 1, colors_.pressed); }),
@@ -86,6 +85,18 @@ void UIAlertView::addButtons() {
         buttonViews_.push_back(button);
         lines_.push_back(line);
     }
+    markMainButton();
+}
+
+void UIAlertView::setMainButton(int button) {
+    mainButton_ = button;
+    markMainButton();
+}
+
+void UIAlertView::markMainButton() {
+    for (int number = 0; number < std::ssize(buttonViews_); ++number)
+        buttonViews_[static_cast<std::size_t>(number)]->titleLabel().setFont(
+            systemFont(17, number == mainButton_ && buttons_.size() > 1));
 }
 
 void UIAlertView::setMessage(const QString &message) {
@@ -111,7 +122,7 @@ UITextField &UIAlertView::addTextField(bool secure) {
                              if (auto *following = textField(next))
                                  following->becomeFirstResponder();
                              else if (buttons_.size() == 2 && cancelable_)
-                                 dismiss(1);
+                                 dismiss(mainButton_);
                          }};
     field->setDelegate(std::shared_ptr<UITextFieldDelegate>(field, &returnKey));
     panel_->addSubview(field);
@@ -204,6 +215,19 @@ void UIAlertView::show() {
             panel_->setTransform({});
         },
         {}, Curve::EaseOut);
+}
+
+bool UIAlertView::escapePressed() {
+    if (cancelable_ || buttons_.size() == 1)
+        dismiss(mainButton_ == 0 && buttons_.size() > 1 ? 1 : 0);
+    return true;
+}
+
+// Not before it can be read: the key may have been meant for what it covers.
+bool UIAlertView::returnPressed() {
+    if (mainButton_ >= 0 && !panel_->isTravelling())
+        dismiss(mainButton_);
+    return true;
 }
 
 void UIAlertView::dismiss(int button) {

@@ -30,10 +30,16 @@ public:
     UITextField &addTextField(bool secure = false);
     UITextField *textField(int index) const; // null beyond the last
 
+    // The one that Return presses: the only one, or the one beside the cancel button. Escape presses the
+    // other.
+    void setMainButton(int button);
+
     void onButton(Owner owner, std::function<void(int button)> action);
     void show();
     void dismiss(int button); // reports like a press
 
+    bool escapePressed() override;
+    bool returnPressed() override;
     void layoutSubviews() override;
 
 protected:
@@ -41,12 +47,14 @@ protected:
 
 private:
     void addButtons();
+    void markMainButton();
     double placeButtons(double top);
 
     QString title_;
     QString message_;
     QStringList buttons_;
     bool cancelable_;
+    int mainButton_; // negative: none of them
     Colors colors_;
     Alignment messageAlignment_ = Alignment::Center;
     Owner owner_;

@@ -100,9 +100,7 @@ protected:
             TextEditing::moveOn(window_, press->key() == Qt::Key_Backtab);
             return true;
         }
-        if (press && window_.editing_)
-            window_.editing_->takeKey(*press);
-        return QWidget::event(event);
+        return (press && window_.keyPressed(*press)) || QWidget::event(event);
     }
 
     void resizeEvent(QResizeEvent *) override { fitWindow(); }
@@ -316,6 +314,15 @@ void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
     }
     if (scroll)
         scroll->scrollByWheel(wheelSideways_ ? distance.transposed() : distance, smooth);
+}
+
+bool UIWindow::keyPressed(QKeyEvent &press) {
+    const bool isEscape = press.key() == Qt::Key_Escape;
+    const bool isReturn = press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter;
+    if (!isEscape && editing_ && editing_->takeKey(press))
+        return true;
+    auto *front = (isEscape || isReturn) && !press.isAutoRepeat() ? hitTest(bounds().center()) : nullptr;
+    return front && (isEscape ? front->escapePressed() : front->returnPressed());
 }
 
 void UIWindow::frameMade() {

@@ -6,6 +6,7 @@
 
 #include <memory>
 
+class QKeyEvent;
 class QWidget;
 class StatusBar;
 class TextEditing;
@@ -51,6 +52,7 @@ private:
     UIViewController *front() const;
     Orientation orientation() const;
     void turn();
+    bool keyPressed(QKeyEvent &press); // while no field has the focus
 
     Composer composer_;
     GestureArena touches_{*this};
