@@ -96,6 +96,8 @@ TEST_P(RandomHands, BreakNothingAndFindTheWayHome) {
 
     world.calmDown();
     quit();
+    (void)RunLoop::runUntil([&] { return user.stillAlive().isEmpty(); },
+                            Milliseconds(10000)); // what fades away
     EXPECT_EQ(listed(user.stillAlive()).toStdString(), "") << "These outlive the application.";
 }
 
