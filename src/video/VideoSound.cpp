@@ -54,12 +54,11 @@ void VideoSound::beginAt(double time) {
 }
 
 void VideoSound::setRunning(bool running) {
-    if (std::exchange(running_, running) == running)
+    if (running == running_)
         return;
-    if (running)
-        output_->start();
-    else
+    if (!running)
         output_->stop();
+    running_ = running && output_->start() == RaKErrNone; // else it is tried again
 }
 
 double VideoSound::time() {

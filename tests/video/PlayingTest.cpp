@@ -23,7 +23,10 @@ struct Ear {
     struct Output : AudioOutput {
         explicit Output(Ear &of) : ear(of) {}
         RaResult open(AudioFormat, RenderCallback render) override { return ear.render = render, RaKErrNone; }
-        RaResult start() override { return ear.runs = true, RaKErrNone; }
+        RaResult start() override {
+            ear.runs = ear.failures == 0;
+            return ear.failures > 0 ? --ear.failures, RaKErrAccessFailed : RaKErrNone;
+        }
         void stop() override { ear.runs = false; }
         void setVolume(float volume) override { ear.volume = volume; }
         void setPan(float) override {}
@@ -40,6 +43,7 @@ struct Ear {
 
     RenderCallback render;
     bool runs = false;
+    int failures = 0; // of the next starts
     float volume = 0;
     std::vector<std::int16_t> taken;
 };
@@ -203,6 +207,15 @@ TEST_F(Playing, WaitsWhereTheFileEndsAndGoesOnEvenInTheLastSeconds) {
     ASSERT_TRUE(RunLoop::runUntil([&] { return !viewer->waits; }));
     playUntil([&] { return viewer->hasEnded; });
     EXPECT_EQ(numbers.size(), 90u);
+}
+
+TEST_F(Playing, GoesOnWhenItsSoundCouldNotBeStartedAtOnce) {
+    open({.body = fileOf({.seconds = 2})});
+    waitForAll();
+    player.pause();
+    ear.failures = 3;
+    player.play();
+    playUntil([&] { return viewer->hasEnded; });
 }
 
 TEST_F(Playing, OutlastsANetworkThatIsGoneForSomeSeconds) {

@@ -56,6 +56,11 @@ Observation AudioSession::observeCalls(std::function<void(CallState)> changed) {
     return callObservers_.add({}, std::move(changed));
 }
 
+Observation AudioSession::observeUnheardSound(std::function<void()> begins) {
+    return silenceObservers_.add(
+        {}, [begins = std::move(begins)](auto) { begins(); });
+}
+
 void AudioSession::setVolumeControl(std::function<void(float)> control) {
     const std::lock_guard guard(lock_);
     volumeControl_ = std::move(control);
@@ -85,4 +90,8 @@ void AudioSession::reportInterruption(AudioInterruption interruption) {
 
 void AudioSession::reportCall(CallState state) {
     callObservers_.tell({}, state);
+}
+
+void AudioSession::reportUnheardSound() {
+    silenceObservers_.tell({}, {});
 }

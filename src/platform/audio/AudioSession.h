@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <mutex>
+#include <variant>
 
 enum class RouteChangeReason {
     NewDeviceAvailable = 1,
@@ -56,6 +57,8 @@ public:
     [[nodiscard]] Observation observeRoute(std::function<void(RouteChangeReason)> changed);
     [[nodiscard]] Observation observeInterruptions(std::function<void(AudioInterruption)> changed);
     [[nodiscard]] Observation observeCalls(std::function<void(CallState)> changed);
+    // Sound runs on unheard, since the sound server doesn't answer.
+    [[nodiscard]] Observation observeUnheardSound(std::function<void()> begins);
 
     // What happens is reported here, on the main thread: by the sound server's watcher, or by a test in its
     // place. They also give the function that sets the volume.
@@ -64,6 +67,7 @@ public:
     void reportRoute(const AudioRoute &route, RouteChangeReason reason);
     void reportInterruption(AudioInterruption interruption);
     void reportCall(CallState state);
+    void reportUnheardSound();
 
 private:
     mutable std::mutex lock_; // guards what follows, up to the observers
@@ -75,4 +79,5 @@ private:
     ObserverTable<RouteChangeReason> routeObservers_;
     ObserverTable<AudioInterruption> interruptionObservers_;
     ObserverTable<CallState> callObservers_;
+    ObserverTable<std::monostate> silenceObservers_;
 };

@@ -8,10 +8,16 @@
 #include <span>
 #include <string_view>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // Servers offer it while there is no device at all.
 constexpr std::string_view NoDevice = "auto_null";
+constexpr const char *PresentDevice = "@DEFAULT_SINK@";
+
+constexpr auto LongestWait = 1s;  // for the first answer
+constexpr auto TimeToSettle = 5s; // of a server that has just begun: its devices come one after another
 
 std::string_view property(const pa_sink_info &device, const char *name) {
     const char *const value = pa_proplist_gets(device.proplist, name);
@@ -65,11 +71,21 @@ bool hasPort(const pa_sink_info &device, const std::string &name) {
 PulseDevices::PulseDevices(AudioSession &session) : session_(session) {
     if (!server_)
         return;
-    std::unique_lock guard(*server_);
-    server_->whenReconnected(this, [this] { follow(); });
-    follow();
-    while (!answered_ && server_->isConnected())
+    bool isLate = false;
+    settled_.emplace(*server_, [this] {
+        mayComeBack_ = false;
+        lookUp();
+    });
+    PulseServer::Alarm limit(*server_, [&] {
+        isLate = true;
+        server_->signal();
+    });
+    const std::lock_guard guard(*server_);
+    server_->whenConnected(this, [this] { follow(); });
+    limit.set(LongestWait);
+    while (!answered_ && !isLate && server_->context() != nullptr)
         server_->wait();
+    isObserved_ = true;
     session_.setVolumeControl([this](float volume) { setVolume(volume); });
 }
 
@@ -84,12 +100,16 @@ void PulseDevices::follow() {
         },
         this);
     PulseServer::order(pa_context_subscribe(context, Changes, nullptr, nullptr));
+    mayComeBack_ = !place_.device.empty();
+    settled_->set(TimeToSettle);
     lookUp();
 }
 
 void PulseDevices::lookUp() {
+    if (!server_->isConnected())
+        return;
     PulseServer::order(pa_context_get_sink_info_by_name(
-        server_->context(), "@DEFAULT_SINK@",
+        server_->context(), PresentDevice,
         [](pa_context *, const pa_sink_info *device, int, void *self) {
             auto &devices = *static_cast<PulseDevices *>(self);
             if (device != nullptr)
@@ -101,14 +121,18 @@ void PulseDevices::lookUp() {
 }
 
 void PulseDevices::deviceIs(const pa_sink_info &device) {
-    volumeIs(device.volume, device.mute != 0);
-    newPlace_ = {device.name, device.active_port != nullptr ? device.active_port->name : ""};
+    newPlace_ = device.name == NoDevice
+                    ? Place()
+                    : Place{device.name, device.active_port != nullptr ? device.active_port->name : ""};
     newRoute_ = routeOf(device);
-    if (place_.device.empty()) {
-        place_ = newPlace_;
-        tell([this, route = newRoute_] { session_.reportRoute(route, RouteChangeReason::CategoryChange); });
-    } else if (newPlace_ == place_) {
-        return;
+    if (mayComeBack_ && newPlace_.device != place_.device)
+        return holdMusic(true);
+    mayComeBack_ = false;
+    volumeIs(device.volume, device.mute != 0);
+    if (newPlace_ == place_) {
+        holdMusic(false);
+    } else if (place_.device.empty()) {
+        goTo(RouteChangeReason::NewDeviceAvailable);
     } else if (newPlace_.device == place_.device) {
         leavePlace(&device);
     } else {
@@ -123,16 +147,23 @@ void PulseDevices::deviceIs(const pa_sink_info &device) {
 }
 
 void PulseDevices::leavePlace(const pa_sink_info *oldDevice) {
-    if (newPlace_ == place_)
-        return;
-    const auto reason = reasonToLeave(oldDevice);
+    if (newPlace_ != place_)
+        goTo(reasonToLeave(oldDevice));
+}
+
+void PulseDevices::goTo(RouteChangeReason reason) {
     place_ = newPlace_;
     tell([this, reason, route = newRoute_] { session_.reportRoute(route, reason); });
+    holdMusic(false); // only now: it stays silent when its device was pulled out
+}
+
+// It should neither run on unheard nor sound from another device.
+void PulseDevices::holdMusic(bool hold) {
+    if (std::exchange(isMusicHeld_, hold) != hold)
+        tell([this, hold] { session_.reportInterruption({.begins = hold, .shouldResume = !hold}); });
 }
 
 RouteChangeReason PulseDevices::reasonToLeave(const pa_sink_info *oldDevice) const {
-    if (place_.device == NoDevice)
-        return RouteChangeReason::NewDeviceAvailable;
     if (oldDevice == nullptr || !hasPort(*oldDevice, place_.port))
         return RouteChangeReason::OldDeviceUnavailable;
     return newRoute_.kind == OutputKind::BuiltInSpeaker ? RouteChangeReason::Override
@@ -140,18 +171,18 @@ RouteChangeReason PulseDevices::reasonToLeave(const pa_sink_info *oldDevice) con
 }
 
 void PulseDevices::volumeIs(const pa_cvolume &volume, bool muted) {
-    if (settings_ > 0)
-        return; // it is from before they arrived
+    if (setting_ && pa_operation_get_state(setting_.get()) == PA_OPERATION_RUNNING)
+        return; // it is from before that arrived
     volume_ = volume;
     const float shown = muted ? 0 : static_cast<float>(pa_cvolume_max(&volume)) / PA_VOLUME_NORM;
     tell([this, shown] { session_.reportVolume(std::min(shown, 1.0F)); });
 }
 
 void PulseDevices::tell(std::function<void()> report) {
-    if (answered_)
+    if (isObserved_)
         RunLoop::onMain({Unowned, std::move(report)});
     else
-        report(); // the session is just being made: nobody observes it yet
+        report();
 }
 
 void PulseDevices::setVolume(float volume) {
@@ -159,16 +190,10 @@ void PulseDevices::setVolume(float volume) {
     if (!server_->isConnected())
         return;
     pa_cvolume_scale(&volume_, static_cast<pa_volume_t>(std::lrint(volume * PA_VOLUME_NORM)));
-    const char *const device = place_.device.c_str();
+    pa_context *const context = server_->context();
     if (volume > 0)
-        PulseServer::order(pa_context_set_sink_mute_by_name(server_->context(), device, 0, nullptr, nullptr));
-    ++settings_;
-    PulseServer::order(pa_context_set_sink_volume_by_name(
-        server_->context(), device, &volume_,
-        [](pa_context *, int, void *self) {
-            auto &devices = *static_cast<PulseDevices *>(self);
-            --devices.settings_;
-            devices.lookUp();
-        },
-        this));
+        PulseServer::order(pa_context_set_sink_mute_by_name(context, PresentDevice, 0, nullptr, nullptr));
+    setting_.reset(pa_context_set_sink_volume_by_name(
+        context, PresentDevice, &volume_,
+        [](pa_context *, int, void *self) { static_cast<PulseDevices *>(self)->lookUp(); }, this));
 }

@@ -3,19 +3,24 @@
 #include "platform/audio/AudioSession.h"
 #include "platform/audio/PulseServer.h"
 
+#include <optional>
 #include <string>
 
 // Follows the output device that the sound server plays on: its volume, and its active port.
 class PulseDevices {
 public:
-    // Knows the present state when it returns. Without a server nothing ever changes.
+    // Knows the present state when it returns, unless the server takes too long or isn't there; then it is
+    // reported like any change.
     explicit PulseDevices(AudioSession &session);
 
 private:
     struct Place {
-        std::string device;
+        std::string device; // empty while there is none
         std::string port;
         bool operator==(const Place &) const = default;
+    };
+    struct Forget {
+        void operator()(pa_operation *operation) const { pa_operation_unref(operation); }
     };
 
     // With the server locked:
@@ -23,6 +28,8 @@ private:
     void lookUp();
     void deviceIs(const pa_sink_info &device);
     void leavePlace(const pa_sink_info *oldDevice); // null when it is gone
+    void goTo(RouteChangeReason reason);
+    void holdMusic(bool hold);
     [[nodiscard]] RouteChangeReason reasonToLeave(const pa_sink_info *oldDevice) const;
     void volumeIs(const pa_cvolume &volume, bool muted);
     void tell(std::function<void()> report);
@@ -32,9 +39,13 @@ private:
     AudioSession &session_;
     const std::shared_ptr<PulseServer> server_ = PulseServer::reach();
     bool answered_ = false;
+    bool isObserved_ = false; // by the session's users
     Place place_;
+    bool mayComeBack_ = false; // that place, since the server has only just begun
+    bool isMusicHeld_ = false; // until then
     Place newPlace_;
     AudioRoute newRoute_;
     pa_cvolume volume_{};
-    int settings_ = 0; // of the volume, on their way
+    std::unique_ptr<pa_operation, Forget> setting_; // the last one of the volume
+    std::optional<PulseServer::Alarm> settled_;
 };

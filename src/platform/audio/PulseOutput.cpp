@@ -3,6 +3,7 @@
 #include "platform/audio/AudioSession.h"
 #include "platform/core/RunLoop.h"
 
+#include <QDebug>
 #include <algorithm>
 #include <mutex>
 #include <string_view>
@@ -15,6 +16,9 @@ constexpr std::size_t FrameSize = 2 * sizeof(std::int16_t);
 // What the server keeps ahead. The player's position, its fades and the lyrics count what was handed over, so
 // this is how far they are ahead of the ear.
 constexpr auto BufferedAhead = 60ms;
+
+constexpr auto Patience = 2s; // with a server that doesn't take the sound
+constexpr auto PauseBeforeNextStream = 250ms;
 
 // The server asks music to make way for a call, and to come back after it.
 void tellInterruption(std::string_view event) {
@@ -36,47 +40,52 @@ void disconnectWhenReady(pa_stream *stream, void *) {
 PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
     : server_(std::move(server)), block_(LargestBlock * 2), latency_(BufferedAhead) {
     const std::lock_guard guard(*server_);
-    server_->whenReconnected(this, [this] { ensureStream(); });
-    connectStream(); // most songs will fit it
+    server_->whenConnected(this, [this] { ensureStream(); }); // most songs will fit it
 }
 
 PulseOutput::~PulseOutput() {
+    stop();
     const std::lock_guard guard(*server_);
     server_->forget(this);
+    nextStream_.cancel();
     closeStream();
 }
 
 RaResult PulseOutput::open(AudioFormat format, RenderCallback render) {
-    std::unique_lock guard(*server_);
-    running_ = false;
-    const bool fits = stream_ != nullptr && format.sampleRate == format_.sampleRate;
+    stop();
+    const std::lock_guard guard(*server_);
+    const bool fits = format.sampleRate == format_.sampleRate;
     format_ = format;
     render_ = std::move(render);
     if (!fits)
         connectStream();
-    while (stream_ != nullptr && pa_stream_get_state(stream_) == PA_STREAM_CREATING)
-        server_->wait();
-    return stream_ != nullptr ? RaKErrNone : RaKErrAccessFailed;
+    return RaKErrNone;
 }
 
 RaResult PulseOutput::start() {
     const std::lock_guard guard(*server_);
     ensureStream();
-    if (stream_ == nullptr)
-        return RaKErrAccessFailed;
     running_ = true;
+    patience_.set(Patience);
     volume_.beginSilent();
-    write(pa_stream_writable_size(stream_));
-    PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    if (isReady()) { // else it begins when it is
+        write(pa_stream_writable_size(stream_));
+        PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    }
     return RaKErrNone;
 }
 
 void PulseOutput::stop() {
     const std::lock_guard guard(*server_);
-    if (!std::exchange(running_, false) || stream_ == nullptr)
+    if (!std::exchange(running_, false))
         return;
-    PulseServer::order(pa_stream_cork(stream_, 1, nullptr, nullptr));
-    PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr));
+    patience_.cancel();
+    unheard_.stop();
+    isUnheard_ = false;
+    if (isReady()) {
+        PulseServer::order(pa_stream_cork(stream_, 1, nullptr, nullptr));
+        PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr));
+    }
 }
 
 void PulseOutput::ensureStream() {
@@ -127,21 +136,38 @@ void PulseOutput::closeStream() {
     stream_ = nullptr;
 }
 
+bool PulseOutput::isReady() const {
+    return stream_ != nullptr && pa_stream_get_state(stream_) == PA_STREAM_READY;
+}
+
 void PulseOutput::streamChanged() {
     const auto state = pa_stream_get_state(stream_);
     if (state == PA_STREAM_FAILED || state == PA_STREAM_TERMINATED) {
         closeStream();
         // The server may end a stream and keep the connection: its device has gone, or somebody killed it.
         if (running_)
-            server_->beginAgainSoon(this);
+            nextStream_.set(PauseBeforeNextStream);
     } else if (state == PA_STREAM_READY && running_) {
         PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
     }
-    server_->signal();
+}
+
+void PulseOutput::playUnheard() {
+    qWarning("The sound server doesn't answer: songs play silently until it does.");
+    RunLoop::onMain({[] { AudioSession::sharedInstance().reportUnheardSound(); }});
+    isUnheard_ = unheard_.open(format_, [this](auto block) { return render_(block); }) == RaKErrNone &&
+                 unheard_.start() == RaKErrNone;
 }
 
 void PulseOutput::write(std::size_t bytes) {
-    while (running_ && bytes >= FrameSize) {
+    if (!running_)
+        return;
+    patience_.set(Patience);
+    if (std::exchange(isUnheard_, false)) {
+        unheard_.stop();
+        volume_.beginSilent();
+    }
+    while (bytes >= FrameSize) {
         void *place = nullptr;
         std::size_t room = bytes;
         if (pa_stream_begin_write(stream_, &place, &room) < 0 || room < FrameSize)

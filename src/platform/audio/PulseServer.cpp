@@ -1,10 +1,38 @@
 #include "platform/audio/PulseServer.h"
 
 #include <QByteArray>
-#include <QDebug>
+#include <algorithm>
 #include <mutex>
 #include <sys/time.h>
 #include <utility>
+
+using namespace std::chrono_literals;
+
+namespace {
+// Between two attempts to connect: a restarted server is back soon, and a missing one costs little.
+constexpr auto ShortestPause = 125ms;
+constexpr auto LongestPause = 2000ms;
+} // namespace
+
+PulseServer::Alarm::Alarm(PulseServer &server, std::function<void()> work)
+    : server_(server), api_(*pa_threaded_mainloop_get_api(server.loop_.get())), work_(std::move(work)) {
+    const std::lock_guard guard(server_);
+    const auto ring = [](pa_mainloop_api *, pa_time_event *, const timeval *, void *self) {
+        static_cast<Alarm *>(self)->work_();
+    };
+    event_ = api_.time_new(&api_, nullptr, ring, this);
+}
+
+PulseServer::Alarm::~Alarm() {
+    const std::lock_guard guard(server_);
+    api_.time_free(event_);
+}
+
+void PulseServer::Alarm::set(std::chrono::milliseconds pause) {
+    timeval when{};
+    pa_timeval_add(pa_gettimeofday(&when), std::chrono::microseconds(pause).count());
+    api_.time_restart(event_, &when);
+}
 
 std::shared_ptr<PulseServer> PulseServer::reach() {
     const QByteArray choice = qgetenv("ORVAN_AUDIO");
@@ -13,37 +41,43 @@ std::shared_ptr<PulseServer> PulseServer::reach() {
     static std::mutex lock; // guards the connection
     static std::weak_ptr<PulseServer> shared;
     const std::lock_guard guard(lock);
-    if (auto server = shared.lock())
-        return server;
-    auto server = std::make_shared<PulseServer>();
-    {
-        const std::lock_guard serverGuard(*server);
-        while (server->context_ != nullptr && !server->isConnected())
-            server->wait();
-        if (!server->isConnected())
-            return nullptr;
-    }
-    shared = server;
+    auto server = shared.lock();
+    if (!server)
+        shared = server = std::make_shared<PulseServer>();
     return server;
 }
 
 PulseServer::PulseServer() {
     connect();
-    pa_threaded_mainloop_start(loop_);
+    pa_threaded_mainloop_start(loop_.get());
 }
 
 PulseServer::~PulseServer() {
-    pa_threaded_mainloop_stop(loop_);
+    pa_threaded_mainloop_stop(loop_.get());
     disconnect();
-    pa_threaded_mainloop_free(loop_);
+}
+
+void PulseServer::whenConnected(const void *owner, std::function<void()> begin) {
+    if (isConnected())
+        begin();
+    begin_[owner] = std::move(begin);
 }
 
 void PulseServer::connect() {
-    context_ = pa_context_new(pa_threaded_mainloop_get_api(loop_), "Orvan");
+    context_ = pa_context_new(pa_threaded_mainloop_get_api(loop_.get()), "Orvan");
     pa_context_set_state_callback(
         context_, [](pa_context *, void *self) { static_cast<PulseServer *>(self)->contextChanged(); }, this);
-    if (pa_context_connect(context_, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
-        disconnect();
+    // On some machines its first client starts the server; it isn't worth a new process each time.
+    const auto flags = pause_ > ShortestPause ? PA_CONTEXT_NOAUTOSPAWN : PA_CONTEXT_NOFLAGS;
+    // The callback may have heard of the failure already.
+    if (pa_context_connect(context_, nullptr, flags, nullptr) < 0 && context_ != nullptr)
+        connectAgainLater();
+}
+
+void PulseServer::connectAgainLater() {
+    disconnect();
+    pause_ = std::clamp(2 * pause_, ShortestPause, LongestPause);
+    nextAttempt_.set(pause_);
 }
 
 void PulseServer::disconnect() {
@@ -58,48 +92,16 @@ void PulseServer::disconnect() {
 void PulseServer::contextChanged() {
     switch (pa_context_get_state(context_)) {
     case PA_CONTEXT_READY:
-        hasAnswered_ = true;
+        pause_ = {};
         for (const auto &[owner, begin] : begin_)
             begin();
         break;
     case PA_CONTEXT_FAILED:
     case PA_CONTEXT_TERMINATED:
-        if (std::exchange(hasAnswered_, false))
-            qWarning("The sound server has gone. The music goes on when it is back.");
-        disconnect();
-        tryAgainLater();
+        connectAgainLater();
         break;
     default:
         break;
     }
     signal();
-}
-
-void PulseServer::callAfter(pa_usec_t pause, pa_time_event_cb_t callback) {
-    timeval when{};
-    pa_timeval_add(pa_gettimeofday(&when), pause);
-    auto *const loop = pa_threaded_mainloop_get_api(loop_);
-    loop->time_new(loop, &when, callback, this);
-}
-
-void PulseServer::tryAgainLater() {
-    callAfter(
-        PA_USEC_PER_SEC,
-        [](pa_mainloop_api *api, pa_time_event *event, const timeval *, void *self) {
-            api->time_free(event);
-            static_cast<PulseServer *>(self)->connect();
-        });
-}
-
-void PulseServer::beginAgainSoon(const void *owner) {
-    if (!toBeginAgain_.insert(owner).second)
-        return;
-    callAfter(250 * PA_USEC_PER_MSEC,
-              [](pa_mainloop_api *api, pa_time_event *event, const timeval *, void *self) {
-                  api->time_free(event);
-                  auto &server = *static_cast<PulseServer *>(self);
-                  for (const void *waiting : std::exchange(server.toBeginAgain_, {}))
-                      if (server.isConnected())
-                          server.begin_.at(waiting)();
-              });
 }

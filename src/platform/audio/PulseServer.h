@@ -5,16 +5,15 @@
 #include <map>
 #include <memory>
 #include <pulse/pulseaudio.h>
-#include <set>
 
-// The connection to the machine's sound server. When the server is restarted, it connects again, so that the
-// music goes on.
+// The connection to the machine's sound server. It goes on trying while there is none, so that the sound
+// comes as soon as it can. Nobody waits for that, nor for a server that hangs.
 //
 // Everything that touches the server happens with this object locked; its callbacks run with the lock held,
 // on the connection's thread.
 class PulseServer {
 public:
-    // The program's one connection; null when no server answers, or ORVAN_AUDIO wants another output.
+    // The program's one connection; null when ORVAN_AUDIO wants another output.
     static std::shared_ptr<PulseServer> reach();
 
     PulseServer();
@@ -22,25 +21,19 @@ public:
     PulseServer(const PulseServer &) = delete;
     PulseServer &operator=(const PulseServer &) = delete;
 
-    void lock() { pa_threaded_mainloop_lock(loop_); }
-    void unlock() { pa_threaded_mainloop_unlock(loop_); }
-    void wait() { pa_threaded_mainloop_wait(loop_); } // until signal; unlocked meanwhile
-    void signal() { pa_threaded_mainloop_signal(loop_, 0); }
+    void lock() { pa_threaded_mainloop_lock(loop_.get()); }
+    void unlock() { pa_threaded_mainloop_unlock(loop_.get()); }
+    void wait() { pa_threaded_mainloop_wait(loop_.get()); } // until signal; unlocked meanwhile
+    void signal() { pa_threaded_mainloop_signal(loop_.get(), 0); }
 
     // Locked:
     [[nodiscard]] pa_context *context() const { return context_; }
     [[nodiscard]] bool isConnected() const {
         return context_ != nullptr && pa_context_get_state(context_) == PA_CONTEXT_READY;
     }
-    // Called after each new connection.
-    void whenReconnected(const void *owner, std::function<void()> begin) { begin_[owner] = std::move(begin); }
-    void forget(const void *owner) {
-        begin_.erase(owner);
-        toBeginAgain_.erase(owner);
-    }
-
-    // Calls the owner's function once more after a pause, if the connection stands then.
-    void beginAgainSoon(const void *owner);
+    // At once when it is connected, and after each new connection.
+    void whenConnected(const void *owner, std::function<void()> begin);
+    void forget(const void *owner) { begin_.erase(owner); }
 
     // Nobody waits for its outcome; it is null when the connection has just broken.
     static void order(pa_operation *operation) {
@@ -48,16 +41,38 @@ public:
             pa_operation_unref(operation);
     }
 
+    // Calls its work once, at the time that was set last.
+    class Alarm {
+    public:
+        Alarm(PulseServer &server, std::function<void()> work);
+        ~Alarm();
+        Alarm(const Alarm &) = delete;
+        Alarm &operator=(const Alarm &) = delete;
+
+        // Locked:
+        void set(std::chrono::milliseconds pause);
+        void cancel() { api_.time_restart(event_, nullptr); }
+
+    private:
+        PulseServer &server_;
+        pa_mainloop_api &api_;
+        const std::function<void()> work_;
+        pa_time_event *event_ = nullptr;
+    };
+
 private:
+    struct FreeLoop {
+        void operator()(pa_threaded_mainloop *loop) const { pa_threaded_mainloop_free(loop); }
+    };
+
     void connect();
+    void connectAgainLater();
     void disconnect();
     void contextChanged();
-    void callAfter(pa_usec_t pause, pa_time_event_cb_t callback);
-    void tryAgainLater();
 
-    pa_threaded_mainloop *const loop_ = pa_threaded_mainloop_new();
+    const std::unique_ptr<pa_threaded_mainloop, FreeLoop> loop_{pa_threaded_mainloop_new()};
     pa_context *context_ = nullptr;
     std::map<const void *, std::function<void()>> begin_;
-    std::set<const void *> toBeginAgain_;
-    bool hasAnswered_ = false; // since it was last gone
+    Alarm nextAttempt_{*this, [this] { connect(); }};
+    std::chrono::milliseconds pause_{}; // before it
 };

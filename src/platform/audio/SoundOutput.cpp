@@ -15,9 +15,7 @@ std::unique_ptr<AudioOutput> CreateSoundOutput() {
         return std::make_unique<WavOutput>(choice.substr(Wav.size()));
     if (auto server = PulseServer::reach())
         return std::make_unique<PulseOutput>(std::move(server));
-    if (choice.empty() || choice == "pulse")
-        qWarning("No sound server answers: songs play silently.");
-    else if (choice != "silent")
+    if (choice != "silent")
         qWarning("ORVAN_AUDIO is pulse, silent or wav:FILE, not \"%s\".", choice.c_str());
     return std::make_unique<SilentOutput>();
 }

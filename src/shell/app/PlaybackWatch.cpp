@@ -3,6 +3,7 @@
 #include "foundation/network/GeneralParameter.h"
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
+#include "platform/audio/AudioSession.h"
 #include "platform/core/Bundle.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SplashSound.h"
@@ -13,6 +14,7 @@
 
 namespace {
 
+constexpr double SoundTipSeconds = 4;
 constexpr double BufferTipSeconds = 100;
 constexpr double BufferTipOffset = 103;
 constexpr QSize LockScreenPixels(512, 512);
@@ -49,6 +51,8 @@ PlaybackWatch::PlaybackWatch(AppWindow &window)
     }));
     observations_.push_back(Notices::AuditionIsBuffering.observe([this] { showAudioBufferTip(); }));
     observations_.push_back(Notices::AuditionBufferCompleted.observe([this] { dimissAudioBufferTip(); }));
+    observations_.push_back(AudioSession::sharedInstance().observeUnheardSound(
+        [] { RaToast::showWithText(Bundle::text(QStringLiteral("no sound server")), SoundTipSeconds); }));
 }
 
 PlaybackWatch::~PlaybackWatch() {

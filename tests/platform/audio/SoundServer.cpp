@@ -1,6 +1,7 @@
 #include "SoundServer.h"
 
 #include <QFile>
+#include <csignal>
 #include <mutex>
 #include <stdexcept>
 #include <thread>
@@ -55,28 +56,45 @@ SoundServer::SoundServer() {
         qputenv(variable, folder_.path().toUtf8());
     qunsetenv("ORVAN_AUDIO");
 
-    run("dbus-daemon", {"--session", "--nofork", "--print-address"});
-    programs_.back().waitForReadyRead();
-    qputenv("DBUS_SESSION_BUS_ADDRESS", programs_.back().readLine().trimmed());
-    run("pipewire");
+    run(bus_, "dbus-daemon", {"--session", "--nofork", "--print-address"});
+    bus_.waitForReadyRead();
+    qputenv("DBUS_SESSION_BUS_ADDRESS", bus_.readLine().trimmed());
+    connection = PulseServer::reach();
+    start();
+}
+
+SoundServer::~SoundServer() {
+    endRecording();
+    end();
+    bus_.terminate();
+    bus_.waitForFinished();
+}
+
+void SoundServer::start() {
+    run(programs_.emplace_back(), "pipewire");
     waitUntil([&] { return QFile::exists(folder_.filePath("pipewire-0")); });
-    run("wireplumber");
-    run("pipewire-pulse");
-    waitUntil([&] { return (connection = PulseServer::reach()) != nullptr; });
+    run(programs_.emplace_back(), "wireplumber");
+    run(programs_.emplace_back(), "pipewire-pulse");
+    waitUntil([&] {
+        const std::lock_guard guard(*connection);
+        return connection->isConnected();
+    });
     const std::lock_guard guard(*connection);
     playOn("speaker");
 }
 
-SoundServer::~SoundServer() {
-    if (recorder_ != nullptr) {
-        const std::lock_guard guard(*connection);
-        pa_stream_disconnect(recorder_);
-        pa_stream_unref(recorder_);
-    }
+void SoundServer::end() {
+    hang(false);
     for (QProcess &program : programs_)
         program.terminate();
     for (QProcess &program : programs_)
         program.waitForFinished();
+    programs_.clear();
+}
+
+void SoundServer::hang(bool hangs) {
+    if (!programs_.empty())
+        kill(static_cast<pid_t>(programs_.back().processId()), hangs ? SIGSTOP : SIGCONT);
 }
 
 void SoundServer::configure(const QString &folder, const QString &name, const char *text) {
@@ -86,9 +104,9 @@ void SoundServer::configure(const QString &folder, const QString &name, const ch
         throw std::runtime_error("no place for the sound server's configuration");
 }
 
-void SoundServer::run(const QString &program, const QStringList &arguments) {
-    programs_.emplace_back().start(program, arguments);
-    if (!programs_.back().waitForStarted())
+void SoundServer::run(QProcess &process, const QString &program, const QStringList &arguments) {
+    process.start(program, arguments);
+    if (!process.waitForStarted())
         throw std::runtime_error("missing program: " + program.toStdString());
 }
 
@@ -153,8 +171,18 @@ int SoundServer::killStreams() {
     return static_cast<int>(numbers.size());
 }
 
+void SoundServer::endRecording() {
+    const std::lock_guard guard(*connection);
+    if (recorder_ == nullptr)
+        return;
+    pa_stream_disconnect(recorder_);
+    pa_stream_unref(std::exchange(recorder_, nullptr));
+    recorded_.clear();
+}
+
 void SoundServer::record() {
-    std::unique_lock guard(*connection);
+    endRecording();
+    const std::lock_guard guard(*connection);
     const pa_sample_spec format{PA_SAMPLE_S16NE, 44100, 2};
     recorder_ = pa_stream_new(connection->context(), "Recorder", &format, nullptr);
     pa_stream_set_read_callback(

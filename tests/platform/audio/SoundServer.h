@@ -16,6 +16,10 @@ public:
     SoundServer();
     ~SoundServer();
 
+    void start();
+    void end();
+    void hang(bool hangs); // it takes no sound and answers nobody
+
     // Adds another speaker and plays there; the number takes it away again.
     std::uint32_t plugIn(const std::string &name, const std::string &properties);
     void unplug(std::uint32_t number);
@@ -30,11 +34,13 @@ public:
 
 private:
     void configure(const QString &folder, const QString &name, const char *text);
-    void run(const QString &program, const QStringList &arguments = {});
+    static void run(QProcess &process, const QString &program, const QStringList &arguments = {});
     void playOn(const std::string &name); // with the connection locked
+    void endRecording();
 
     QTemporaryDir folder_;
-    std::list<QProcess> programs_;
+    QProcess bus_;
+    std::list<QProcess> programs_; // the last one is what the connection leads to
     pa_stream *recorder_ = nullptr;
     std::vector<std::int16_t> recorded_; // guarded by the connection
 };

@@ -16,6 +16,7 @@ class Sound : public testing::Test {
 protected:
     static void SetUpTestSuite() { server = new SoundServer; }
     static void TearDownTestSuite() { delete server; }
+    void TearDown() override { server->hang(false); }
 
     static inline SoundServer *server;
 };
@@ -72,6 +73,33 @@ TEST_F(Sound, AShortLivedOutputLeavesNoStreamBehind) {
     EXPECT_TRUE(RunLoop::runUntil([&] { return server->streams().empty(); }));
 }
 
+// Its absence and its hanging look the same from here: it takes nothing.
+TEST_F(Sound, RunsOnUnheardUntilTheServerTakesIt) {
+    bool isSaid = false;
+    const auto observing = AudioSession::sharedInstance().observeUnheardSound([&] { isSaid = true; });
+    const struct {
+        std::function<void()> leave;
+        std::function<void()> comeBack;
+    } absences[] = {{[] { server->end(); }, [] { server->start(); }},
+                    {[] { server->hang(true); }, [] { server->hang(false); }}};
+    for (const auto &[leave, comeBack] : absences) {
+        isSaid = false;
+        leave();
+        Listener listener;
+        const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+        player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
+        player->Play();
+        ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 500; }));
+        EXPECT_TRUE(RunLoop::runUntil([&] { return isSaid; }));
+        comeBack();
+        server->record();
+        player->SetPosition(1000);
+        EXPECT_TRUE(RunLoop::runUntil([&] {
+            return std::ranges::any_of(server->recorded(), [](int sample) { return sample > 1000; });
+        }));
+    }
+}
+
 TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
     AudioSession &session = AudioSession::sharedInstance();
     std::vector<float> volumes;
@@ -95,4 +123,33 @@ TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
     EXPECT_TRUE(RunLoop::runUntil([&] { return session.outputVolume() == 0.25F; }));
     EXPECT_THAT(reasons, testing::ElementsAre(RouteChangeReason::NewDeviceAvailable,
                                               RouteChangeReason::OldDeviceUnavailable));
+}
+
+// Its devices come one after another.
+TEST_F(Sound, HoldsTheMusicUntilARestartedServerHasItsDeviceAgain) {
+    AudioSession &session = AudioSession::sharedInstance();
+    std::vector<bool> holds;
+    std::vector<RouteChangeReason> reasons;
+    const auto interruptions = session.observeInterruptions([&](AudioInterruption interruption) {
+        holds.push_back(interruption.begins);
+        EXPECT_NE(interruption.begins, interruption.shouldResume);
+    });
+    server->plugIn("ears", "device.form_factor=headphone");
+    ASSERT_TRUE(RunLoop::runUntil([&] { return session.currentRoute().kind == OutputKind::Headphones; }));
+    const auto routeChanges = session.observeRoute([&](auto reason) { reasons.push_back(reason); });
+
+    session.setOutputVolume(0.5F); // its answer may never come
+    server->end();
+    server->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return holds.size() == 1; }));
+    server->plugIn("ears", "device.form_factor=headphone");
+    ASSERT_TRUE(RunLoop::runUntil([&] { return holds.size() == 2; }));
+    EXPECT_THAT(holds, testing::ElementsAre(true, false));
+    EXPECT_THAT(reasons, testing::IsEmpty());
+    EXPECT_TRUE(RunLoop::runUntil([&] { return session.outputVolume() == 1; })); // the new device's
+
+    server->end();
+    server->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !reasons.empty(); }));
+    EXPECT_THAT(reasons, testing::ElementsAre(RouteChangeReason::OldDeviceUnavailable));
 }

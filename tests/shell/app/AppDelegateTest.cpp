@@ -81,6 +81,13 @@ TEST_F(App, RemembersEachSongAtOnceAndItsTimeWhenMinimised) {
     EXPECT_EQ(stored("ProgressForLastPlayback"), 0);
 }
 
+TEST_F(App, SaysThatNobodyHearsTheMusic) {
+    launch();
+    AudioSession::sharedInstance().reportUnheardSound();
+    hand->wait(300);
+    EXPECT_TRUE(hand->sees(Bundle::text("no sound server")));
+}
+
 TEST_F(App, RestoresTheListOfASongThatHasGone) {
     launchAndReadSongs();
     play(1);
