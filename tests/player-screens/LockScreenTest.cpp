@@ -90,12 +90,18 @@ TEST_F(OutsideTheWindow, ThePanelShowsTheSungLineOfTheCurrentSongOnly) {
     hand.wait(300);
     EXPECT_EQ(shown("xesam:album"), "Days");
     goTo(30);
-    EXPECT_EQ(shown("xesam:title"), "Morning - Anna");
+    EXPECT_EQ(shown("xesam:title"), "Morning");
+    EXPECT_EQ(shown("xesam:album"), "The sun is up");
+    changeSetting("SettingShowLockedScreenLyric", "Off");
+    hand.wait(300);
+    EXPECT_EQ(shown("xesam:album"), "Days");
+    changeSetting("SettingShowLockedScreenLyric", "On");
+    hand.wait(300);
     EXPECT_EQ(shown("xesam:album"), "The sun is up");
     EXPECT_FALSE(picture().isNull());
     player().pause();
     await(0, PlaybackStatus::Paused);
-    EXPECT_EQ(shown("xesam:title"), "Morning");
+    EXPECT_EQ(shown("xesam:album"), "Days");
 
     play(1);
     info().loadLyric(songs[0]); // late

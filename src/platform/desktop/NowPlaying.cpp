@@ -136,13 +136,9 @@ public:
             if (known)
                 data.insert(QString::fromLatin1(key), value);
         };
-        const bool sings = !lyric_.isEmpty();
-        const bool hasArtist = !song_->artist.isEmpty();
-        const auto title =
-            sings && hasArtist ? song_->title + QStringLiteral(" - ") + song_->artist : song_->title;
-        const auto album = sings ? lyric_ : song_->album;
-        add("xesam:title", title, !title.isEmpty());
-        add("xesam:artist", QStringList(song_->artist), hasArtist && !sings);
+        const auto album = lyric_.isEmpty() ? song_->album : lyric_;
+        add("xesam:title", song_->title, !song_->title.isEmpty());
+        add("xesam:artist", QStringList(song_->artist), !song_->artist.isEmpty());
         add("xesam:album", album, !album.isEmpty());
         add("mpris:length", microseconds(song_->duration), song_->duration.count() > 0);
         if (picture_)

@@ -82,7 +82,7 @@ void LockedScreenInfo::setLockedScreenImage(const UIImage &image) {
     if (lockedScreenTimer_.isActive() && isMusicPlaying())
         showLockedScreenImageWithLyric();
     else
-        showOnDesktop(controlCenterTimer_.isActive() ? getCurrentLyric() : QString(), backgroundImage_);
+        showOnDesktop(controlCenterTimer_.isActive() ? controlCenterLine() : QString(), backgroundImage_);
 }
 
 void LockedScreenInfo::loadLyric(const MediaItemPtr &song) {
@@ -142,12 +142,17 @@ UIImage LockedScreenInfo::blendImageWithLyric(const QStringList &lines) const {
     return blendWithText(backgroundImage_, texts, UIImage::named("LockedScreenMask"));
 }
 
+// Other programs read it as the album's name, so it is there only for who wants it.
+QString LockedScreenInfo::controlCenterLine() const {
+    return wantsLockedScreenLyric() ? getCurrentLyric() : QString();
+}
+
 void LockedScreenInfo::startShowControlCenterLyric() {
     if (!isDesktopLit() || !isMusicPlaying())
         return;
     controlCenterTimer_ = RunLoop::every(OutsideLyricInterval, [this] {
         if (isMusicPlaying())
-            showOnDesktop(getCurrentLyric());
+            showOnDesktop(controlCenterLine());
     });
 }
 

@@ -38,6 +38,7 @@ private:
     void screenStateChanged();
     QStringList currentLines() const; // the sung one and the next
     QString getCurrentLyric() const { return currentLines().value(0); }
+    QString controlCenterLine() const;
     void showLockedScreenImageWithLyric();
     UIImage blendImageWithLyric(const QStringList &lines) const;
     void showBackgroundLyric();

@@ -50,9 +50,9 @@ TEST_F(Desktop, SingsAlong) {
     player.setLyric("La la");
     auto song = panel.song();
     EXPECT_EQ(song["mpris:trackid"], before["mpris:trackid"]);
-    EXPECT_EQ(song["xesam:title"], "Blue - Anna");
+    EXPECT_EQ(song["xesam:title"], "Blue");
     EXPECT_EQ(song["xesam:album"], "La la");
-    EXPECT_FALSE(song.contains("xesam:artist"));
+    EXPECT_EQ(song["xesam:artist"], QStringList("Anna"));
     player.setLyric({});
     EXPECT_EQ(panel.song(), before);
 }
