@@ -1,4 +1,5 @@
 #include "platform/core/PropertyList.h"
+#include "support/LocalServer.h"
 #include "support/TaggedSong.h"
 #include "support/VirtualScreen.h"
 #include "support/WholeApplication.h"
@@ -101,6 +102,8 @@ TEST_F(Program, PlaysTheSongThatIsClicked) {
 }
 
 TEST_F(Program, RunsOnceForAHome) {
+    const LocalServer service;
+    writeFile(home + "/services.conf", QByteArray::fromStdString("online.songs.host = " + service.url("")));
     const QString window = open({music});
     ASSERT_NE(window, "");
     QProcess second;
@@ -114,8 +117,9 @@ TEST_F(Program, RunsOnceForAHome) {
 
     start(second, {"orvan://play?target=song&id=987"});
     EXPECT_EQ(exitCodeOf(second), 0);
+    ASSERT_TRUE(service.waitForRequests(1)); // from the first one
+    EXPECT_THAT(service.requests().front().path, HasSubstr("987"));
     EXPECT_EQ(endWith(SIGINT), 0);
-    EXPECT_EQ(settings()["SongIdForLastPlayback"], 987);
 
     // One that was killed is in nobody's way.
     ASSERT_NE(open({}), "");

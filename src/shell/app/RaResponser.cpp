@@ -1,10 +1,14 @@
 #include "shell/app/RaResponser.h"
 
 #include "foundation/application/RaUtil.h"
+#include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/Singleton.h"
+#include "platform/net/WebAddress.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/SharedScreens.h"
+#include "ui-kit/alerts/RaToast.h"
 
 namespace {
 
@@ -25,21 +29,46 @@ bool isPositiveId(const QString &text) {
            text.toLongLong() > 0;
 }
 
+void say(const char *text) {
+    RaToast::showWithText(Bundle::text(QString::fromLatin1(text)));
+}
+
+// The answer for the address that came last.
+struct LinkedSong {
+    Observation answer;
+};
+
+// What plays goes on until the service has named the song, and for good when it can't be played.
+void playLinkedSong(int id) {
+    if (!ServiceAddress::isSet(Service::Songs))
+        return say("no service set up");
+    auto &awaited = Singleton<LinkedSong>::get().answer;
+    awaited = Notices::OMMessage_GetUrlListBySongId.observe([&awaited, id](const UrlListAnswer &answer) {
+        if (answer.onlineSongId != id || answer.isFromCache)
+            return;
+        awaited.end();
+        Notices::AuditionBufferCompleted.post();
+        const auto song = answer.song ? std::make_shared<MediaItem>(*answer.song, true) : nullptr;
+        if (song && isWebAddress(song->url()))
+            AuMusicPlayer::sharedMusicPlayer().playMediaItemWithoutPlayingList(song, true);
+        else
+            say("Can't play the linked song");
+    });
+    Notices::AuditionIsBuffering.post();
+    playbackServices().requestDownloadUrl(id);
+}
+
 void webRequest(const QString &host, const QMap<QString, QString> &parameters) {
     const QString target = parameters.value(QStringLiteral("target"));
     const QString id = parameters.value(QStringLiteral("id"));
     if (!isPositiveId(id))
         return;
-    if (host == u"open" && target == u"post") {
+    if (host == u"open" && target == u"post")
         RaResponser::openPost(id);
-    } else if (host == u"open" && target == u"user") {
+    else if (host == u"open" && target == u"user")
         ControllerUtility::popUserHomeController(nullptr, id, {});
-    } else if (host == u"play" && target == u"song" && id.toInt() > 0) {
-        const auto song = std::make_shared<MediaItem>();
-        song->setLocationType(LocationType::Online);
-        song->setPersistentID(id.toInt());
-        AuMusicPlayer::sharedMusicPlayer().playMediaItemWithoutPlayingList(song, true);
-    }
+    else if (host == u"play" && target == u"song" && id.toInt() > 0)
+        playLinkedSong(id.toInt());
 }
 
 } // namespace

@@ -68,6 +68,24 @@ TEST_F(Addresses, PlayAnOnlineSong) {
     quit();
 }
 
+TEST_F(Addresses, LeaveTheMusicAloneWhenTheirSongCannotBePlayed) {
+    launchAndReadSongs();
+    play(1);
+    const auto saysAndPlaysOn = [&](const char *reason) {
+        RaResponser::openURL(QUrl("orvan://play?target=song&id=987"));
+        EXPECT_TRUE(until([&] { return hand->sees(reason); })) << reason;
+        settle();
+        EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
+        EXPECT_EQ(player().playCollection().itemCount(), 3);
+    };
+    saysAndPlaysOn("尚未设置在线服务");
+    StandInService service;
+    saysAndPlaysOn("无法播放链接中的歌曲");
+    Reachability::pretend(NetworkStatus::NotReachable);
+    hand->wait(3000);
+    saysAndPlaysOn("无法播放链接中的歌曲");
+}
+
 TEST_F(Addresses, OfPushedMessagesAreChecked) {
     launchAndNoteScreens();
     const struct {
