@@ -2,13 +2,27 @@
 #include "library/database/Connections.h"
 #include "library/database/Schema.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/RunLoop.h"
 
 #include <QDir>
 #include <csignal>
 #include <future>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using library::Database;
+
+namespace {
+std::atomic<int> syncsByMain = 0;
+std::atomic<int> syncsByOthers = 0;
+} // namespace
+
+// In place of the system's, for SQLite too.
+extern "C" int fdatasync(int file) {
+    ++(RunLoop::isMain() ? syncsByMain : syncsByOthers);
+    return static_cast<int>(syscall(SYS_fdatasync, file));
+}
 
 namespace {
 
@@ -115,6 +129,19 @@ TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     EXPECT_TRUE(manager.ensureDBExecutable());
     EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), 22);
     EXPECT_EQ(announced, 1);
+}
+
+TEST_F(SongDatabase, IsOnTheDiskSoonButNobodyWaitsForThat) {
+    const auto favorites = permanent(PermanentList::Favorite);
+    const auto song = online(1, "Heart");
+    ASSERT_TRUE(manager.addMediaItem({song}, favorites)); // the first one begins the log
+    syncsByMain = syncsByOthers = 0;
+    for (int change = 0; change < 20; ++change)
+        ASSERT_TRUE(change % 2 == 0 ? manager.removeMediaItems({song}, favorites)
+                                    : manager.addMediaItem({song}, favorites));
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_EQ(syncsByMain, 0);
+    EXPECT_GT(syncsByOthers, 0);
 }
 
 TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {

@@ -10,6 +10,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
+#include <unistd.h>
 
 namespace library {
 
@@ -48,7 +49,11 @@ QString setAside(const QString &path) {
 
 std::unique_ptr<ListDbOperator> open(const QString &path) {
     try {
-        return std::make_unique<ListDbOperator>(path);
+        auto database = std::make_unique<ListDbOperator>(path);
+        // Its commits don't wait for the disk, and a long log is left to save().
+        database->execute("PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0;"
+                          "PRAGMA journal_size_limit = 1048576");
+        return database;
     } catch (const DatabaseError &error) {
         // On a full disk, the library can still be shown if nothing of it is left in the log beside the file.
         if (!error.meansNoWriting() || !QFile::exists(path) || QFileInfo(path + WalSuffix).size() > 0)
@@ -87,7 +92,28 @@ bool Connections::ensureDatabase() {
     return use([](ListDbOperator &) { return true; });
 }
 
+void Connections::saveSoon() {
+    if (!willSave_.exchange(true))
+        saving_.async([this] { save(); });
+}
+
+// Commits stand in the log. Nobody waits either while a long one goes into the database; then it begins anew.
+void Connections::save() {
+    constexpr qint64 LongLog = 4 * 1024 * 1024;
+    willSave_ = false;
+    QFile log(path() + WalSuffix);
+    if (!log.open(QIODevice::ReadOnly))
+        return;
+    fdatasync(log.handle());
+    if (log.size() > LongLog)
+        use([](ListDbOperator &database) {
+            database.execute("PRAGMA wal_checkpoint");
+            return true;
+        });
+}
+
 void Connections::closeIdle() {
+    waitForDisk();
     const std::lock_guard guard(lock_);
     idle_.clear();
     watch_.reset();

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "library/database/ListDbOperator.h"
+#include "platform/core/DispatchQueue.h"
 
+#include <atomic>
 #include <chrono>
 #include <memory>
 #include <mutex>
@@ -12,10 +14,12 @@
 namespace library {
 
 // A pool of connections to one song database. Each caller borrows one for itself; they are reused, since
-// opening one costs more than most queries.
+// opening one costs more than most queries. Who makes a change doesn't wait for the disk, which gets it at
+// once on a thread of its own; only a power cut in that moment would undo it.
 class Connections {
 public:
     explicit Connections(const QString &databaseName) : databaseName_(databaseName) {}
+    ~Connections() { waitForDisk(); }
 
     // Opens the database once. A file that is proven to be damaged is set aside under another name, and what
     // can still be read of it begins a new one; whatever else fails leaves it as it is.
@@ -43,8 +47,10 @@ public:
         return use([&](ListDbOperator &database) {
             Transaction transaction(database);
             auto answer = work(database);
-            if (answer)
+            if (answer) {
                 transaction.commit();
+                saveSoon();
+            }
             return answer;
         });
     }
@@ -71,6 +77,12 @@ private:
         const Clock::time_point since_ = Clock::now();
     };
 
+    void saveSoon();
+    void save();
+    void waitForDisk() {
+        saving_.sync([] {});
+    }
+
     [[nodiscard]] QString path() const;
     std::unique_ptr<ListDbOperator> take();
     void giveBack(std::unique_ptr<ListDbOperator> database, Clock::duration used);
@@ -78,8 +90,10 @@ private:
 
     const QString databaseName_;
     std::optional<int> rescuedSongs_; // set at the start
-    std::mutex turn_;                 // serialises writers; waiting for SQLite's own lock would time out
-    std::mutex lock_;                 // guards everything below
+    const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
+    std::atomic<bool> willSave_ = false;
+    std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
+    std::mutex lock_; // guards everything below
     std::vector<std::unique_ptr<ListDbOperator>> idle_;
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others
     quint64 watches_ = 0;
