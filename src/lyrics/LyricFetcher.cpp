@@ -65,13 +65,15 @@ void makeWayFor(const QString &path, const MediaItem &song) {
 
 void LyricFetcher::searchLyric(const QString &title, const QString &artist, const QString &fileName,
                                const MediaItemPtr &song) {
-    cancelRequest();
     const bool automatic = title.isEmpty() && artist.isEmpty();
+    if (automatic && song == automaticFor_)
+        return;
+    cancelRequest();
     const auto &wantedTitle = automatic ? song->title() : title;
     if (wantedTitle.isEmpty())
         return;
     const auto url = searchUrl(wantedTitle, automatic ? song->artist() : artist, fileName, song->duration());
-    fetch(url, [=, this](const Body &reply) {
+    fetch(url, automatic ? song : nullptr, [=, this](const Body &reply) {
         const auto results = reply ? std::optional(LyricCloudItem::parse(*reply)) : std::nullopt;
         const bool found = results && !results->isEmpty();
         if (found || !reply)
@@ -86,7 +88,7 @@ void LyricFetcher::searchLyric(const QString &title, const QString &artist, cons
 void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song,
                             bool automatic) {
     const auto item = results.value(row);
-    fetch(downloadUrl(item), [=, this](const Body &lyric) {
+    fetch(downloadUrl(item), automatic ? song : nullptr, [=, this](const Body &lyric) {
         const auto path = LyricUtils::downloadedLyricFilePath(*song, item.trc);
         LyricUtils::ensureLyricPath();
         const bool stored = lyric && isLyric(*lyric, item.trc) && writeAtomically(path, *lyric);
@@ -100,13 +102,20 @@ void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const
     });
 }
 
-void LyricFetcher::fetch(const QUrl &url, std::function<void(const Body &)> answered) {
+void LyricFetcher::fetch(const QUrl &url, const MediaItemPtr &automaticFor,
+                         std::function<void(const Body &)> answered) {
     cancelRequest();
-    request_ = fetchSmallBody(url, TimeOut, LyricParser::LargestFile, {waiting_, std::move(answered)});
+    automaticFor_ = automaticFor;
+    const auto finished = [this, answered = std::move(answered)](const Body &body) {
+        automaticFor_ = nullptr;
+        answered(body);
+    };
+    request_ = fetchSmallBody(url, TimeOut, LyricParser::LargestFile, {waiting_, finished});
 }
 
 void LyricFetcher::cancelRequest() {
     waiting_ = {};
+    automaticFor_ = nullptr;
     if (const auto request = std::exchange(request_, {}))
         request->cancel();
 }

@@ -24,8 +24,8 @@ public:
     explicit LyricFetcher(LyricFetcherDelegate &owner) : delegate_(owner) {}
     ~LyricFetcher() { cancelRequest(); }
 
-    // Without title and artist it searches for the song's own and goes on to download the first result.
-    // Nothing happens without any title.
+    // Without title and artist it searches for the song's own and goes on to download the first result; when
+    // it is doing so already, it just goes on. Nothing happens without any title.
     void searchLyric(const QString &title, const QString &artist, const QString &fileName,
                      const MediaItemPtr &song);
     // Only a lyric with timed lines is stored, and only then does it take the place of the song's old one.
@@ -36,9 +36,11 @@ public:
 
 private:
     void download(int row, const QList<LyricCloudItem> &results, const MediaItemPtr &song, bool automatic);
-    void fetch(const QUrl &url, std::function<void(const std::optional<QByteArray> &)> answered);
+    void fetch(const QUrl &url, const MediaItemPtr &automaticFor,
+               std::function<void(const std::optional<QByteArray> &)> answered);
 
     LyricFetcherDelegate &delegate_;
     std::shared_ptr<HttpRequest> request_;
+    MediaItemPtr automaticFor_; // while its search, or the download after it, is on its way
     Lifetime waiting_;
 };

@@ -43,6 +43,7 @@ protected:
     }
     static void begins(int id) {
         Notices::PlayItemChanged.post(onlineSong(id));
+        Notices::OtherItemPlays.post(onlineSong(id));
         settle();
     }
     static TAEffectItem effectFor(int id, int strength) {

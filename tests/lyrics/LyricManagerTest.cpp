@@ -129,7 +129,8 @@ TEST_F(OnlineLyrics, AMissingOneIsFetchedOnceIfTheSettingsAllow) {
 
     changeSetting("AutoDownloadLyric", {});
     manager().loadLyric(song);
-    EXPECT_THAT(posted(2), ElementsAre(Clear, Ready));
+    manager().loadLyric(song); // for another screen
+    EXPECT_THAT(posted(3), ElementsAre(Clear, Clear, Ready));
     EXPECT_TRUE(last.unformattedData->trc());
     EXPECT_EQ(firstLine(), "The kettle hums a quarter tone flat");
     const auto cache = LyricUtils::itemsfromCloudCache(song->identifier());

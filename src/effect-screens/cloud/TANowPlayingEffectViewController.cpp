@@ -51,7 +51,7 @@ void TANowPlayingEffectViewController::addNotifications() {
     };
     observe(Notices::PlayStatusChanged, showPlayState);
     observe(
-        Notices::PlayItemChanged, [this] { updateNowPlayingInfo(); });
+        Notices::OtherItemPlays, [this] { updateNowPlayingInfo(); });
     observe(
         Notices::NetChanged, [this] { updateNetworkChanges(); });
     observe(

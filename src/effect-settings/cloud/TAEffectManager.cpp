@@ -19,12 +19,12 @@ TAEffectManager::TAEffectManager()
         cacheManager_.archiveEffectAsDefault(announced_);
     // The settings may still have the strengths of the song that played last.
     applyDefaultEffect();
-    const auto follow = [this](const MediaItemPtr &song) {
-        if (song)
-            applyEffectForMediaItemIfExistInCache(*song);
-    };
-    follow(AuMusicPlayer::sharedMusicPlayer().currentMediaItem());
-    playItemChanged_ = Notices::PlayItemChanged.observe(follow);
+    if (const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem())
+        applyEffectForMediaItemIfExistInCache(*song);
+    playItemChanged_ =
+        Notices::PlayItemChanged.observe([this](const MediaItemPtr &song) { applyEffectOf(*song); });
+    otherItemPlays_ =
+        Notices::OtherItemPlays.observe([this](const MediaItemPtr &song) { askForEffectOf(*song); });
 }
 
 void TAEffectManager::setCloudAudioEffect(bool on) {
@@ -33,12 +33,22 @@ void TAEffectManager::setCloudAudioEffect(bool on) {
 }
 
 void TAEffectManager::applyEffectForMediaItemIfExistInCache(const MediaItem &song) {
-    const auto item = cloudAudioEffect_ ? effectForMediaItem(song) : std::nullopt;
-    if (item)
+    applyEffectOf(song);
+    askForEffectOf(song);
+}
+
+void TAEffectManager::applyEffectOf(const MediaItem &song) {
+    if (const auto item = cloudAudioEffect_ ? effectForMediaItem(song) : std::nullopt)
         applyEffect(*item);
     else
         applyDefaultEffect();
+}
+
+void TAEffectManager::askForEffectOf(const MediaItem &song) {
+    if (!cloudAudioEffect_)
+        return;
     // A binding has no date, and never grows old.
+    const auto item = effectForMediaItem(song);
     if (!item || item->modificationDate.secsTo(RunLoop::date()) >= CachedEffectSeconds)
         downloadEffectForMediaItem(song, 1, 1, TAURLManager::Purpose::NowPlaying);
 }

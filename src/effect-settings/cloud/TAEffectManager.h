@@ -53,6 +53,8 @@ private:
     friend RaBaseSingleton;
     TAEffectManager();
 
+    void applyEffectOf(const MediaItem &song);
+    void askForEffectOf(const MediaItem &song); // unless what is known of it is new enough
     void keepUsersChanges();
     void announce(const QString &provider, const QString &effectId);
 
@@ -63,4 +65,5 @@ private:
     QString currentMatchedEffectId_;
     TAEffectItem announced_; // the sound as it was then: any difference is the user's doing
     Observation playItemChanged_;
+    Observation otherItemPlays_;
 };

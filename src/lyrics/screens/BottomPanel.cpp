@@ -50,7 +50,7 @@ bool BottomPanel::escapePressed() {
 }
 
 void BottomPanel::closeWithTheSong() {
-    songChange_ = Notices::PlayItemChanged.observe([this] { close(); });
+    songChange_ = Notices::OtherItemPlays.observe([this] { close(); });
 }
 
 void BottomPanel::layoutSubviews() {

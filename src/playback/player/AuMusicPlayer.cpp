@@ -168,4 +168,6 @@ void AuMusicPlayer::notifyStatusChanged() {
 
 void AuMusicPlayer::notifyItemChanged(const MediaItemPtr &item) {
     Notices::PlayItemChanged.postSoon(item);
+    if (std::exchange(announcedItem_, item) != item)
+        Notices::OtherItemPlays.postSoon(item);
 }

@@ -147,5 +147,6 @@ private:
     std::deque<Step> steps_;
     Timer stepping_;
     Timer statusNotice_;
+    MediaItemPtr announcedItem_;
     std::vector<Observation> observations_;
 };

@@ -80,7 +80,7 @@ private:
     // MusicPlayerControllerFollowing.cpp
     void addObservers();
     void reloadSubViews();
-    void playbackItemChanged();
+    void otherItemPlays();
     void updatePlayPauseButtonStatus();
     void updateRotations();
     void updateCollectButton();

@@ -33,7 +33,8 @@ void MusicPlayerController::addObservers() {
     };
     keep(Notices::WillResignActive.observe([=] { setActive(false); }));
     keep(Notices::DidBecomeActive.observe([=] { setActive(true); }));
-    keep(Notices::PlayItemChanged.observe([this] { playbackItemChanged(); }));
+    keep(Notices::PlayItemChanged.observe([this] { reloadSubViews(); }));
+    keep(Notices::OtherItemPlays.observe([this] { otherItemPlays(); }));
     keep(Notices::PlayStatusChanged.observe(statusChanged));
     keep(Notices::PlayPositionJumped.observe([this] { timerScheduled(); }));
     keep(Notices::DurationUpdated.observe([this] { updatePosition(); }));
@@ -70,13 +71,12 @@ void MusicPlayerController::reloadSubViews() {
 }
 
 // The application asks for the new song's picture, which the bars and the desktop show too.
-void MusicPlayerController::playbackItemChanged() {
+void MusicPlayerController::otherItemPlays() {
     if (isShown_ && pictureDirection_ == PictureDirection::None)
         pictureDirection_ = PictureDirection::Forward;
     downloadAddresses_ = {};
     musicPlayerView_->setCacheValue(0);
     setLyric(nullptr);
-    reloadSubViews();
     if (const auto song = AuMusicPlayer::shared().currentMediaItem())
         LyricManager::shared().loadLyric(song);
 }

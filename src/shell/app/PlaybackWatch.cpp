@@ -31,6 +31,10 @@ void rememberSong(const MediaItem &song) {
     location.saveToSettingFile();
 }
 
+bool isCurrentMusic(const MediaItemPtr &item) {
+    return item && item == AuMusicPlayer::sharedMusicPlayer().currentMediaItem() && !isSplashSound(item);
+}
+
 } // namespace
 
 PlaybackWatch::PlaybackWatch(AppWindow &window)
@@ -38,6 +42,8 @@ PlaybackWatch::PlaybackWatch(AppWindow &window)
                [&window](NowPlaying::Command command) { window.mediaKeyPressed(command); }) {
     observations_.push_back(
         Notices::PlayItemChanged.observe([this](const MediaItemPtr &item) { playbackItemChanged(item); }));
+    observations_.push_back(
+        Notices::OtherItemPlays.observe([this](const MediaItemPtr &item) { otherItemPlays(item); }));
     observations_.push_back(Notices::PlayStatusChanged.observe([this](const PlayStatus &now) {
         if (now.status != PlaybackStatus::Prepared && now.status != PlaybackStatus::Opening)
             dimissAudioBufferTip();
@@ -75,9 +81,9 @@ void PlaybackWatch::rememberPlace() {
 }
 
 void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (!item || item != player.currentMediaItem() || isSplashSound(item))
+    if (!isCurrentMusic(item))
         return;
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
     rememberSong(*item);
     if (!player.isPlayingLocalMusic() && !player.streamMediaCacheMgr().isInCache(item->onlineSongId())) {
         if (GeneralParameter::sharedParameter().hasActiveNetwork()) {
@@ -87,6 +93,11 @@ void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
             AppPrompts::shared().showInvalidNetworkAlert();
         }
     }
+}
+
+void PlaybackWatch::otherItemPlays(const MediaItemPtr &item) {
+    if (!isCurrentMusic(item))
+        return;
     showOnLockScreen({});
     LockedScreenInfo::sharedInstance().loadLyric(item);
     PictureManager::sharedPictureManager().loadPictureWithMediaItem(item);

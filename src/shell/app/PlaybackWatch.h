@@ -19,6 +19,7 @@ public:
 
 private:
     void playbackItemChanged(const MediaItemPtr &item);
+    void otherItemPlays(const MediaItemPtr &item);
     void pictureLoaded(const PictureLoading &loaded);
     void showOnLockScreen(const UIImage &picture); // null: the default one
     void showAudioBufferTip();

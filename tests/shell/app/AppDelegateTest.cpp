@@ -1,5 +1,6 @@
 #include "downloads/DownloadQueue.h"
 #include "downloads/RequestInfo.h"
+#include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/application/RaCrantab.h"
 #include "foundation/application/RaLog.h"
@@ -79,6 +80,30 @@ TEST_F(App, RemembersEachSongAtOnceAndItsTimeWhenMinimised) {
     ASSERT_TRUE(reaches(Playing, "B"));
     EXPECT_EQ(stored("SongIdForLastPlayback"), player().currentMediaItem()->songId());
     EXPECT_EQ(stored("ProgressForLastPlayback"), 0);
+}
+
+TEST_F(App, AsksTheServicesOnceAboutASongThatIsRepeated) {
+    StandInService service;
+    launchAndReadSongs();
+    TAEffectManager::sharedInstance().setCloudAudioEffect(true);
+    player().setRepeatMode(RepeatMode::One);
+    const auto everyServiceWasAsked = [&](int times) {
+        return until([&] {
+            return std::ranges::all_of(std::array{"/public/", "/search", "/picsearch"},
+                                       [&](auto path) { return service.calls(path).size() >= times; });
+        });
+    };
+    play(0);
+    ASSERT_TRUE(everyServiceWasAsked(1));
+    int rounds = 0;
+    const auto beginnings = Notices::PlayItemChanged.observe([&] { ++rounds; });
+    player().seek(299);
+    ASSERT_TRUE(until([&] { return rounds == 1; }));
+    settle();
+    play(1);
+    ASSERT_TRUE(everyServiceWasAsked(2));
+    for (const char *path : {"/public/", "/search", "/picsearch"})
+        EXPECT_EQ(service.calls(path).size(), 2) << path;
 }
 
 TEST_F(App, SaysThatNobodyHearsTheMusic) {
