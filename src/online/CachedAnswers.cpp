@@ -35,6 +35,14 @@ std::optional<OnlineAnswer<Model>> answerOf(const OnlineRequest &request, const 
     return {{request, true, ModelArchive::models<Model>(kept.value("data")), kept.optionalInteger(pagesKey)}};
 }
 
+// A list that doesn't know its count learns it.
+std::optional<SongsAnswer> songsOf(const OnlineRequest &request, const ReplyEntry &kept) {
+    const auto earlier = ModelArchive::model<OnlineListPtr>(kept.value("onlinelist"));
+    if (earlier && request.onlinelist->count == 0)
+        request.onlinelist->count = (*earlier)->count;
+    return answerOf<OnlineMusicInfoModel>(request, kept);
+}
+
 } // namespace
 
 QString CachedAnswers::keyOf(const OnlineRequest &request) {
@@ -85,11 +93,12 @@ void CachedAnswers::keepLists(const ListsAnswer &answer) {
              request.requestType == ChannelList || request.tag == ChartsId);
 }
 
+// Of a collected list every page, since its songs may have to be found without a network.
 void CachedAnswers::keepListSongs(const SongsAnswer &answer) {
     const OnlineListPtr &list = answer.userinfo.onlinelist;
-    if (answer.userinfo.page == 1 && !answer.data.isEmpty())
-        keep(answer, {{"onlinelist", ModelArchive::record(list)}, {SucceededKey, true}},
-             onlineServices().hasCollectSongsCollection(list->type, list->list_id));
+    const bool isCollected = onlineServices().hasCollectSongsCollection(list->type, list->list_id);
+    if ((answer.userinfo.page == 1 || isCollected) && !answer.data.isEmpty())
+        keep(answer, {{"onlinelist", ModelArchive::record(list)}, {SucceededKey, true}}, isCollected);
 }
 
 void CachedAnswers::keepVideos(const VideosAnswer &answer) {
@@ -125,11 +134,11 @@ std::optional<ListsAnswer> CachedAnswers::lists(const OnlineRequest &request) {
 }
 
 std::optional<SongsAnswer> CachedAnswers::listSongs(const OnlineRequest &request) {
-    const ReplyEntry kept = stored(request);
-    const auto earlier = ModelArchive::model<OnlineListPtr>(kept.value("onlinelist"));
-    if (earlier && request.onlinelist->count == 0)
-        request.onlinelist->count = (*earlier)->count;
-    return answerOf<OnlineMusicInfoModel>(request, kept);
+    return songsOf(request, stored(request));
+}
+
+std::optional<SongsAnswer> CachedAnswers::listSongsOfAnyDay(const OnlineRequest &request) {
+    return songsOf(request, cache().queryOnlineMusicOfAnyDay(keyOf(request)).toMap());
 }
 
 std::optional<VideosAnswer> CachedAnswers::videos(const OnlineRequest &request) {

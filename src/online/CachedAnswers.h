@@ -21,6 +21,7 @@ void keepUrlList(const OnlineMusicInfoModel &song, int songId);
 [[nodiscard]] std::optional<PlazaAnswer> plaza();
 [[nodiscard]] std::optional<ListsAnswer> lists(const OnlineRequest &request);
 [[nodiscard]] std::optional<SongsAnswer> listSongs(const OnlineRequest &request);
+[[nodiscard]] std::optional<SongsAnswer> listSongsOfAnyDay(const OnlineRequest &request);
 [[nodiscard]] std::optional<VideosAnswer> videos(const OnlineRequest &request);
 [[nodiscard]] QList<OnlineHotwordsModel> hotWords();
 [[nodiscard]] std::optional<UrlListAnswer> urlList(int songId);

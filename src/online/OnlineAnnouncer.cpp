@@ -55,7 +55,19 @@ void announceLists(const Notice<ListsAnswer> &notice, int form, Request request,
     CachedAnswers::keepLists(answer);
 }
 
+// What is kept of a collected list holds until the service answers again. True when there was something.
+bool announceEarlierSongs(Request request) {
+    if (request.requestType != ListSongs || !request.notification)
+        return false;
+    const auto earlier = CachedAnswers::listSongsOfAnyDay(request);
+    if (earlier)
+        Notices::OMMessage_GetOnlineListSongsResult.post(*earlier);
+    return earlier.has_value();
+}
+
 void announceFailure(Request request) {
+    if (announceEarlierSongs(request))
+        return;
     switch (request.requestType) {
     case Configuration:
         return;
@@ -76,7 +88,8 @@ void announceFailure(Request request) {
     case AlbumSearch:
         return Notices::OMMessage_GetSearchAlbumResult.post({request});
     case UrlList:
-        return Notices::OMMessage_GetUrlListBySongId.post({request.tag});
+        return Notices::OMMessage_GetUrlListBySongId.post(
+            {.onlineSongId = request.tag, .isUnanswered = true});
     case UrlLists:
         Notices::OMMessage_GetUrlListBySongIdsFailed.post(request);
         return Notices::OMMessage_GetUrlListBySongIds.post({});
@@ -150,7 +163,7 @@ void didGetSearchAlbumAtPageResult(Request request, Reply reply) {
 void didGetUrlListBySongId(Request request, Reply reply) {
     const auto songs = modelsOf<OnlineMusicInfoModel>(reply);
     if (songs.isEmpty())
-        return announceFailure(request);
+        return Notices::OMMessage_GetUrlListBySongId.post({request.tag});
     Notices::OMMessage_GetUrlListBySongId.post({request.tag, songs.first(), songs.first().url_info});
     CachedAnswers::keepUrlList(songs.first(), request.tag);
 }
@@ -246,6 +259,8 @@ void OnlineAnnouncer::didFail(const OnlineRequest &request) {
 }
 
 void OnlineAnnouncer::wasRefusedWithoutWifi(const OnlineRequest &request) {
+    if (announceEarlierSongs(request))
+        return;
     // Those who ask for these, the player among them, don't watch for the warning and would wait for ever.
     if (request.requestType == UrlList || request.requestType == UrlLists ||
         request.requestType == RadioSongs)

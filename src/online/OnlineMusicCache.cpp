@@ -62,6 +62,10 @@ QVariant OnlineMusicCache::queryOnlineMusicForKey(const QString &key) {
     return {};
 }
 
+QVariant OnlineMusicCache::queryOnlineMusicOfAnyDay(const QString &key) const {
+    return entryForKey(key).value(InfoKey);
+}
+
 bool OnlineMusicCache::isCacheExpiredForKey(const QString &key) const {
     const QVariantMap entry = entryForKey(key);
     if (key.isNull() || entry.contains(DateKey))

@@ -20,6 +20,7 @@ public:
     void storeOnlineMusicArray(const QVariantList &array, const QString &key, bool persistence = false,
                                bool canExpired = true);
     [[nodiscard]] QVariant queryOnlineMusicForKey(const QString &key); // invalid when there is none for today
+    [[nodiscard]] QVariant queryOnlineMusicOfAnyDay(const QString &key) const; // for want of a fresh one
 
     // For what is served on any day: whether there is none, or its file was written before today.
     [[nodiscard]] bool isCacheExpiredForKey(const QString &key) const;

@@ -20,9 +20,10 @@ bool hasNetwork() {
     return GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
-QString firstPageKey(const OnlineListInfoModel &list) {
-    return CachedAnswers::keyOf(
-        {.requestType = RequestType::ListSongs, .onlinelist = std::make_shared<OnlineListInfoModel>(list)});
+QString keyOfPage(const OnlineListInfoModel &list, int page) {
+    return CachedAnswers::keyOf({.requestType = RequestType::ListSongs,
+                                 .page = page,
+                                 .onlinelist = std::make_shared<OnlineListInfoModel>(list)});
 }
 
 } // namespace
@@ -134,11 +135,12 @@ void OnlineMusicManager::requestOnlineListSongs(const OnlineListPtr &list, int p
 }
 
 void OnlineMusicManager::saveSongListTypeToDisk(const OnlineListInfoModel &list) {
-    OnlineMusicCache::sharedOnlineMusicCache().saveCacheToDiskForKey(firstPageKey(list));
+    OnlineMusicCache::sharedOnlineMusicCache().saveCacheToDiskForKey(keyOfPage(list, 1));
 }
 
 void OnlineMusicManager::removeSongListTypeFromDisk(const OnlineListInfoModel &list) {
-    OnlineMusicCache::removeCacheOnlyFromDiskForKey(firstPageKey(list));
+    for (int page = 1; OnlineMusicCache::isCacheInDiskForKey(keyOfPage(list, page)); ++page)
+        OnlineMusicCache::removeCacheOnlyFromDiskForKey(keyOfPage(list, page));
 }
 
 void OnlineMusicManager::searchSongsWithParam(const SearchParameters &search) {

@@ -41,9 +41,10 @@ public:
     [[nodiscard]] std::optional<PlazaAnswer> cachedPlaza() const; // today's first page
 
     // Song lists, singers, radio channels and albums; for other lists nothing happens. Pages begin with 1. A
-    // list whose count is 0 learns it.
+    // list whose count is 0 learns it. Without the service a collected list's songs are those of an earlier
+    // day.
     void requestOnlineListSongs(const OnlineListPtr &list, int page, bool readCache = true);
-    // The first page of a list that the user collects stays on the disk.
+    // A list that the user collects stays on the disk: the first page of now, and all that come later.
     void saveSongListTypeToDisk(const OnlineListInfoModel &list);
     void removeSongListTypeFromDisk(const OnlineListInfoModel &list);
 

@@ -13,6 +13,7 @@ struct UrlListAnswer {
         {}; // none: the request failed, or the cache has the files alone
     QList<OnlineMusicUrlInfoModel> url_list = {}; // to download
     bool isFromCache = false;
+    bool isUnanswered = false; // the service couldn't be asked
 };
 
 enum class CollectOperation { Added = 0, Removed = 1, Reloaded = 2 };

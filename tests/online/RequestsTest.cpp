@@ -334,6 +334,41 @@ TEST_F(Requests, SomeAnswersOutliveTheProgramButNotTheDay) {
     EXPECT_FALSE(manager().cachedPlaza());
 }
 
+TEST_F(Requests, ACollectedListOpensOnAnyDayWithoutTheService) {
+    ManualClock clock;
+    const auto isCollected = [](int type, int id) { return type == 0 && id == 291; };
+    const auto songsOfBothPages = [this] {
+        QStringList told;
+        for (const int page : {1, 2}) {
+            manager().requestOnlineListSongs(list(0, 291), page);
+            told += answers();
+        }
+        return told;
+    };
+    const auto areAll = ElementsAre(
+        "GetOnlineListSongsResult: 50 from 南风渡口, 2 pages",
+        QString("GetOnlineListSongsResult: 20 from " + stand_in::songs()[50].title + ", 2 pages"));
+    onlineServices().hasCollectSongsCollection = isCollected;
+    EXPECT_THAT(songsOfBothPages(), areAll);
+    manager().requestOnlineListSongs(list(0, 301), 1);
+    answers();
+
+    restart();
+    onlineServices().hasCollectSongsCollection = isCollected;
+    clock.setDate(RunLoop::date().addDays(3));
+    service.setTrouble(Trouble::Failing);
+    EXPECT_THAT(songsOfBothPages(), areAll);
+    manager().requestOnlineListSongs(list(0, 301), 1);
+    EXPECT_THAT(answers(), ElementsAre("GetOnlineListSongsResult: failed"));
+
+    service.setTrouble(Trouble::None);
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    RaNetworkSwitcher::shared().setOnlyWifiMode(true);
+    EXPECT_THAT(songsOfBothPages(), areAll);
+    manager().removeSongListTypeFromDisk(*list(0, 291));
+    EXPECT_FALSE(OnlineMusicCache::isCacheInDiskForKey("OnlineListSongs0291Page2"));
+}
+
 TEST_F(Requests, ACollectedListIsShownAtOnceAndRefreshedQuietly) {
     const auto first = list(0, 301);
     manager().requestOnlineListSongs(first, 1);

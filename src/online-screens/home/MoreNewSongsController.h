@@ -1,7 +1,7 @@
 #pragma once
 
 #include "online-screens/home/OnlineTilesController.h"
-#include "online-screens/lists/ListPages.h"
+#include "online/ListPages.h"
 #include "online/kernel/ParseDataFromWeb.h"
 #include "ui-kit/scrolling/RaPullState.h"
 

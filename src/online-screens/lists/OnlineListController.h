@@ -1,6 +1,6 @@
 #pragma once
 
-#include "online-screens/lists/ListPages.h"
+#include "online/ListPages.h"
 #include "online/OnlineNotices.h"
 #include "screen-framework/NBaseListController.h"
 #include "ui-kit/scrolling/RaContentLoadView.h"
