@@ -55,6 +55,9 @@ bool DownloadManager::isPausedByUserInThisQueue() const {
 bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow) {
     if (requestInfoWithID(task->requestInfoID()))
         return false;
+    // A song's id keeps its file apart from all others.
+    if (priority_ != NoPriority && task->songId() <= 0)
+        takeFreeName(*task);
     task->priority = priority_;
     tasks_.append(task);
     tasksByIdentity_.insert(task->requestInfoID(), task);
@@ -64,13 +67,31 @@ bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloa
     return true;
 }
 
-void DownloadManager::pauseRequest(const RequestInfo &task, DownloadState reason) {
+void DownloadManager::takeFreeName(RequestInfo &task) const {
+    const QString wanted = task.fileName();
+    const auto isTaken = [&](const QString &name) {
+        return isFileNameInDownloadRequest(name) || QFile::exists(destDownloadingFold(name)) ||
+               QFile::exists(tempDownloadingFold(name));
+    };
+    for (int number = 2; isTaken(task.fileName()); ++number)
+        task.setFileName(wanted, number);
+}
+
+void DownloadManager::pauseRequest(const RequestInfo &task) {
     const auto self = shared_from_this();
     const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored || !cancelRequest(*stored))
+    if (!stored || !(cancelRequest(*stored) || stored->state == PausedForNetwork))
         return;
-    setDownloadState(stored, reason);
+    setDownloadState(stored, Paused);
     tellWhenIdle();
+}
+
+void DownloadManager::letWaitForNetwork(const RequestInfo &task) {
+    const auto stored = requestInfoWithID(task.requestInfoID());
+    if (!stored || stored->state == PausedForNetwork)
+        return;
+    cancelRequest(*stored);
+    setDownloadState(stored, PausedForNetwork);
 }
 
 bool DownloadManager::resumeRequest(const RequestInfo &task) {
@@ -116,19 +137,20 @@ bool DownloadManager::start() {
 }
 
 void DownloadManager::pause() {
-    pauseAll(Paused);
+    pauseWhere([](const RequestInfo &task) { return task.isUnderWay(); }, Paused);
 }
 
 void DownloadManager::pauseAllRequestForNetChanged() {
-    pauseAll(PausedForNetwork);
+    pauseWhere([](const RequestInfo &task) { return task.isUnderWay() || task.hasNoAnswer(); },
+               PausedForNetwork);
 }
 
-void DownloadManager::pauseAll(DownloadState reason) {
+void DownloadManager::pauseWhere(bool (*isMeant)(const RequestInfo &), DownloadState reason) {
     const auto self = shared_from_this();
     const bool wasUnderWay = !requests_.isEmpty();
     downloadQueue_.setSuspended(true);
     for (const auto all = tasks_; const auto &task : all) {
-        if (task->isUnderWay()) {
+        if (isMeant(*task)) {
             cancelRequest(*task);
             setDownloadState(task, reason);
         }
@@ -154,14 +176,25 @@ bool DownloadManager::resumeAllRequestForNetChanged() {
     return start();
 }
 
+bool DownloadManager::resumeWhatWaits() {
+    const auto self = shared_from_this();
+    resumeWhere([](const RequestInfo &task) { return task.state == PausedForNetwork; });
+    return start();
+}
+
 bool DownloadManager::addRequestFirstBecomeActive() {
     resumeWhere(
         [](const RequestInfo &task) { return task.state != Paused && task.state != PausedForNetwork; });
     return !tasks_.isEmpty();
 }
 
+// Those that got no answer go last: dead addresses must not hold up the others.
 void DownloadManager::resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted) {
-    for (const auto all = tasks_; const auto &task : all)
+    auto all = tasks_;
+    std::ranges::stable_partition(all, [](const RequestInfoPtr &task) {
+        return task->errorCodeForFail() != DownloadFailure::NoAnswer;
+    });
+    for (const auto &task : std::as_const(all))
         if (isWanted(*task))
             resumeRequest(*task);
 }
@@ -184,6 +217,7 @@ bool DownloadManager::cancelRequest(const RequestInfo &task) {
 void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState state) {
     task->state = state;
     tasksByIdentity_.remove(task->requestInfoID());
+    unanswered_.remove(task->requestInfoID());
     tasks_.removeOne(task);
     archiveSoon();
     updateDownloadProgress(task->copy());
@@ -191,7 +225,10 @@ void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState s
 
 void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState state) {
     task->state = state;
-    archiveLater();
+    if (state == Started || state == Receiving)
+        archiveLater();
+    else
+        archiveSoon();
     updateDownloadProgress(task);
 }
 
@@ -211,7 +248,7 @@ void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
 }
 
 void DownloadManager::tellWhenIdle() {
-    if (!requests_.isEmpty() || !isPausedByUserInThisQueue() || !requestQueueDidFinished)
+    if (!requests_.isEmpty() || !requestQueueDidFinished)
         return;
     downloadQueue_.setSuspended(true);
     requestQueueDidFinished();

@@ -5,6 +5,7 @@
 #include "platform/net/HttpQueue.h"
 
 #include <QHash>
+#include <QSet>
 
 // Follows downloads, on the main thread. It may change the list, or end the manager, while it is told. A task
 // that has left its list comes as a copy.
@@ -26,8 +27,9 @@ public:
 
     DownloadManager(int priority, const QString &folder);
 
-    // Nothing is under way any more, and no task waits for the network.
-    Deferred<> requestQueueDidFinished;
+    Deferred<> requestQueueDidFinished; // nothing is under way any more
+    // Several tasks in a row got no answer. All wait for a call of resumeWhatWaits.
+    Deferred<> tasksWaitForService;
 
     void setDownloadDirectory(const QString &folder) { folder_ = folder; }
     void setMaxConcurrentDownloadTask(int count) { downloadQueue_.setMaxConcurrentOperationCount(count); }
@@ -37,11 +39,12 @@ public:
     [[nodiscard]] const QList<RequestInfoPtr> &requestInfoArray() const { return tasks_; }
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const;
     [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
-    [[nodiscard]] bool isPausedByUserInThisQueue() const; // no task waits for the network
+    [[nodiscard]] bool isPausedByUserInThisQueue() const; // no task waits for the network or the service
 
     // One task. False when the list has it already.
     bool addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow = true);
-    void pauseRequest(const RequestInfo &task, DownloadState reason = DownloadState::Paused);
+    void pauseRequest(const RequestInfo &task);       // also while it waits for the network
+    void letWaitForNetwork(const RequestInfo &task);  // whatever it did before
     bool resumeRequest(const RequestInfo &task);      // false while it runs, and when it isn't listed
     void stopRequest(const QString &identity);        // with its partial file
     void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
@@ -50,15 +53,17 @@ public:
     bool start();
     void pause();
     bool resume();
-    void stop(); // empties the list
-    void pauseAllRequestForNetChanged();
+    void stop();                         // empties the list
+    void pauseAllRequestForNetChanged(); // also what has failed for want of an answer
     bool resumeAllRequestForNetChanged();
+    bool resumeWhatWaits(); // for the network; the rest goes on as it is
 
     // After a launch: on with all that was not paused. False when the list is empty.
     bool addRequestFirstBecomeActive();
     void removeInvalidDownloadingTask(); // partial songs in its folder whose task is gone
 
-    // What comes and goes is stored by itself, at once; the state of a task after a quiet while.
+    // What comes and goes is stored by itself, at once, and so is what the user does; the progress of a task
+    // after a quiet while.
     void archiveToFile(); // on the disk when this returns
     void asynToArchiveToFile();
 
@@ -70,7 +75,8 @@ private:
     // By value: a delegate may take the task out of the list.
     void updateDownloadProgress(RequestInfoPtr task);
     void setDownloadState(const RequestInfoPtr &task, DownloadState state);
-    void pauseAll(DownloadState reason);
+    void takeFreeName(RequestInfo &task) const;
+    void pauseWhere(bool (*isMeant)(const RequestInfo &), DownloadState reason);
     void resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted);
     bool cancelRequest(const RequestInfo &task);
     void removeFromList(const RequestInfoPtr &task, DownloadState state);
@@ -96,6 +102,7 @@ private:
     QList<RequestInfoPtr> tasks_;
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
     QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
+    QSet<QString> unanswered_;                              // the tasks that got no answer since one last did
     HttpQueue downloadQueue_{1};
     QList<DownloadDelegate> delegates_;
 

@@ -13,8 +13,31 @@ namespace {
 constexpr int RetriesOnTimeOut = 2;
 constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
 constexpr qint64 BytesToRecognize = 256;
+constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead service
 
-enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
+enum HttpStatus {
+    Whole = 200,
+    Part = 206,
+    NothingLeft = 416,
+    BadGateway = 502,
+    Unavailable = 503,
+    GatewayTimedOut = 504,
+};
+
+DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
+    switch (answer.error) {
+    case HttpError::AuthenticationNeeded:
+        return DownloadFailure::AuthenticationNeeded;
+    case HttpError::File:
+        return DownloadFailure::NotWritten;
+    case HttpError::Connection:
+    case HttpError::TimedOut:
+        return answer.status == 0 ? DownloadFailure::NoAnswer : DownloadFailure::Other;
+    default:
+        return answer.status >= BadGateway && answer.status <= GatewayTimedOut ? DownloadFailure::NoAnswer
+                                                                               : DownloadFailure::Other;
+    }
+}
 
 // If-Range takes no weak ETag.
 QByteArray validatorOf(const HttpRequest &request) {
@@ -91,6 +114,7 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
     const auto &answer = request.answer();
     if (answer.status != Whole && answer.status != Part && answer.status != NothingLeft)
         return;
+    unanswered_.clear();
     if (answer.partialSize == 0) {
         task->validator = validatorOf(request);
         task->fileSize = sizeOf(request);
@@ -141,12 +165,10 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
-    const HttpError error = request.answer().error;
-    const auto failure = error == HttpError::AuthenticationNeeded ? DownloadFailure::AuthenticationNeeded
-                         : error == HttpError::File               ? DownloadFailure::NotWritten
-                                                                  : DownloadFailure::Other;
+    const DownloadFailure failure = reasonOf(request.answer());
     // On a full disk the library and the settings need the room more.
-    if (failure != DownloadFailure::Other || task->isErrorPage(beginningOf(request.temporaryFile)))
+    if (failure == DownloadFailure::AuthenticationNeeded || failure == DownloadFailure::NotWritten ||
+        task->isErrorPage(beginningOf(request.temporaryFile)))
         discardPartialFile(*task);
     setProgress(*task, QFileInfo(request.temporaryFile).size());
     fail(task, failure);
@@ -155,7 +177,15 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {
     requests_.remove(task->requestInfoID());
     task->setFailure(failure);
+    if (failure == DownloadFailure::NoAnswer)
+        unanswered_.insert(task->requestInfoID());
     setDownloadState(task, Failed);
+    if (unanswered_.size() >= TasksUntilAway && tasksWaitForService) {
+        // All wait, in place of failing one after the other.
+        unanswered_.clear();
+        pauseAllRequestForNetChanged();
+        tasksWaitForService();
+    }
     tellWhenIdle();
 }
 

@@ -27,6 +27,15 @@ bool mayRun(DownloadPriority priority) {
     return DownloadQueue::canDownloadSong(priority) && isNetworkOpen();
 }
 
+// On any network.
+bool isSwitchedOff(DownloadPriority priority) {
+    return priority == User && RaSetting::currentSettings().downLoadSong() == DownloadMode::Off;
+}
+
+bool waitsForNetwork(DownloadPriority priority) {
+    return !isSwitchedOff(priority) && !mayRun(priority);
+}
+
 } // namespace
 
 QString offlineCopiesDirectory() {
@@ -42,6 +51,7 @@ DownloadQueue::DownloadQueue() {
                                                             priority == User ? library::downloadDirectory()
                                                                              : offlineCopiesDirectory());
         made->requestQueueDidFinished = {lifetime_, [this, priority] { requestQueueDidFinished(priority); }};
+        made->tasksWaitForService = {lifetime_, [this] { tryAgainLater(); }};
         managers_.at(static_cast<std::size_t>(priority)) = made;
     }
 
@@ -96,6 +106,8 @@ bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority)
     const Which holder = held ? Which(Priority{held->priority}) : std::nullopt;
     if (holder > priority)
         return false;
+    if (held && holder == priority && held->state == DownloadState::Failed && startAgain(*held, *task))
+        return true;
     if (holder && holder < priority)
         manager(holder).stopRequest(identity);
     if (currentActiveQueue_ < priority)
@@ -107,6 +119,24 @@ bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority)
     // A queue that still runs must not begin it where the settings have just forbidden that.
     const bool now = priority == currentActiveQueue_ && mayRun(priority);
     return manager(priority).addRequest(task, now) || priority != User;
+}
+
+// What has arrived of the same file is still good. Another one begins anew: false.
+bool DownloadQueue::startAgain(RequestInfo &failed, const RequestInfo &wanted) {
+    const Priority priority{failed.priority};
+    const auto qualityOf = [](const RequestInfo &task) {
+        return task.requestInfoDescription.value(DownloadingMusicRequestInfo::QualityKey);
+    };
+    if (qualityOf(failed) != qualityOf(wanted) || failed.mimeType != wanted.mimeType) {
+        manager(priority).stopRequest(failed.requestInfoID());
+        return false;
+    }
+    failed.urlString = wanted.urlString;
+    if (mayRun(priority))
+        resumeRequest(failed, priority);
+    else
+        manager(priority).letWaitForNetwork(failed);
+    return true;
 }
 
 void DownloadQueue::makeActive(Priority priority) {
@@ -126,10 +156,10 @@ bool DownloadQueue::takeTurn(Priority priority) {
 bool DownloadQueue::startQueue(Priority priority) {
     if (takeTurn(priority))
         return manager(priority).start();
-    if (!canDownloadSong(priority)) {
+    if (isSwitchedOff(priority)) {
         manager(priority).pause();
         requestQueueDidFinished(priority);
-    } else if (!isNetworkOpen()) {
+    } else if (!mayRun(priority)) {
         manager(priority).pauseAllRequestForNetChanged();
         if (RaNetworkSwitcher::shared().warnning())
             Notices::NotificationWillTriggerNoWIFIWarning.post();
@@ -138,11 +168,15 @@ bool DownloadQueue::startQueue(Priority priority) {
 }
 
 bool DownloadQueue::resumeQueue(Priority priority) {
+    if (waitsForNetwork(priority))
+        for (const auto &task : getDownloadRequestInfo(priority))
+            manager(priority).letWaitForNetwork(*task);
     return takeTurn(priority) && manager(priority).resume();
 }
 
 void DownloadQueue::pauseQueue(Priority priority) {
     manager(priority).pause();
+    pauseArrayRequest(getDownloadRequestInfo(priority), priority);
 }
 
 void DownloadQueue::stopQueue(Priority priority) {
@@ -195,9 +229,13 @@ bool DownloadQueue::resumeArrayRequest(const Tasks &tasks, Which priority) {
 }
 
 bool DownloadQueue::requestOpration(const RequestInfoPtr &task, Which priority) {
-    DownloadManager &list = manager(priority);
-    if (!takeTurn(priority.value_or(currentActiveQueue_))) {
-        list.pauseRequest(*task);
+    const Priority chosen = priority.value_or(currentActiveQueue_);
+    DownloadManager &list = manager(chosen);
+    if (!takeTurn(chosen)) {
+        if (!task->isUnderWay() && waitsForNetwork(chosen))
+            list.letWaitForNetwork(*task);
+        else
+            list.pauseRequest(*task);
         return false;
     }
     list.requestOpration(task);
@@ -242,14 +280,35 @@ void DownloadQueue::requestQueueDidFinished(Priority priority) {
     }
 }
 
+void DownloadQueue::waitForService(const RequestInfoPtr &task) {
+    if (requestInfoWithID(task->requestInfoID()) != task)
+        return;
+    task->setFailure(DownloadFailure::NoAnswer);
+    manager(Priority{task->priority}).letWaitForNetwork(*task);
+    tryAgainLater();
+}
+
+void DownloadQueue::tryAgainLater() {
+    if (!retry_.isActive())
+        retry_ = RunLoop::after(
+            retryDelay_.next(), [this] { tryAgain(); });
+}
+
+void DownloadQueue::tryAgain() {
+    for (const Priority priority : HighestFirst)
+        if (!manager(priority).isPausedByUserInThisQueue() && takeTurn(priority) &&
+            manager(priority).resumeWhatWaits())
+            return;
+}
+
 // What may not run now waits; of the rest, the highest priority with something to do goes on.
 bool DownloadQueue::followNetwork() {
     const QScopedValueRollback rearranging(isRearranging_, true);
+    retry_.cancel();
     std::optional<Priority> running;
     for (const Priority priority : HighestFirst) {
         DownloadManager &list = manager(priority);
-        if (running ||
-            (priority == User && RaSetting::currentSettings().downLoadSong() == DownloadMode::Off)) {
+        if (running || isSwitchedOff(priority)) {
             list.pause();
         } else if (!mayRun(priority)) {
             list.pauseAllRequestForNetChanged();

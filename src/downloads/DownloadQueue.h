@@ -1,6 +1,7 @@
 #pragma once
 
 #include "downloads/DownloadManager.h"
+#include "downloads/RetryDelay.h"
 #include "foundation/base/RaBaseSingleton.h"
 #include "platform/core/Notice.h"
 
@@ -21,8 +22,8 @@ inline constexpr Notice<int> NewDownloadSongCount{u"NewDownloadSongCount"};
 inline constexpr Notice<> NewTaskInDownloadQueue{u"NewTaskInDownloadQueue"};
 } // namespace Notices
 
-// The downloads of songs. It follows the network and the settings by itself, and stores its tasks. Main
-// thread.
+// The downloads of songs. It follows the network and the settings by itself, waits for a service that doesn't
+// answer, and stores its tasks. Main thread.
 //     queue.addRequest(DownloadingMusicRequestInfo::create(url, song, title), DownloadPriority::User);
 //     queue.startQueue(DownloadPriority::User);
 class DownloadQueue : public RaBaseSingleton<DownloadQueue> {
@@ -35,11 +36,12 @@ public:
     // Once, at the launch, after joinDownloads: the stored tasks go on. True when some run.
     bool resumeWhenAppBecameActive();
 
-    // A task moves up from a lower priority, and is refused when a higher one has it.
+    // A task moves up from a lower priority, and is refused when a higher one has it. One that has failed
+    // starts again, in the quality that is asked for now.
     void addRequest(const RequestInfoPtr &task, Priority priority = Priority::Low);
     void addArrayRequest(const Tasks &tasks, Priority priority = Priority::Low);
 
-    // These answer whether the priority runs now. A start that the settings refuse pauses it.
+    // These answer whether the priority runs now. What is refused for the network's sake waits for another.
     bool startQueue(Priority priority);
     bool resumeQueue(Priority priority); // with its paused and failed tasks
     void pauseQueue(Priority priority);
@@ -62,6 +64,9 @@ public:
     [[nodiscard]] Tasks getAllDownloadRequestInfo() const;
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const; // of any priority
 
+    // A task that can't go on without the service waits, and is tried again after a while.
+    void waitForService(const RequestInfoPtr &task);
+
     [[nodiscard]] static bool canDownloadSong(Priority priority);
     [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }
     [[nodiscard]] bool isInDownloadQueue() const { return currentActiveQueue_ == Priority::User; }
@@ -80,16 +85,21 @@ private:
 
     DownloadManager &manager(Which priority) const;
     bool insertRequest(const RequestInfoPtr &task, Priority priority);
+    bool startAgain(RequestInfo &failed, const RequestInfo &wanted);
     void makeActive(Priority priority);
     bool takeTurn(Priority priority); // false when it isn't this one's turn, or it may not run
     void requestQueueDidFinished(Priority priority);
     bool followNetwork();
+    void tryAgainLater();
+    void tryAgain();
     void serialization() const;
 
     std::array<std::shared_ptr<DownloadManager>, 4> managers_;
     QList<Priority> activeDownloadQueue_; // those that were ever used, in that order
     Priority currentActiveQueue_ = Priority::Automatic;
     bool isRearranging_ = false;
+    Timer retry_;
+    RetryDelay retryDelay_;
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };

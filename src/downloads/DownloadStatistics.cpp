@@ -6,7 +6,7 @@ void DownloadStatistics::follow(const RequestInfo &task) {
     if (task.state == Started && !task.downloadTaskFrom.isEmpty()) {
         running_ = task.requestInfoID();
         hasResponded_ = false;
-        collector_.beginWithListTitle(task.downloadTaskFrom, running_.toInt());
+        collector_.beginWithListTitle(task.downloadTaskFrom, task.songId());
         collector_.setFileName(task.title);
         collector_.setDownloadUrl(task.urlString);
     }

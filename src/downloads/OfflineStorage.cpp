@@ -2,6 +2,7 @@
 
 #include "downloads/DownloadQuality.h"
 #include "downloads/DownloadStatistics.h"
+#include "downloads/WholeList.h"
 #include "foundation/FoundationServices.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
@@ -17,10 +18,6 @@ namespace {
 // In a task's description: the list whose offline copy it is for. Titles don't tell lists apart.
 constexpr char ListKey[] = "OnlineList";
 constexpr auto BetweenDiskWarnings = std::chrono::seconds(30);
-
-int songIdOf(const RequestInfo &task) {
-    return task.requestInfoID().toInt();
-}
 
 // A task that was never queued is an offline copy that lacks its address.
 DownloadPriority priorityOf(const RequestInfo &task) {
@@ -83,13 +80,19 @@ OfflineStorage::OfflineStorage()
 OfflineStorage::~OfflineStorage() = default;
 
 OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
-    if (offlinedSongIds_.contains(songId))
+    if (hasStorageWithOnlineSongId(songId))
         return OfflineState::Stored;
     if (songId == offliningSongId_)
         return OfflineState::Downloading;
     if (failedSongIds_.contains(songId))
         return OfflineState::Failed;
     return queue_.requestInfoWithID(QString::number(songId)) ? OfflineState::Queued : OfflineState::None;
+}
+
+// The library hears of a file that is deleted by hand a little later.
+bool OfflineStorage::hasStorageWithOnlineSongId(int songId) const {
+    const auto [begin, end] = offlinedFiles_.equal_range(songId);
+    return std::any_of(begin, end, [](const QString &path) { return QFileInfo::exists(path); });
 }
 
 QString OfflineStorage::localPathWithOnlineSongId(int songId) {
@@ -119,8 +122,7 @@ void OfflineStorage::startAutoDownload(const QList<MediaItemPtr> &songs, const O
         if (id <= 0)
             continue;
         songIds.append(id);
-        if (!song->isMusicFromNetwork() || stateOfOnlineSongId(id) != OfflineState::None ||
-            requestInfoForRequestUrl_.contains(id))
+        if (stateOfOnlineSongId(id) != OfflineState::None || requestInfoForRequestUrl_.contains(id))
             continue;
         OnlineMusicUrlInfoModel unknown;
         unknown.type = quality;
@@ -138,13 +140,25 @@ void OfflineStorage::startAutoDownload(const QList<MediaItemPtr> &songs, const O
     storeOnlineSongIds(songIds, list.type, list.list_id, list.title);
 }
 
+void OfflineStorage::startAutoDownload(const OnlineListInfoModel &list) {
+    const QString identifier = list.identifier();
+    wholeLists_[identifier] = std::make_unique<WholeList>(
+        list, [this, list, identifier](const QList<OnlineMusicInfoModel> &songs, bool isLast) {
+            startAutoDownload(songs, list);
+            if (isLast)
+                wholeLists_.erase(identifier);
+        });
+}
+
 void OfflineStorage::stopAutoDownload(const OnlineListInfoModel &list) {
+    wholeLists_.erase(list.identifier());
     stopAutoDownloadsWhere([identifier = list.identifier()](const RequestInfo &task) {
         return task.requestInfoDescription.value(ListKey) == identifier;
     });
 }
 
 void OfflineStorage::stopAllAutoDownloads() {
+    wholeLists_.clear();
     stopAutoDownloadsWhere([](const RequestInfo &) { return true; });
 }
 
@@ -153,9 +167,8 @@ void OfflineStorage::stopAutoDownloadsWhere(const std::function<bool(const Reque
         queue_.getDownloadRequestInfo(DownloadPriority::Automatic) + requestInfoForRequestUrl_.values();
     tasks.removeIf([&](const RequestInfoPtr &task) { return isUsersOwn(*task) || !isMeant(*task); });
     for (const auto &task : std::as_const(tasks)) {
-        requestInfoForRequestUrl_.remove(songIdOf(*task));
-        songIdsForHasRequestUrls_.remove(songIdOf(*task));
-        failedSongIds_.remove(songIdOf(*task));
+        requestInfoForRequestUrl_.remove(task->songId());
+        failedSongIds_.remove(task->songId());
     }
     queue_.stopArrayRequest(tasks, DownloadPriority::Automatic);
 }
@@ -174,25 +187,29 @@ void OfflineStorage::clearStorageForList(int listType, int listId) {
 }
 
 void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
-    const int id = songIdOf(*task);
+    const int id = task->songId();
     if (isUsersOwn(*task))
         statistics_->follow(*task);
     if (task->state == DownloadState::Started || task->state == DownloadState::Receiving)
         offliningSongId_ = id;
     else if (task->state != DownloadState::Failed && id == offliningSongId_)
         offliningSongId_ = -1;
+    if (task->state == DownloadState::Failed)
+        return;
+    failedSongIds_.remove(id);
+    if (task->state == DownloadState::PausedForNetwork)
+        return;
     // Resumed, or deleted, while its address was on the way.
-    if (task->state != DownloadState::Failed)
-        requestInfoForRequestUrl_.remove(id);
-    if (task->state == DownloadState::Started) {
-        failedSongIds_.remove(id);
-        if (!isUsersOwn(*task))
-            Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
-    }
+    requestInfoForRequestUrl_.remove(id);
+    if (task->state == DownloadState::Waiting || task->state == DownloadState::Removed)
+        songIdsForHasRequestUrls_.remove(id);
+    if (task->state == DownloadState::Started && !isUsersOwn(*task))
+        Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
 }
 
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
-    const int id = lastOfflinedSongId_ = songIdOf(*task);
+    deletedDownloads_.watch();
+    const int id = lastOfflinedSongId_ = task->songId();
     const QStringList older = copiesOf(id);
     if (!isUsersOwn(*task) && !older.isEmpty() && !older.contains(path)) {
         QFile::remove(path);
@@ -203,7 +220,7 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
         if (isUsersOwn(*task) && old != path && isInDownloadFolders(old))
             QFile::remove(old);
     SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
-        path, task->startDate.isValid() ? task->startDate : RunLoop::date(), id);
+        path, task->startDate.isValid() ? task->startDate : RunLoop::date(), id, task->title, task->artist);
     // The library says nothing while its first synchronisation runs.
     if (setOfflinedSongIdsViaDb())
         Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(id), id});
@@ -221,12 +238,11 @@ void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &)
 
 void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks) {
     for (const auto &task : tasks) {
-        const int id = songIdOf(*task);
-        if (songIdsForHasRequestUrls_.contains(id)) {
+        const int id = task->songId();
+        if (id <= 0 || songIdsForHasRequestUrls_.contains(id)) {
             giveUp(*task);
             continue;
         }
-        songIdsForHasRequestUrls_.insert(id);
         requestInfoForRequestUrl_.insert(id, task);
         // Later: the answer may come inside the call, and others have yet to hear of the failure.
         RunLoop::onMain({self_, [id] { OnlineMusicManager::getInstance().requestDownloadUrl(id, false); }});
@@ -237,6 +253,8 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
     const auto failed = answer.isFromCache ? nullptr : requestInfoForRequestUrl_.take(answer.onlineSongId);
     if (!failed)
         return;
+    if (answer.isUnanswered)
+        return waitForService(failed);
     const auto *choice = pickDownloadUrl(answer.url_list, *failed);
     if (!choice)
         return giveUp(*failed);
@@ -250,6 +268,7 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
         failed->urlString = fresh->urlString;
         if (!queue_.resumeRequest(*failed, priority) && answer.onlineSongId == offliningSongId_)
             offliningSongId_ = -1;
+        songIdsForHasRequestUrls_.insert(answer.onlineSongId);
         return;
     }
     if (const QVariant list = failed->requestInfoDescription.value(ListKey); list.isValid())
@@ -257,10 +276,18 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
     queue_.stopRequest(*failed, priority);
     queue_.addRequest(fresh, priority);
     queue_.startQueue(priority);
+    songIdsForHasRequestUrls_.insert(answer.onlineSongId);
+}
+
+void OfflineStorage::waitForService(const RequestInfoPtr &task) {
+    // An offline copy that still lacks its address is in no list yet.
+    if (task->priority < 0)
+        queue_.addRequest(task, priorityOf(*task));
+    queue_.waitForService(task);
 }
 
 void OfflineStorage::giveUp(const RequestInfo &task) {
-    const int id = songIdOf(task);
+    const int id = task.songId();
     failedSongIds_.insert(id);
     if (id == offliningSongId_)
         offliningSongId_ = -1;
@@ -275,8 +302,6 @@ void OfflineStorage::listChangedNotify(const LibraryChange &change) {
 }
 
 bool OfflineStorage::setOfflinedSongIdsViaDb() {
-    QSet<int> stored;
-    for (const qint64 id : ListManager::sharedListManager().songPersistentIdsWithLocalFile())
-        stored.insert(static_cast<int>(id));
-    return std::exchange(offlinedSongIds_, stored) != stored;
+    const auto stored = ListManager::sharedListManager().filesOfOnlineSongs();
+    return std::exchange(offlinedFiles_, stored) != stored;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "downloads/DeletedDownloads.h"
 #include "downloads/DownloadQueue.h"
 #include "library/records/MediaItem.h"
 #include "online/models/OnlineListInfoModel.h"
@@ -7,6 +8,7 @@
 #include <QSet>
 
 class DownloadStatistics;
+class WholeList;
 struct LibraryChange;
 struct UrlListAnswer;
 
@@ -23,17 +25,16 @@ inline constexpr Notice<OfflineChange> OfflinedCollectionChanged{u"OfflinedColle
 } // namespace Notices
 
 // Local copies of online songs and lists. It hands each finished download to the library, where it takes the
-// place of an older copy, and tries a failed one again, once, with a fresh address. Main thread.
+// place of an older copy. One that fails gets a fresh address, once for each time that it is started. Main
+// thread.
 class OfflineStorage : public RaBaseSingleton<OfflineStorage>, private DownloadManagerDelegate {
 public:
     static OfflineStorage &sharedStorage() { return shared(); }
     ~OfflineStorage() override;
 
-    // These two ask no database: they are quick enough for each row of a list.
+    // These two ask the disk, but no database: they are quick enough for each row of a list.
     [[nodiscard]] OfflineState stateOfOnlineSongId(int songId) const;
-    [[nodiscard]] bool hasStorageWithOnlineSongId(int songId) const {
-        return offlinedSongIds_.contains(songId);
-    }
+    [[nodiscard]] bool hasStorageWithOnlineSongId(int songId) const;
     // The file, when it is really there; null otherwise. Any thread.
     [[nodiscard]] static QString localPathWithOnlineSongId(int songId);
     [[nodiscard]] static bool isOfflinedWithOnlineSongId(int songId);
@@ -42,6 +43,8 @@ public:
     // and records them all as the list's.
     void startAutoDownload(const QList<MediaItemPtr> &songs, const OnlineListInfoModel &list);
     void startAutoDownload(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &list);
+    // The whole list, whatever of it has been shown, as soon as there is Wi-Fi.
+    void startAutoDownload(const OnlineListInfoModel &list);
     void stopAutoDownload(const OnlineListInfoModel &list);
     void stopAllAutoDownloads(); // at a log-out
 
@@ -61,18 +64,21 @@ private:
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
     void downloadUrlReceived(const UrlListAnswer &answer);
     void giveUp(const RequestInfo &task);
+    void waitForService(const RequestInfoPtr &task);
     void stopAutoDownloadsWhere(const std::function<bool(const RequestInfo &)> &isMeant);
     void listChangedNotify(const LibraryChange &change);
     bool setOfflinedSongIdsViaDb(); // true when they are other ones now
 
     DownloadQueue &queue_;
-    QSet<int> offlinedSongIds_;
+    QMultiHash<int, QString> offlinedFiles_;                   // by song id
+    std::map<QString, std::unique_ptr<WholeList>> wholeLists_; // on their way, by identifier
     int offliningSongId_ = -1;
     int lastOfflinedSongId_ = 0;
     QHash<int, RequestInfoPtr> requestInfoForRequestUrl_; // these wait for an address
-    QSet<int> songIdsForHasRequestUrls_;                  // these have had their second chance
+    QSet<int> songIdsForHasRequestUrls_;                  // these run at a fresh one
     QSet<int> failedSongIds_;
     Timer diskWarning_; // runs while the user has just been told
+    DeletedDownloads deletedDownloads_;
     const std::unique_ptr<DownloadStatistics> statistics_;
     std::vector<Observation> observations_;
     const std::shared_ptr<DownloadManagerDelegate> self_{static_cast<DownloadManagerDelegate *>(this),

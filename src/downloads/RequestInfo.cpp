@@ -28,10 +28,10 @@ QString endingOf(const QString &extension) {
     return plain.match(extension).hasMatch() ? u'.' + extension : QString();
 }
 
-QString safeFileName(QString name) {
+QString safeFileName(QString name, const QString &addition = {}) {
     name.removeIf([](QChar letter) { return letter == u'/' || letter.category() == QChar::Other_Control; });
     const QString ending = endingOf(pathExtension(name));
-    name = fileNameThatFits(name.chopped(ending.size()), ending);
+    name = fileNameThatFits(name.chopped(ending.size()), addition + ending);
     return isFileName(name) ? name : QString();
 }
 
@@ -46,14 +46,18 @@ QString RequestInfo::requestInfoID() const {
     return storedId_ == u"-1" ? storedId_ + urlString : storedId_;
 }
 
+int RequestInfo::songId() const {
+    return static_cast<int>(Values::integer(storedId_));
+}
+
 QString RequestInfo::fileName() const {
     if (fileName_.isEmpty())
         fileName_ = safeFileName(makeFileName());
     return fileName_;
 }
 
-void RequestInfo::setFileName(const QString &name) {
-    fileName_ = safeFileName(name);
+void RequestInfo::setFileName(const QString &name, int number) {
+    fileName_ = safeFileName(name, number ? QStringLiteral(" (%1)").arg(number) : QString());
 }
 
 QString RequestInfo::makeFileName() const {
@@ -70,6 +74,10 @@ QString RequestInfo::nameWithId(const QString &base, const QString &extension) c
 bool RequestInfo::isUnderWay() const {
     using enum DownloadState;
     return state == Waiting || state == Started || state == Receiving;
+}
+
+bool RequestInfo::hasNoAnswer() const {
+    return state == DownloadState::Failed && errorCodeForFail() == DownloadFailure::NoAnswer;
 }
 
 DownloadFailure RequestInfo::errorCodeForFail() const {

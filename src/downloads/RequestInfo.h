@@ -20,8 +20,13 @@ enum class DownloadState {
     Removed = 7,
 };
 
-// Why a task failed, where a new attempt alone would not help.
-enum class DownloadFailure { Other = 0, AuthenticationNeeded = 1, NotWritten = 2 };
+// Why a task failed, where it matters for a new attempt.
+enum class DownloadFailure {
+    Other = 0,
+    AuthenticationNeeded = 1,
+    NotWritten = 2,
+    NoAnswer = 3, // from the server, or from what stands before it
+};
 
 // One download: what is fetched, under which name, and how far it has got. Its holders share it.
 class RequestInfo {
@@ -46,13 +51,15 @@ public:
     // What tells tasks apart: the id, or "-1" and the address while it has none.
     [[nodiscard]] QString requestInfoID() const;
     void setRequestInfoID(const QString &id) { storedId_ = id; }
+    [[nodiscard]] int songId() const; // at the music service; not above 0 for what comes from elsewhere
 
     // Made when it is first asked for, and kept; empty when there is nothing to make it of. It never leads
     // out of its folder or gets too long, whatever it is made of or set to.
     [[nodiscard]] QString fileName() const;
-    void setFileName(const QString &name);
+    void setFileName(const QString &name, int number = 0); // 2: "name (2).mp3"
 
-    [[nodiscard]] bool isUnderWay() const; // waiting, started or receiving
+    [[nodiscard]] bool isUnderWay() const;  // waiting, started or receiving
+    [[nodiscard]] bool hasNoAnswer() const; // it failed because of that
     [[nodiscard]] DownloadFailure errorCodeForFail() const;
     void setFailure(DownloadFailure failure);
     // Whether a file that begins so is what a server, or a hotel's network, sends in place of the real one.

@@ -9,6 +9,7 @@
 #include "platform/core/ApplicationNotices.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/SongsOfList.h"
 #include "support/TaggedSong.h"
 
 #include <QCoreApplication>
@@ -22,6 +23,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 using enum NetworkStatus;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -46,6 +48,20 @@ protected:
         for (const auto &task : queue().getDownloadRequestInfo(priority))
             ids.append(task->requestInfoID());
         return ids;
+    }
+    // From a web page, as it comes without a song's id.
+    RequestInfoPtr downloadLink(const QString &address, const QString &title = "play") const {
+        OnlineMusicUrlInfoModel link;
+        link.url = service.url(address);
+        link.format = "mp3";
+        const RequestInfoPtr made = DownloadingMusicRequestInfo::create(link, title, "", -1, "thirdso");
+        queue().addRequest(made, User);
+        queue().startQueue(User);
+        return made;
+    }
+    static QList<MediaItemPtr> downloadedSongs() {
+        auto &lists = ListManager::sharedListManager();
+        return songsOfList(*lists.permanentListByPermanentListType(PermanentList::WebMusic));
     }
     static int songWithLossless() {
         return std::ranges::find(stand_in::songs(), true, &stand_in::Song::hasLossless)->id;
@@ -162,19 +178,162 @@ TEST_F(Downloads, RunOrWaitAsTheSettingsSayInAnyOrderOfNetworks) {
 }
 
 TEST_F(Downloads, ThatTheSettingsRefuseAskNothing) {
-    networkIs(ReachableViaWWAN);
-    download(1001, Automatic);
-    EXPECT_EQ(download(1002)->state, Paused);
-    networkIs(ReachableViaWiFi);
-    expectStored(1001, original(1001));
     RaSetting::currentSettings().setDownLoadSong(DownloadMode::Off);
+    EXPECT_EQ(download(1002)->state, Paused);
     EXPECT_FALSE(queue().resumeQueue(User));
-    EXPECT_THAT(service.calls(pathAtService(1002)), IsEmpty());
+    EXPECT_THAT(service.calls("/files/"), IsEmpty());
 
     RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
     networkIs(ReachableViaWWAN);
     EXPECT_TRUE(queue().resumeQueue(User));
     expectStored(1002, original(1002));
+}
+
+TEST_F(Downloads, ThatAMeteredNetworkRefusesWaitForTheSettingOrAnotherNetwork) {
+    networkIs(ReachableViaWWAN);
+    download(1001, Automatic);
+    EXPECT_EQ(download(1002)->state, PausedForNetwork);
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
+    expectStored(1002, original(1002));
+
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::WiFi);
+    const auto paused = download(1003);
+    queue().pauseQueue(User);
+    EXPECT_EQ(paused->state, Paused);
+    queue().requestOpration(paused, User); // a tap
+    EXPECT_EQ(paused->state, PausedForNetwork);
+    crashAndLaunch();
+    EXPECT_EQ(queue().requestInfoWithID("1003")->state, PausedForNetwork);
+    networkIs(ReachableViaWiFi);
+    expectStored(1003, original(1003));
+    expectStored(1001, original(1001));
+}
+
+TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
+    constexpr int First = 1001, Last = 1020;
+    service.setTrouble(Trouble::HangingUp);
+    for (int id = First; id <= Last; ++id)
+        download(id);
+    const auto all = queue().getDownloadRequestInfo(User);
+    const auto wait = [&] {
+        return await([&] {
+            return std::ranges::all_of(
+                all, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
+        });
+    };
+    ASSERT_TRUE(wait());
+    EXPECT_LT(service.calls("/files/").size(), 10);
+    for (int second = 0; second < 60; ++second) {
+        clock.advance(1s);
+        ASSERT_TRUE(wait());
+    }
+    EXPECT_LT(service.calls("/files/").size(), 40);
+    service.setTrouble(Trouble::None);
+    clock.advance(60s);
+    for (int id = First; id <= Last; ++id)
+        expectStored(id, original(id));
+}
+
+// Three of them look like a service that is away.
+TEST_F(Downloads, AtDeadAddressesDoNotHoldUpTheOthers) {
+    service.setTrouble(Trouble::HangingUp, "/dead/");
+    for (const auto *address : {"/dead/1.mp3", "/dead/2.mp3", "/dead/3.mp3"})
+        downloadLink(address);
+    download(1001);
+    download(1002, Automatic);
+    ASSERT_TRUE(await([&] {
+        clock.advance(1s);
+        return queue().getAllDownloadRequestInfo().size() == 3;
+    }));
+    expectStored(1001, original(1001));
+    expectStored(1002, original(1002));
+}
+
+TEST_F(Downloads, WithoutASongsIdNeverTakeAnothersFile) {
+    const QByteArray songs[] = {testSound(), testSound() + testSound()};
+    service.serve("/f/play.mp3", [&](stand_in::Call &call) {
+        return LocalServer::Answer{.body = songs[call.integer("id") - 1].toStdString(), .holdAfter = 5000};
+    });
+    downloadLink("/f/play.mp3?id=1");
+    downloadLink("/f/play.mp3?id=2");
+    ASSERT_TRUE(await([&] {
+        service.server().release();
+        return queue().getDownloadRequestInfo(User).isEmpty();
+    }));
+    downloadLink("/f/play.mp3?id=2");
+    ASSERT_TRUE(await([&] {
+        service.server().release();
+        return queue().getDownloadRequestInfo(User).isEmpty();
+    }));
+    EXPECT_THAT(filesIn(), ElementsAre("-1_play (2).mp3", "-1_play (3).mp3", "-1_play.mp3"));
+    EXPECT_TRUE(contentsOf(library::downloadDirectory() + "/-1_play.mp3") == songs[0]);
+    EXPECT_TRUE(contentsOf(library::downloadDirectory() + "/-1_play (2).mp3") == songs[1]);
+    ASSERT_EQ(downloadedSongs().size(), 3);
+    for (const auto &song : downloadedSongs())
+        EXPECT_EQ(song->title(), "play");
+}
+
+TEST_F(Downloads, WithoutTagsKeepWhatTheTaskKnowsOfThem) {
+    service.serve(pathAtService(1001), {.body = testSound().toStdString()});
+    download(1001);
+    expectStored(1001, testSound());
+    const auto stored = ListManager::sharedListManager().mediaItemsWithPersistentId(1001).first();
+    EXPECT_EQ(stored->title(), song(1001).song_name);
+    EXPECT_EQ(stored->artist(), song(1001).singer_name);
+}
+
+TEST_F(Downloads, ThatHaveFailedStartAgainWhenTheyAreAskedForAgain) {
+    QList<int> counts;
+    const Observation count = Notices::NewDownloadSongCount.observe([&](int added) { counts.append(added); });
+    service.setTrouble(Trouble::Failing, "/files/");
+    for (const int id : {1001, 1002, 1003}) {
+        download(id);
+        ASSERT_TRUE(awaitState(id, OfflineState::Failed));
+    }
+    service.setTrouble(Trouble::None, "/files/");
+    download(1001);
+    expectStored(1001, original(1001));
+    download(1002, User, Extreme);
+    expectStored(1002, original(1002, Extreme));
+    EXPECT_THAT(counts, ElementsAre(1, 1, 1, 1, 1));
+
+    // At the address that was fresh then.
+    const auto late = queue().requestInfoWithID("1003");
+    late->urlString = service.url("/files/expired");
+    queue().requestOpration(late, User);
+    expectStored(1003, original(1003));
+}
+
+TEST_F(Downloads, ThatTheUserPausesOrDeletesByHandAreSoAtOnce) {
+    service.setTrouble(Trouble::Stalling, "/files/");
+    const auto running = download(1002);
+    ASSERT_TRUE(awaitHalf(running));
+    queue().pauseRequest(*running, User);
+    ASSERT_TRUE(RunLoop::settle());
+    crashAndLaunch();
+    EXPECT_EQ(queue().requestInfoWithID("1002")->state, Paused);
+
+    letGo();
+    download(1001);
+    download(1003);
+    expectStored(1001, original(1001));
+    expectStored(1003, original(1003));
+    EXPECT_EQ(downloadedSongs().size(), 2);
+    for (int second = 0; second < 5; ++second) { // until their folder is at rest
+        RunLoop::settle();
+        clock.advance(1s);
+    }
+    for (const int id : {1001, 1003}) {
+        ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(id)));
+        EXPECT_EQ(storage().stateOfOnlineSongId(id), OfflineState::None);
+    }
+    DownloadQuality::setAutoDownRow(1);
+    storage().startAutoDownload(QList{song(1001)}, list(1));
+    expectStored(1001, original(1001));
+    EXPECT_TRUE(await([&] {
+        clock.advance(1s);
+        return downloadedSongs().isEmpty();
+    }));
 }
 
 TEST_F(Downloads, StopWhenTheyAreSwitchedOff) {
@@ -372,6 +531,30 @@ TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {
     EXPECT_TRUE(OfflineStorage::isOfflinedWithOnlineSongId(1002));
     OfflineStorage::clearStorageForList(0, 2);
     EXPECT_THAT(filesIn(offlineCopiesDirectory()), IsEmpty());
+}
+
+TEST_F(Downloads, OfAListTakeAllItsPagesWhenThereIsWifiAndAService) {
+    const auto &all = stand_in::listWithId(stand_in::AllSongsId)->songs;
+    ASSERT_GT(all.size(), 50);
+    networkIs(ReachableViaWWAN);
+    storage().startAutoDownload(list(stand_in::AllSongsId));
+    storage().startAutoDownload(list(301));
+    RunLoop::settle();
+    EXPECT_THAT(service.calls("/orvan"), IsEmpty());
+
+    service.setTrouble(Trouble::Failing, "/orvan");
+    networkIs(ReachableViaWiFi);
+    ASSERT_TRUE(await([&] {
+        clock.advance({});
+        return service.calls("/orvan").size() == 2;
+    }));
+    storage().stopAutoDownload(list(301));
+    service.setTrouble(Trouble::None, "/orvan");
+    service.setTrouble(Trouble::Stalling, "/files/");
+    ASSERT_TRUE(await([&] {
+        clock.advance(1s);
+        return idsAt(Automatic).size() == all.size();
+    }));
 }
 
 } // namespace

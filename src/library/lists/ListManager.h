@@ -171,6 +171,8 @@ public:
     [[nodiscard]] QSet<qint64> persistentIDInList(const ListTypeNormal &list,
                                                   const QDateTime &since = {}) const;
     [[nodiscard]] QList<qint64> songPersistentIdsWithLocalFile() const;
+    [[nodiscard]] QMultiHash<int, QString>
+    filesOfOnlineSongs() const; // by online id, as the library has them
     [[nodiscard]] QList<qint64> persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const;
     [[nodiscard]] QString filePathOfMediaItemPersistentId(qint64 persistentId) const; // as stored
     [[nodiscard]] int queryBitrateOfMediaItem(const MediaItem &song) const;

@@ -117,6 +117,19 @@ QList<qint64> ListManager::songPersistentIdsWithLocalFile() const {
     });
 }
 
+QMultiHash<int, QString> ListManager::filesOfOnlineSongs() const {
+    return database_->use([](ListDbOperator &database) {
+        library::Names folders(database, "folder", "folder");
+        Statement rows(database, "SELECT persistent_id, type IN (1, 4), folderid, url FROM songinfo"
+                                 " WHERE persistent_id > 0 AND type NOT IN (0, 2)");
+        QMultiHash<int, QString> files;
+        while (rows.step())
+            files.insert(rows.integer(0), (rows.integer(1) ? Home::path() : QString()) +
+                                              folders[rows.int64(2)] + u'/' + rows.text(3));
+        return files;
+    });
+}
+
 QList<qint64> ListManager::persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const {
     const char *const condition =
         list.kind == ListKind::WebMusic

@@ -82,17 +82,29 @@ void SongsSynchronizationManager::setSynchronizedStatus(SynchronizedStatus statu
 }
 
 bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, const QDateTime &addedTime,
-                                                       qint64 persistentId) {
+                                                       qint64 persistentId, const QString &title,
+                                                       const QString &artist) {
     if (!isSupportedMusicFile(path))
         return false;
     const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, persistentId);
     if (!song)
         return true;
     song->setTimeAdded(addedTime);
+    if (!title.isEmpty() && song->title() == ConcreteMediaItem::titleAndPersistentIdFromFilePath(path).title)
+        song->setTitle(title);
+    if (song->artist().isEmpty())
+        song->setArtist(artist);
     const ListPtr favorites =
         persistentId > 0 ? libraryServices().favListWithOnlineSong(static_cast<int>(persistentId)) : nullptr;
     lists_.addNewMediaItem(song, nullptr, favorites);
     return true;
+}
+
+void SongsSynchronizationManager::lookAgain() {
+    queue_.async([this] {
+        if (!isStopped_ && autoDirectoryWatcher_)
+            synchronizeFiles();
+    });
 }
 
 void SongsSynchronizationManager::initDocumentsDirectoryWatcher() {

@@ -35,8 +35,12 @@ public:
     [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
     // A file that another feature has just finished, with its online song's id or 0. It joins the library at
-    // once, and the favourites when its online song is one. False when the player can't play such files.
-    bool scanSongWithFilePath(const QString &path, const QDateTime &addedTime, qint64 persistentId);
+    // once, and the favourites when its online song is one. The title and artist are for a file without tags.
+    // False when the player can't play such files.
+    bool scanSongWithFilePath(const QString &path, const QDateTime &addedTime, qint64 persistentId,
+                              const QString &title = {}, const QString &artist = {});
+
+    void lookAgain(); // soon, at all files: for a change in a folder that isn't watched
 
 private:
     friend RaBaseSingleton;

@@ -124,6 +124,6 @@ void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString
         fileNameThatFits(QStringLiteral("%1_%2").arg(item.onlineSongId()).arg(title), QStringLiteral(".mp3"));
     const QString copy = library::downloadDirectory() + u'/' + name;
     if (ensureDirectoryExists(library::downloadDirectory()) && QFile::copy(path, copy))
-        SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(copy, RunLoop::date(),
-                                                                                      item.onlineSongId());
+        SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
+            copy, RunLoop::date(), item.onlineSongId(), item.title(), item.artist());
 }

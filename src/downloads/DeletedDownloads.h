@@ -1,0 +1,19 @@
+#pragma once
+
+#include "library/synchronization/DirectoryMoniter.h"
+
+// The library doesn't watch the folder of the downloads, where the program itself is at work. This has it
+// look there when the user has deleted a song by hand.
+class DeletedDownloads final : private DirectoryChangedDelegate {
+public:
+    DeletedDownloads();
+    ~DeletedDownloads();
+
+    void watch(); // again when there is a download: the first one makes the folder
+
+private:
+    void didChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &changes) override;
+
+    const DispatchQueue queue_;
+    std::shared_ptr<DirectoryMoniter> moniter_;
+};
