@@ -448,7 +448,7 @@ TEST_F(Favourites, GetFreshAddresses) {
     EXPECT_EQ(stored->downloadingURLLists().size(), online(1001)->downloadingURLLists().size());
 }
 
-TEST_F(Favourites, ListsAreDescribedOnceAndThenFromTheCache) {
+TEST_F(Favourites, ListsAreDescribedOnceAndThenWithoutTheService) {
     anna().lists = ListId::toList({{0, 301}, {2, 101}, {0, 302}});
     logIn();
     const auto describe = [](int count) {
@@ -462,14 +462,14 @@ TEST_F(Favourites, ListsAreDescribedOnceAndThenFromTheCache) {
         return told;
     };
     const QString first = stand_in::listWithId(301)->title, singer = stand_in::singers()[0].name;
-    lists().loadCacheListInfos();
     EXPECT_THAT(describe(2), ElementsAre("all", first, singer));
-    lists().unloadCacheListInfos();
+    OnlineListInfoModel collected = list(303);
+    collected.title = "Collected";
+    lists().collectSongsCollection(collected);
     relaunch();
     service.setTrouble(Trouble::Failing, "/orvan.php");
-    lists().loadCacheListInfos();
-    EXPECT_THAT(describe(2), ElementsAre("all", first, singer));
-    EXPECT_THAT(describe(9), ElementsAre("some", first, singer));
+    EXPECT_THAT(describe(3), ElementsAre("all", "Collected", first, singer));
+    EXPECT_THAT(describe(9), ElementsAre("some", "Collected", first, singer));
 }
 
 // Where both homes change one song before they have heard of each other, either may win; so each has its own

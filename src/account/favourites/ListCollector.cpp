@@ -22,6 +22,7 @@ constexpr char CollectedKey[] = "collectedIds";
 constexpr char PreferencesKey[] = "colListPrefs";
 constexpr char AutoDownKey[] = "AutoDown";
 constexpr char CacheFile[] = "cacheListInfos";
+constexpr auto BeforeListsGoOffline = std::chrono::seconds(5); // the program has started by then
 
 ListId idOf(const OnlineListInfoModel &list) {
     return {list.type, list.list_id};
@@ -69,8 +70,6 @@ ListCollector::ListCollector()
             mergeNewIds();
     }));
     observations_.push_back(Notices::NetChanged.observe([this] { pending_.startTimerToSubmit(); }));
-    observations_.push_back(Notices::DidEnterBackground.observe([this] { saveCache(); }));
-    observations_.push_back(Notices::WillTerminate.observe([this] { saveCache(); }));
 }
 
 bool ListCollector::canBeCollected(int listType) {
@@ -80,9 +79,6 @@ bool ListCollector::canBeCollected(int listType) {
 
 void ListCollector::loadData() {
     cancelListInfoRequests();
-    const bool isCacheHeld = cacheListInfos_.has_value();
-    unloadCacheListInfos();
-
     userId_ = Session::userId();
     const QVariant stored = KeyedArchive::read(pathOf(IdsFile));
     if (!stored.isValid())
@@ -92,8 +88,18 @@ void ListCollector::loadData() {
     collectedListIds_ = archive.contains(CollectedKey) ? ListId::fromList(archive.value(CollectedKey))
                                                        : withPendingChanges(service().songLists());
     collectedListPreferences_ = archive.value(PreferencesKey).toMap();
-    if (isCacheHeld)
-        loadCacheListInfos();
+    cacheListInfos_.clear();
+    for (const QVariant &described : KeyedArchive::read(pathOf(CacheFile)).toMap())
+        if (const auto list = described.value<OnlineListPtr>())
+            cacheListInfos_.insert(list->identifier(), list);
+    takingOffline_ = RunLoop::after(BeforeListsGoOffline, [this] { takeListsOffline(); });
+}
+
+// Those that were interrupted, by a log-out or the program's end, go on; the others get their new songs.
+void ListCollector::takeListsOffline() const {
+    for (const auto &list : cacheListInfos_)
+        if (hasCollectSongsCollection(*list) && hasTurnedOnAutoDownload(*list))
+            OfflineStorage::sharedStorage().startAutoDownload(*list);
 }
 
 void ListCollector::collectSongsCollection(const OnlineListInfoModel &list) {
@@ -101,7 +107,7 @@ void ListCollector::collectSongsCollection(const OnlineListInfoModel &list) {
         return;
     if (!hasCollectSongsCollection(list))
         collectedListIds_.prepend(idOf(list));
-    addListInfoToCache(std::make_shared<OnlineListInfoModel>(list));
+    keepListInfo(list);
     record(Change::Add, idOf(list));
 }
 
@@ -118,8 +124,8 @@ void ListCollector::dropCopyOf(ListId id) {
     OnlineListInfoModel list;
     list.type = id.type;
     list.list_id = id.id;
-    if (cacheListInfos_)
-        cacheListInfos_->remove(list.identifier());
+    cacheListInfos_.remove(list.identifier());
+    saveCache();
     collectedListPreferences_.remove(list.identifier());
     OnlineMusicManager::getInstance().removeSongListTypeFromDisk(list);
     OfflineStorage::sharedStorage().stopAutoDownload(list);
@@ -175,6 +181,10 @@ bool ListCollector::hasTurnedOnAutoDownload(const OnlineListInfoModel &list) con
 void ListCollector::turnOnAutoDownload(const OnlineListInfoModel &list) {
     collectedListPreferences_.insert(list.identifier(), QVariantMap{{AutoDownKey, 1}});
     saveListIds();
+    if (!hasCollectSongsCollection(list))
+        return; // the favourite songs, whose screen knows them
+    keepListInfo(list);
+    OfflineStorage::sharedStorage().startAutoDownload(list);
 }
 
 void ListCollector::turnOffAutodownload(const OnlineListInfoModel &list) {
@@ -184,48 +194,33 @@ void ListCollector::turnOffAutodownload(const OnlineListInfoModel &list) {
 
 void ListCollector::listsCollectionToIndex(int count, const Descriptions &handler) {
     const QList<ListId> wanted = collectedListIds_.mid(0, std::max(count, 0));
-    const auto cached = cacheListInfos_.value_or(QHash<QString, OnlineListPtr>());
-    const auto inOrder = [wanted](const QHash<QString, OnlineListPtr> &known) {
+    const auto inOrder = [this, wanted] {
         QList<OnlineListPtr> lists;
         for (const ListId id : wanted)
-            if (const auto list = known.value(id.text()))
+            if (const auto list = cacheListInfos_.value(id.text()))
                 lists.append(list);
         return lists;
     };
     QList<ListId> missing = wanted;
-    missing.removeIf([&](ListId id) { return cached.contains(id.text()); });
+    missing.removeIf([&](ListId id) { return cacheListInfos_.contains(id.text()); });
     if (missing.isEmpty())
-        return handler(true, inOrder(cached));
+        return handler(true, inOrder());
 
-    const auto answered = [this, cached, inOrder, handler](bool success, const QList<ReplyEntry> &details) {
-        auto known = cached;
+    const auto answered = [this, inOrder, handler](bool success, const QList<ReplyEntry> &details) {
         for (const ReplyEntry &detail : details) {
             const auto list = std::make_shared<OnlineListInfoModel>();
             list->parseFromData(detail, OnlineListType::SongList);
-            known.insert(list->identifier(), list);
-            addListInfoToCache(list);
+            cacheListInfos_.insert(list->identifier(), list);
         }
-        handler(success, inOrder(known));
+        saveCache();
+        handler(success, inOrder());
     };
     service().fetchlistsDetail(missing, {listInfoRequests_, answered});
 }
 
-void ListCollector::loadCacheListInfos() {
-    if (cacheListInfos_)
-        return;
-    cacheListInfos_.emplace();
-    for (const QVariant &stored : KeyedArchive::read(pathOf(CacheFile)).toMap())
-        addListInfoToCache(stored.value<OnlineListPtr>());
-}
-
-void ListCollector::unloadCacheListInfos() {
+void ListCollector::keepListInfo(const OnlineListInfoModel &list) {
+    cacheListInfos_.insert(list.identifier(), std::make_shared<OnlineListInfoModel>(list));
     saveCache();
-    cacheListInfos_.reset();
-}
-
-void ListCollector::addListInfoToCache(const OnlineListPtr &list) {
-    if (list && cacheListInfos_ && !cacheListInfos_->contains(list->identifier()))
-        cacheListInfos_->insert(list->identifier(), list);
 }
 
 void ListCollector::save() const {
@@ -246,11 +241,10 @@ void ListCollector::saveListIds() const {
 }
 
 void ListCollector::saveCache() const {
-    if (!cacheListInfos_)
-        return;
     QVariantMap archive;
-    for (const auto &[identifier, list] : cacheListInfos_->asKeyValueRange())
-        archive.insert(identifier, QVariant::fromValue(list));
+    for (const auto &[identifier, list] : cacheListInfos_.asKeyValueRange())
+        if (hasCollectSongsCollection(*list))
+            archive.insert(identifier, QVariant::fromValue(list));
     writeOrRemove(pathOf(CacheFile), archive);
 }
 

@@ -25,18 +25,14 @@ public:
     [[nodiscard]] int itemCount() const { return static_cast<int>(collectedListIds_.size()); }
 
     [[nodiscard]] bool hasTurnedOnAutoDownload(const OnlineListInfoModel &list) const;
-    void turnOnAutoDownload(const OnlineListInfoModel &list);
+    void turnOnAutoDownload(const OnlineListInfoModel &list); // and takes all of it offline
     void turnOffAutodownload(const OnlineListInfoModel &list);
 
     // What the first so many look like, in their order; perhaps before this returns. When the service can't
-    // be asked for those that the cache lacks, the rest comes with false.
+    // be asked for those that nothing is known of, the rest comes with false.
     using Descriptions = Deferred<bool, const QList<OnlineListPtr> &>;
     void listsCollectionToIndex(int count, const Descriptions &handler);
     void cancelListInfoRequests() { listInfoRequests_ = {}; }
-    // The screen that shows them holds the cache in the memory.
-    void loadCacheListInfos();
-    void unloadCacheListInfos();
-    void addListInfoToCache(const OnlineListPtr &list);
 
     // Each change is on the disk at once, and is sent after some seconds: nobody needs to call these.
     void save() const;
@@ -54,6 +50,8 @@ private:
     void mergeNewIds();
     void dropCopyOf(ListId id);
     [[nodiscard]] QList<ListId> withPendingChanges(QList<ListId> ids) const;
+    void keepListInfo(const OnlineListInfoModel &list);
+    void takeListsOffline() const;
     void saveListIds() const;
     void saveCache() const;
     [[nodiscard]] QString pathOf(const char *file) const;
@@ -61,8 +59,9 @@ private:
     qint64 userId_ = 0;
     QList<ListId> collectedListIds_;
     PendingChanges<ListId> pending_;
-    QVariantMap collectedListPreferences_;                        // by identifier, like the next
-    std::optional<QHash<QString, OnlineListPtr>> cacheListInfos_; // while it is loaded
+    QVariantMap collectedListPreferences_;         // by identifier, like the next
+    QHash<QString, OnlineListPtr> cacheListInfos_; // what the lists look like, also without a network
+    Timer takingOffline_;
     Lifetime listInfoRequests_;
     std::vector<Observation> observations_;
 };

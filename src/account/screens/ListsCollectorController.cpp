@@ -19,17 +19,7 @@ QString textWithCount(const char *key, int count) {
     return stringWithFormat(Bundle::text(key), {QString::number(count)});
 }
 
-void dropListInfos() {
-    ListCollector::defaultCollector().cancelListInfoRequests();
-    ListCollector::defaultCollector().unloadCacheListInfos();
-}
-
 } // namespace
-
-ListsCollectorController::~ListsCollectorController() {
-    if (isViewLoaded())
-        dropListInfos();
-}
 
 void ListsCollectorController::viewDidLoad() {
     NBaseListController::viewDidLoad();
@@ -70,11 +60,8 @@ void ListsCollectorController::setNeedSetContentInset() {
 
 void ListsCollectorController::followUser() {
     curPageIdx_ = 0;
-    if (RaUser::currentActiveUser().isLoggedIn()) {
-        ListCollector::defaultCollector().loadCacheListInfos();
+    if (RaUser::currentActiveUser().isLoggedIn())
         return loadCurPage();
-    }
-    dropListInfos();
     showNoLists(ServiceAddress::isSet(Service::Account) ? LoadState::NeedLogin : LoadState::NoService);
 }
 

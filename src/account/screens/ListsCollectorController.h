@@ -11,8 +11,6 @@ class ListsCollectorController : public NBaseListController,
                                  public RaPullStateDelegate,
                                  public RaContentNetworkStateDelegate {
 public:
-    ~ListsCollectorController() override;
-
     void viewDidLoad() override;
     void viewDidAppear(bool animated) override;
     void reloadViewWhenThemeChanged() override;
