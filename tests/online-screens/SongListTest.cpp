@@ -67,6 +67,11 @@ protected:
                    HttpQueue::shared().requests().isEmpty();
         }));
     }
+    // The buttons of the list's picture, from the right: play, download.
+    void tapInHeader(int button) {
+        const auto cover = hand.find<OnlineSonglistHeaderView>()->subviews().front();
+        hand.tap(**(cover->subviews().end() - 1 - button));
+    }
     void tapListHeart() {
         hand.tap(*screen->navigationItem()->rightButtonItem()->barButton());
         settle();
@@ -98,7 +103,7 @@ TEST_F(OnlineSongList, ATapPlaysTheListFromThereAndTheNextOnePauses) {
     const auto first = screen;
     openSongs(list(302));
     EXPECT_FALSE(screen->tableView()->selectedRow());
-    hand.tap(*hand.find<OnlineSonglistHeaderView>()->subviews().front()->subviews().back());
+    tapInHeader(0);
     ASSERT_TRUE(comesTo(PlaybackStatus::Playing, 0));
     EXPECT_TRUE(RunLoop::runUntil([&] { return !first->tableView()->selectedRow(); }));
 }
@@ -276,6 +281,18 @@ TEST_F(OnlineSongList, ABatchOffersWhatDiffersAndAsksWhenItIsLargeOrMetered) {
     EXPECT_TRUE(tasks().isEmpty());
     choose(Bundle::text("continue"));
     EXPECT_EQ(tasks().size(), 50);
+}
+
+TEST_F(OnlineSongList, TheWholeListIsDownloadedFromItsHeader) {
+    service.setTrouble(Trouble::Slow, "/files/");
+    openSongs(list(stand_in::AllSongsId));
+    EXPECT_EQ(screen->songs().size(), 50);
+    tapInHeader(1);
+    ASSERT_TRUE(RunLoop::runUntil([&] { return hand.find<ContextMenu>() != nullptr; }));
+    save("download-all");
+    choose(menuRows().filter("标准音质").first());
+    choose(Bundle::text("continue"));
+    EXPECT_EQ(tasks().size(), stand_in::songs().size());
 }
 
 class OnlineSongListOnAPhone : public OnlineSongList {

@@ -4,7 +4,6 @@
 #include "downloads/screens/DownloadAccessoryOperation.h"
 #include "downloads/screens/DownloadSongContentView_iPad.h"
 #include "downloads/screens/ShowDownloadStateSetting.h"
-#include "foundation/device/DeviceFacts.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/text/Format.h"
 #include "library-screens/menus/ListAccessoryOperation.h"
@@ -36,10 +35,7 @@ void DownloadController::viewDidLoad() {
         downloadQueue().resumeQueue(DownloadPriority::User);
         reloadTableView();
     }));
-    settings_.push_back(Notices::SettingChangeToStopDownloadSong.observe([this] {
-        downloadQueue().pauseQueue(DownloadPriority::User);
-        reloadTableView();
-    }));
+    settings_.push_back(Notices::SettingChangeToStopDownloadSong.observe([this] { reloadTableView(); }));
 }
 
 void DownloadController::viewWillAppear(bool animated) {
@@ -106,10 +102,9 @@ CellPtr DownloadController::cellForRow(UITableView &table, IndexPath path) {
 void DownloadController::didSelect(UITableView &table, IndexPath path) {
     table.deselectRow(path, true);
     const auto task = requestInfos_.at(path.row);
-    if (!task->isUnderWay() && downloadsWaitForWiFi())
-        showChangeDownloadSettingAlertView();
-    else
-        downloadQueue().requestOpration(task, DownloadPriority::User);
+    if (!task->isUnderWay())
+        showChangeDownloadSettingAlertView(); // the task goes on when the setting has been changed
+    downloadQueue().requestOpration(task, DownloadPriority::User);
 }
 
 void DownloadController::longPressed(UIGestureRecognizer &press) {
@@ -124,9 +119,8 @@ void DownloadController::longPressed(UIGestureRecognizer &press) {
 
 NavigationItemPtr DownloadController::navigationBarDescription() {
     const auto item = defaultNavigationDescription();
-    if (!deviceFacts().isPad)
-        item->setRightButtonItem(
-            make<TVBarButtonItem>(currentTheme()->topBarPanel().editImage(), rightButtonAction(*this)));
+    item->setRightButtonItem(
+        make<TVBarButtonItem>(currentTheme()->topBarPanel().editImage(), rightButtonAction(*this)));
     return item;
 }
 

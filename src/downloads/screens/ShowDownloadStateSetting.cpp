@@ -29,7 +29,7 @@ void openDownloadSetting() {
 } // namespace
 
 bool downloadsWaitForWiFi() {
-    return !GeneralParameter::sharedParameter().isWiFi() &&
+    return GeneralParameter::sharedParameter().isCellular() &&
            RaSetting::currentSettings().downLoadSong() == DownloadMode::WiFi;
 }
 

@@ -62,6 +62,11 @@ void OMSongsController::viewDidLayoutSubviews() {
     configTableHeaderView();
 }
 
+void OMSongsController::viewWillDisappear(bool animated) {
+    endBatch();
+    OnlineListController::viewWillDisappear(animated);
+}
+
 void OMSongsController::reloadViewWhenThemeChanged() {
     menuImage_ = {};
     OnlineListController::reloadViewWhenThemeChanged();
@@ -86,6 +91,7 @@ void OMSongsController::configTableHeaderView() {
     if (!header_) {
         header_ = make<OnlineSonglistHeaderView>({}, needShowListInfo() ? onlineList() : nullptr);
         header_->playSongList = {weak(this), [this] { onlineSongListPlaySongList(); }};
+        header_->downloadSongList = {weak(this), [this] { downloadSongList(); }};
         header_->autodownSwitched = {weak(this), [this](bool on) { onlineSongListAutodownSwitch(on); }};
         header_->detailClicked = {weak(this), [this] {
                                       push(make<OnlineAlbumInfoController>(

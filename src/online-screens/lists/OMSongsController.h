@@ -24,6 +24,7 @@ public:
 
     void viewDidLoad() override;
     void viewDidLayoutSubviews() override;
+    void viewWillDisappear(bool animated) override;
     void reloadViewWhenThemeChanged() override;
     NavigationItemPtr navigationBarDescription() override;
     void rightButtonClicked(UIButton &) override;
@@ -56,6 +57,7 @@ protected:
     QString emptyTip() const override { return Bundle::text("未找到歌曲"); }
     QString totalTip() const override { return Bundle::text("共%1首歌").arg(itemCount()); }
     void startLoading() final { initSongList(); }
+    void finishLoad(bool succeeded) override;
     void reloadTable() override;
 
     QList<OnlineMusicInfoModel> songsArray_;
@@ -69,6 +71,8 @@ private:
     void markPlayingRow(bool scroll);
     std::optional<IndexPath> findIndexPathBySongId(int songId) const;
     void onlineSongListPlaySongList();
+    void downloadSongList();
+    void endBatch();
 
     void observeCollections();
     void giveRowActions(OnlineSongContentView_iPad &row, int index);
@@ -85,6 +89,7 @@ private:
     QList<OnlineListPtr> searchedSingers_;
     QString sugg_;
     bool firstSelectedCell_ = true; // it has played nothing yet
+    bool isBatchDue_ = false;       // once the last page has come
     UIImage menuImage_;
     std::shared_ptr<OnlineSonglistHeaderView> header_;
     std::shared_ptr<OMSongAccessoryOperation> songAccessoryOperation_;

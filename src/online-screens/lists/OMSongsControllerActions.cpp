@@ -17,6 +17,7 @@
 #include "screen-framework/ControllerUtility.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/alerts/Questions.h"
+#include "ui-kit/alerts/RaActivityIndicator.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 #include "ui-kit/helpers/ViewRotation.h"
@@ -94,6 +95,32 @@ void OMSongsController::setSongCollected(int songId, bool collected) {
 
 // The whole list
 
+// Also the pages that haven't been shown: they come first.
+void OMSongsController::downloadSongList() {
+    if (!hasMore()) {
+        endBatch();
+        return ensuredAccessoryOperation().popupDownloadBatchList(songsArray_);
+    }
+    if (!std::exchange(isBatchDue_, true))
+        RaActivityIndicator::showWithText(Bundle::text("loading"));
+    willPullToLoadMore();
+}
+
+void OMSongsController::endBatch() {
+    if (std::exchange(isBatchDue_, false))
+        RaActivityIndicator::dismiss();
+}
+
+void OMSongsController::finishLoad(bool succeeded) {
+    OnlineListController::finishLoad(succeeded);
+    if (!isBatchDue_)
+        return;
+    if (succeeded)
+        return downloadSongList();
+    endBatch();
+    RaToast::showWithText(Bundle::text("Network not available"));
+}
+
 bool OMSongsController::canCollectList() const {
     return typeid(*this) == typeid(OMSongsController) && ListCollector::canBeCollected(onlineList()->type);
 }
@@ -137,12 +164,10 @@ bool OMSongsController::autoDownWhenWifi() const {
 void OMSongsController::onlineSongListAutodownSwitch(bool on) {
     RaToast::showWithText(
         Bundle::text(on ? "Enabled auto-download on Wi-Fi" : "Disabled auto-download feature"), *view());
-    if (on) {
+    if (on)
         ListCollector::defaultCollector().turnOnAutoDownload(*onlineList());
-        startAutoDownWhenWifi(songsArray_);
-    } else {
+    else
         stopAutoDownload();
-    }
     refreshRows();
 }
 

@@ -71,6 +71,10 @@ void OnlineSonglistHeaderView::addCover() {
     title_->setNumberOfLines(2);
     subtitle_ = cover_->add<UILabel>({}, systemFont(isPad ? 15 : 12), QColor(255, 255, 255, 220));
     showSubtitle();
+    downloadButton_ = cover_->add<UIButton>({});
+    downloadButton_->setShowsTouch(true);
+    downloadButton_->setImage(UIImage::named("songlist_download_normal.png"));
+    downloadButton_->addTarget(weak(this), [this](UIControl &) { downloadSongList(); });
     playButton_ = cover_->add<UIButton>({});
     playButton_->setShowsTouch(true);
     playButton_->addTarget(weak(this), [this](UIControl &) { playSongList(); });
@@ -170,9 +174,10 @@ void OnlineSonglistHeaderView::layoutSubviews() {
     switchLine_->setFrame({0, HeaderSwitchRowHeight - 1, width, 1});
 }
 
-// The texts hang on the picture's top edge, the button stands on its bottom edge.
+// The texts hang on the picture's top edge, the buttons stand on its bottom edge.
 void OnlineSonglistHeaderView::layOutCover(const QSizeF &size) {
     constexpr double PlaySide = 45;
+    constexpr double BetweenButtons = 12;
     cover_->setFrame({{}, size});
     for (const auto &layer : cover_->subviews()) {
         if (layer == thumbnail_)
@@ -189,5 +194,7 @@ void OnlineSonglistHeaderView::layOutCover(const QSizeF &size) {
     title_->setFrame({left, margin, width, titleHeight});
     subtitle_->setFrame({left, margin + titleHeight + std::round(margin / 6), width,
                          std::ceil(lineHeight(subtitle_->font()))});
-    playButton_->setFrame({size.width() - margin - PlaySide, margin + side - PlaySide, PlaySide, PlaySide});
+    const QRectF play(size.width() - margin - PlaySide, margin + side - PlaySide, PlaySide, PlaySide);
+    playButton_->setFrame(play);
+    downloadButton_->setFrame(play.translated(-PlaySide - BetweenButtons, 0));
 }

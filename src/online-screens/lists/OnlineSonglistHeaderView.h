@@ -11,15 +11,16 @@ class UIImageView;
 class UILabel;
 class UISwitch;
 
-// The header of an online song list: its picture over a blurred copy, with title and play button; what the
-// service says of it; and the switch for the automatic offline copy. Without a list it has only that switch.
-// It chooses its own height.
+// The header of an online song list: its picture over a blurred copy, with title and buttons that play and
+// download it; what the service says of it; and the switch for the automatic offline copy. Without a list it
+// has only that switch. It chooses its own height.
 class OnlineSonglistHeaderView : public UIView {
 public:
     explicit OnlineSonglistHeaderView(OnlineListPtr list) : list_(std::move(list)) {}
     void init() override;
 
     Deferred<> playSongList;
+    Deferred<> downloadSongList;
     Deferred<> detailClicked; // of an album
     Deferred<bool> autodownSwitched;
 
@@ -48,6 +49,7 @@ private:
     std::shared_ptr<UILabel> title_;
     std::shared_ptr<UILabel> subtitle_;
     std::shared_ptr<UIButton> playButton_;
+    std::shared_ptr<UIButton> downloadButton_;
     std::shared_ptr<UILabel> details_;
     std::shared_ptr<UIButton> detailsButton_;
     ViewPtr detailsLine_;

@@ -41,6 +41,10 @@ protected:
                 return *one;
         throw std::out_of_range("no such row");
     }
+    void chooseForAll(const char *command) {
+        hand.tap(*screen->navigationItem()->rightButtonItems().at(0)->barButton());
+        choose(Bundle::text(command));
+    }
     [[nodiscard]] bool isReceiving(int index) {
         return RunLoop::runUntil(
             [&] { return row(index).progress() > 0 && row(index).subTitleText().contains("M/"); });
@@ -93,8 +97,11 @@ TEST_F(DownloadScreens, RowsFollowTheirTasksUntilTheSongsStandUnderTheOtherTab) 
 
 TEST_F(DownloadScreens, OnAMeteredNetworkATapLeadsToTheSetting) {
     RaSetting::currentSettings().setDownLoadSong(DownloadMode::WiFi);
-    sharedScreens().meteredNetworkAlert();
-    EXPECT_FALSE(hand.sees(Bundle::text("Can not download In Cellar")));
+    for (const auto network : {NetworkStatus::NotReachable, NetworkStatus::ReachableViaWiFi}) {
+        networkIs(network);
+        sharedScreens().meteredNetworkAlert();
+        EXPECT_FALSE(hand.sees(Bundle::text("Can not download In Cellar")));
+    }
 
     download(1);
     showTasks();
@@ -110,6 +117,21 @@ TEST_F(DownloadScreens, OnAMeteredNetworkATapLeadsToTheSetting) {
 
     RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
     EXPECT_TRUE(isReceiving(0));
+}
+
+TEST_F(DownloadScreens, AllArePausedAndStartedTogetherOnThePadToo) {
+    download(3);
+    showTasks();
+    ASSERT_TRUE(isReceiving(0));
+    hand.save("downloading-pad");
+    for (const int round : {1, 2}) {
+        SCOPED_TRACE(round);
+        chooseForAll("Pause All Task");
+        for (const auto &task : tasks())
+            EXPECT_EQ(task->state, DownloadState::Paused);
+        chooseForAll("Start All Task");
+        EXPECT_TRUE(isReceiving(0));
+    }
 }
 
 TEST_F(DownloadScreens, ThePopupHandsOverWhatIsTickedAlsoOutOfSight) {
@@ -143,10 +165,6 @@ TEST_F(DownloadScreens, ThePopupHandsOverWhatIsTickedAlsoOutOfSight) {
 class DownloadScreensOnAPhone : public DownloadScreens {
 protected:
     DownloadScreensOnAPhone() : DownloadScreens(Idiom::Phone) {}
-    void chooseForAll(const char *command) {
-        hand.tap(*screen->navigationItem()->rightButtonItems().at(0)->barButton());
-        choose(Bundle::text(command));
-    }
 };
 
 TEST_F(DownloadScreensOnAPhone, FiveHundredTasksArePausedAndDeletedTogether) {
