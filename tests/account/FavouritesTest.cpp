@@ -472,6 +472,32 @@ TEST_F(Favourites, ListsAreDescribedOnceAndThenWithoutTheService) {
     EXPECT_THAT(describe(9), ElementsAre("some", "Collected", first, singer));
 }
 
+TEST_F(Favourites, AListThatIsMadeOfflineGoesOnAfterARestartAndALogIn) {
+    logIn();
+    service.setTrouble(Trouble::Failing, "/orvan");
+    service.setTrouble(Trouble::Slow, "/files/");
+    lists().collectSongsCollection(list(301));
+    lists().turnOnAutoDownload(list(301));
+    const auto copies = [] {
+        return DownloadQueue::sharedDownloadQueue()
+            .getDownloadRequestInfo(DownloadPriority::Automatic)
+            .size();
+    };
+    const auto awaitAll = [&] {
+        return RunLoop::runUntil([&] {
+            clock.advance(1s);
+            return copies() == 12;
+        });
+    };
+    relaunch();
+    service.setTrouble(Trouble::None, "/orvan");
+    EXPECT_TRUE(awaitAll());
+    RaUser::logoutCurrentUser();
+    EXPECT_EQ(copies(), 0);
+    logIn();
+    EXPECT_TRUE(awaitAll());
+}
+
 // Where both homes change one song before they have heard of each other, either may win; so each has its own
 // songs and lists for a round, and they swap them after they have agreed.
 TEST_F(Favourites, OfTwoHomesEndEqualWhateverFailsBetween) {

@@ -291,7 +291,6 @@ TEST_F(OnlineSongList, TheWholeListIsDownloadedFromItsHeader) {
     ASSERT_TRUE(RunLoop::runUntil([&] { return hand.find<ContextMenu>() != nullptr; }));
     save("download-all");
     choose(menuRows().filter("标准音质").first());
-    choose(Bundle::text("continue"));
     EXPECT_EQ(tasks().size(), stand_in::songs().size());
 }
 
