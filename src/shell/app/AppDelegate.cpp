@@ -18,7 +18,6 @@
 #include "online/OnlineMusicManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/DispatchQueue.h"
-#include "platform/net/Reachability.h"
 #include "platform/ui/drawing/PicturesAhead.h"
 #include "platform/ui/window/Application.h"
 #include "platform/ui/window/StatusBar.h"
@@ -58,25 +57,6 @@ void startAnalytics() {
 ScreenPtr splashOfToday() {
     const QString picture = SplashController::splashPictureFilePath();
     return picture.isNull() ? nullptr : make<SplashController>(picture);
-}
-
-bool hasDownloadsPausedForWiFi() {
-    const auto tasks = DownloadQueue::sharedDownloadQueue().getDownloadRequestInfo(DownloadPriority::User);
-    return RaSetting::currentSettings().downLoadSong() == DownloadMode::WiFi &&
-           std::ranges::any_of(tasks, [](const auto &task) { return task->state == DownloadState::Paused; });
-}
-
-// Downloads that were asked for on a metered network are paused, and don't go on by themselves.
-Observation watchForWiFi() {
-    using enum NetworkStatus;
-    const auto wasMetered = std::make_shared<bool>(Reachability::status() == ReachableViaWWAN);
-    return Reachability::observe([wasMetered](NetworkStatus status) {
-        if (status == ReachableViaWWAN)
-            *wasMetered = true;
-        else if (status == ReachableViaWiFi && std::exchange(*wasMetered, false) &&
-                 hasDownloadsPausedForWiFi())
-            Notices::NetworkChangedToWIFINotification.post();
-    });
 }
 
 // It slides in smoothly the first time too.
@@ -177,9 +157,6 @@ void AppDelegate::finishLaunching() {
     DeviceVolume::shared().addListener();
     DeviceState::shared().startDeviceState();
     DownloadQueue::sharedDownloadQueue().resumeWhenAppBecameActive();
-    observations_.push_back(Notices::NetworkChangedToWIFINotification.observe(
-        [] { AppPrompts::shared().askToResumeDownloads(); }));
-    observations_.push_back(watchForWiFi());
 
     RunLoop::whenIdle({lifetime_, [this] { preparePlayer(*window_); }});
     postAppFinishLanunching();

@@ -14,11 +14,6 @@ class LostDownloads;
 class PlaybackWatch;
 class ShakeDetector;
 
-namespace Notices {
-// The user is asked whether the downloads shall go on.
-inline constexpr Notice<> NetworkChangedToWIFINotification{u"NetworkChangedToWIFINotification"};
-} // namespace Notices
-
 // The application with its window: it starts in two stages, follows the window into the background and back,
 // and saves everything at the end. Screens find the root frames through ControllerUtility. Main thread.
 class AppDelegate : public RaBaseSingleton<AppDelegate> {

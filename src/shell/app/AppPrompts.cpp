@@ -1,6 +1,5 @@
 #include "shell/app/AppPrompts.h"
 
-#include "downloads/DownloadQueue.h"
 #include "foundation/settings/GuideFlags.h"
 #include "foundation/storage/ServiceConfiguration.h"
 #include "foundation/storage/SettingsDictionary.h"
@@ -25,12 +24,6 @@ void AppPrompts::showInvalidNetworkAlert() {
     if (!std::exchange(showsNetworkAlert_, true))
         showAlert({}, Bundle::text("Net UnReachable"), Bundle::text("Sure"), {},
                   {lifetime_, [this](int) { showsNetworkAlert_ = false; }});
-}
-
-void AppPrompts::askToResumeDownloads() {
-    const auto resume = [] { DownloadQueue::sharedDownloadQueue().resumeQueue(DownloadPriority::User); };
-    askToConfirm(Bundle::text("Alert"), Bundle::text("Continuing To Download In Cellular Networks"),
-                 Bundle::text("Sure"), {lifetime_, resume});
 }
 
 void AppPrompts::alertToLogin(const QString &message) {

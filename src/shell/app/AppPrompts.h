@@ -10,7 +10,6 @@
 class AppPrompts : public RaBaseSingleton<AppPrompts> {
 public:
     void showInvalidNetworkAlert(); // one at a time
-    void askToResumeDownloads();
     void alertToLogin(const QString &message);
     static void tellOfRescuedLibrary(); // when its file was damaged
     static void showHeadsetTipOnce();

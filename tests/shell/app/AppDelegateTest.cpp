@@ -149,18 +149,11 @@ TEST_F(App, StartsItsServices) {
     quit();
 }
 
-TEST_F(App, OffersOnWiFiTheDownloadsThatAMeteredNetworkRefused) {
-    using enum NetworkStatus;
-    const auto asksAfter = [&](const std::vector<NetworkStatus> &changes) {
-        for (const NetworkStatus status : changes)
-            Reachability::pretend(status);
-        settle();
-        return hand->sees(Bundle::text("Continuing To Download In Cellular Networks"));
-    };
+TEST_F(App, TakesUpOnWiFiTheDownloadsThatAMeteredNetworkRefused) {
     StandInService service;
     launchAndReadSongs();
-    EXPECT_FALSE(asksAfter({ReachableViaWWAN, ReachableViaWiFi, ReachableViaWWAN}));
-
+    Reachability::pretend(NetworkStatus::ReachableViaWWAN);
+    settle();
     OnlineMusicInfoModel song;
     song.song_id = 1001;
     song.song_name = "Harbour";
@@ -169,10 +162,9 @@ TEST_F(App, OffersOnWiFiTheDownloadsThatAMeteredNetworkRefused) {
     auto &queue = DownloadQueue::sharedDownloadQueue();
     queue.addRequest(DownloadingMusicRequestInfo::create(file, song, {}), DownloadPriority::User);
     EXPECT_FALSE(queue.startQueue(DownloadPriority::User));
-    ASSERT_TRUE(asksAfter({NotReachable, ReachableViaWiFi}));
-    EXPECT_TRUE(service.calls("/files").isEmpty());
-    hand->tap(Bundle::text("Sure"));
     settle();
+    EXPECT_TRUE(service.calls("/files").isEmpty());
+    Reachability::pretend(NetworkStatus::ReachableViaWiFi);
     EXPECT_TRUE(until([&] { return queue.getAllDownloadRequestInfo().isEmpty(); }));
     EXPECT_EQ(service.calls("/files").size(), 1);
     quit();
