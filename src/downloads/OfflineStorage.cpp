@@ -89,10 +89,13 @@ OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
     return queue_.requestInfoWithID(QString::number(songId)) ? OfflineState::Queued : OfflineState::None;
 }
 
-// The library hears of a file that is deleted by hand a little later.
+// The library hears of a file that is deleted by hand a little later. One whose folder is gone too may lie on
+// a disk that comes back.
 bool OfflineStorage::hasStorageWithOnlineSongId(int songId) const {
     const auto [begin, end] = offlinedFiles_.equal_range(songId);
-    return std::any_of(begin, end, [](const QString &path) { return QFileInfo::exists(path); });
+    return std::any_of(begin, end, [](const QString &path) {
+        return QFileInfo::exists(path) || !QFileInfo::exists(QFileInfo(path).path());
+    });
 }
 
 QString OfflineStorage::localPathWithOnlineSongId(int songId) {
