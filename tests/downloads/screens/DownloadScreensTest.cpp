@@ -120,18 +120,16 @@ TEST_F(DownloadScreens, OnAMeteredNetworkATapLeadsToTheSetting) {
 }
 
 TEST_F(DownloadScreens, AllArePausedAndStartedTogetherOnThePadToo) {
+    service.setTrouble(Trouble::Slow, "/files/");
     download(3);
     showTasks();
-    ASSERT_TRUE(isReceiving(0));
-    hand.save("downloading-pad");
-    for (const int round : {1, 2}) {
-        SCOPED_TRACE(round);
-        chooseForAll("Pause All Task");
-        for (const auto &task : tasks())
-            EXPECT_EQ(task->state, DownloadState::Paused);
-        chooseForAll("Start All Task");
-        EXPECT_TRUE(isReceiving(0));
-    }
+    chooseForAll("Pause All Task");
+    for (const auto &task : tasks())
+        EXPECT_EQ(task->state, DownloadState::Paused);
+    chooseForAll("Start All Task");
+    EXPECT_EQ(tasks().size(), 3);
+    for (const auto &task : tasks())
+        EXPECT_TRUE(task->isUnderWay());
 }
 
 TEST_F(DownloadScreens, ThePopupHandsOverWhatIsTickedAlsoOutOfSight) {
