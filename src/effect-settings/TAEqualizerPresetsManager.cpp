@@ -88,8 +88,7 @@ MusicStyle TAEqualizerPresetsManager::musicStyleForEqualizer(const QString &name
 }
 
 void TAEqualizerPresetsManager::setCurrentMusicStyle(MusicStyle style) {
-    setCurrentEqualizerByMusicStyle(style, find(style).levels);
-    save();
+    choose(style, find(style).levels, Bands().set());
 }
 
 void TAEqualizerPresetsManager::setEqualizerValue(int level, int band) {
@@ -98,7 +97,13 @@ void TAEqualizerPresetsManager::setEqualizerValue(int level, int band) {
     EqualizerLevels levels = equalizerValues_;
     levels.resize(EqualizerBandCount);
     levels[band] = level;
-    setCurrentEqualizerByMusicStyle(UnsavedCustomStyle, levels);
+    choose(UnsavedCustomStyle, levels, Bands(bandsSetByHand_).set(band));
+}
+
+void TAEqualizerPresetsManager::choose(MusicStyle style, const EqualizerLevels &levels,
+                                       const Bands &setByHand) {
+    setCurrentEqualizerByMusicStyle(style, levels);
+    bandsSetByHand_ = setByHand;
     save();
 }
 
@@ -106,6 +111,7 @@ void TAEqualizerPresetsManager::setCurrentEqualizerByMusicStyle(MusicStyle style
                                                                 const EqualizerLevels &levels) {
     currentMusicStyle_ = style;
     equalizerValues_ = levels;
+    bandsSetByHand_.reset();
     if (auto *equalizer = AudioEffectManager::createEqualizerAudioEffect())
         equalizer->setAudioEffectWithArray(equalizerValues_);
 }

@@ -4,6 +4,7 @@
 #include "foundation/base/RaBaseSingleton.h"
 
 #include <QStringList>
+#include <bitset>
 
 // The user's equalizer: the built-in presets, the user's own, and the setting in force, which reaches the
 // sound at once. The name of a built-in preset is the key of its text. Main thread.
@@ -30,6 +31,9 @@ public:
     [[nodiscard]] MusicStyle currentMusicStyle() const { return currentMusicStyle_; }
     [[nodiscard]] QString currentEqualizerName() const { return find(currentMusicStyle_).name; }
     [[nodiscard]] const EqualizerLevels &currentEqualizerValues() const { return equalizerValues_; }
+    // The bands that the user has set since the last setting that came with a song: all after a preset.
+    using Bands = std::bitset<EqualizerBandCount>;
+    [[nodiscard]] const Bands &bandsSetByHand() const { return bandsSetByHand_; }
 
     // The user's choice, which also holds after a restart.
     void setCurrentMusicStyle(MusicStyle style);
@@ -54,10 +58,12 @@ private:
     TAEqualizerPresetsManager();
 
     EqualizerSetting find(MusicStyle style) const;
+    void choose(MusicStyle style, const EqualizerLevels &levels, const Bands &setByHand);
     void restoreChoice();
 
     QList<EqualizerSetting> customPresets_;
     MusicStyle maxUsedMusicStyle_ = UnsavedCustomStyle; // a style is never given out twice
     MusicStyle currentMusicStyle_ = 0;
     EqualizerLevels equalizerValues_;
+    Bands bandsSetByHand_;
 };

@@ -203,7 +203,9 @@ TEST_P(CloudScreens, AnEffectIsSharedPlayedAgainAndRemoved) {
     service.setTrouble(Trouble::None, "/ae/create");
     tap("保存音效");
     EXPECT_TRUE(hand.sees("音效已保存"));
-    tap("重置音效");
+    hand.wait(3000);
+    tap("保存音效");
+    EXPECT_TRUE(hand.sees(Bundle::text("NoChangeToEq")));
     hand.wait(3000);
     tap("云音效");
     EXPECT_TRUE(hand.find<TASharedEffectCell>("安娜"));
@@ -230,9 +232,48 @@ TEST_P(CloudScreens, AnEffectIsSharedPlayedAgainAndRemoved) {
     tap("一首名字非常非常长的歌曲-林晚");
     save("mine-edit");
     tap("删除音效");
-    EXPECT_FALSE(hand.sees("删除音效") || hand.sees("晨光"));
+    EXPECT_TRUE(!hand.sees("删除音效") && !hand.sees("晨光") && hand.sees("一首名字非常非常长的歌曲"));
     ASSERT_EQ(manager().allBoundSongInfo().size(), 1);
     EXPECT_EQ(manager().allBoundSongInfo()[0].song.localSongId, -1002);
+    tapButton(UIImage::named("item_delete"));
+    tap("完成");
+    EXPECT_TRUE(hand.sees("我的音效") && hand.sees("一首名字非常非常长的歌曲"));
+}
+
+TEST_P(CloudScreens, ASavedEffectSoundsOnceTheSwitchIsOnAndUntilItIsReset) {
+    prepare("晨光", 0);
+    open();
+    tap("控制面板");
+    presets().setCurrentEqualizerName("ROCK");
+    tap("保存音效");
+    save("saved-while-off");
+    EXPECT_TRUE(hand.sees(Bundle::text("EffectWaitsForSwitch")));
+    tap("取消");
+    tap("我的音效");
+    tap("晨光");
+    ASSERT_TRUE(awaitStatus(hand, PlaybackStatus::Playing));
+    settle();
+    EXPECT_FALSE(hand.find<TABoundEffectCell>("晨光")->chosen());
+    EXPECT_TRUE(hand.sees(Bundle::text("MyLibraryIsOff")));
+
+    tap("控制面板");
+    tap("保存音效");
+    tap("打开");
+    presets().setCurrentEqualizerName("POP");
+    tap("云音效");
+    EXPECT_TRUE(hand.find<UISwitch>()->on());
+    tap("我的音效");
+    EXPECT_TRUE(hand.find<TABoundEffectCell>("晨光")->playing());
+
+    tap("控制面板");
+    tap("重置音效");
+    EXPECT_TRUE(hand.sees(Bundle::text("SongsEffectTakenOff")) && hand.sees(Bundle::text("POP")));
+    save("song-reset");
+    tap("我的音效");
+    EXPECT_TRUE(hand.sees(Bundle::text("NoBoundEffects")));
+    tap("控制面板");
+    tap("重置音效");
+    EXPECT_TRUE(hand.sees(Bundle::text("NORMAL")));
 }
 
 TEST_P(CloudScreens, TheBannerShowsTheWayToTheNextLevel) {

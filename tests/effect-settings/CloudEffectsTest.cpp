@@ -12,6 +12,7 @@
 #include "stand-in/EffectPaths.h"
 
 #include <QCryptographicHash>
+#include <random>
 
 namespace {
 
@@ -177,9 +178,128 @@ TEST_F(CloudEffectsTest, AChangeByHandOutlivesTheNextSongsEffect) {
     EXPECT_EQ(equalizer().currentEqualizerName(), "ROCK");
     EXPECT_EQ(TAEqualizerModel::inForce().bass, 0);
 
-    manager().resetDefaultEffect();
+    ASSERT_TRUE(manager().resetDefaultEffect());
     startAgain();
     EXPECT_EQ(TAEqualizerModel::inForce(), TAEqualizerModel::defaultEqualizerModel());
+}
+
+TEST_F(CloudEffectsTest, ASongWhoseEffectWasTakenOffGetsNoOtherFromTheService) {
+    setBass(210);
+    manager().setCloudAudioEffect(true);
+    begins(1001);
+    begins(1001);
+    ASSERT_TRUE(manager().playsSongsEffect());
+    ASSERT_TRUE(manager().resetDefaultEffect());
+    EXPECT_EQ(bass(), 210);
+    startAgain();
+    for (int time = 0; time < 2; ++time) {
+        begins(1001);
+        EXPECT_EQ(bass(), 210);
+    }
+    ASSERT_TRUE(manager().saveEffectLocally(effectFor(1001, 240)));
+    EXPECT_EQ(bass(), 240) << "the user may still choose one";
+}
+
+// Whatever the user does, in any order, everything sounds as the buttons say.
+TEST_F(CloudEffectsTest, WhatSoundsFollowsFromWhatTheUserDid) {
+    Reachability::pretend(NetworkStatus::NotReachable); // only the user's own effects
+    for (unsigned seed = 1; seed <= 5; ++seed) {
+        std::mt19937 random(seed);
+        const auto any = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+        TAEqualizerModel own = TAEqualizerModel::inForce();
+        TAEqualizerModel heard = own;
+        QMap<int, TAEqualizerModel> bound;
+        bool isOn = manager().cloudAudioEffect();
+        int song = 0;
+        const auto choose = [&] { heard = isOn ? bound.value(song, own) : own; };
+        const auto change = [&](auto member, const auto &value) {
+            heard.*member = value;
+            own.*member = value;
+        };
+        QStringList done;
+        const std::pair<const char *, std::function<void()>> moves[] = {
+            {"song",
+             [&] {
+                 song = 2001 + any(3);
+                 begins(song);
+                 choose();
+             }},
+            {"band",
+             [&] {
+                 const int band = any(EqualizerBandCount);
+                 const int level = heard.eq[band] == 300 ? 0 : 300;
+                 equalizer().setEqualizerValue(level, band);
+                 own.eq[band] = heard.eq[band] = level;
+             }},
+            {"preset",
+             [&] {
+                 equalizer().setCurrentMusicStyle(equalizer().currentMusicStyle() == 22 ? 1 : 22);
+                 change(&TAEqualizerModel::eq, equalizer().currentEqualizerValues());
+             }},
+            {"bass",
+             [&] {
+                 setBass(heard.bass == 700 ? 720 : 700);
+                 change(&TAEqualizerModel::bass, heard.bass == 700 ? 720 : 700);
+             }},
+            {"limiter",
+             [&] {
+                 AudioEffectManager::createPreventingSonicBoomAudioEffect()->setAudioEffect(!heard.islimit);
+                 change(&TAEqualizerModel::islimit, !heard.islimit);
+             }},
+            {"keep", [&] { manager().archiveCurrentEffectAsDefaultEffect(); }},
+            {"save",
+             [&] {
+                 TAEffectItem item = effectFor(song, 0);
+                 item.audioEffect = heard;
+                 ASSERT_EQ(manager().saveEffectLocally(item), song != 0);
+                 if (song != 0)
+                     bound[song] = heard;
+                 choose();
+             }},
+            {"reset",
+             [&] {
+                 const bool isSongs = isOn && bound.contains(song);
+                 ASSERT_EQ(manager().playsSongsEffect(), isSongs);
+                 ASSERT_TRUE(manager().resetDefaultEffect());
+                 if (isSongs)
+                     bound.remove(song);
+                 else
+                     own = TAEqualizerModel::defaultEqualizerModel();
+                 choose();
+             }},
+            {"delete",
+             [&] {
+                 const int other = 2001 + any(3);
+                 ASSERT_TRUE(manager().unboundSong(-other));
+                 bound.remove(other);
+                 if (other == song)
+                     choose();
+             }},
+            {"switch",
+             [&] {
+                 isOn = !isOn;
+                 manager().setCloudAudioEffect(isOn);
+                 manager().chooseEffectAnew();
+                 choose();
+             }},
+            {"restart",
+             [&] {
+                 manager().archiveCurrentEffectAsDefaultEffect();
+                 startAgain();
+                 song = 0;
+                 choose();
+             }},
+        };
+        for (int move = 0; move < 60; ++move) {
+            const auto &[name, act] = moves[any(std::size(moves))];
+            done.append(name);
+            act();
+            ASSERT_EQ(TAEqualizerModel::inForce(), heard) << seed << ": " << done.join(u' ').toStdString();
+        }
+        for (const int id : {2001, 2002, 2003})
+            ASSERT_TRUE(manager().unboundSong(-id));
+        begins(2001);
+    }
 }
 
 TEST_F(CloudEffectsTest, SettingsFromBeforeTheFirstDefaultAreKept) {
@@ -276,7 +396,6 @@ TEST_F(CloudEffectsTest, OnlyAUserWhoMayShares) {
     ASSERT_TRUE(manager().bindEffect(effectFor(1005, 300), true));
     settle();
     EXPECT_EQ(service.calls("/ae/create").size(), 1);
-    EXPECT_EQ(bass(), 300);
 
     // The answer to Anna's question is nobody else's record.
     manager().fetchUserCloudEffectsInfo();

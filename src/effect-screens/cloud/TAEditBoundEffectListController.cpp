@@ -3,7 +3,6 @@
 #include "effect-screens/EffectLook.h"
 #include "effect-screens/cloud/TABoundEffectCell.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/controllers/UIPopoverController.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 #include "screen-framework/RightButtonAction.h"
@@ -86,12 +85,5 @@ void TAEditBoundEffectListController::deleteButtonWasTapped() {
         items.append(effectItems_[row]);
     if (const auto delegate = delegate_.lock())
         delegate->didSelectEffectsToUnbound(items);
-    closeMe();
-}
-
-void TAEditBoundEffectListController::closeMe() {
-    if (const auto popover = sharedPopoverController())
-        popover->dismiss(true);
-    else
-        closeMyself();
+    closeMyself();
 }

@@ -21,7 +21,7 @@ public:
     void viewDidLoad() override;
     NavigationItemPtr navigationBarDescription() override;
     void leftButtonClicked() override; // marks all, or none
-    void rightButtonClicked(UIButton &) override { closeMe(); }
+    void rightButtonClicked(UIButton &) override { closeMyself(); }
 
     int numberOfRows(UITableView &, int) override { return static_cast<int>(effectItems_.size()); }
     CellPtr cellForRow(UITableView &table, IndexPath path) override;
@@ -32,7 +32,6 @@ private:
     QString leftButtonTitle() const;
     void marksChanged();
     void deleteButtonWasTapped();
-    void closeMe();
 
     const QList<TAEffectItem> effectItems_;
     std::weak_ptr<TAEditBoundEffectListDelegate> delegate_;

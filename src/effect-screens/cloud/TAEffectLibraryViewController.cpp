@@ -17,7 +17,7 @@
 namespace {
 
 // It is the player's song, and was started from this screen.
-bool isPlayedForItsEffect(const TAEffectItem &item) {
+bool isPlayedFromHere(const TAEffectItem &item) {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
     return player.playList() && player.playList()->kind == ListKind::AudioEffect &&
            player.currentMediaItem() &&
@@ -42,8 +42,9 @@ void TAEffectLibraryViewController::viewDidLoad() {
     observations_.push_back(Notices::PlayStatusChanged.observe(showPlayer));
     observations_.push_back(Notices::PlayItemChanged.observe(showPlayer));
     // The page can be seen before it has appeared, while it is being swiped in.
-    observations_.push_back(
-        Notices::TADidBindEffectInDatabaseNotification.observe([this] { reloadItems(); }));
+    const auto showEffects = [this] { reloadItems(); };
+    observations_.push_back(Notices::TADidBindEffectInDatabaseNotification.observe(showEffects));
+    observations_.push_back(Notices::TACurrentEffectDidChangeNotification.observe(showEffects));
 }
 
 void TAEffectLibraryViewController::addBanner() {
@@ -115,7 +116,8 @@ ItemPtr TAEffectLibraryViewController::supplementary(UICollectionView &view, Ele
 
 ItemPtr TAEffectLibraryViewController::cellForItem(UICollectionView &view, IndexPath path) {
     const auto card = view.dequeue<TABoundEffectCell>();
-    const bool isCurrent = isPlayedForItsEffect(effectItems_[path.row]);
+    const bool isCurrent =
+        isPlayedFromHere(effectItems_[path.row]) && TAEffectManager::sharedInstance().playsSongsEffect();
     card->setEffectItem(effectItems_[path.row]);
     card->setChosen(isCurrent);
     card->setPlaying(isCurrent &&
@@ -126,7 +128,7 @@ ItemPtr TAEffectLibraryViewController::cellForItem(UICollectionView &view, Index
 void TAEffectLibraryViewController::didSelectItem(UICollectionView &, IndexPath path) {
     const TAEffectItem item = effectItems_.value(path.row);
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (isPlayedForItsEffect(item))
+    if (isPlayedFromHere(item))
         return player.play();
     const auto song =
         item.song.localSongId == 0

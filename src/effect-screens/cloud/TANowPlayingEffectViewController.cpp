@@ -101,8 +101,7 @@ void TANowPlayingEffectViewController::setFeatureState(FeatureState state) {
 void TANowPlayingEffectViewController::featureSwitchValueDidChange() {
     auto &manager = TAEffectManager::sharedInstance();
     manager.setCloudAudioEffect(panelView_->featureSwitch().on());
-    if (const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem())
-        manager.applyEffectForMediaItemIfExistInCache(*song);
+    manager.chooseEffectAnew();
     loadAnew();
 }
 
@@ -119,6 +118,10 @@ void TANowPlayingEffectViewController::updateMatchInfo() {
     panelView_->setMatched(!manager.matchedEffectProvider().isEmpty());
     chosenEffectId_ = manager.currentMatchedEffectId();
     collectionView_->reloadData();
+    if (panelView_->featureSwitch().on() == manager.cloudAudioEffect())
+        return;
+    panelView_->featureSwitch().setOn(manager.cloudAudioEffect()); // it was switched on the control panel
+    loadAnew();
 }
 
 void TANowPlayingEffectViewController::updateNetworkChanges() {

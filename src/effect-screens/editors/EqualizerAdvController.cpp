@@ -145,8 +145,7 @@ void EqualizerAdvController::alertView(RaUIAlertViewController &alert, int butto
     // What the user has adjusted now goes by this name. A song's own effect stays that song's.
     auto &manager = TAEffectManager::sharedInstance();
     if (editedPresets().currentMusicStyle() == UnsavedCustomStyle &&
-        editedPresets().currentEqualizerValues() == levelsToSave_ &&
-        manager.matchedEffectProvider().isEmpty()) {
+        editedPresets().currentEqualizerValues() == levelsToSave_ && !manager.playsSongsEffect()) {
         editedPresets().setCurrentEqualizerName(name);
         manager.archiveCurrentEffectAsDefaultEffect();
     }

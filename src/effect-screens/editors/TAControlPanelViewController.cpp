@@ -8,6 +8,7 @@
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
 
 namespace {
@@ -25,15 +26,16 @@ void TAControlPanelViewController::viewDidLoad() {
     tableView()->setShowsSeparators(false);
 
     const auto foot = make<EffectFootBar>({});
-    foot->addButton(
-        Bundle::text("ResetEffect"), [] { TAEffectManager::sharedInstance().resetDefaultEffect(); });
+    foot->addButton(Bundle::text("ResetEffect"), &resetCurrentEffectButtonWasTapped);
     foot->addButton(Bundle::text("SaveEffect"), {weak(this), [this] { saveCurrentEffectButtonWasTapped(); }});
     setFooterView(foot);
 
     observations_.push_back(
         Notices::TACurrentEffectDidChangeNotification.observe([this] { tableView()->reloadData(); }));
-    observations_.push_back(Notices::TADidFailToPostEffectNotification.observe(
-        [] { RaToast::showWithText(Bundle::text("EffectNotShared")); }));
+    observations_.push_back(Notices::TADidFailToPostEffectNotification.observe([this] {
+        hasFailedToShare_ = true;
+        RaToast::showWithText(Bundle::text("EffectNotShared"));
+    }));
 }
 
 void TAControlPanelViewController::viewWillAppear(bool animated) {
@@ -92,18 +94,36 @@ void TAControlPanelViewController::didSelect(UITableView &table, IndexPath path)
         push(EffectLook::screen<StrengthEffectController>());
 }
 
+void TAControlPanelViewController::resetCurrentEffectButtonWasTapped() {
+    auto &manager = TAEffectManager::sharedInstance();
+    const bool wasSongs = manager.playsSongsEffect();
+    if (!manager.resetDefaultEffect())
+        RaToast::showWithText(Bundle::text("Op Failed"));
+    else if (wasSongs)
+        RaToast::showWithText(Bundle::text("SongsEffectTakenOff"));
+}
+
 void TAControlPanelViewController::saveCurrentEffectButtonWasTapped() {
-    if (!AuMusicPlayer::sharedMusicPlayer().currentMediaItem()) {
+    const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
+    if (!song) {
         showAlert(Bundle::text("Op Failed"), Bundle::text("NoSongAlert"), Bundle::text("Sure"));
         return;
     }
-    const auto item = TAEffectItem::effectItemFromNowPlayingSongWithCurrentPreset();
-    if (item.audioEffect == TAEqualizerModel::defaultEqualizerModel()) {
-        RaToast::showWithText(Bundle::text("NoChangeToEq"));
-        return;
-    }
     auto &manager = TAEffectManager::sharedInstance();
-    const bool saved =
-        TAURLManager::networkIsUsable() ? manager.bindEffect(item, true) : manager.saveEffectLocally(item);
-    RaToast::showWithText(Bundle::text(saved ? "EffectSaved" : "Op Failed"));
+    const auto item = TAEffectItem::effectItemFromNowPlayingSongWithCurrentPreset();
+    const auto songs = manager.effectForMediaItem(*song);
+    const bool isNew =
+        std::exchange(hasFailedToShare_, false) ||
+        item.audioEffect != (songs ? songs->audioEffect : TAEqualizerModel::defaultEqualizerModel());
+    if (isNew &&
+        !(TAURLManager::networkIsUsable() ? manager.bindEffect(item, true) : manager.saveEffectLocally(item)))
+        RaToast::showWithText(Bundle::text("Op Failed"));
+    else if ((isNew || songs) && !manager.cloudAudioEffect())
+        askToConfirm(Bundle::text("EffectSaved"), Bundle::text("EffectWaitsForSwitch"),
+                     Bundle::text("SwitchOn"), [] {
+                         TAEffectManager::sharedInstance().setCloudAudioEffect(true);
+                         TAEffectManager::sharedInstance().chooseEffectAnew();
+                     });
+    else
+        RaToast::showWithText(Bundle::text(isNew ? "EffectSaved" : "NoChangeToEq"));
 }

@@ -24,7 +24,9 @@ protected:
 
 private:
     double shareOfHeight() const; // for each row
+    static void resetCurrentEffectButtonWasTapped();
     void saveCurrentEffectButtonWasTapped();
 
+    bool hasFailedToShare_ = false; // saving the same effect again then tries once more
     std::vector<Observation> observations_;
 };

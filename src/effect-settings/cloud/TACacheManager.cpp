@@ -41,13 +41,28 @@ std::optional<Record> unarchivedRecord(const QString &path) {
 }
 
 template <class Record>
-void archiveRecord(const QString &path, const Record &record) {
-    KeyedArchive::write(path, QVariant::fromValue(std::make_shared<Record>(record)));
+bool archiveRecord(const QString &path, const Record &record) {
+    return KeyedArchive::write(path, QVariant::fromValue(std::make_shared<Record>(record)));
+}
+
+// What the service chose for a song. One that nobody has picked says that the song shall go without.
+std::optional<TAEffectItem> cachedEffect(const QString &songIdentifier) {
+    return unarchivedRecord<TAEffectItem>(songEffectsFolder() + u'/' + songIdentifier);
+}
+
+bool cacheEffect(const QString &songIdentifier, const TAEffectItem &item) {
+    return QDir().mkpath(songEffectsFolder()) &&
+           archiveRecord(songEffectsFolder() + u'/' + songIdentifier, item);
+}
+
+bool isPicked(const TAEffectItem &item) {
+    return item.pickCount >= FewestPicksToCache;
 }
 
 void cacheEffectForSong(const EffectForSong &answer) {
-    if (answer.item && answer.item->pickCount >= FewestPicksToCache && QDir().mkpath(songEffectsFolder()))
-        archiveRecord(songEffectsFolder() + u'/' + answer.query.identifier, *answer.item);
+    const QString &song = answer.query.identifier;
+    if (answer.item && isPicked(*answer.item) && isPicked(cachedEffect(song).value_or(*answer.item)))
+        cacheEffect(song, *answer.item);
 }
 
 } // namespace
@@ -66,11 +81,17 @@ void TACacheManager::archiveEffectAsDefault(const TAEffectItem &item) {
 std::optional<TAEffectItem> TACacheManager::effectForMediaItem(const MediaItem &song) {
     const auto identity = EffectSong::of(song);
     const QString bound = ListManager::sharedListManager().effectDataForSong(identity.localSongId);
-    if (bound.isNull())
-        return unarchivedRecord<TAEffectItem>(songEffectsFolder() + u'/' + song.identifier());
+    if (bound.isNull()) {
+        const auto cached = cachedEffect(song.identifier());
+        return cached && isPicked(*cached) ? cached : std::nullopt;
+    }
     TAEffectItem item = TAEffectItem::withEffectString(bound);
     item.song = identity;
     return item;
+}
+
+bool TACacheManager::takeEffectOff(const MediaItem &song) {
+    return cacheEffect(song.identifier(), {}) && unboundSong(EffectSong::of(song).localSongId);
 }
 
 bool TACacheManager::bindEffect(const TAEffectItem &item) {

@@ -21,6 +21,8 @@ public:
 
     // The bound one, else the one that the service chose.
     [[nodiscard]] static std::optional<TAEffectItem> effectForMediaItem(const MediaItem &song);
+    // Neither remains, and what the service chooses later doesn't count.
+    [[nodiscard]] static bool takeEffectOff(const MediaItem &song);
     [[nodiscard]] static bool bindEffect(const TAEffectItem &item);
     [[nodiscard]] static bool unboundSong(int localSongId);
     [[nodiscard]] static QList<TAEffectItem> allBoundSongInfo(); // the latest first

@@ -19,10 +19,13 @@ TAEffectManager::TAEffectManager()
         cacheManager_.archiveEffectAsDefault(announced_);
     // The settings may still have the strengths of the song that played last.
     applyDefaultEffect();
-    if (const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem())
-        applyEffectForMediaItemIfExistInCache(*song);
-    playItemChanged_ =
-        Notices::PlayItemChanged.observe([this](const MediaItemPtr &song) { applyEffectOf(*song); });
+    song_ = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
+    if (song_)
+        applyEffectForMediaItemIfExistInCache(*song_);
+    playItemChanged_ = Notices::PlayItemChanged.observe([this](const MediaItemPtr &song) {
+        song_ = song;
+        applyEffectOf(*song);
+    });
     otherItemPlays_ =
         Notices::OtherItemPlays.observe([this](const MediaItemPtr &song) { askForEffectOf(*song); });
 }
@@ -53,34 +56,60 @@ void TAEffectManager::askForEffectOf(const MediaItem &song) {
         downloadEffectForMediaItem(song, 1, 1, TAURLManager::Purpose::NowPlaying);
 }
 
+void TAEffectManager::chooseEffectAnew() {
+    if (song_)
+        applyEffectForMediaItemIfExistInCache(*song_);
+    else
+        applyDefaultEffect();
+}
+
 void TAEffectManager::applyEffect(const TAEffectItem &item) {
     keepUsersChanges();
+    playsSongsEffect_ = true;
     item.audioEffect.putInForce(item.style);
     announce(item.nickname, item.nickname.isEmpty() ? QString() : item.effectId());
 }
 
 void TAEffectManager::applyDefaultEffect() {
     keepUsersChanges();
+    playsSongsEffect_ = false;
     const TAEffectItem &own = *cacheManager_.defaultEffect();
     own.audioEffect.putInForce(own.style);
     announce({}, {});
 }
 
 void TAEffectManager::archiveCurrentEffectAsDefaultEffect() {
-    cacheManager_.archiveEffectAsDefault(TAEffectItem::withCurrentPreset());
+    keepUsersChanges();
     announce({}, {});
 }
 
-void TAEffectManager::resetDefaultEffect() {
+bool TAEffectManager::resetDefaultEffect() {
+    if (playsSongsEffect_) {
+        if (song_ && !cacheManager_.takeEffectOff(*song_))
+            return false;
+        chooseEffectAnew();
+        return true;
+    }
     TAEqualizerModel::defaultEqualizerModel().putInForce(0);
     TAEqualizerPresetsManager::sharedInstance().save();
-    archiveCurrentEffectAsDefaultEffect();
+    cacheManager_.archiveEffectAsDefault(TAEffectItem::withCurrentPreset());
+    announce({}, {});
+    return true;
 }
 
 void TAEffectManager::keepUsersChanges() {
     const auto now = TAEffectItem::withCurrentPreset();
-    if (now.style != announced_.style || now.audioEffect != announced_.audioEffect)
-        cacheManager_.archiveEffectAsDefault(now);
+    if (now.style == announced_.style && now.audioEffect == announced_.audioEffect)
+        return;
+    TAEffectItem own = *cacheManager_.defaultEffect();
+    own.audioEffect.takeChanges(announced_.audioEffect, now.audioEffect);
+    const auto &bands = TAEqualizerPresetsManager::sharedInstance().bandsSetByHand();
+    for (int band = 0; band < EqualizerBandCount; ++band)
+        if (bands[band])
+            own.audioEffect.eq[band] = now.audioEffect.eq[band];
+    if (bands.any())
+        own.style = bands.all() ? now.style : UnsavedCustomStyle;
+    cacheManager_.archiveEffectAsDefault(own);
 }
 
 void TAEffectManager::announce(const QString &provider, const QString &effectId) {
@@ -103,8 +132,20 @@ bool TAEffectManager::bindEffect(const TAEffectItem &item, bool share) {
 bool TAEffectManager::saveEffectLocally(const TAEffectItem &item) {
     if (!cacheManager_.bindEffect(item))
         return false;
-    applyEffect(item);
+    songsEffectChanged(item.song.localSongId);
     return true;
+}
+
+bool TAEffectManager::unboundSong(int localSongId) {
+    if (!cacheManager_.unboundSong(localSongId))
+        return false;
+    songsEffectChanged(localSongId);
+    return true;
+}
+
+void TAEffectManager::songsEffectChanged(int localSongId) {
+    if (song_ && EffectSong::of(*song_).localSongId == localSongId)
+        chooseEffectAnew();
 }
 
 void TAEffectManager::downloadEffectForMediaItem(const MediaItem &song, int page, int size,

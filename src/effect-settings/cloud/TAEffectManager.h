@@ -2,6 +2,7 @@
 
 #include "effect-settings/cloud/TACacheManager.h"
 #include "foundation/base/RaBaseSingleton.h"
+#include "library/records/MediaItem.h"
 
 namespace Notices {
 // An effect has been applied, or stored as the default. It carries the matched effect's provider.
@@ -10,8 +11,8 @@ inline constexpr Notice<QString> TACurrentEffectDidChangeNotification{
 } // namespace Notices
 
 // Decides which effect plays with each song: the one bound to it, else the one that the service chose for it,
-// else the user's default, which is the only one while cloud effects are off. What the user has changed by
-// hand becomes the default before anything takes its place. Main thread.
+// else the user's default, which is the only one while cloud effects are off. Of a song's own effect nothing
+// gets into the default but the values that the user changes by hand. Main thread.
 class TAEffectManager : public RaBaseSingleton<TAEffectManager> {
 public:
     static TAEffectManager &sharedInstance() { return shared(); }
@@ -21,20 +22,26 @@ public:
 
     // What the service answers meanwhile holds from the song's next time on.
     void applyEffectForMediaItemIfExistInCache(const MediaItem &song);
+    void chooseEffectAnew(); // for the playing song, after a change of what decides
     void applyEffect(const TAEffectItem &item);
     void applyDefaultEffect();
-    void archiveCurrentEffectAsDefaultEffect();
-    void resetDefaultEffect();
+    void archiveCurrentEffectAsDefaultEffect(); // once the user has changed it
+    // A song's own effect is taken off the song, and the default takes its place. Else the default becomes
+    // neutral. False when that can't be stored.
+    [[nodiscard]] bool resetDefaultEffect();
 
-    // The author and the id of the effect in force; empty while it is the user's default.
+    // What sounds is the song's own effect, perhaps with changes by hand.
+    [[nodiscard]] bool playsSongsEffect() const { return playsSongsEffect_; }
+    // The author and the id of the effect in force; empty for the user's default, and after a change by hand.
     [[nodiscard]] const QString &matchedEffectProvider() const { return matchedEffectProvider_; }
     [[nodiscard]] const QString &currentMatchedEffectId() const { return currentMatchedEffectId_; }
 
-    // Both bind the effect to its song and apply it; false, and no more, when it can't be stored. The first
-    // then shares it, unless the service has forbidden that, or tells the service of the binding.
+    // Both bind the effect to its song, which plays with it while cloud effects are on; false, and no more,
+    // when it can't be stored. The first then shares it, unless the service has forbidden that, or tells the
+    // service of the binding.
     [[nodiscard]] bool bindEffect(const TAEffectItem &item, bool share);
     [[nodiscard]] bool saveEffectLocally(const TAEffectItem &item);
-    [[nodiscard]] bool unboundSong(int localSongId) { return cacheManager_.unboundSong(localSongId); }
+    [[nodiscard]] bool unboundSong(int localSongId);
     [[nodiscard]] QList<TAEffectItem> allBoundSongInfo() const { return cacheManager_.allBoundSongInfo(); }
     [[nodiscard]] std::optional<TAEffectItem> effectForMediaItem(const MediaItem &song) const {
         return cacheManager_.effectForMediaItem(song);
@@ -56,11 +63,14 @@ private:
     void applyEffectOf(const MediaItem &song);
     void askForEffectOf(const MediaItem &song); // unless what is known of it is new enough
     void keepUsersChanges();
+    void songsEffectChanged(int localSongId);
     void announce(const QString &provider, const QString &effectId);
 
     TAURLManager urlManager_;
     TACacheManager cacheManager_;
+    MediaItemPtr song_; // the playing one
     bool cloudAudioEffect_;
+    bool playsSongsEffect_ = false;
     QString matchedEffectProvider_;
     QString currentMatchedEffectId_;
     TAEffectItem announced_; // the sound as it was then: any difference is the user's doing

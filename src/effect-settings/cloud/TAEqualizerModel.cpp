@@ -80,6 +80,14 @@ void TAEqualizerModel::putInForce(MusicStyle style) const {
     changeEffect(PreventingSonicBoomAudioEffect::Key, islimit ? 1 : 0);
 }
 
+void TAEqualizerModel::takeChanges(const TAEqualizerModel &before, const TAEqualizerModel &after) {
+    for (const ScalarValue &value : ScalarValues)
+        if (before.*value.member != after.*value.member)
+            this->*value.member = after.*value.member;
+    if (before.islimit != after.islimit)
+        islimit = after.islimit;
+}
+
 std::shared_ptr<TAEqualizerModel> TAEqualizerModel::fromArchive(const QVariantMap &fields) {
     return std::make_shared<TAEqualizerModel>(withDictionary(fields));
 }

@@ -25,6 +25,8 @@ struct TAEqualizerModel {
 
     // The style names the bands, as long as this machine's preset of that style has the same levels.
     void putInForce(MusicStyle style) const;
+    // Takes what differs between the two, but for the bands.
+    void takeChanges(const TAEqualizerModel &before, const TAEqualizerModel &after);
 
     bool operator==(const TAEqualizerModel &) const = default;
 
