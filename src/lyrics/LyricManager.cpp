@@ -71,8 +71,13 @@ void LyricManager::lyricSearchFinished(const MediaItemPtr &song,
 }
 
 void LyricManager::lyricDownloadFinished(const MediaItemPtr &song, const QString &path) {
-    if (path.isEmpty())
-        post({song, LyricAction::DownloadFailed});
-    else
-        parseLyricFile(path, song, LyricAction::DownloadFailed);
+    if (!path.isEmpty())
+        return parseLyricFile(path, song, LyricAction::DownloadFailed);
+    post({song, LyricAction::DownloadFailed});
+    // Who had hidden the lyric wants one again, and the last one may still be there.
+    if (!LyricUtils::showLyricForIdentifier(song->identifier()) &&
+        !LyricUtils::localLyricFilePath(*song).isEmpty()) {
+        LyricUtils::setLyricShow(true, song->identifier());
+        loadLyric(song);
+    }
 }

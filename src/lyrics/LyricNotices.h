@@ -19,6 +19,11 @@ struct LyricNotify {
     LyricAction action;
     LyricDataPtr unformattedData = {};   // with Ready
     QList<LyricCloudItem> xmlLyric = {}; // with SearchResults
+
+    // Else the song keeps the lyric that it shows.
+    [[nodiscard]] bool changesLyric() const {
+        return action == LyricAction::Ready || action == LyricAction::Clear;
+    }
 };
 
 // What LyricManager posts, on the main thread.

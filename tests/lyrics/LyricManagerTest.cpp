@@ -187,6 +187,19 @@ TEST_F(OnlineLyrics, AFailedDownloadChangesNothing) {
     fails();
 }
 
+TEST_F(OnlineLyrics, AHiddenOneReturnsFromItsFileWhenTheServiceIsAway) {
+    const auto results = search();
+    manager().downloadLyric(0, results, song);
+    posted(1);
+    manager().hideLyric(song);
+    posted(1);
+    service.setTrouble(Trouble::Failing);
+    manager().downloadLyric(1, results, song);
+    EXPECT_THAT(posted(2), ElementsAre(DownloadFailed, Ready));
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(1), ElementsAre(Ready));
+}
+
 TEST_F(OnlineLyrics, ASearchTellsNothingFromFailure) {
     manager().searchLyricWithFileName("unheard of", song);
     EXPECT_THAT(posted(1), ElementsAre(NothingFound));

@@ -97,6 +97,9 @@ TEST_F(OutsideTheWindow, ThePanelShowsTheSungLineOfTheCurrentSongOnly) {
     EXPECT_EQ(shown("xesam:album"), "Days");
     changeSetting("SettingShowLockedScreenLyric", "On");
     hand.wait(300);
+    Notices::NotificationLyricNotify.post({songs[0], LyricAction::NothingFound});
+    hand.wait(300);
+    EXPECT_EQ(shown("xesam:title"), "Morning");
     EXPECT_EQ(shown("xesam:album"), "The sun is up");
     EXPECT_FALSE(picture().isNull());
     player().pause();

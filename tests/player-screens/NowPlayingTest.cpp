@@ -285,6 +285,10 @@ TEST_F(NowPlaying, ALateLyricOrPictureNeverShowsOnTheNextSong) {
     openPaused(0);
     const auto lyric = wholeLyric().lyricData();
     ASSERT_TRUE(lyric && showsPicture());
+    for (const auto failure :
+         {LyricAction::NothingFound, LyricAction::SearchFailed, LyricAction::DownloadFailed})
+        Notices::NotificationLyricNotify.post({songs[0], failure});
+    EXPECT_EQ(wholeLyric().lyricData(), lyric);
     showPicture(songs[0], 1); // it is still being decoded when the song changes
     play(1);
     Notices::NotificationLyricNotify.post({songs[0], LyricAction::Ready, lyric});

@@ -90,8 +90,8 @@ void LockedScreenInfo::loadLyric(const MediaItemPtr &song) {
 }
 
 void LockedScreenInfo::didLoadLyric(const LyricNotify &notice) {
-    if (isCurrentSong(notice.mediaItem) && notice.action != LyricAction::SearchResults)
-        replaceLyric(notice.action == LyricAction::Ready ? notice.unformattedData : nullptr);
+    if (isCurrentSong(notice.mediaItem) && notice.changesLyric())
+        replaceLyric(notice.unformattedData);
 }
 
 void LockedScreenInfo::replaceLyric(const LyricDataPtr &lyric) {

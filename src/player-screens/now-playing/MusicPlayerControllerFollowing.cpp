@@ -161,23 +161,14 @@ void MusicPlayerController::setLyric(const LyricDataPtr &lyric) {
 void MusicPlayerController::lyricNotify(const LyricNotify &notice) {
     if (!isCurrentSong(notice.mediaItem))
         return;
-    switch (notice.action) {
-    case LyricAction::SearchResults:
+    if (notice.changesLyric())
+        return setLyric(notice.unformattedData);
+    if (notice.action == LyricAction::SearchResults)
         return lyricCommands_.lyricSearchResultCome(notice.xmlLyric);
-    case LyricAction::NothingFound:
-        setTipsInfoText(Bundle::text("Lyric Search Sucess But No Lyric"));
-        break;
-    case LyricAction::SearchFailed:
-        setTipsInfoText(Bundle::text("Lyric Search Failed"));
-        break;
-    case LyricAction::DownloadFailed:
-        setTipsInfoText(Bundle::text("Lyric Download Failed"));
-        break;
-    case LyricAction::Clear:
-    case LyricAction::Ready:
-        break;
-    }
-    setLyric(notice.unformattedData);
+    setTipsInfoText(Bundle::text(notice.action == LyricAction::NothingFound
+                                     ? "Lyric Search Sucess But No Lyric"
+                                 : notice.action == LyricAction::SearchFailed ? "Lyric Search Failed"
+                                                                              : "Lyric Download Failed"));
 }
 
 void MusicPlayerController::pictureLoaded(const PictureLoading &notice) {
