@@ -1,5 +1,7 @@
 #include "themes/ListThemePanel.h"
 
+#include "look/Pictures.h"
+#include "themes/SkinColors.h"
 #include "themes/ThemeUtil.h"
 
 QColor ListThemePanel::indicatorColor() const {
@@ -14,14 +16,20 @@ UIImage ListThemePanel::listImage(const QString &name) const {
     return ThemeUtil::imageForList(name, skinRootPath_);
 }
 
+UIImage ListThemePanel::drawnImage(const QString &name) const {
+    const auto &behind = commonTheme_ ? commonTheme_->skinGround_ : skinGround_;
+    const bool isDark = looksDark(backgroundColor().normalColor, behind);
+    return Pictures::named(name, isDark ? Pictures::Ground::Dark : Pictures::Ground::Light);
+}
+
 UIImage ListThemePanel::imageWithName(const QString &name) const {
     const auto image = listImage(name);
-    return image.isNull() ? UIImage::named(name) : image;
+    return image.isNull() ? drawnImage(name) : image;
 }
 
 UIImage ListThemePanel::sendImageAtPostAdvanced() const {
     const auto image = listImage("btn_send");
-    return image.isNull() ? UIImage::named("btn_send_normal") : image;
+    return image.isNull() ? drawnImage("btn_send_normal") : image;
 }
 
 void ListThemePanel::addOptionalColor(const QColor &color) {

@@ -53,6 +53,7 @@ public:
     void addOptionalColor(const QColor &color);
     void addOptionalStatusColor(const StatusColors &pair) { colors_.optionalPairs.append(pair); }
     void fillUndefinedColors();
+    void setSkinGround(const QColor &ground) { skinGround_ = ground; } // of the common one
 
 protected:
     using Role = Colors::Pair Colors::*;
@@ -71,7 +72,10 @@ protected:
     UIImage listImage(const QString &name) const; // the skin's alone
 
 private:
+    UIImage drawnImage(const QString &name) const; // the application's, as this panel's ground needs it
+
     QString skinRootPath_;
     const ListThemePanel *commonTheme_;
+    QColor skinGround_ = Qt::white; // behind all panels
     Colors colors_;
 };

@@ -19,6 +19,10 @@ bool looksDark(const QColor &color) {
 
 } // namespace
 
+bool looksDark(const QColor &color, const QColor &ground) {
+    return looksDark(over(ground, color));
+}
+
 SkinColors SkinColors::current() {
     return of(*currentTheme());
 }

@@ -24,3 +24,6 @@ struct SkinColors {
     // For screens that stay white whatever the skin is.
     [[nodiscard]] static SkinColors light();
 };
+
+// As it looks on that ground: a dark one calls for light text and pictures.
+[[nodiscard]] bool looksDark(const QColor &color, const QColor &ground);

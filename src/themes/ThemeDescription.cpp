@@ -3,6 +3,7 @@
 #include "foundation/device/DeviceDescription.h"
 #include "platform/ui/drawing/ColorParsing.h"
 #include "platform/ui/views/UIView.h"
+#include "themes/SkinColors.h"
 #include "themes/SkinXml.h"
 #include "themes/ThemeUtil.h"
 
@@ -81,6 +82,7 @@ ThemeDescription::ThemeDescription(const QString &themeName, SkinType type, cons
     common_.fillUndefinedColors();
     if (!backgroundColor_.isValid())
         backgroundColor_ = Qt::white;
+    common_.setSkinGround(SkinColors::of(*this).ground);
 }
 
 void ThemeDescription::readView(const SkinElement &view) {

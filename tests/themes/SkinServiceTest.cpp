@@ -232,10 +232,10 @@ TEST_F(SkinService, KeepsABackgroundOnlyWhenItIsAPicture) {
               QSize(180, 290));
 }
 
-TEST_F(SkinService, CutsPhotosToTheScreenAndNeverOverwritesOne) {
+TEST_F(SkinService, KeepsOfAPhotoWhatWindowsCanShowAndNeverOverwritesOne) {
     QSet<QString> names;
     for (const auto &[photo, stored] :
-         {std::pair{QSize(600, 800), QSize(300, 400)}, {{800, 600}, {300, 400}}, {{300, 800}, {150, 200}}}) {
+         {std::pair{QSize(600, 800), QSize(300, 400)}, {{800, 600}, {533, 400}}, {{300, 800}, {300, 400}}}) {
         const auto name = BackgroundFiles::storePhoto(stand_in::cover(1, photo), {300, 400});
         EXPECT_EQ(QImage(ThemeUtil::backgroundPathWithName(name, BackgroundType::Photo)).size(), stored);
         names.insert(name);

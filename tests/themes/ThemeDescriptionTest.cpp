@@ -1,5 +1,6 @@
 #include "themes/SkinFixture.h"
 
+#include "look/Pictures.h"
 #include "platform/ui/views/UIView.h"
 #include "themes/SkinColors.h"
 #include "themes/ThemeDescription.h"
@@ -95,6 +96,17 @@ TEST_F(ThemeDescriptionTest, PicturesAreTheSkinsElseTheApplications) {
     EXPECT_TRUE(bar.indicatorImage().isNull());
     EXPECT_TRUE(theme.playBarPanel().imageForRepeatMode(4).isNull());
     EXPECT_EQ(theme.backgroundThumbnail().size(), QSizeF(30, 40));
+}
+
+TEST_F(ThemeDescriptionTest, TheApplicationsPicturesFollowTheGroundThatTheyStandOn) {
+    const auto theme = read("<Panel ID='Common'><Color ID='Background' Normal='10 20 30'/></Panel>"
+                            "<Panel ID='PlayBar'><Color ID='Background' Normal='240 240 240'/></Panel>");
+    const auto light = Pictures::named("song_list_item_menu");
+    const auto dark = Pictures::named("song_list_item_menu", Pictures::Ground::Dark);
+    ASSERT_NE(light, dark);
+    EXPECT_EQ(theme.songListItemPanel().operationMenuImage(), dark);
+    EXPECT_EQ(theme.playBarPanel().playImage(), Pictures::named("play_bar_play"));
+    EXPECT_EQ(read("<View/>").songListItemPanel().operationMenuImage(), light);
 }
 
 TEST_F(ThemeDescriptionTest, NoNameLeadsOutOfItsFolder) {

@@ -178,9 +178,11 @@ void ThemeBackgroundController::saveImg(const UIImage &photo) {
         applyBackground({name, BackgroundType::Photo});
         showPhoto();
     };
-    const auto screen = (Screen::bounds().size() * Screen::scale()).toSize();
     DispatchQueue::global().async(
-        [photo, screen] { return BackgroundFiles::storePhoto(photo.pixels(), screen); }, {Unowned, stored});
+        [photo, display = Screen::displayPixels()] {
+            return BackgroundFiles::storePhoto(photo.pixels(), display);
+        },
+        {Unowned, stored});
 }
 
 void ThemeBackgroundController::showNewPhoto() {

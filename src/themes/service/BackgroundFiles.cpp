@@ -27,6 +27,10 @@ QImage scaledSmoothly(const QImage &picture, QSize size) {
     return picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
+double slimness(QSize size) {
+    return 1.0 * std::max(size.width(), size.height()) / std::min(size.width(), size.height());
+}
+
 bool writePreview(const QImage &picture, QSize size, const QString &name, BackgroundType type) {
     const bool isLarger = picture.width() > size.width() && picture.height() > size.height();
     return writeJpeg(isLarger ? scaledSmoothly(middleOfShape(picture, size), size) : picture,
@@ -55,13 +59,16 @@ bool BackgroundFiles::acceptDownloaded(const QString &name) {
     return true;
 }
 
-QString BackgroundFiles::storePhoto(const QImage &photo, QSize screen) {
+QString BackgroundFiles::storePhoto(const QImage &photo, QSize display) {
     if (photo.isNull())
         return {};
-    const double width =
-        std::min<double>(screen.width(), 1.0 * screen.height() * photo.width() / photo.height());
-    const auto picture =
-        scaledSmoothly(middleOfShape(photo, screen), (screen * (width / screen.width())).expandedTo({1, 1}));
+    const bool isTurned = (photo.width() > photo.height()) != (display.width() > display.height());
+    auto picture = slimness(photo.size()) > slimness(display)
+                       ? middleOfShape(photo, isTurned ? display.transposed() : display)
+                       : photo;
+    const auto covering = picture.size().scaled(display, Qt::KeepAspectRatioByExpanding);
+    if (covering.width() < picture.width())
+        picture = scaledSmoothly(picture, covering);
     const auto name = unusedPhotoName();
     if (!writeJpeg(picture, ThemeUtil::backgroundPathWithName(name, BackgroundType::Photo)))
         return {};

@@ -5,6 +5,7 @@
 
 #include <QDesktopServices>
 #include <QGuiApplication>
+#include <QScreen>
 #include <QWidget>
 
 namespace {
@@ -25,6 +26,12 @@ double Screen::scale() {
 QSize Screen::pixels() {
     const auto size = (bounds().size() * scale()).toSize();
     return {std::min(size.width(), size.height()), std::max(size.width(), size.height())};
+}
+
+QSize Screen::displayPixels() {
+    auto *window = UIWindow::keyWindow();
+    const auto *display = window ? window->surface().screen() : qGuiApp->primaryScreen();
+    return display ? (QSizeF(display->size()) * display->devicePixelRatio()).toSize() : pixels();
 }
 
 Orientation Application::orientation() {

@@ -9,8 +9,9 @@
 // The screen that the program has for itself: its window.
 namespace Screen {
 QRectF bounds();
-double scale(); // pixels a point
-QSize pixels(); // upright
+double scale();        // pixels a point
+QSize pixels();        // upright
+QSize displayPixels(); // of the whole display, which the window may come to fill
 } // namespace Screen
 
 namespace Application {
