@@ -84,16 +84,18 @@ void LibraryListController::readInBackground() {
 }
 
 void LibraryListController::take(const ListDataPtr &data) {
-    hasRows_ = true;
+    hasRows_ = data && data->detailItemCount() > 0;
     show(data ? data : std::make_shared<ListData>());
 }
 
 void LibraryListController::showCount(const char *formatKey, int count, const QString &hintWhenEmpty) {
-    auto text = stringWithFormat(Bundle::text(formatKey), {QString::number(count)});
-    const bool hasHint = count == 0 && !hintWhenEmpty.isEmpty();
-    if (hasHint)
-        text += "\n\n" + hintWhenEmpty;
-    countLabel_->setText(text);
+    // What is empty before the library's first pass is over may only not have been read yet.
+    QStringList lines;
+    if (count > 0 || ListManager::sharedListManager().needNotify())
+        lines += stringWithFormat(Bundle::text(formatKey), {QString::number(count)});
+    if (count == 0 && !hintWhenEmpty.isEmpty())
+        lines += hintWhenEmpty;
+    countLabel_->setText(lines.join("\n\n"));
     const double height = count > 0 ? 48 : 200;
     if (tableView()->footerView() && countLabel_->frame().height() == height)
         return;

@@ -1,6 +1,7 @@
 #include "library-screens/LibraryFixture.h"
 #include "library-screens/menus/ListChanges.h"
 #include "library-screens/menus/ListDialogs.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/views/ProgressOverlay.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "screen-framework/SharedScreens.h"
@@ -164,12 +165,14 @@ TEST_F(ListsAndFolders, WhatIsDeletedGoesToTheTrashAndNoLinkIsFollowed) {
     addFourSongs();
     writeSong(home.path("outside/inner/kept.mp3"), {"Kept"});
     QFile::link(home.path("outside"), fileAt("Rock/linked"));
-    // The trash of this disk is the one that takes a file from here.
-    writeFile(fileAt("probe"), "probe");
-    QString probe;
-    const bool hasTrash = QFile::moveToTrash(fileAt("probe"), &probe);
-    const QDir trash(QFileInfo(probe).path());
-    const auto before = trash.entryList();
+    // A new user, who has no folder for the trash yet.
+    const auto restore = [](const char *name) {
+        return qScopeGuard([name, value = qgetenv(name)] { qputenv(name, value); });
+    };
+    const auto restoreHome = restore("HOME");
+    const auto restoreData = restore("XDG_DATA_HOME");
+    qputenv("HOME", QFile::encodeName(home.path("")));
+    qputenv("XDG_DATA_HOME", QFile::encodeName(home.path("new/share")));
     launch();
 
     ListChanges::deleteList({99, "/Documents/Rock/linked/inner", 1, 0, ListKind::Folder});
@@ -182,13 +185,15 @@ TEST_F(ListsAndFolders, WhatIsDeletedGoesToTheTrashAndNoLinkIsFollowed) {
     tap("确定");
     tap("文件夹");
     tapInRow("Rock", "删除");
+    EXPECT_TRUE(hand.sees("Rock\n3首歌曲\n" + Bundle::text("Delete Folder Note")));
     hand.save("folder-delete");
     tap("确定");
     EXPECT_TRUE(hand.sees("1个文件夹"));
     EXPECT_THAT(QDir(Home::documents()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
                 ElementsAre("yueliang.mp3"));
     EXPECT_TRUE(QFile::exists(home.path("outside/inner/kept.mp3")));
-    EXPECT_TRUE(!hasTrash || QDir(trash.path()).entryList().size() == before.size() + 2);
+    EXPECT_THAT(QDir(home.path("new/share/Trash/files")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+                UnorderedElementsAre("Rock", "morning.mp3"));
     tap("歌曲");
     EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
 }

@@ -3,6 +3,7 @@
 #include "library-screens/rows/SongMarks.h"
 #include "library-screens/songs/SongRows.h"
 #include "pictures/ImageCaches.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/scrolling/TableIndexBar.h"
 #include "stand-in/Pictures.h"
 #include "support/SongWithCover.h"
@@ -45,7 +46,9 @@ TEST_F(SongList, MusicIsShownWhenItComes) {
     addFourSongs();
     ASSERT_TRUE(eventually([&] { return hand.sees("4首歌曲"); }));
     EXPECT_THAT(shownSongs(), ElementsAre("Evening 100%", "Morning", "月亮河", "Zebra"));
-    tap("歌手");
+    hand.tap("歌手");
+    EXPECT_FALSE(hand.sees("0位歌手")) << "while it slides in";
+    settle();
     EXPECT_TRUE(hand.sees("3位歌手"));
 }
 
@@ -87,23 +90,30 @@ TEST_F(SongList, SearchFindsByTitleArtistAndReading) {
     }
 }
 
-TEST_F(SongList, TheQueueFollowsASearchOnlyWhileItsSongIsFound) {
+TEST_F(SongList, OnlyATapOnAResultMakesTheResultsTheQueue) {
     addFourSongs();
     launch();
     hand.tap("Morning");
     ASSERT_TRUE(plays("Morning"));
     player().pause();
+    const QStringList all{"Evening 100%", "Morning", "月亮河", "Zebra"};
     search("anna");
-    EXPECT_THAT(queue(), ElementsAre("Morning", "Zebra"));
+    EXPECT_EQ(queue(), all);
     EXPECT_EQ(markedSong(), "Morning");
     hand.save("songs-search");
+    tap("排序");
+    tap("按歌手");
+    const QStringList byArtist{"Morning", "Zebra", "Evening 100%", "月亮河"};
+    EXPECT_EQ(queue(), byArtist);
 
-    songsScreen()->reloadTableWhenSearch("ben");
+    search("nothing like it");
+    search("anna");
+    hand.tap("Zebra");
+    ASSERT_TRUE(plays("Zebra"));
     EXPECT_THAT(queue(), ElementsAre("Morning", "Zebra"));
-    EXPECT_EQ(markedSong(), "");
-    hand.tap("Evening 100%");
-    ASSERT_TRUE(plays("Evening 100%"));
-    EXPECT_THAT(queue(), ElementsAre("Evening 100%"));
+    search("");
+    EXPECT_EQ(queue(), byArtist);
+    EXPECT_TRUE(plays("Zebra"));
 }
 
 TEST_F(SongList, TheSameSortAgainReversesAndOutlivesARestart) {
@@ -257,8 +267,11 @@ TEST_F(SongList, EditModeActsOnWhatIsChecked) {
     tap("全选");
     search("");
     tapHeart("月亮河"); // which is not there now: the tap is the row's
+    search("ben");
     tap("删除");
+    EXPECT_TRUE(hand.sees("3首歌曲\n" + Bundle::text("Delete File Note")));
     tap("取消"); // of the alert
+    search("");
     tap("添加到歌单");
     hand.save("songs-add-popup");
     tap("新建歌单");

@@ -3,6 +3,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "downloads/DownloadQueue.h"
 #include "foundation/files/Directories.h"
+#include "foundation/text/Format.h"
 #include "foundation/text/Names.h"
 #include "library-screens/ListKinds.h"
 #include "library-screens/menus/ListChanges.h"
@@ -71,6 +72,19 @@ void askForName(const NameQuestion &question) {
     alert->showAlert();
 }
 
+QString songCount(qsizetype count) {
+    return stringWithFormat(Bundle::text("Number Of Song"), {QString::number(count)});
+}
+
+// Each folder's own count leaves out those below it.
+int songsInside(const ListTypeNormal &folder) {
+    int songs = 0;
+    for (const auto &other : ListUtily::allFolderCollections())
+        if ((other->listName + u'/').startsWith(folder.listName + u'/'))
+            songs += other->itemCount;
+    return songs;
+}
+
 } // namespace
 
 QString defaultNewListName() {
@@ -110,20 +124,22 @@ void showRename(const ListPtr &list) {
 
 void showDelete(const ListPtr &list) {
     const bool isFolder = list->kind == ListKind::Folder;
-    askToConfirm(Bundle::text(isFolder ? "Delete Folder" : "Delete Playlist"),
-                 ListKinds::titleOf(*list) + u'\n' +
-                     Bundle::text(isFolder ? "Delete Folder Note" : "Delete Playlist Note"),
+    QStringList lines{ListKinds::titleOf(*list)};
+    if (isFolder)
+        lines += songCount(songsInside(*list));
+    lines += Bundle::text(isFolder ? "Delete Folder Note" : "Delete Playlist Note");
+    askToConfirm(Bundle::text(isFolder ? "Delete Folder" : "Delete Playlist"), lines.join(u'\n'),
                  {Unowned, [named = *list] { ListChanges::deleteList(named); }});
 }
 
 void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
     auto files = songs;
     auto message = Bundle::text("Delete File Note");
-    if (songs.size() == 1)
-        message.prepend(songs.first()->title() + u'\n');
     if (files.removeIf([](const auto &song) { return song->locationType() == LocationType::MediaLibrary; }) >
         0)
         message += "\n（" + Bundle::text("Delete Authorized Failed") + "）";
+    // Some may be out of sight, hidden by a search.
+    message.prepend((songs.size() == 1 ? songs.first()->title() : songCount(files.size())) + u'\n');
     const auto discard = [files, confirmed = std::move(confirmed)] {
         confirmed();
         ListChanges::deleteFiles(files);

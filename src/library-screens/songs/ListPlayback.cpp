@@ -3,6 +3,7 @@
 #include "library-screens/ListKinds.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/SongsOfList.h"
 
 namespace ListPlayback {
 namespace {
@@ -45,10 +46,16 @@ void play(const MediaItemPtr &song, const ListTypeNormal &list, const QList<Medi
     player.playMediaItem(song);
 }
 
-void follow(const ListTypeNormal &list, const QList<MediaItemPtr> &shown) {
-    const auto playing = playingSongId(list);
-    if (playing && std::ranges::find(shown, *playing, songIdOf) != shown.end())
-        setPlayingList(list, shown);
+void endSearch(const ListTypeNormal &list, const QList<MediaItemPtr> &all) {
+    if (isQueueFrom(list) && !AuMusicPlayer::sharedMusicPlayer().playList()->searchText.isEmpty())
+        setPlayingList(list, all);
+}
+
+void followSort(const ListTypeNormal &list) {
+    if (isQueueFrom(list)) {
+        const ListTypeNormal queue = *AuMusicPlayer::sharedMusicPlayer().playList();
+        setPlayingList(queue, songsOfList(queue));
+    }
 }
 
 } // namespace ListPlayback

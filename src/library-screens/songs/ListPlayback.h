@@ -12,7 +12,9 @@ namespace ListPlayback {
 // A tap on a song: the shown ones become the queue and it plays; the playing one pauses or goes on.
 void play(const MediaItemPtr &song, const ListTypeNormal &list, const QList<MediaItemPtr> &shown);
 
-// After a search or a sort: the queue follows, as long as its song is still shown.
-void follow(const ListTypeNormal &list, const QList<MediaItemPtr> &shown);
+// Looking something up leaves the queue alone. Once the text is erased, a queue of what was found is the
+// whole list again.
+void endSearch(const ListTypeNormal &list, const QList<MediaItemPtr> &all);
+void followSort(const ListTypeNormal &list); // the queue keeps its songs, in their new order
 
 } // namespace ListPlayback

@@ -264,7 +264,8 @@ void NSongsController::reloadTableWhenSearch(const QString &text) {
     hasSearched_ = true;
     showFromTheTop();
     reloadNow();
-    ListPlayback::follow(*list_, sections_.songs());
+    if (text.isEmpty())
+        ListPlayback::endSearch(*list_, sections_.songs());
 }
 
 void NSongsController::sortBy(AllSongsSort sort) {
@@ -273,7 +274,7 @@ void NSongsController::sortBy(AllSongsSort sort) {
     changeSetting(SongsDescendingKey, sort_.descending);
     showFromTheTop();
     reloadNow();
-    ListPlayback::follow(*list_, sections_.songs());
+    ListPlayback::followSort(*list_);
 }
 
 // The rows
