@@ -32,6 +32,7 @@ struct AccountServices {
     std::function<void(const QString &text)> showActivity = [](const QString &) {};
     std::function<void()> hideActivity = [] {};
 
+    std::function<bool(LogInNetwork)> canLogInThrough = [](LogInNetwork) { return false; };
     // Ends in the notification thirdAuthSucceed. Without a client of the network it fails at once.
     std::function<void(LogInNetwork)> thirdLoginWithShareType = failAtOnce;
 

@@ -107,6 +107,9 @@ void RaUserAPI::runAPIWithParam(const RaUserDicBase &parameters) {
         sendBackData({api_, ResultCode::MissingParameter, parameters.errInfo()});
     else if (!call->method)
         sendBackData(RaUserRequest::noService());
+    else if (ServiceAddress::isSet(Service::Account) && !ServiceAddress::isSecure(Service::Account))
+        sendBackData(
+            RaUserRequest::failure(ResultCode::RequestFailed, Bundle::text("account service not secure")));
     else
         start(requestOf(*call, parameters.paramDic()), parameters.paramDic());
 }

@@ -128,6 +128,10 @@ QString ServiceAddress::segment(const QString &value) {
     return value == u"." || value == u".." ? QStringLiteral("_") : encoded(value);
 }
 
+bool ServiceAddress::isSecure(Service service) {
+    return !secureUrl(service, QStringLiteral("/")).isEmpty();
+}
+
 QUrl ServiceAddress::secureUrl(Service service, const QString &path, const Query &query) {
     const QUrl address = url(service, path, query);
     return mayCarrySecrets(address) ? address : QUrl();

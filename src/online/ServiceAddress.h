@@ -75,6 +75,7 @@ namespace ServiceAddress {
 [[nodiscard]] QString segment(const QString &value);
 
 // For a request with a password or a token: also empty when the address may not carry one.
+[[nodiscard]] bool isSecure(Service service);
 [[nodiscard]] QUrl secureUrl(Service service, const QString &path, const Query &query = {});
 [[nodiscard]] bool mayCarrySecrets(const QUrl &url); // https, or http to this machine itself
 

@@ -75,7 +75,7 @@ NavigationItemPtr RaWebViewController::navigationBarDescription() {
     auto item =
         defaultNavigationDescription(Bundle::text(isThirdSearch ? "third search title" : "webview title"));
     if (!hideOpenInSafari) {
-        const auto browser = make<TVBarButtonItem>("Safari", rightButtonAction(*this));
+        const auto browser = make<TVBarButtonItem>(Bundle::text("Browser"), rightButtonAction(*this));
         browser->setImage(UIImage::named("user_navi_button.png"));
         browser->setWidth(85);
         item->setRightButtonItem(browser);

@@ -49,6 +49,9 @@ bool showPicker(const Share &share) {
 void joinSharing() {
     sharedScreens().share = showPicker;
     sharedScreens().shareCallback = [](const QUrl &url) { return RaShare::shared().openURL(url); };
+    accountServices().canLogInThrough = [](LogInNetwork network) {
+        return RaShare::shared().canReach(static_cast<ShareTarget>(network));
+    };
     accountServices().thirdLoginWithShareType = [](LogInNetwork network) {
         RaShare::shared().thirdLoginWithShareType(network);
     };

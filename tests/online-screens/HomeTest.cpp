@@ -170,13 +170,15 @@ TEST(OnlineHome, WithoutAServiceEachScreenSaysSoOnce) {
     HomeStage on;
     for (const QString &name : on.service.configuration().keys())
         ServiceConfiguration::setValue(name, "");
+    const ScreenPtr search = sharedScreens().searchHome();
     for (const ScreenPtr &screen :
-         {sharedScreens().onlineHome(), sharedScreens().searchHome(), sharedScreens().radio(on.list(70)),
+         {sharedScreens().onlineHome(), search, sharedScreens().radio(on.list(70)),
           sharedScreens().songListGrid(on.list(200)), ScreenPtr(make<MoreNewSongsController>())}) {
         on.show(screen);
         auto texts = on.hand.texts();
         texts.removeOne(std::static_pointer_cast<NBaseFrameController>(screen)->headerTitle());
-        EXPECT_EQ(texts, QStringList{Bundle::text("no service set up")});
+        EXPECT_EQ(texts,
+                  QStringList{Bundle::text(screen == search ? "search own songs" : "no service set up")});
     }
 }
 

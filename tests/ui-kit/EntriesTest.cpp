@@ -50,7 +50,7 @@ TEST_F(Entries, EachKindHasItsRule) {
     using enum EntryType;
     const std::tuple<EntryType, QString, bool> cases[] = {{Email, "a.b+c@mail.example.info", true},
                                                           {Email, "a@b.c", false},
-                                                          {Email, "a@b.music", false},
+                                                          {Email, "a@b.music", true},
                                                           {Email, "a@b.cn\n", false},
                                                           {Email, "名 a@b.cn", false},
                                                           {Password, "abc", false},

@@ -1,8 +1,10 @@
 #include "account/screens/LoginController.h"
 
+#include "account/AccountServices.h"
 #include "account/RaUser.h"
 #include "account/screens/RegisterController.h"
 #include "foundation/statistics/collectors/UserStatCollector.h"
+#include "foundation/text/Format.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/views/UIImageView.h"
@@ -29,7 +31,9 @@ NavigationItemPtr LoginController::navigationBarDescription() {
 
 void LoginController::createSubviews() {
     form().add<UIImageView>({60, 12, 200, 66}, UIImage::named("user_login_logo.png"));
-    const auto *hint = ServiceAddress::isSet(Service::Account) ? "login hint" : "no service set up";
+    const auto *hint = !ServiceAddress::isSet(Service::Account)      ? "no service set up"
+                       : !ServiceAddress::isSecure(Service::Account) ? "account service not secure"
+                                                                     : "login hint";
     form().add<UILabel>({0, 76, FormWidth, 30}, systemFont(14), colors().secondaryText, Alignment::Center,
                         Bundle::text(hint));
     form().add<UIImageView>({10, 112, 300, 208}, UIImage::named("user_login_background.png"));
@@ -54,17 +58,28 @@ void LoginController::addNetworks() {
     const auto row = form().add<UIView>({0, 0, FormWidth, NetworksHeight});
     row->add<UILabel>({0, 0, FormWidth, 30}, systemFont(14), colors().secondaryText, Alignment::Center,
                       Bundle::text("login third"));
-    const auto addButton = [&](double x, const char *picture, const QString &name, UserAPI network) {
-        row->add<UILabel>({x - 12, 75, 69, 16}, systemFont(11), colors().secondaryText, Alignment::Center,
-                          name);
+    const auto addButton = [&](double x, const char *picture, const QString &name, LogInNetwork network) {
+        const bool canLogIn =
+            ServiceAddress::isSecure(Service::NetworkLogIn) && accountServices().canLogInThrough(network);
+        const auto label = row->add<UILabel>({x - 12, 75, 69, 16}, systemFont(11), colors().secondaryText,
+                                             Alignment::Center, name);
         const auto button = row->add<UIButton>({x, 29, 45, 45});
+        const double alpha = canLogIn ? 1 : 0.4;
+        label->setAlpha(alpha);
+        button->setAlpha(alpha);
         button->setImage(UIImage::named(picture));
         button->setShowsTouch(true);
-        button->addTarget(weak(this), [this, network](UIControl &) { networkLogin(network); });
+        button->addTarget(weak(this), [=, this](UIControl &) {
+            if (canLogIn)
+                networkLogin(network == LogInNetwork::QQ ? UserAPI::LoginWithQQ
+                                                         : UserAPI::LoginWithSinaWeibo);
+            else
+                RaToast::showWithText(stringWithFormat(Bundle::text("LogIn Unavailable"), {name}));
+        });
         return button;
     };
-    addButton(102, "user_thirdlogin_qq.png", "QQ", UserAPI::LoginWithQQ)->setTag(QQButtonTag);
-    addButton(173, "user_thirdlogin_sina.png", Bundle::text("Share Sina Weibo"), UserAPI::LoginWithSinaWeibo)
+    addButton(102, "user_thirdlogin_qq.png", "QQ", LogInNetwork::QQ)->setTag(QQButtonTag);
+    addButton(173, "user_thirdlogin_sina.png", Bundle::text("Share Sina Weibo"), LogInNetwork::SinaWeibo)
         ->setTag(WeiboButtonTag);
     networks_ = row;
     setNeedSetContentInset();

@@ -76,7 +76,8 @@ CellPtr UserSettingController::cellForRow(UITableView &, IndexPath path) {
     if (row == Row::NickName) {
         value.setText(RaUser::currentActiveUser().nick_name.display());
     } else if (row == Row::Birthday) {
-        value.setText(birthdayOfUser().toString(u"yyyy-MM-dd"));
+        value.setText(RaUser::currentActiveUser().birthday == 0 ? Bundle::text("Not Set")
+                                                                : birthdayOfUser().toString(u"yyyy-MM-dd"));
     } else if (row == Row::Gender) {
         const Sex &sex = Sexes[sexOfUser()];
         value.setText(Bundle::text(sex.textKey));

@@ -23,8 +23,7 @@ QByteArray jsonOf(const QVariantMap &dictionary) {
 QVariantMap resultOf(const HttpRequest &request, int session) {
     const auto json = QJsonDocument::fromJson(request.answer().body);
     if (!json.isObject())
-        return RaUserRequest::failure(ResultCode::UnreadableReply,
-                                      Bundle::text("接收到的数据无法解析为Dictionary"));
+        return RaUserRequest::failure(ResultCode::UnreadableReply, Bundle::text("login server error"));
     const auto result = json.toVariant().toMap();
     if (RaUserRequest::codeOf(result) == ResultCode::AccountRefused &&
         session == foundationServices().session())
@@ -127,12 +126,13 @@ void RaUserRequest::startWithSuccessBlock(SuccessBlock block) {
     request_->finished = {Unowned, [block, session = foundationServices().session()](HttpRequest &request) {
                               block(resultOf(request, session));
                           }};
-    request_->failed = {
-        Unowned, [block](HttpRequest &request) {
-            const auto &answer = request.answer();
-            const bool refused = answer.error == HttpError::Refused;
-            block(failure(refused ? ResultCode::OnlyWifi : ResultCode::RequestFailed, answer.errorText));
-        }};
+    request_->failed = {Unowned, [block](HttpRequest &request) {
+                            const auto &answer = request.answer();
+                            if (answer.error == HttpError::Refused)
+                                block(failure(ResultCode::OnlyWifi, answer.errorText));
+                            else
+                                block(failure(ResultCode::RequestFailed, Bundle::text("login server error")));
+                        }};
     if (!request_->start())
         refuse(noNetwork());
 }

@@ -7,6 +7,7 @@
 #include "screen-framework/NBaseNavigationController.h"
 #include "screen-framework/RaWebViewController.h"
 #include "screen-framework/TabBarFrameController.h"
+#include "ui-kit/scrolling/ContentLoadState.h"
 
 namespace {
 constexpr double SearchMoreHeight = 44;
@@ -14,6 +15,7 @@ constexpr double SearchMoreHeight = 44;
 
 void OnlineSearchController::viewDidLoad() {
     OMSongsController::viewDidLoad();
+    setContentTip(*contentView(), Bundle::text("search own songs"), LoadState::NoService);
     const auto page = onlineList()->title.isEmpty() ? SearchStatCollector::showManuSearch
                                                     : SearchStatCollector::showHotwordSearch;
     statOrigin = QString::fromLatin1(page.origin);

@@ -104,6 +104,7 @@ void OnlineSearchHomeController::viewDidLoad() {
         addAdvertisementView();
         observeNotifications();
     } else {
+        setContentTip(*contentView(), Bundle::text("search own songs"), LoadState::NoService);
         setContentLoadState(*contentView(), LoadState::NoService);
     }
     setNeedSetContentInset();

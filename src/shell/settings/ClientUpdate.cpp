@@ -36,6 +36,7 @@ void doSaveUpdateInfo(const QString &version) {
 
 std::optional<ClientUpdateInfo> ClientUpdateInfo::parse(const QByteArray &xml) {
     ClientUpdateInfo info;
+    bool isAnswer = false; // else it is some page of a proxy's, for instance
     bool isInVersion = false;
     QXmlStreamReader reader(xml);
     reader.setNamespaceProcessing(false);
@@ -49,6 +50,7 @@ std::optional<ClientUpdateInfo> ClientUpdateInfo::parse(const QByteArray &xml) {
         } else if (!reader.isStartElement()) {
             continue;
         } else if (name == u"orvan_update") {
+            isAnswer = true;
             info.needUpdate = reader.attributes().value("needupdate") == u"1";
         } else if (name == u"updateurl") {
             info.url = reader.attributes().value("url").toString();
@@ -58,7 +60,7 @@ std::optional<ClientUpdateInfo> ClientUpdateInfo::parse(const QByteArray &xml) {
             info.updateDescription.clear();
         }
     }
-    return reader.hasError() ? std::nullopt : std::optional(info);
+    return isAnswer && !reader.hasError() ? std::optional(info) : std::nullopt;
 }
 
 ClientUpdate::~ClientUpdate() {
@@ -93,26 +95,26 @@ void ClientUpdate::doGetUpdateInfoFromRaServer(bool isManual) {
                                 .add("locale", UserDefaults::value("AppleLocale").toString())
                                 .add("lang", UserDefaults::value("AppleLanguages").toStringList().value(0))
                                 .addCommonParameters()));
-    httpRequest_->finished = {lifetime_,
-                              [this, isManual](HttpRequest &answered) {
-                                  const auto kept = std::exchange(httpRequest_, nullptr);
-                                  if (answered.answer().status == 200)
-                                      doParseUpdateInfo(answered.answer().body, isManual);
-                              }};
-    httpRequest_->failed = {lifetime_, [this](HttpRequest &) { httpRequest_.reset(); }};
-    if (!httpRequest_->start())
-        httpRequest_.reset();
+    const auto finish = [this, isManual](HttpRequest &request) {
+        const auto kept = std::exchange(httpRequest_, nullptr);
+        const auto info =
+            request.answer().status == 200 ? ClientUpdateInfo::parse(request.answer().body) : std::nullopt;
+        if (info)
+            doParseUpdateInfo(*info, isManual);
+        else if (isManual)
+            showAlert({}, Bundle::text("Update Check Failed"), Bundle::text("Ok"));
+    };
+    httpRequest_->finished = httpRequest_->failed = {lifetime_, finish};
+    if (const auto request = httpRequest_; !request->start())
+        finish(*request);
 }
 
-void ClientUpdate::doParseUpdateInfo(const QByteArray &body, bool isManual) {
-    const auto info = ClientUpdateInfo::parse(body);
-    if (!info)
-        return;
-    if (info->needUpdate) {
-        const bool isNew = sharedSettingsDictionary()->value(LastUpdateVersionKey) != info->newestVersion;
-        doSaveUpdateInfo(info->newestVersion);
+void ClientUpdate::doParseUpdateInfo(const ClientUpdateInfo &info, bool isManual) {
+    if (info.needUpdate) {
+        const bool isNew = sharedSettingsDictionary()->value(LastUpdateVersionKey) != info.newestVersion;
+        doSaveUpdateInfo(info.newestVersion);
         if (isManual || isNew || storedDateIsOlderThan(LastUpdatePromptKey, std::chrono::weeks(1)))
-            doTellUserResult(*info);
+            doTellUserResult(info);
         return;
     }
     doSaveUpdateInfo(GeneralParameter::sharedParameter().orvanBuildNumber());

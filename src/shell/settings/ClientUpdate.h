@@ -13,7 +13,7 @@ struct ClientUpdateInfo {
     QString updateDescription;
     QString url;
 
-    [[nodiscard]] static std::optional<ClientUpdateInfo> parse(const QByteArray &xml); // nothing: ill-formed
+    [[nodiscard]] static std::optional<ClientUpdateInfo> parse(const QByteArray &xml); // nothing: no answer
 };
 
 // Asks whether there is a newer version and offers it: unasked at most once a day, and the same version at
@@ -26,7 +26,7 @@ public:
     ~ClientUpdate() override;
 
     void checkClientUpdate(Occasion occasion);
-    void manualCheckClientUpdate(); // at once, and the user also hears that there is none
+    void manualCheckClientUpdate(); // at once, and the user hears of any outcome
 
 private:
     friend RaBaseSingleton;
@@ -34,7 +34,7 @@ private:
 
     static bool doCheckNeedClientUpdate(Occasion occasion);
     void doGetUpdateInfoFromRaServer(bool isManual);
-    void doParseUpdateInfo(const QByteArray &body, bool isManual);
+    void doParseUpdateInfo(const ClientUpdateInfo &info, bool isManual);
     void doTellUserResult(const ClientUpdateInfo &info);
 
     std::shared_ptr<HttpRequest> httpRequest_;

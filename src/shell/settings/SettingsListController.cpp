@@ -46,6 +46,7 @@ CellPtr SettingsListController::cellForRow(UITableView &, IndexPath path) {
     cell->setAccessoryType(row.mark);
     cell->setAccessoryView(row.control);
     cell->imageView().setImage(row.icon);
+    cell->contentView()->setAlpha(row.isFaded ? 0.4 : 1);
 
     auto &title = cell->textLabel();
     title.setText(row.title);

@@ -12,6 +12,7 @@ struct SettingsRow {
     ViewPtr control = {};              // in place of the mark
     UIImage icon = {};
     bool isCentered = false;
+    bool isFaded = false; // a tap only says why it doesn't work
 };
 
 // What the settings and about screens are made of: groups of rows, light in every skin. The rows are asked

@@ -31,7 +31,7 @@ void WifiUploadController::viewDidLoad() {
         showAddress(isStarted ? QString("http://%1:%2").arg(address).arg(httpServer_.port()) : QString());
     setNeedSetContentInset();
     if (!address.isEmpty() && !isStarted)
-        showAlert({}, Bundle::text("StartWifiFailed"), Bundle::text("确定"));
+        showAlert(Bundle::text("StartWifiFailed"), portIsTaken(), Bundle::text("确定"));
 }
 
 NavigationItemPtr WifiUploadController::navigationBarDescription() {
@@ -55,8 +55,10 @@ void WifiUploadController::setNeedSetContentInset() {
 
 void WifiUploadController::showAddress(const QString &address) {
     picture_ = column_->add<UIImageView>({57, 0, 206, PictureHeight}, UIImage::named("WIFI.png"));
-    if (address.isNull())
-        return addLine(118, 16, colors().warning, Bundle::text("StartWifiFailed"));
+    if (address.isNull()) {
+        addLine(118, 16, colors().warning, Bundle::text("StartWifiFailed"));
+        return addLine(146, 13, colors().secondaryText, portIsTaken());
+    }
     addLine(118, 16, colors().accent, Bundle::text("InputUrlOnPC"));
     column_->add<UIImageView>({35, 156, 250, 40}, UIImage::named("wifi_addr_bg.png"));
     addLine(161, 17, Qt::white, address);
@@ -69,6 +71,10 @@ void WifiUploadController::showAddress(const QString &address) {
     addLine(262, 13, colors().secondaryText, warning);
     column_->add<UIImageView>({(320 - textSize(warning, systemFont(13)).width()) / 2 - 17, 271, 12, 12},
                               UIImage::named("WIFI-alert.png"));
+}
+
+QString WifiUploadController::portIsTaken() const {
+    return stringWithFormat(Bundle::text("Upload Port Taken"), {QString::number(port_)});
 }
 
 void WifiUploadController::showNoWifi() {

@@ -20,6 +20,7 @@ protected:
 
 private:
     void showAddress(const QString &address); // null: the server could not start
+    QString portIsTaken() const;
     void showNoWifi();
     void addLine(double top, double fontSize, const QColor &color, const QString &text);
 

@@ -13,7 +13,7 @@ constexpr double SearchIconSize = 14;
 
 bool isEmail(const QString &text) {
     return QRegularExpression(
-               QRegularExpression::anchoredPattern(uR"([A-Z0-9a-z._%+-]+@[A-Z0-9a-z._\-]+\.[A-Za-z]{2,4})"))
+               QRegularExpression::anchoredPattern(uR"([A-Z0-9a-z._%+-]+@[A-Z0-9a-z._\-]+\.[A-Za-z]{2,})"))
         .match(text)
         .hasMatch();
 }

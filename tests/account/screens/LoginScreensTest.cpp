@@ -81,6 +81,7 @@ TEST_F(LoginScreens, ALogInThatIsCalledOffFreesItsButtonAndLogsNobodyIn) {
         hand.tap(*view);
         settle();
     };
+    accountServices().canLogInThrough = [](LogInNetwork network) { return network == LogInNetwork::QQ; };
     auto screen = sharedScreens().login();
     open(screen);
     fillIn({"anna@example.org", "secret-anna"});
@@ -94,7 +95,7 @@ TEST_F(LoginScreens, ALogInThatIsCalledOffFreesItsButtonAndLogsNobodyIn) {
     EXPECT_THAT(errors(), ElementsAre("", "啊！QQ登录失败了！为什么呢？"));
     EXPECT_FALSE(hand.find<UIActivityIndicatorView>());
     tapWhileSlow(screen->view()->viewWithTag(LoginController::WeiboButtonTag));
-    EXPECT_THAT(errors(), ElementsAre("", "啊！新浪微博登录失败了！为什么呢？"));
+    EXPECT_EQ(takeToast(), "此版本不能通过新浪微博登录");
 
     tapWhileSlow(button);
     ASSERT_TRUE(RunLoop::runUntil([&] { return accountCalls() == 2; }));
@@ -197,6 +198,10 @@ TEST_F(LoginScreens, WithoutAServiceTheFormSaysSo) {
     fillIn({"anna@example.org", "secret-anna"});
     send("Login");
     EXPECT_EQ(errors().value(1), Bundle::text("no service set up"));
+
+    ServiceConfiguration::setValue("all.host", "http://192.168.1.7");
+    send("Login");
+    EXPECT_EQ(errors().value(1), Bundle::text("account service not secure"));
     EXPECT_THAT(service.calls(), IsEmpty());
 }
 

@@ -107,6 +107,7 @@ TEST_F(ProfileScreens, ThePasswordIsCheckedInOrderAndCanBeSentAgainAfterAFailure
 }
 
 TEST_F(ProfileScreens, TheBirthdayIsShownAsItWasPicked) {
+    EXPECT_TRUE(sees("Not Set"));
     const auto before = accountCalls();
     tap("Birthday");
     tap("Sure");

@@ -99,6 +99,7 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(popLoginController)
             .HOOK(showActivity)
             .HOOK(hideActivity)
+            .HOOK(canLogInThrough)
             .HOOK(thirdLoginWithShareType)
             .andThatIsAll();
     }

@@ -82,7 +82,7 @@ TEST(ClientUpdateReply, IsReadWhereverItsElementsStand) {
     EXPECT_EQ(info->newestVersion, "2");
     EXPECT_EQ(info->updateDescription, "a b<c>");
     EXPECT_FALSE(ClientUpdateInfo::parse("<orvan_update needupdate='1'>"));
-    EXPECT_FALSE(ClientUpdateInfo::parse(""));
+    EXPECT_FALSE(ClientUpdateInfo::parse("<html/>"));
 }
 
 TEST_F(AboutScreens, AVersionIsOfferedOnceAWeekAndANewOneAtOnce) {
@@ -109,9 +109,14 @@ TEST_F(AboutScreens, AVersionIsOfferedOnceAWeekAndANewOneAtOnce) {
 
 TEST_F(AboutScreens, UnaskedChecksComeOnceADayAndStaySilent) {
     using enum ClientUpdate::Occasion;
-    service.setTrouble(Trouble::Failing, "/u");
-    checkByHand();
-    EXPECT_FALSE(stored("LastCheckUpdateDate").isValid());
+    for (const auto trouble : {Trouble::Failing, Trouble::ErrorPage, Trouble::HangingUp}) {
+        service.setTrouble(trouble, "/u");
+        checkUnasked();
+        EXPECT_FALSE(sees("Update Check Failed"));
+        checkByHand();
+        EXPECT_TRUE(sees("Update Check Failed"));
+        tap("Ok");
+    }
     service.setTrouble(Trouble::None, "/u");
     checkUnasked();
     EXPECT_FALSE(sees("No_Update"));

@@ -186,7 +186,8 @@ TEST_F(SettingsScreens, UploadsArriveWhileTheirScreenIsOpen) {
     EXPECT_EQ(QFileInfo(home.path("new/folder/a.mp3")).size(), 4);
 
     push(make<UploadOnThisMachine>(home.path("other"), address.port()));
-    EXPECT_TRUE(sees("StartWifiFailed"));
+    EXPECT_TRUE(sees("StartWifiFailed") &&
+                hand.sees(QString("端口%1正被另一个程序使用").arg(address.port())));
     tap("Ok");
     goBack();
     goBack();
