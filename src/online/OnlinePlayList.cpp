@@ -22,8 +22,8 @@ ListWithSongs OnlinePlayList::of(const QList<OnlineMusicInfoModel> &songs, const
     return playable;
 }
 
-bool OnlinePlayList::save(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info) {
-    return LastPlaybackLocation::sharedLastPlaybackLocation().saveCurrentOnlinePlayList(
+void OnlinePlayList::save(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info) {
+    LastPlaybackLocation::sharedLastPlaybackLocation().saveCurrentOnlinePlayList(
         ModelArchive::records(songs), ModelArchive::record(std::make_shared<OnlineListInfoModel>(info)),
         *listOf(info, songs.size()), AuMusicPlayer::sharedMusicPlayer().playList().get());
 }

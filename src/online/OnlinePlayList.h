@@ -9,8 +9,8 @@ namespace OnlinePlayList {
 // As the player takes it.
 [[nodiscard]] ListWithSongs of(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info);
 
-// Before the list is given to the player: it becomes the last one played. False when it can't be written.
-bool save(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info);
+// Before the list is given to the player: it becomes the last one played, as soon as it is written.
+void save(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info);
 [[nodiscard]] ListWithSongs restore(); // without a list when none was saved
 
 } // namespace OnlinePlayList

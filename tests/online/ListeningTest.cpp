@@ -91,11 +91,13 @@ TEST_F(Listening, AnOnlineListComesBackAfterARestart) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
 
     QDir().mkpath(LastPlaybackLocation::onlinePlayListPath()); // no file can be written there
-    EXPECT_FALSE(OnlinePlayList::save(songs, charts));
+    OnlinePlayList::save(songs, charts);
+    ASSERT_TRUE(RunLoop::settle());
     EXPECT_TRUE(location.listCategory.isEmpty());
     QDir().rmdir(LastPlaybackLocation::onlinePlayListPath());
 
-    ASSERT_TRUE(OnlinePlayList::save(songs, charts));
+    OnlinePlayList::save(songs, charts);
+    ASSERT_TRUE(RunLoop::settle());
     location.songId = 1002;
     location.saveToSettingFile();
     restart();

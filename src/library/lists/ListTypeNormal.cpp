@@ -55,6 +55,10 @@ std::optional<ListKind> listKindByName(const QString &name) {
     return std::nullopt;
 }
 
+bool isSystemKind(ListKind kind) {
+    return *of(kind).textKey != '\0';
+}
+
 ListTypeNormal::ListTypeNormal(int id, const QString &name, int count, int order, ListKind listKind)
     : kind(listKind), listid(id), listOrder(order), itemCount(count), listName(name) {}
 

@@ -32,6 +32,9 @@ enum class ListKind {
 [[nodiscard]] QString listKindName(ListKind kind);
 [[nodiscard]] std::optional<ListKind> listKindByName(const QString &name);
 
+// There is one list of this kind, which the program names in the user's language.
+[[nodiscard]] bool isSystemKind(ListKind kind);
+
 // A list as it is passed around. It goes stale when the library changes:
 // read it again after its notification.
 struct ListTypeNormal {

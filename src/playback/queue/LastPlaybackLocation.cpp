@@ -2,6 +2,7 @@
 
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/Values.h"
 #include "playback/queue/SplashSound.h"
@@ -16,6 +17,7 @@ const QString OnlineInfoKey = QStringLiteral("OnlineMusicLastPlayingListInfo");
 } // namespace
 
 void LastPlaybackLocation::setListCategory(const QString &category, const QString &title) {
+    keeping_ = {};
     listCategory = category;
     listTitle = title;
 }
@@ -29,7 +31,7 @@ void LastPlaybackLocation::saveToSettingFile() const {
     settings->setValue(TitleKey, orNothing(listTitle));
     settings->setValue(SongKey, songId);
     settings->setValue(ProgressKey, progress);
-    settings->save();
+    saveSettingsDictionary(); // a change of song doesn't wait for the disk
 }
 
 bool LastPlaybackLocation::readFromSettingFile() {
@@ -48,7 +50,7 @@ QString LastPlaybackLocation::onlinePlayListPath() {
     return dataFolderPath() + QStringLiteral("/Online/OnlinePlayingList");
 }
 
-bool LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
+void LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
                                                      const ListTypeNormal &list,
                                                      const ListTypeNormal *playing) {
     // All searches have one id, and a list grows by its pages.
@@ -57,13 +59,21 @@ bool LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, 
                            playing->listid == list.listid && playing->listName == list.listName &&
                            playing->itemCount == list.itemCount;
     if (isPlaying || songs.isEmpty() || !listInfo.isValid())
-        return isPlaying;
-    ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online"));
-    if (!KeyedArchive::write(onlinePlayListPath(),
-                             QVariantMap{{OnlineSongsKey, songs}, {OnlineInfoKey, listInfo}}))
-        return false;
-    setListCategory(listKindName(ListKind::OnlineMusic), list.listName);
-    return true;
+        return;
+    static const auto writer = DispatchQueue::serial(QStringLiteral("online play list"));
+    const auto write = [songs, listInfo] {
+        return ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online")) &&
+               KeyedArchive::write(onlinePlayListPath(),
+                                   QVariantMap{{OnlineSongsKey, songs}, {OnlineInfoKey, listInfo}});
+    };
+    const auto written = [this, title = list.listName](bool isKept) {
+        if (!isKept)
+            return;
+        setListCategory(listKindName(ListKind::OnlineMusic), title);
+        saveToSettingFile();
+    };
+    keeping_ = {};
+    writer.async(write, {keeping_, written});
 }
 
 std::pair<QVariantList, QVariant> LastPlaybackLocation::readOnlinePlayList() {

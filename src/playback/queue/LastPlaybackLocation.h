@@ -2,6 +2,7 @@
 
 #include "foundation/base/RaBaseSingleton.h"
 #include "library/lists/ListTypeNormal.h"
+#include "platform/core/Deferred.h"
 
 #include <QVariantList>
 
@@ -22,11 +23,14 @@ public:
 
     // Keeps an online list that is about to be played, since the library doesn't have it. Its songs and what
     // the service says of it stand in the archive as they are given here. The list that is being played is
-    // kept already. False when it can't be written: the last list is then still the earlier one.
-    bool saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
+    // kept already. It becomes the last list once it is written, unless another one has by then.
+    void saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
                                    const ListTypeNormal &list, const ListTypeNormal *playing);
     static std::pair<QVariantList, QVariant> readOnlinePlayList(); // its songs and its description
     static QString onlinePlayListPath();
+
+private:
+    Lifetime keeping_; // an online list that is being written
 };
 
 // As lastPlayed, but a list whose song has gone comes all the same, with a null song.

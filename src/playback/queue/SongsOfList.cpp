@@ -34,7 +34,11 @@ QList<ListPtr> listsOfKind(ListKind kind) {
 ListWithSongs listNamed(ListKind kind, const QString &title) {
     if (kind == ListKind::OnlineMusic)
         return playbackServices().lastOnlineList();
-    const ListPtr list = ListManager::mediaList(kind, title, listsOfKind(kind));
+    const QList<ListPtr> lists = listsOfKind(kind);
+    const auto ofKind = std::ranges::find(lists, kind, &ListTypeNormal::kind);
+    const ListPtr list = !isSystemKind(kind)     ? ListManager::mediaList(kind, title, lists)
+                         : ofKind != lists.end() ? *ofKind
+                                                 : nullptr;
     return {list, list ? songsOfList(*list) : QList<MediaItemPtr>()};
 }
 
