@@ -41,7 +41,7 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     prepare();
     for (int i = 0; i < 4; ++i) {
         EXPECT_THAT(toasts, IsEmpty());
-        engine->fails(RaKErrAccessFailed);
+        engine->fails(RaKErrAccessFailed, i == 0 ? 60'000 : 0);
         settle();
     }
     EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《b》：文件不存在"));
@@ -57,6 +57,19 @@ TEST_F(Failure, OneToastTellsWhatStoppedTheList) {
     engine->fails(RaKErrNotSupported);
     settle();
     EXPECT_THAT(toasts, ElementsAre("无法播放《a》：不支持这种格式"));
+}
+
+TEST_F(Failure, AChosenSongThatCannotBePlayedStaysAndSaysWhy) {
+    playAll();
+    for (const RaResult error : {RaKErrAccessFailed, RaKErrNoFirstFrame, RaKErrNotSupported}) {
+        player.playMediaItem(b);
+        settle();
+        engine->fails(error);
+        settle();
+        EXPECT_EQ(player.currentMediaItem(), b);
+        EXPECT_EQ(player.playbackStatus(), Failed);
+        EXPECT_THAT(std::exchange(toasts, {}), ElementsAre("无法播放《b》：文件不存在"));
+    }
 }
 
 TEST_F(Failure, EveryReasonIsInBothLanguages) {

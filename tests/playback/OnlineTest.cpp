@@ -29,6 +29,7 @@ protected:
         if (!url.isEmpty()) {
             OnlineMusicInfoModel info;
             info.song_id = id;
+            info.song_name = "online";
             OnlineMusicUrlInfoModel address;
             address.url = url;
             address.type = 1;
@@ -103,6 +104,29 @@ TEST_F(OnlinePlayer, AsksForAnAddress) {
     EXPECT_EQ(requested.back(), 71);
 }
 
+TEST_F(OnlinePlayer, ShowsTheChosenSongWhileItsAddressIsAwaited) {
+    playAll();
+    player.playMediaItem(other);
+    settle();
+    EXPECT_THAT(std::exchange(told, {}), ElementsAre("item online", "status 4"));
+    EXPECT_TRUE(player.isPlaying());
+    serviceAnswers(72, "http://music.example/72.mp3");
+    prepare();
+    EXPECT_THAT(told, ElementsAre("status 2"));
+
+    // Nobody has an address: it stays, and the play button asks again.
+    player.playMediaItem(a);
+    player.playMediaItem(other);
+    other->setUrl({});
+    player.playMediaItem(other);
+    serviceAnswers(72, {});
+    EXPECT_EQ(player.currentMediaItem(), other);
+    EXPECT_EQ(player.playbackStatus(), Failed);
+    requested.clear();
+    player.play();
+    EXPECT_THAT(requested, ElementsAre(72));
+}
+
 TEST_F(OnlinePlayer, IsQuietWhenTheHeadsetIsPulledOutBeforeTheAddressComes) {
     player.setPlayerList(nullptr, {other});
     player.playMediaItem(other);
@@ -119,7 +143,8 @@ TEST_F(OnlinePlayer, IsQuietWhenTheHeadsetIsPulledOutBeforeTheAddressComes) {
 TEST_F(OnlinePlayer, GoesOnceThroughAListWithoutAddresses) {
     const MediaItemPtr third = onlineSong(73, {});
     player.setPlayerList(nullptr, {other, third});
-    player.playMediaItem(other);
+    player.playNext();
+    settle();
     serviceAnswers(72, {});
     serviceAnswers(73, {});
     settle();
@@ -193,7 +218,8 @@ TEST_F(OnlinePlayer, StreamsOrSkipsASongWhoseFileIsDamaged) {
     playbackServices().offlinePath = [](int) { return QString("/offline/71.mp3"); };
     const auto isDamaged = [&](const MediaItemPtr &item) {
         player.setPlayerList(nullptr, {item, b});
-        player.playMediaItem(item);
+        player.playMediaItem(b);
+        player.playNext();
         settle();
         engine->takeCommands();
         engine->fails(RaKErrNoFirstFrame);

@@ -177,7 +177,7 @@ class Failing : public PlayerFixture, public testing::WithParamInterface<Failure
 
 TEST_P(Failing, SkipsWhatTheNextSongMayNotHave) {
     playAll();
-    engine->fails(GetParam().error);
+    engine->fails(GetParam().error, 70'000);
     EXPECT_EQ(commands(), GetParam().commands);
     EXPECT_EQ(player.playbackStatus(), GetParam().status);
 }
@@ -185,7 +185,7 @@ TEST_P(Failing, SkipsWhatTheNextSongMayNotHave) {
 INSTANTIATE_TEST_SUITE_P(, Failing,
                          testing::Values(FailureCase{RaKErrAccessFailed, {"open b"}, Opening},
                                          FailureCase{RaKErrConnectionClosed, {"open b"}, Opening},
-                                         FailureCase{RaKErrNotSupported, {}, Failed},
+                                         FailureCase{RaKErrDecodingFailed, {"open b"}, Opening},
                                          FailureCase{RaKErrCacheRefused, {}, Failed}));
 
 TEST_F(Player, GoesOnByItselfPastASongThatItCannotPlay) {
@@ -215,7 +215,9 @@ TEST_F(Player, TellsOfEverySongThatStartsHoweverShort) {
 
 TEST_F(Player, StopsAtTheFourthFailureInARow) {
     playAll();
+    engine->ends();
     for (int i = 0; i < 4; ++i) {
+        settle();
         EXPECT_NE(player.playbackStatus(), Idle);
         engine->fails(RaKErrAccessFailed);
         settle();
@@ -226,7 +228,7 @@ TEST_F(Player, StopsAtTheFourthFailureInARow) {
 
 TEST_F(Player, TriesAgainWhereItStopped) {
     playAll();
-    engine->fails(RaKErrDecodingFailed, 70'000);
+    engine->fails(RaKErrResumeFailed, 70'000);
     settle();
     EXPECT_EQ(player.currentTime(), 70);
     player.play();
@@ -235,11 +237,70 @@ TEST_F(Player, TriesAgainWhereItStopped) {
     // The next song's failure knows nothing of it.
     player.playNext();
     settle();
-    engine->fails(RaKErrNotSupported);
+    engine->fails(RaKErrResumeFailed);
     settle();
     engine->takeCommands();
     player.play();
     EXPECT_THAT(commands(), ElementsAre("open b"));
+}
+
+TEST_F(Player, GoesOnInTheDirectionOfThePress) {
+    playAll(RepeatMode::One);
+    for (const auto &[press, titles] :
+         {std::pair(&AuMusicPlayer::playPrevious, "cba"), std::pair(&AuMusicPlayer::playNext, "bca")}) {
+        (player.*press)();
+        for (const char title : std::string_view(titles)) {
+            settle();
+            EXPECT_EQ(player.currentMediaItem()->title(), QChar(title));
+            if (title != 'a')
+                engine->fails(RaKErrNotSupported);
+        }
+        prepare();
+        EXPECT_EQ(player.playbackStatus(), Playing);
+    }
+}
+
+TEST_F(Player, EveryPressOfPlayCounts) {
+    playAll();
+    for (int presses = 1; presses <= 5; ++presses) {
+        const bool played = player.isPlaying();
+        for (int i = 0; i < presses; ++i)
+            player.play();
+        EXPECT_EQ(player.isPlaying(), played == (presses % 2 == 0));
+        settle();
+        EXPECT_EQ(player.playbackStatus(), player.isPlaying() ? Playing : Paused);
+    }
+
+    // Also behind a song's end, while the next one is on its way.
+    player.playMediaItem(a);
+    prepare();
+    engine->ends();
+    RunLoop::runPending();
+    ASSERT_EQ(player.playbackStatus(), Completed);
+    player.play();
+    prepare();
+    EXPECT_EQ(player.playingMediaItem(), b);
+    EXPECT_EQ(player.playbackStatus(), Paused);
+}
+
+TEST_F(Player, PlaysASongThatWasStillBeingPreparedAtTheFirstPress) {
+    player.setPlayerList(nullptr, {a, b});
+    player.preparePlayMediaItem(a, 30);
+    EXPECT_FALSE(player.isPlaying());
+    player.play();
+    EXPECT_TRUE(player.isPlaying());
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+    EXPECT_THAT(commands(), ElementsAre("open a", "seek 30000", "play"));
+
+    // The place was meant for that start, whatever has become of it.
+    player.preparePlayMediaItem(a, 30);
+    player.playMediaItem(b);
+    settle();
+    engine->takeCommands();
+    player.playMediaItem(a);
+    prepare();
+    EXPECT_THAT(commands(), ElementsAre("stop", "open a", "play"));
 }
 
 TEST_F(Player, MakesWayForInterruptionsAndCalls) {
@@ -265,6 +326,23 @@ TEST_F(Player, MakesWayForInterruptionsAndCalls) {
     session.reportCall(CallState::Dialing);
     session.reportCall(CallState::Disconnected);
     EXPECT_THAT(commands(), ElementsAre("pause"));
+}
+
+TEST_F(Player, WhatOpensDuringAnInterruptionWaitsForItsEndAndTheLastWordHolds) {
+    auto &session = AudioSession::sharedInstance();
+    for (const bool isPaused : {false, true}) {
+        playAll();
+        session.reportInterruption({.begins = true});
+        player.playNext();
+        prepare();
+        EXPECT_EQ(player.playingMediaItem(), b);
+        EXPECT_EQ(player.playbackStatus(), Paused);
+        if (isPaused)
+            player.pause(); // as the sleep timer does
+        session.reportInterruption({.shouldResume = true});
+        settle();
+        EXPECT_EQ(player.playbackStatus(), isPaused ? Paused : Playing);
+    }
 }
 
 TEST_F(Player, IsQuietWhenTheHeadsetIsPulledOut) {

@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/KeyedArchive.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
@@ -47,11 +48,76 @@ TEST_F(Queue, FollowsTheLibrary) {
     prepare();
     EXPECT_EQ(player.playingMediaItem()->title(), "c");
 
-    // The playing song leaves it.
+    // Its file is gone, and no other folder has it.
     ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{player.playingMediaItem()}));
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+    clock.advance(std::chrono::seconds(3));
     prepare();
-    EXPECT_EQ(player.playbackStatus(), Prepared);
+    EXPECT_EQ(player.playbackStatus(), Playing);
     EXPECT_EQ(player.playingMediaItem()->title(), "a");
+}
+
+TEST_F(Queue, GoesOnWhenThePlayingSongLeavesItsList) {
+    const auto write = [](const MediaItemPtr &item) {
+        QFile file(item->absoluteUrl().toLocalFile());
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    };
+    const auto favorites = library().permanentListByPermanentListType(PermanentList::Favorite);
+    for (const MediaItemPtr &item : {a, b, c}) {
+        write(item);
+        ASSERT_TRUE(library().addMediaItem({item}, favorites));
+    }
+    const auto begin = [&](const MediaItemPtr &item) {
+        player.setPlayerList(favorites, {a, b, c});
+        player.playMediaItem(item);
+        prepare();
+    };
+    const auto playsOn = [&](const MediaItemPtr &item) {
+        settle();
+        clock.advance(std::chrono::minutes(1));
+        settle();
+        return player.currentMediaItem() == item && player.playbackStatus() == Playing;
+    };
+
+    begin(b);
+    ASSERT_TRUE(library().removeMediaItem(b, favorites));
+    EXPECT_TRUE(playsOn(b));
+    EXPECT_EQ(titles(), QStringList({"a", "c"}));
+    player.playPrevious();
+    prepare();
+    EXPECT_EQ(player.playingMediaItem()->title(), "a");
+
+    begin(b);
+    ASSERT_TRUE(library().removeMediaItem(c, favorites));
+    EXPECT_TRUE(playsOn(b));
+    engine->ends();
+    prepare();
+    EXPECT_EQ(player.playingMediaItem()->title(), "a");
+
+    // The last one leaves it: the library follows.
+    ASSERT_TRUE(library().clearMediaList(favorites));
+    EXPECT_TRUE(playsOn(player.playingMediaItem()));
+    EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
+    engine->ends();
+    prepare();
+    EXPECT_EQ(player.playingMediaItem()->title(), "b");
+}
+
+TEST_F(Queue, PlaysOnWhenItsListIsDeleted) {
+    const auto list = library().addMediaList("Summer");
+    ASSERT_TRUE(library().addMediaItem({c, a}, list));
+    settle();
+    player.setPlayerList(list, {c, a});
+    player.playMediaItem(c);
+    prepare();
+    ASSERT_TRUE(library().deleteMediaList(list));
+    library().addNewMediaItem(song(0, "aa"));
+    settle();
+    EXPECT_EQ(titles(), QStringList({"c", "a"}));
+    EXPECT_EQ(LastPlaybackLocation::sharedLastPlaybackLocation().listCategory, "ListTypeAllSong");
+    EXPECT_EQ(player.playbackStatus(), Playing);
+    EXPECT_EQ(player.currentMediaItem(), c);
 }
 
 TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
@@ -68,8 +134,8 @@ TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
 }
 
 TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
-    const MediaItemPtr first = song(0, "album", 120);
-    const MediaItemPtr second = song(0, "album", 200);
+    const MediaItemPtr first = song(0, "album.wav", 120);
+    const MediaItemPtr second = song(0, "album.wav", 200);
     first->setTrack(1);
     second->setTrack(2);
     second->setBeginPos(120);
@@ -79,8 +145,30 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     player.playMediaItem(second);
     prepare(320'000);
     engine->tell(RaPlayerEventCode::DurationChanged);
-    EXPECT_THAT(commands(), ElementsAre("open album", "range 120000-320000", "play"));
+    EXPECT_THAT(commands(), ElementsAre("open album.wav", "range 120000-320000", "play"));
     EXPECT_EQ(second->duration(), 200);
+
+    // Also the last one that is left of them, be it the first of the file.
+    QFile sheet(Home::documents() + "/album.cue");
+    ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+    sheet.write("FILE \"album.wav\" WAVE\nTRACK 01 AUDIO\nTITLE \"One\"\nINDEX 01 00:00:00\n"
+                "TRACK 02 AUDIO\nTITLE \"Two\"\nINDEX 01 02:00:00\n");
+    sheet.close();
+    for (const auto &[gone, left] : {std::pair(first, second), std::pair(second, first)}) {
+        left->setSongId(library().addNewMediaItem(left));
+        ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{gone}));
+        const int length = left->duration();
+        player.playMediaItem(left);
+        settle();
+        engine->takeCommands();
+        prepare(320'000);
+        engine->tell(RaPlayerEventCode::DurationChanged);
+        const int start = 1000 * left->beginPos();
+        EXPECT_THAT(commands(), ElementsAre("range " + std::to_string(start) + "-" +
+                                                std::to_string(start + 1000 * length),
+                                            "play"));
+        EXPECT_EQ(left->duration(), length);
+    }
 }
 
 TEST_F(Queue, StoresASongsTrueLength) {
@@ -113,11 +201,27 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
 }
 
+TEST_F(Queue, FindsTheLastListInEveryLanguage) {
+    Bundle::setLanguage("zh-Hans");
+    const auto favorites = library().permanentListByPermanentListType(PermanentList::Favorite);
+    ASSERT_TRUE(library().addMediaItem({b}, favorites));
+    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
+    location.setListCategory(listKindName(favorites->kind), favorites->listName);
+    location.songId = b->songId();
+    location.saveToSettingFile();
+    Bundle::setLanguage("zh-Hant");
+    const auto last = lastPlayed();
+    ASSERT_TRUE(last);
+    EXPECT_EQ(last->list->kind, ListKind::Favorite);
+    EXPECT_NE(last->list->listName, favorites->listName);
+}
+
 TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     ListTypeNormal charts(7, "Charts", 2, 0, ListKind::OnlineMusic);
     charts.onlinemusicType = 3;
-    const auto kept = [] {
+    const auto kept = [this] {
+        settle();
         return KeyedArchive::read(LastPlaybackLocation::onlinePlayListPath())
             .toMap()["OnlineMusicLastPlayingListData"]
             .toList();
@@ -133,27 +237,60 @@ TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
     EXPECT_EQ(kept().size(), 3);
 }
 
-TEST(Shuffle, PlaysEachSongOnceAPassAndFindsTheWayBack) {
-    PlaybackCollection queue;
+// Shuffle by a hand that also taps songs and goes back, while the list changes under it.
+TEST(Shuffle, RemembersSongsWhateverTheirPlaces) {
     QList<MediaItemPtr> songs;
-    for (int i = 0; i < 20; ++i) {
+    for (int i = 0; i < 12; ++i) {
         songs.append(std::make_shared<MediaItem>());
         songs.last()->setSongId(i + 1);
     }
-    queue.setPlayItems(songs);
-    queue.setCurMediaItem(songs[7]);
+    PlaybackCollection queue;
+    queue.setPlayItems(songs.mid(0, 10));
     queue.setRepeatMode(RepeatMode::Shuffle);
-    QList<MediaItemPtr> played{songs[7]};
-    for (int i = 1; i < 20; ++i) {
-        queue.setCurMediaItemByDir(Direction::Next, false);
-        played.append(queue.curMediaItem());
+    std::mt19937 random(1);
+    const auto any = [&](const QList<MediaItemPtr> &of) {
+        return of[qsizetype(random() % size_t(of.size()))];
+    };
+    QSet<MediaItemPtr> heard;
+    QList<MediaItemPtr> left;
+    for (int step = 0; step < 5000; ++step) {
+        const MediaItemPtr before = queue.curMediaItem();
+        const int action = int(random() % 8);
+        if (action == 0) {
+            QList<MediaItemPtr> others = songs;
+            std::shuffle(others.begin(), others.end(), random);
+            queue.updatePlayItems(others.mid(0, 8 + step % 5));
+            ASSERT_EQ(queue.curMediaItem(), before);
+            continue;
+        }
+        if (action == 1) {
+            queue.setCurMediaItem(any(queue.items()));
+        } else if (action == 2) {
+            while (!left.isEmpty() && !queue.items().contains(left.last()))
+                left.removeLast();
+            queue.setCurMediaItemByDir(Direction::Previous, true);
+            if (!left.isEmpty()) {
+                ASSERT_EQ(queue.curMediaItem(), left.takeLast()) << step;
+                heard.insert(queue.curMediaItem());
+                continue;
+            }
+        } else {
+            queue.setCurMediaItemByDir(Direction::Next, action == 3);
+        }
+        const MediaItemPtr song = queue.curMediaItem();
+        if (action > 1 && heard.contains(song)) { // only when no other is left
+            ASSERT_TRUE(heard.contains(QSet<MediaItemPtr>(queue.items().begin(), queue.items().end())))
+                << step;
+            ASSERT_NE(song, before);
+            heard.clear();
+        }
+        heard.insert(song);
+        if (before && before != song && action != 2)
+            left.append(before);
+        if (left.size() > 10)
+            left.removeFirst();
     }
-    EXPECT_THAT(played, UnorderedElementsAreArray(songs));
-    EXPECT_NE(played, songs);
-    for (int i = 18; i >= 9; --i) {
-        queue.setCurMediaItemByDir(Direction::Previous, true);
-        EXPECT_EQ(queue.curMediaItem(), played[i]);
-    }
+
     queue.setPlayItems({songs[3]});
     for (const Direction direction : {Direction::Next, Direction::Previous, Direction::Next}) {
         queue.setCurMediaItemByDir(direction, true);

@@ -210,7 +210,7 @@ void TANowPlayingEffectViewController::didSelectItem(UICollectionView &, IndexPa
     panelView_->setMatched(true);
     collectionView_->reloadData();
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (!playsOrOpens(player.playbackStatus()))
+    if (!player.isPlaying())
         player.play();
 }
 

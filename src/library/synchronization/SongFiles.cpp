@@ -113,6 +113,13 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
     }
 }
 
+bool hasCueSheet(const QString &path) {
+    const auto sheets = {QStringLiteral("cue"), QStringLiteral("CUE"), QStringLiteral("Cue")};
+    return std::any_of(sheets.begin(), sheets.end(), [&](const QString &extension) {
+        return hasSongsInFile(withoutExtension(path) + extension, path);
+    });
+}
+
 QString downloadDirectory() {
     return documentsDirectoryPath() + QStringLiteral("/Download");
 }

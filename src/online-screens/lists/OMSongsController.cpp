@@ -289,7 +289,7 @@ void OMSongsController::markPlayingRow(bool scroll) {
         tableView()->selectRow(*playingIndexPath, false);
     }
     if (header_)
-        header_->setPlaying(isPlayingList() && playsOrOpens(player.playbackStatus()));
+        header_->setPlaying(isPlayingList() && player.isPlaying());
 }
 
 void OMSongsController::playItemChanged() {

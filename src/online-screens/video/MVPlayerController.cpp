@@ -37,8 +37,7 @@ void MVPlayerController::watch(const QStringList &addresses, int selected, const
     if (!root || addresses.isEmpty() ||
         dynamic_cast<MVPlayerController *>(root->presentedViewController().get()))
         return;
-    if (auto &music = AuMusicPlayer::sharedMusicPlayer(); playsOrOpens(music.playbackStatus()))
-        music.pause();
+    AuMusicPlayer::sharedMusicPlayer().pause();
     const auto screen = make<MVPlayerController>();
     screen->setMVList(addresses, selected);
     screen->setSongName(songName);

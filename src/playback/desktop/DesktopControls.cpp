@@ -31,7 +31,7 @@ DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Comma
 }
 
 void DesktopControls::command(Command command) {
-    const bool isPlaying = playsOrOpens(player_.playbackStatus());
+    const bool isPlaying = player_.isPlaying();
     switch (command) {
     case Command::Play:
         if (!isPlaying)
@@ -99,7 +99,8 @@ void DesktopControls::statusChanged() {
     const PlaybackStatus status = player_.playbackStatus();
     if (player_.playingMediaItem() == shown_)
         desktop_.setDuration(std::chrono::seconds(player_.duration()));
-    if (status == Playing || status == Paused || status == Prepared) {
+    if (status == Playing || status == Paused || status == Prepared ||
+        (status == Opening && !player_.isPlaying())) {
         desktop_.setState(status == Playing ? NowPlaying::State::Playing : NowPlaying::State::Paused);
     } else if (status == Idle || status == Failed) {
         desktop_.setState(NowPlaying::State::Stopped);

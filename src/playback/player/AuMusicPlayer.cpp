@@ -8,6 +8,7 @@
 #include "playback/PlaybackServices.h"
 #include "playback/online/AuditionFetcher.h"
 
+using namespace std::chrono_literals;
 using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;
 
@@ -26,10 +27,7 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     observations_.push_back(Notices::SongsCollectionChanged.observe(
         [this](const auto &change) { collectedSongListChanged(change); }));
     observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
-    // The engine pauses what it has open; what opens only afterwards mustn't sound aloud either.
-    observations_.push_back(AudioSession::sharedInstance().observeRoute([this](RouteChangeReason reason) {
-        shallPause_ |= reason == RouteChangeReason::OldDeviceUnavailable;
-    }));
+    followAudioSession();
 }
 
 AuMusicPlayer::~AuMusicPlayer() {
@@ -41,70 +39,106 @@ void AuMusicPlayer::restoreRepeatMode() {
 }
 
 void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection) {
+    // All searches have one id.
+    const bool isSameList = list && playList_ && list->kind == playList_->kind &&
+                            list->listid == playList_->listid &&
+                            list->onlinemusicType == playList_->onlinemusicType &&
+                            (list->kind != ListKind::OnlineMusic || list->listName == playList_->listName);
     playList_ = list;
     reloading_ = {};
-    playCollection_.setPlayItems(collection);
+    isSameList ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
+}
+
+void AuMusicPlayer::followAudioSession() {
+    auto &session = AudioSession::sharedInstance();
+    observations_.push_back(session.observeInterruptions([this](AudioInterruption interruption) {
+        isInterrupted_ = interruption.begins;
+        isInCall_ &= interruption.begins || interruption.shouldResume; // its end may not be told otherwise
+        obey();
+    }));
+    observations_.push_back(session.observeCalls([this](CallState state) {
+        isInCall_ = state != CallState::Disconnected;
+        obey();
+        Notices::NewCallingNotification.postSoon(isInCall_);
+    }));
+    observations_.push_back(session.observeRoute([this](RouteChangeReason reason) {
+        if (reason == RouteChangeReason::OldDeviceUnavailable)
+            pause(); // nothing may sound aloud by itself now, not even when an interruption ends
+        if (reason == RouteChangeReason::Override)
+            overrideSettles_ = RunLoop::after(1s, [this] {
+                if (std::exchange(isInterrupted_, false))
+                    obey();
+            });
+    }));
 }
 
 void AuMusicPlayer::play() {
-    shouldAutoPlay_ = true;
-    shallPause_ = false;
-    switch (status_) {
-    case Idle:
-        if (hasDeclinedCellular_ && currentMediaItem()) {
-            playMediaItem(MediaItemPtr(currentMediaItem()), true);
-            break;
-        }
-        playCollection_.setCurMediaItemByDir(Direction::Next, true);
-        if (const MediaItemPtr item = currentMediaItem()) {
-            playMediaItem(item, false);
-        } else {
-            playDefaultSong();
-            shouldAutoPlay_ = true; // it has only been prepared
-        }
-        break;
-    case Playing:
-    case Opening:
-        pause();
-        break;
-    case Prepared:
-    case Paused:
-        player_.resume(); // a song may be paused before it has begun
-        if (player_.getPlayStatus() == RaPlayStatus::Prepared) {
-            playbackServices().resetAudioEffects();
-            player_.start();
-        }
-        break;
-    case Failed:
-        if (const MediaItemPtr item = currentMediaItem(); item && !currentPlayedMediaPath_.isEmpty()) {
-            const Milliseconds position = progress();
-            forcePlay_ = true;
-            open(item, currentPlayedMediaPath_);
-            goOnAt(position);
-            status_ = Failed; // until the engine has taken the command
-        }
-        break;
-    case Completed:
-        break;
+    if (isPlaying())
+        return pause();
+    isInterrupted_ = false; // the user knows better, but for a call
+    wishToHear();
+    const MediaItemPtr item = currentMediaItem();
+    if (status_ == Idle && item && hasDeclinedCellular_) {
+        choose(item);
+    } else if (status_ == Idle && playCollection_.itemCount() > 0) {
+        take({Direction::Next, true, true});
+    } else if (status_ == Idle) {
+        playDefaultSong();
+        wishToHear(); // it has only been prepared
+    } else if (status_ != Failed) {
+        obey();
+    } else if (item && currentPlayedMediaPath_.isEmpty()) {
+        choose(item);
+    } else if (item) {
+        cameWith_.reset();
+        progress();
+        open(item, currentPlayedMediaPath_);
     }
 }
 
 void AuMusicPlayer::pause() {
-    shouldAutoPlay_ = true;
-    shallPause_ = true;
-    player_.pause();
+    if (wish_ != Wish::Play)
+        return;
+    wish_ = Wish::Pause;
+    obey();
+}
+
+bool AuMusicPlayer::isPlaying() const {
+    const bool isOver = status_ == Idle || status_ == Completed || status_ == Failed;
+    return maySound() && (!isOver || !steps_.empty() || awaitedSongId_);
+}
+
+void AuMusicPlayer::wishToHear() {
+    wish_ = Wish::Play;
+    forgetFailures();
+}
+
+bool AuMusicPlayer::maySound() const {
+    return wish_ == Wish::Play && !isInterrupted_ && !isInCall_;
+}
+
+// Makes the engine do what the user and the device want of the present song. One that is still being opened
+// hears of it when it begins.
+void AuMusicPlayer::obey() {
+    if (isBegun_)
+        maySound() ? player_.resume() : player_.pause();
+    else if (status_ == Prepared && wish_ != Wish::Wait)
+        begin();
+    if (status_ == Opening || !steps_.empty())
+        setStatusSoon(status_); // for the play buttons: the engine has nothing to tell yet
 }
 
 void AuMusicPlayer::stop() {
     close();
     status_ = Idle;
+    wish_ = Wish::Wait;
+    steps_.clear();
     reloading_ = {};
     playCollection_.setPlayItems({});
 }
 
 void AuMusicPlayer::playNext() {
-    shouldAutoPlay_ = true;
-    shallPause_ = false;
+    wishToHear();
     playNextByForce(true);
 }
 
@@ -114,8 +148,7 @@ void AuMusicPlayer::playsynchronouslyNext() {
 }
 
 void AuMusicPlayer::playPrevious() {
-    shouldAutoPlay_ = true;
-    shallPause_ = false;
+    wishToHear();
     playPreviousByForce(true);
 }
 

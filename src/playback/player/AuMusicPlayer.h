@@ -36,13 +36,15 @@ public:
 
     void play(); // the play button: also pauses, resumes and tries again
     void pause();
+    // Music sounds, or will as soon as it can: what the play button pauses.
+    [[nodiscard]] bool isPlaying() const;
     void stop();
     void playNext();
     void playPrevious();
     void playsynchronouslyNext(); // the next song is the current one when this returns
     // A step that the user didn't ask for: the end of the list and a repeated song hold.
-    void playNextByForce(bool force) { step(PlaybackCollection::Direction::Next, force); }
-    void playPreviousByForce(bool force) { step(PlaybackCollection::Direction::Previous, force); }
+    void playNextByForce(bool force) { step({PlaybackCollection::Direction::Next, force, force}); }
+    void playPreviousByForce(bool force) { step({PlaybackCollection::Direction::Previous, force, force}); }
     // False beyond the song's end, or what has arrived of it.
     bool seek(double seconds); // whole ones
     bool seekByMillisecond(qint64 milliseconds);
@@ -67,14 +69,21 @@ public:
     [[nodiscard]] const RaCompositeMusicPlayer &player() const { return player_; }
 
 private:
+    // The user's last word, which holds for whatever song is being opened.
+    enum class Wish { Wait, Pause, Play }; // at first nobody has asked to hear anything
+    void wishToHear();
+    [[nodiscard]] bool maySound() const;
+    void obey();
+
     // Starting a song
-    void playMediaItem(const MediaItemPtr &item, bool force);
+    void choose(const MediaItemPtr &item);
+    void start(const MediaItemPtr &item);
     void playLocalMediaItem(const MediaItemPtr &item);
-    void playOnlineMediaItem(const MediaItemPtr &item);
+    bool playOnlineMediaItem(const MediaItemPtr &item);
     void openFromNetwork(const MediaItemPtr &item, const QUrl &url);
     void open(const MediaItemPtr &item, const QString &address);
+    void begin();
     void close();
-    void goOnAt(Milliseconds position);
     Milliseconds progress();
 
     // Songs that come from the network
@@ -82,21 +91,27 @@ private:
     void showHintAlertView(const MediaItemPtr &item);
     void skipItem();
     void requestUrl(const MediaItem &item);
-    void requestUrlAgain(const MediaItem &item);
     void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
+    void goOnWithoutUrl(const MediaItem &item);
     void collectedSongListChanged(const SongsCollectionChange &change);
 
     // Stepping through the queue
     struct Step {
         PlaybackCollection::Direction direction;
         bool force;
+        bool isAsked; // by the user, and not because a song has ended or can't be played
     };
-    void step(PlaybackCollection::Direction direction, bool force);
+    void step(const Step &step);
     void takeSteps();
     void take(const Step &step);
+    void passOver();
 
     // What the engine reports
+    struct Failure {
+        RaResult error = RaKErrNetwork;
+        int statusCode = 0; // of a network failure: an HttpErrorDetail
+    };
     void PlayerNotifdEdaru(const RaMsgObject &event);
     void processWhenPrepare(const MediaItemPtr &item);
     void processWhenPlay(const MediaItemPtr &item);
@@ -104,8 +119,10 @@ private:
     static void showLyricOutside(bool isShown);
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
-    void processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode);
-    void tellWhyItStopped(const MediaItem &item, RaResult error, int statusCode) const;
+    void processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure);
+    void giveUp(const MediaItem &item, const Failure &failure);
+    void forgetFailures();
+    void tellWhyItStopped(const MediaItem &item, const Failure &failure) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
     [[nodiscard]] bool isStartedAgain(const MediaItem &item, quint32 source) const;
@@ -113,7 +130,12 @@ private:
 
     // What the library reports
     void listChangedNotify(const LibraryChange &change);
-    void reloadPlaybackCollection(const ListTypeNormal &list); // in the background
+    void reloadPlaybackCollection(); // in the background
+    void takeSongsOfList(const QList<MediaItemPtr> &songs);
+    void giveWayWhenGone(bool isGone);
+
+    // What the device reports
+    void followAudioSession();
 
     void setStatusSoon(PlaybackStatus status);
     void notifyStatusChanged();
@@ -128,17 +150,21 @@ private:
     ListeningStatistics statistics_;
 
     PlaybackStatus status_ = PlaybackStatus::Idle;
+    Wish wish_ = Wish::Wait;
+    bool isInterrupted_ = false;
+    bool isInCall_ = false;
+    bool isBegun_ = false;         // the engine has been told to play the present song
+    std::optional<Step> cameWith_; // to the present song; nothing: it was chosen itself
     unsigned continuousPlayErrorCnt_ = 0;
     qsizetype skipsInARow_ = 0;
     std::optional<int> awaitedSongId_; // whose address was asked for
+    Failure failure_;                  // the last one of the present song
     bool isPlayingLocalMusic_ = false;
+    bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;
     bool hasDeclinedCellular_ = false; // for the current song: the play button asks again
-    bool shouldAutoPlay_ = false;
-    bool forcePlay_ = false;  // the present song is the user's choice
-    bool shallPause_ = false; // the user said so, perhaps just when a song ended or failed
     QString currentPlayedMediaPath_;
-    Milliseconds playerProgress_{}; // where to go on after a failure
+    Milliseconds playerProgress_{}; // where the next opening of the present song begins
 
     // Events arrive late: each carries the number of the start it is about, and only the newest start counts.
     quint32 currentSource_ = 0; // 0: none
@@ -146,6 +172,8 @@ private:
 
     std::deque<Step> steps_;
     Timer stepping_;
+    Timer givingWay_;
+    Timer overrideSettles_;
     Timer statusNotice_;
     MediaItemPtr announcedItem_;
     std::vector<Observation> observations_;

@@ -1,5 +1,6 @@
 #include "foundation/FoundationServices.h"
 #include "library/lists/ListManager.h"
+#include "library/synchronization/SongFiles.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
@@ -38,10 +39,12 @@ bool isNoFaultOfTheSong(RaResult error) {
     return error == RaKErrNone || error == RaKErrCacheRefused || error == RaKErrResumeFailed;
 }
 
-// A cue sheet's tracks share their file.
+// A cue sheet's tracks share their file. One stays a track also when the library has lost the others.
 bool isPartOfFile(const MediaItem &item) {
     return item.isLocalFile() &&
-           ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1;
+           (item.beginPos() > 0 ||
+            ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1 ||
+            library::hasCueSheet(item.absoluteUrl().toLocalFile()));
 }
 
 } // namespace
@@ -73,8 +76,11 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenPause();
         break;
     case Event::PlayException:
-        processWhenExceptionThrown(item, static_cast<RaResult>(event.iError0),
-                                   static_cast<int>(event.iError));
+        processWhenExceptionThrown(item,
+                                   {static_cast<RaResult>(event.iError0), static_cast<int>(event.iError)});
+        break;
+    case Event::SourceWarning: // it has been interrupted
+        obey();
         break;
     case Event::DurationChanged:
         processWhenDurationUpdated(item);
@@ -94,26 +100,17 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
     playCollection_.setPlayingMediaItem(item);
-    if (isPartOfFile(*item)) {
+    isPartOfFile_ = isPartOfFile(*item);
+    if (isPartOfFile_) {
         const std::chrono::seconds begin(item->beginPos());
         player_.setPlayRange(begin, begin + std::chrono::seconds(item->duration()));
     }
-    if (item->startPlayWithSeek()) {
-        item->setStartPlayWithSeek(false);
-        seek(item->startPlayAtTime().value_or(0));
-    }
-    continuousPlayErrorCnt_ = 0;
-    skipsInARow_ = 0;
     if (item->isMusicFromNetwork())
         notifyBufferCompleted();
-    if (shouldAutoPlay_) {
-        playbackServices().resetAudioEffects();
-        player_.start();
-    } else {
-        item->setStartPlayAtTime(std::nullopt);
-        status_ = Prepared;
-        notifyStatusChanged();
-    }
+    if (wish_ != Wish::Wait)
+        return begin();
+    status_ = Prepared;
+    notifyStatusChanged();
 }
 
 void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
@@ -122,6 +119,11 @@ void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
     if (item->isMusicFromNetwork())
         notifyBufferCompleted();
     showLyricOutside(true);
+}
+
+void AuMusicPlayer::forgetFailures() {
+    continuousPlayErrorCnt_ = 0;
+    skipsInARow_ = 0;
 }
 
 void AuMusicPlayer::processWhenPause() {
@@ -135,6 +137,7 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 }
 
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
+    forgetFailures();
     setStatusSoon(Completed);
     if (item->songId() != SplashSoundId)
         playNextByForce(false);
@@ -168,36 +171,48 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
     Notices::AuditionBufferCompleted.postSoon(item);
 }
 
-void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, RaResult error, int statusCode) {
-    Notices::PlayItemFailed.postSoon({item, error, statusCode}, item.get());
+void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
+    const RaResult error = failure.error;
+    failure_ = failure;
+    Notices::PlayItemFailed.postSoon({item, error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
+    if (isBegun_ && progress().count() > 0) { // it was heard, and so is as good as another that has ended
+        cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
+        forgetFailures();
+    }
     constexpr unsigned MostFailures = 3;
     if (continuousPlayErrorCnt_ >= MostFailures) {
         continuousPlayErrorCnt_ = 0;
         notifyBufferCompleted();
-        tellWhyItStopped(*item, error, statusCode);
+        tellWhyItStopped(*item, failure);
         setStatusSoon(Idle);
         return;
     }
     const QUrl elsewhere = item->auditionURL();
-    // One that the user has chosen stays, with the reason. The list goes on by itself, as it came.
-    const bool isPassedOver = shouldAutoPlay_ && !forcePlay_ && !isNoFaultOfTheSong(error);
     if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0)
-        requestUrlAgain(*item);
+        requestUrl(*item);
     else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere))
         streamInPlaceOfFile(item, elsewhere);
-    else if (isFailedForPlayingOnlineFile(error) || isFailedForPlayingLocalFile(error) || isPassedOver)
-        playNextByForce(false);
+    else if (isNoFaultOfTheSong(error))
+        tellWhyItStopped(*item, failure);
     else
-        tellWhyItStopped(*item, error, statusCode);
+        giveUp(*item, failure);
     ++continuousPlayErrorCnt_;
     setStatusSoon(Failed);
 }
 
-void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, RaResult error, int statusCode) const {
-    if (!shouldAutoPlay_)
+// One that was chosen itself stays, with the reason. A list goes on.
+void AuMusicPlayer::giveUp(const MediaItem &item, const Failure &failure) {
+    if (cameWith_)
+        passOver();
+    else
+        tellWhyItStopped(item, failure);
+}
+
+void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, const Failure &failure) const {
+    if (wish_ == Wish::Wait)
         return; // nobody has asked to hear it yet
-    const auto reason = FailureReason::of(error, statusCode, currentPlayedMediaPath_);
+    const auto reason = FailureReason::of(failure.error, failure.statusCode, currentPlayedMediaPath_);
     foundationServices().showToast(
         QStringLiteral("%1《%2》：%3")
             .arg(Bundle::text(QStringLiteral("Can't play")), item.title(), reason.inInterfaceLanguage()));
@@ -205,7 +220,7 @@ void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, RaResult error, int 
 
 void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
     const auto seconds = static_cast<int>(player_.duration().count() / 1000);
-    if (seconds <= 0 || seconds == item->duration() || isPartOfFile(*item))
+    if (seconds <= 0 || seconds == item->duration() || isPartOfFile_)
         return;
     const QString oldIdentifier = item->identifier();
     item->setDuration(seconds);

@@ -3,56 +3,120 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
+#include "playback/queue/SplashSound.h"
+
+#include <QFileInfo>
+
+using enum PlaybackStatus;
+
+namespace {
+
+// All songs of the library. They are the list played last from now on.
+ListWithSongs takeAllSongs() {
+    const QList<ListPtr> lists = ListManager::sharedListManager().mediaLists();
+    if (lists.isEmpty() || lists.first()->itemCount == 0)
+        return {};
+    const ListPtr &all = lists.first();
+    all->searchText = QStringLiteral("");
+    LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(listKindName(ListKind::AllSong),
+                                                                       all->listName);
+    return {all, songsOfList(*all)};
+}
+
+// Those that the library has, as it has them now.
+QList<MediaItemPtr> knownSongs(const QList<int> &ids) {
+    QList<MediaItemPtr> songs;
+    for (const int id : ids)
+        if (const MediaItemPtr song = ListManager::sharedListManager().mediaItemWithSongId(id))
+            songs.append(song);
+    return songs;
+}
+
+} // namespace
 
 void AuMusicPlayer::playDefaultSong() {
-    const QList<ListPtr> lists = ListManager::sharedListManager().mediaLists();
-    if (lists.isEmpty() || lists.first()->itemCount == 0) {
+    const auto [list, songs] = takeAllSongs();
+    if (songs.isEmpty()) {
         stop();
         notifyStatusChanged();
         return;
     }
-    const ListPtr &all = lists.first();
-    all->searchText = QStringLiteral("");
-    setPlayerList(all, songsOfList(*all));
-    LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(listKindName(ListKind::AllSong),
-                                                                       all->listName);
-    preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
+    setPlayerList(list, songs);
+    preparePlayMediaItem(songs.first(), 0);
 }
 
 void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     const auto &[changes, subtype, object] = change;
-    if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined)
+    if (!playList_ || playList_->kind == ListKind::OnlineMusic || playList_->kind == ListKind::UserOfflined ||
+        isSplashSound(playCollection_.mediaItemAtIndex(0)))
         return;
 
-    const auto &library = ListManager::sharedListManager();
-    if (changes & (KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved)) {
+    constexpr unsigned OfOneList =
+        KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved | KListMayBeChangeListCleared;
+    if (changes & OfOneList) {
         if (const auto list = object.value<ListPtr>(); list && list->listid == playList_->listid)
-            reloadPlaybackCollection(*playList_);
+            reloadPlaybackCollection();
     } else if (changes & KListMayBeChangeLists && subtype == ListChangeSubtype::ListDeleted) {
-        if (const ListPtr newest = library.newestListTypeNormal(*playList_);
-            !newest || newest->itemCount == 0)
-            playDefaultSong();
+        // The list won't come back after a restart, but its song shall.
+        if (!ListManager::sharedListManager().newestListTypeNormal(*playList_))
+            LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(
+                listKindName(ListKind::AllSong), QString());
     } else if (changes & KListMayBeChangeSongInfo) {
         playCollection_.updateMediaItem(object.value<MediaItemPtr>());
-    } else if (changes & KListMayBeChangeSongs) {
-        if (const ListPtr newest = library.newestListTypeNormal(*playList_)) {
-            newest->searchText = playList_->searchText;
-            reloadPlaybackCollection(*newest);
-        }
+    } else if (changes & (KListMayBeChangeSongs | KListMayBeChangeFolderDeleted)) {
+        reloadPlaybackCollection();
     }
 }
 
-void AuMusicPlayer::reloadPlaybackCollection(const ListTypeNormal &list) {
-    const auto take = [this](QList<MediaItemPtr> items) {
+void AuMusicPlayer::reloadPlaybackCollection() {
+    struct Reading {
+        QList<MediaItemPtr> songs;
+        bool isCurrentFileGone;
+    };
+    QList<int> ids;
+    for (const MediaItemPtr &item : playCollection_.items())
+        ids.append(item->songId());
+    const MediaItemPtr &current = currentMediaItem();
+    const QString file = current ? current->absoluteUrl().toLocalFile() : QString();
+    const auto read = [songsOfList = readerOfSongs(*playList_), list = *playList_, ids, file] {
+        Reading reading{songsOfList(), !file.isEmpty() && !QFileInfo::exists(file)};
+        // When the list alone has gone, its songs still follow one another.
+        if (reading.songs.isEmpty() && !ListManager::sharedListManager().newestListTypeNormal(list))
+            reading.songs = knownSongs(ids);
+        return reading;
+    };
+    const auto take = [this](Reading reading) {
         // An online song that an address has slipped in was never in the list, and so hasn't left it.
         if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
-            items.append(song);
-        if (items.isEmpty())
-            return playDefaultSong();
-        playCollection_.setPlayItems(items);
-        if (!currentMediaItem())
-            preparePlayMediaItem(items.first(), 0);
+            reading.songs.append(song);
+        takeSongsOfList(reading.songs);
+        giveWayWhenGone(reading.isCurrentFileGone);
     };
     reloading_ = {};
-    DispatchQueue::global().async(readerOfSongs(list), {reloading_, take});
+    DispatchQueue::global().async(read, {reloading_, take});
+}
+
+// The present song goes on, whether or not the list still has it.
+void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
+    if (!songs.isEmpty()) {
+        playCollection_.updatePlayItems(songs);
+    } else {
+        const auto all = takeAllSongs();
+        if (all.list)
+            playList_ = all.list;
+        playCollection_.updatePlayItems(all.songs);
+    }
+    if (!currentMediaItem() && playCollection_.itemCount() > 0)
+        preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
+}
+
+void AuMusicPlayer::giveWayWhenGone(bool isGone) {
+    // It may only be on its way to another folder, where the library finds it again.
+    constexpr std::chrono::seconds LongestMove(3);
+    givingWay_.cancel();
+    const bool isOpen = status_ == Playing || status_ == Paused || status_ == Prepared || status_ == Opening;
+    if (isGone && isOpen && !playCollection_.contains(*currentMediaItem()))
+        givingWay_ = RunLoop::after(LongestMove, [this] {
+            step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
+        });
 }

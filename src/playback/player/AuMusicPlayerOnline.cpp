@@ -21,9 +21,7 @@ bool isSettingNeedHint() {
 void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bool shouldInsertToPlayList) {
     if (!item)
         return;
-    shouldAutoPlay_ = true;
-    shallPause_ = false;
-    steps_.clear();
+    wishToHear();
     if (!playList_) {
         const auto list =
             std::make_shared<ListTypeNormal>(item->songId(), QString(), 1, 0, ListKind::OnlineMusic);
@@ -31,36 +29,38 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bo
     } else if (shouldInsertToPlayList) {
         playCollection_.appendMediaItem(item);
     }
-    playMediaItem(item, true);
+    choose(item);
 }
 
-void AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
-    const int id = item->onlineSongId();
-    close();
-    playCollection_.setCurMediaItem(item);
+// False when it is passed over unseen.
+bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
     isPlayingLocalMusic_ = true;
-    QString file = playbackServices().offlinePath(id);
+    QString file = playbackServices().offlinePath(item->onlineSongId());
     if (file.isEmpty())
         file = streamMediaCacheMgr_.cacheFilePath(*item);
     if (!file.isEmpty()) {
-        notifyItemChanged(item);
         open(item, file);
-        return;
+        return true;
     }
 
     isPlayingLocalMusic_ = false;
+    const bool isChosen = !cameWith_ || cameWith_->isAsked;
     if (!isWebAddress(item->url())) {
-        status_ = Opening;
-        requestUrl(*item); // auditionUrlObtained goes on with it
-    } else if (!needHintWhenPlayOnlineMediaItem()) {
-        notifyItemChanged(item);
-        openFromNetwork(item, item->url());
-    } else if (forcePlay_) {
-        status_ = Opening;
-        showHintAlertView(item);
-    } else {
-        skipItem();
+        setStatusSoon(Opening);
+        requestUrl(*item); // auditionUrlObtained goes on with it, perhaps at once
+        return isChosen || awaitedSongId_;
     }
+    if (!needHintWhenPlayOnlineMediaItem()) {
+        openFromNetwork(item, item->url());
+        return true;
+    }
+    if (!isChosen && playerProgress_.count() == 0) {
+        skipItem();
+        return false;
+    }
+    setStatusSoon(Opening);
+    showHintAlertView(item);
+    return true;
 }
 
 void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
@@ -71,6 +71,7 @@ void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
 
 void AuMusicPlayer::streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url) {
     const QString file = currentPlayedMediaPath_;
+    progress();
     openFromNetwork(item, url);
     currentPlayedMediaPath_ = file; // where the play button looks first
 }
@@ -78,7 +79,7 @@ void AuMusicPlayer::streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &ur
 void AuMusicPlayer::skipItem() {
     // A list in which nothing can be played is gone through once.
     if (++skipsInARow_ < playCollection_.itemCount()) {
-        playNextByForce(false);
+        passOver();
     } else {
         skipsInARow_ = 0;
         setStatusSoon(Idle);
@@ -105,29 +106,18 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                                if (item != currentMediaItem() || currentSource_ != 0)
                                    return;
                                hasDeclinedCellular_ = !yes;
-                               if (!yes) {
-                                   notifyItemChanged(item); // it is the one that the buttons now mean
+                               if (yes) {
+                                   openFromNetwork(item, item->url());
+                               } else {
                                    notifyBufferCompleted();
                                    setStatusSoon(Idle);
-                                   return;
                                }
-                               const Milliseconds position = playerProgress_; // of a song that broke off
-                               notifyItemChanged(item);
-                               openFromNetwork(item, item->url());
-                               goOnAt(position);
                            });
 }
 
 void AuMusicPlayer::requestUrl(const MediaItem &item) {
     awaitedSongId_ = item.onlineSongId();
     playbackServices().requestDownloadUrl(item.onlineSongId());
-}
-
-void AuMusicPlayer::requestUrlAgain(const MediaItem &item) {
-    shallPause_ |= status_ == Paused; // what stood still stays so
-    if (isPlayingLocalMusic_)
-        status_ = Failed; // an answer that comes at once counts too: the list goes on without a network
-    requestUrl(item);
 }
 
 void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
@@ -138,31 +128,38 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     const MediaItemPtr item = currentMediaItem();
     if (!item || answer.onlineSongId != item->onlineSongId())
         return;
-    if (isPlayingLocalMusic_ && status_ == Failed) { // its downloaded file is damaged
+    if (isPlayingLocalMusic_ || !item->isMusicFromNetwork()) { // its downloaded file is damaged
         const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
         if (isWebAddress(url) && !needHintWhenPlayOnlineMediaItem())
             streamInPlaceOfFile(item, url);
         else
-            skipItem();
+            goOnWithoutUrl(*item);
         return;
     }
-    if (!item->isMusicFromNetwork() || (isWebAddress(item->url()) && status_ != Idle && status_ != Failed))
-        return; // it is being played already
-    if (!answer.song) {
-        skipItem();
-        return;
+    const QString name = item->identifier();
+    if (answer.song) {
+        item->updateMediaItemWithOnlineMusicInfo(*answer.song);
+        failure_ = {RaKErrNetwork, BadAnswer}; // when there is no address in it
     }
-    item->updateMediaItemWithOnlineMusicInfo(*answer.song);
-    if (!isWebAddress(item->url())) {
-        skipItem(); // the service has none either
-        return;
-    }
+    if (!answer.song || !isWebAddress(item->url()))
+        return goOnWithoutUrl(*item);
     // After a failure it goes on where it stopped.
-    const Milliseconds position = status_ == Failed ? progress() : Milliseconds();
-    playMediaItem(item, true);
-    goOnAt(position);
+    const Milliseconds position = progress();
+    close();
+    playerProgress_ = position;
+    playOnlineMediaItem(item);
+    if (item->identifier() != name)
+        notifyItemChanged(item); // a link knew its number alone
     if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
         playbackServices().updateFavoriteOnlineSong(*answer.song);
+}
+
+void AuMusicPlayer::goOnWithoutUrl(const MediaItem &item) {
+    if (cameWith_)
+        return skipItem();
+    notifyBufferCompleted();
+    tellWhyItStopped(item, failure_);
+    setStatusSoon(Failed);
 }
 
 void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change) {
@@ -171,11 +168,9 @@ void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change
         playList_->onlinemusicType != FavoriteSongs || playList_->listid != change.onlineListId)
         return;
     if (change.collectOperation == CollectOperation::Removed) {
-        playCollection_.removeObjectWithSongId(change.onlineSongId);
-        if (playCollection_.itemCount() == 0)
-            playDefaultSong();
-        else if (!currentMediaItem())
-            preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
+        QList<MediaItemPtr> left = playCollection_.items();
+        left.removeIf([&](const auto &item) { return item->onlineSongId() == change.onlineSongId; });
+        takeSongsOfList(left);
     } else if (change.collectOperation == CollectOperation::Added && change.song) {
         playCollection_.appendMediaItem(std::make_shared<MediaItem>(*change.song, true));
     }

@@ -10,47 +10,66 @@
 using enum PlaybackStatus;
 using Direction = PlaybackCollection::Direction;
 
+namespace {
+
+// Where the record's next start begins. That holds once, whatever becomes of this start.
+Milliseconds takeStartPosition(MediaItem &item) {
+    const std::chrono::seconds position(
+        item.startPlayWithSeek() ? static_cast<qint64>(item.startPlayAtTime().value_or(0)) : 0);
+    item.setStartPlayWithSeek(false);
+    item.setStartPlayAtTime(std::nullopt);
+    const bool isWithin = item.duration() == 0 || position.count() < item.duration();
+    return isWithin ? position : Milliseconds();
+}
+
+} // namespace
+
 void AuMusicPlayer::playMediaItem(const MediaItemPtr &item) {
     if (!item)
         return;
-    shouldAutoPlay_ = true;
-    shallPause_ = false;
-    steps_.clear(); // the song that has just ended takes the queue no further than this
-    playMediaItem(item, true);
+    wishToHear();
+    choose(item);
 }
 
 void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds) {
     if (!item)
         return;
-    shouldAutoPlay_ = false;
-    shallPause_ = false;
-    steps_.clear();
+    wish_ = Wish::Wait;
     item->setStartPlayWithSeek(true);
     item->setStartPlayAtTime(seconds);
-    playMediaItem(item, false);
+    choose(item);
 }
 
-void AuMusicPlayer::playMediaItem(const MediaItemPtr &item, bool force) {
-    forcePlay_ = force;
-    if (item->isMusicFromNetwork())
-        playOnlineMediaItem(item);
-    else
+void AuMusicPlayer::choose(const MediaItemPtr &item) {
+    steps_.clear(); // the song that has just ended takes the queue no further than this
+    cameWith_.reset();
+    start(item);
+}
+
+void AuMusicPlayer::start(const MediaItemPtr &item) {
+    close();
+    playCollection_.setCurMediaItem(item);
+    playerProgress_ = takeStartPosition(*item);
+    if (!item->isMusicFromNetwork())
         playLocalMediaItem(item);
+    else if (!playOnlineMediaItem(item))
+        return;
+    notifyItemChanged(item);
 }
 
 void AuMusicPlayer::playLocalMediaItem(const MediaItemPtr &item) {
     isPlayingLocalMusic_ = true;
-    close();
-    playCollection_.setCurMediaItem(item);
     const QUrl url = item->absoluteUrl();
     open(item, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));
-    notifyItemChanged(item);
 }
 
+// Where it stopped before, if it did.
 void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
     currentPlayedMediaPath_ = address;
-    playerProgress_ = {};
+    isBegun_ = false;
     currentSource_ = player_.playWithUrl(address);
+    if (playerProgress_.count() > 0)
+        player_.setPosition(playerProgress_);
     startedItems_.insert(currentSource_, item);
     status_ = Opening;
     if (item->isMusicFromNetwork() && playList_ && !playList_->listName.isEmpty())
@@ -58,33 +77,38 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
                           {.listTitle = playList_->listName,
                            .songId = item->onlineSongId(),
                            .url = item->url().toString(QUrl::FullyEncoded),
-                           .isForced = forcePlay_,
+                           .isForced = !cameWith_ || cameWith_->isAsked,
                            .isBuffered = isPlayingLocalMusic_,
                            .time = static_cast<double>(millisecondsSince2001(RunLoop::date())) / 1000});
-    if (shallPause_)
-        player_.pause();
+}
+
+void AuMusicPlayer::begin() {
+    playbackServices().resetAudioEffects();
+    isBegun_ = true;
+    if (!maySound())
+        player_.pause(); // it begins so
+    player_.start();
 }
 
 void AuMusicPlayer::close() {
     player_.stop();
     currentSource_ = 0;
+    isBegun_ = false;
     playerProgress_ = {};
+    currentPlayedMediaPath_.clear();
+    awaitedSongId_.reset();
+    failure_ = {};
+    givingWay_.cancel();
     hasDeclinedCellular_ = false;
 }
 
-void AuMusicPlayer::goOnAt(Milliseconds position) {
-    playerProgress_ = position;
-    if (position.count() > 0 && currentSource_ != 0)
-        player_.setPosition(position);
-}
-
-void AuMusicPlayer::step(Direction direction, bool force) {
+void AuMusicPlayer::step(const Step &step) {
     // What the user asks for is all carried out. Going on by itself is one step, whatever the reasons, and
     // none when the user goes on anyway.
-    if (!force && !steps_.empty())
+    if (!step.isAsked && !steps_.empty())
         return;
-    std::erase_if(steps_, [](const Step &other) { return !other.force; });
-    steps_.push_back({direction, force});
+    std::erase_if(steps_, [](const Step &other) { return !other.isAsked; });
+    steps_.push_back(step);
     if (!stepping_.isActive())
         stepping_ = RunLoop::after({}, [this] { takeSteps(); });
 }
@@ -98,22 +122,26 @@ void AuMusicPlayer::take(const Step &step) {
     playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
     if (!item || item->songId() == SplashSoundId) {
-        status_ = Idle;
         close();
         showLyricOutside(false); // an engine that has closed by itself reports no stop
-        if (item)
-            notifyStatusChanged();
+        setStatusSoon(Idle);
         return;
     }
-    playMediaItem(item, step.force);
-    if (step.direction == Direction::Next && !step.force && repeatMode() != RepeatMode::One)
+    cameWith_ = step;
+    start(item);
+    if (step.direction == Direction::Next && !step.isAsked && repeatMode() != RepeatMode::One)
         playbackServices().whenAppInBackgroundShowPlayingMusic(
             Bundle::text(QStringLiteral("Change Song To")) +
             QStringLiteral("《%1》").arg(connectString(item->title(), item->artist())));
 }
 
-void AuMusicPlayer::processSplashAudioStatusChanged() {
+// The present song can't be played: on with the list, the way it came to it.
+void AuMusicPlayer::passOver() {
+    const Step came = cameWith_.value_or(Step{Direction::Next, false, false});
+    step({came.direction, came.force || repeatMode() == RepeatMode::One, false});
+}
 
+void AuMusicPlayer::processSplashAudioStatusChanged() {
     const bool isOver = isSplashSound(playingMediaItem())
                             ? status_ == Idle || status_ == Paused || status_ == Completed
                             : status_ == Idle && isSplashSound(playCollection_.mediaItemAtIndex(0));
@@ -123,7 +151,9 @@ void AuMusicPlayer::processSplashAudioStatusChanged() {
     if (LastPlaybackLocation::sharedLastPlaybackLocation().readFromSettingFile()) {
         playbackServices().gotoSongsListPlayedRecently();
     } else {
-        playCollection_.removeObjectWithSongId(SplashSoundId);
+        QList<MediaItemPtr> music = playCollection_.items();
+        music.removeIf(isSplashSound);
         playCollection_.setCurMediaItem(nullptr);
+        playCollection_.setPlayItems(music);
     }
 }

@@ -14,11 +14,6 @@ enum class PlaybackStatus {
     Completed = 6,
 };
 
-// The user has started a song, whether or not it can be heard yet.
-[[nodiscard]] constexpr bool playsOrOpens(PlaybackStatus status) {
-    return status == PlaybackStatus::Playing || status == PlaybackStatus::Opening;
-}
-
 struct PlayStatus {
     PlaybackStatus status;
     MediaItemPtr mediaItem; // null when there is none
@@ -39,7 +34,8 @@ inline constexpr Notice<PlayStatus> PlayStatusChanged{u"PlayStatusChanged"};
 // short song may never be seen playing; here every song comes.
 inline constexpr Notice<MediaItemPtr> PlayItemStarted{u"PlayItemStarted"};
 inline constexpr Notice<PlayFailure> PlayItemFailed{u"PlayItemFailed"};
-inline constexpr Notice<> PlayPositionJumped{u"PlayPositionJumped"}; // after a seek
+inline constexpr Notice<bool> NewCallingNotification{u"NewCallingNotification"}; // whether a call is going on
+inline constexpr Notice<> PlayPositionJumped{u"PlayPositionJumped"};             // after a seek
 inline constexpr Notice<MediaItemPtr> DurationUpdated{
     u"DurationUpdated"}; // it has another length than was thought
 // Around the time that a song waits for the network; the end may name no song.

@@ -5,7 +5,7 @@
 RaCompositeMusicPlayer::RaCompositeMusicPlayer(const EngineFactory &createEngine)
     : queue_(RaMultiTaskQueue::createCustomQueueWithType(MultiTaskQueueType::Serial,
                                                          QStringLiteral("com.orvan.playerDispatchQueue"))),
-      proxy_(std::make_unique<RaMediaPlayerProxy>(createEngine, queue_)) {}
+      proxy_(std::make_unique<RaMediaPlayerProxy>(createEngine)) {}
 
 RaCompositeMusicPlayer::~RaCompositeMusicPlayer() {
     queue_.addSynOperaionBlock([] {});

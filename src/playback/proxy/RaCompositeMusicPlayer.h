@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/http/CRaHttpClient.h"
+#include "foundation/base/RaMultiTaskQueue.h"
 #include "playback/proxy/RaMediaPlayerProxy.h"
 
 // The engine for the main thread: its commands are carried out one after another on a queue of their own, and

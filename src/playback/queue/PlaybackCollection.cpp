@@ -3,28 +3,30 @@
 #include "platform/core/RunLoop.h"
 
 #include <algorithm>
-#include <numeric>
 
 void PlaybackCollection::setPlayItems(const QList<MediaItemPtr> &items) {
     items_ = items;
-    playbackHistoryIndexs_.clear(); // it names places that others have now
-    playingIdx_ = curMediaItem_ ? indexOf(*curMediaItem_) : -1;
-    if (playingIdx_ < 0)
+    place_ = curMediaItem_ ? indexOf(*curMediaItem_) : -1;
+    isInList_ = place_ >= 0;
+    if (!isInList_)
         curMediaItem_ = nullptr;
-    if (repeatMode_ == RepeatMode::Shuffle)
-        reloadShuffleIndexes();
+    beginShuffle();
 }
 
-void PlaybackCollection::removeObjectWithSongId(int songId) {
-    if (curMediaItem_ && curMediaItem_->songId() == songId)
-        setCurMediaItem(nullptr);
-    const auto found = std::find_if(items_.crbegin(), items_.crend(),
-                                    [=](const auto &item) { return item->songId() == songId; });
-    if (found == items_.crend())
+void PlaybackCollection::updatePlayItems(const QList<MediaItemPtr> &items) {
+    QHash<SongKey, int> places;
+    for (int index = static_cast<int>(items.size()); index-- > 0;)
+        places.insert(keyOf(*items[index]), index);
+    const QList<MediaItemPtr> before = std::exchange(items_, items);
+    isInList_ = curMediaItem_ && places.contains(keyOf(*curMediaItem_));
+    if (isInList_) {
+        place_ = places.value(keyOf(*curMediaItem_));
         return;
-    QList<MediaItemPtr> left = items_;
-    left.removeAt(items_.crend() - found - 1);
-    setPlayItems(left);
+    }
+    while (place_ >= 0 && !places.contains(keyOf(*before[place_])))
+        --place_;
+    if (place_ >= 0)
+        place_ = places.value(keyOf(*before[place_]));
 }
 
 void PlaybackCollection::updateMediaItem(const MediaItemPtr &item) {
@@ -39,10 +41,7 @@ MediaItemPtr PlaybackCollection::mediaItemAtIndex(qsizetype index) const {
 void PlaybackCollection::setRepeatMode(RepeatMode mode) {
     const QVariant oldValue = valueForKey(QStringLiteral("repeatMode"));
     repeatMode_ = mode;
-    if (mode == RepeatMode::Shuffle) {
-        playbackHistoryIndexs_.clear();
-        reloadShuffleIndexes();
-    }
+    beginShuffle();
     keyDidChange({QStringLiteral("repeatMode"), oldValue, static_cast<int>(mode)});
 }
 
@@ -53,62 +52,106 @@ QVariant PlaybackCollection::valueForKey(const QString &key) const {
 void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {
     if (item == curMediaItem_)
         return;
+    if (item && curMediaItem_ && keyOf(*item) != keyOf(*curMediaItem_))
+        leave(curMediaItem_);
     curMediaItem_ = item;
-    playingIdx_ = item ? indexOf(*item) : -1;
+    place_ = item ? indexOf(*item) : -1;
+    isInList_ = place_ >= 0;
+    if (item)
+        hear(*item);
 }
 
 void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
-    const int index = items_.isEmpty() ? -1 : chooseIndex(direction, force);
-    curMediaItem_ = mediaItemAtIndex(index);
-    playingIdx_ = curMediaItem_ ? index : -1;
-}
-
-int PlaybackCollection::chooseIndex(Direction direction, bool force) {
     const int count = static_cast<int>(items_.size());
-    const int following = (playingIdx_ + 1) % count;
+    if (count == 0)
+        return choose(-1);
     if (repeatMode_ == RepeatMode::Shuffle) {
         if (direction == Direction::Previous)
-            return playbackHistoryIndexs_.isEmpty() ? takeShuffledIndex() : playbackHistoryIndexs_.takeLast();
-        const int left = playingIdx_;
-        const int next = takeShuffledIndex();
-        constexpr int LongestHistory = 10;
-        if (left >= 0)
-            playbackHistoryIndexs_.append(left);
-        if (playbackHistoryIndexs_.size() > LongestHistory)
-            playbackHistoryIndexs_.removeFirst();
-        return next;
+            return choose(takeLeftIndex());
+        const MediaItemPtr left = curMediaItem_;
+        choose(takeShuffledIndex());
+        return leave(left);
     }
-    if (!force && repeatMode_ == RepeatMode::One)
-        return playingIdx_;
+    if (!force && repeatMode_ == RepeatMode::One && curMediaItem_)
+        return isInList_ ? choose(place_) : void(); // its newest record
     if (!force && repeatMode_ == RepeatMode::Once)
-        return playingIdx_ + 1 < count ? following : -1;
+        return choose(place_ + 1 < count ? place_ + 1 : -1);
+    choose(neighbour(direction));
+}
+
+void PlaybackCollection::choose(int index) {
+    curMediaItem_ = mediaItemAtIndex(index);
+    isInList_ = curMediaItem_ != nullptr;
+    place_ = isInList_ ? index : -1;
+    if (isInList_)
+        hear(*curMediaItem_);
+}
+
+int PlaybackCollection::neighbour(Direction direction) const {
+    const int count = static_cast<int>(items_.size());
     if (direction == Direction::Next)
-        return following;
-    return playingIdx_ > 0 ? playingIdx_ - 1 : count - 1;
+        return (place_ + 1) % count;
+    const int previous = isInList_ ? place_ - 1 : place_;
+    return previous >= 0 ? previous : count - 1;
 }
 
 int PlaybackCollection::indexOf(const MediaItem &item) const {
-    const auto found =
-        std::find_if(items_.begin(), items_.end(), [&](const auto &other) { return other->isEqual(item); });
+    const auto found = std::find_if(items_.begin(), items_.end(),
+                                    [key = keyOf(item)](const auto &other) { return keyOf(*other) == key; });
     return found == items_.end() ? -1 : static_cast<int>(found - items_.begin());
 }
 
-int PlaybackCollection::takeShuffledIndex() {
-    if (shuffledIndexs_.isEmpty()) {
-        playbackHistoryIndexs_.clear();
-        reloadShuffleIndexes();
-    }
-    return shuffledIndexs_.takeLast();
+PlaybackCollection::SongKey PlaybackCollection::keyOf(const MediaItem &item) {
+    return {item.songId(), item.persistentID().value_or(0)};
 }
 
-void PlaybackCollection::reloadShuffleIndexes() {
-    const auto count = static_cast<unsigned>(items_.size());
-    shuffledIndexs_.resize(count);
-    std::iota(shuffledIndexs_.begin(), shuffledIndexs_.end(), 0);
-    if (count < 2)
-        return;
+void PlaybackCollection::beginShuffle() {
+    heardAs_.clear();
+    left_.clear();
+    heardCount_ = countBeforePass_ = 0;
     random_.seed(static_cast<unsigned>(RunLoop::date().toSecsSinceEpoch()));
-    for (unsigned i = 0; i < count; ++i)
-        std::swap(shuffledIndexs_[i], shuffledIndexs_[static_cast<qsizetype>(random_() % count)]);
-    shuffledIndexs_.removeOne(playingIdx_); // not again in this pass
+    if (curMediaItem_)
+        hear(*curMediaItem_);
+}
+
+void PlaybackCollection::hear(const MediaItem &item) {
+    if (repeatMode_ == RepeatMode::Shuffle)
+        heardAs_[keyOf(item)] = ++heardCount_;
+}
+
+void PlaybackCollection::leave(const MediaItemPtr &item) {
+    constexpr int LongestWayBack = 10;
+    if (repeatMode_ != RepeatMode::Shuffle || !item)
+        return;
+    left_.append(item);
+    if (left_.size() > LongestWayBack)
+        left_.removeFirst();
+}
+
+int PlaybackCollection::takeLeftIndex() {
+    while (!left_.isEmpty())
+        if (const int index = indexOf(*left_.takeLast()); index >= 0)
+            return index;
+    return takeShuffledIndex();
+}
+
+int PlaybackCollection::takeShuffledIndex() {
+    // The end of one pass shouldn't come again at the beginning of the next.
+    const int longAgo = std::max(heardCount_ - static_cast<int>(items_.size()) / 2, 0);
+    for (const int count : {std::min(longAgo, countBeforePass_), countBeforePass_})
+        if (const int index = anyIndexHeardUpTo(count); index >= 0)
+            return index;
+    countBeforePass_ = heardCount_;
+    for (const int count : {longAgo, heardCount_ - 1})
+        if (const int index = anyIndexHeardUpTo(count); index >= 0)
+            return index;
+    return 0; // there is no other song
+}
+
+int PlaybackCollection::anyIndexHeardUpTo(int count) {
+    QList<int> fitting;
+    for (int index = 0; index < items_.size(); ++index)
+        if (heardAs_.value(keyOf(*items_[index])) <= count)
+            fitting.append(index);
+    return fitting.isEmpty() ? -1 : fitting[static_cast<qsizetype>(random_() % fitting.size())];
 }

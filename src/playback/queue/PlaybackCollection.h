@@ -3,6 +3,7 @@
 #include "library/records/MediaItem.h"
 #include "platform/core/KeyObservable.h"
 
+#include <QHash>
 #include <random>
 
 // What follows a song. The numbers stand in the settings.
@@ -12,22 +13,25 @@ enum class RepeatMode { List = 0, One = 1, Once = 2, Shuffle = 3 };
 // Observers of its key "repeatMode" are told of each choice. Main thread.
 class PlaybackCollection : public KeyObservable {
 public:
-    void setPlayItems(const QList<MediaItemPtr> &items); // the current song stays if it is among them
+    // Another list: the current song stays if it is among them, and shuffle begins anew.
+    void setPlayItems(const QList<MediaItemPtr> &items);
+    // The same list after a change. The current song stays also when it has left the list: what stood behind
+    // it is next.
+    void updatePlayItems(const QList<MediaItemPtr> &items);
     void appendMediaItem(const MediaItemPtr &item) { items_.append(item); }
-    void removeObjectWithSongId(int songId);
     void updateMediaItem(const MediaItemPtr &item); // the song's newer record in place of the older one
 
     [[nodiscard]] qsizetype itemCount() const { return items_.size(); }
     [[nodiscard]] MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs
     [[nodiscard]] const QList<MediaItemPtr> &items() const { return items_; }
+    [[nodiscard]] bool contains(const MediaItem &item) const { return indexOf(item) >= 0; }
 
     [[nodiscard]] RepeatMode repeatMode() const { return repeatMode_; }
     void setRepeatMode(RepeatMode mode);
     [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
-    // The song that plays or shall play next, and its place; null and -1 without one.
+    // The song that plays or shall play next; null without one.
     [[nodiscard]] const MediaItemPtr &curMediaItem() const { return curMediaItem_; }
-    [[nodiscard]] int playingIdx() const { return playingIdx_; }
     void setCurMediaItem(const MediaItemPtr &item);
 
     // Goes on to another song. Forced: the user wants one,
@@ -40,18 +44,32 @@ public:
     void setPlayingMediaItem(const MediaItemPtr &item) { playingMediaItem_ = item; }
 
 private:
-    int chooseIndex(Direction direction, bool force);
     [[nodiscard]] int indexOf(const MediaItem &item) const;
+    [[nodiscard]] int neighbour(Direction direction) const;
+    void choose(int index);
+
+    // Shuffle
+    void beginShuffle();
+    void hear(const MediaItem &item);
+    void leave(const MediaItemPtr &item);
+    int takeLeftIndex();
     int takeShuffledIndex();
-    void reloadShuffleIndexes();
+    int anyIndexHeardUpTo(int count);
 
     QList<MediaItemPtr> items_;
     MediaItemPtr curMediaItem_;
     MediaItemPtr playingMediaItem_;
-    int playingIdx_ = -1;
+    // The current song's place or, when it isn't in the list, that of the song before it.
+    int place_ = -1;
+    bool isInList_ = false;
     RepeatMode repeatMode_ = RepeatMode::List;
 
-    QList<int> shuffledIndexs_; // still to come in this pass, the next one last
-    QList<int> playbackHistoryIndexs_;
+    // What shuffle remembers are songs, whatever becomes of their places.
+    using SongKey = std::pair<int, qint64>;
+    [[nodiscard]] static SongKey keyOf(const MediaItem &item);
+    QHash<SongKey, int> heardAs_; // when each was heard last: as the first, the second...
+    int heardCount_ = 0;
+    int countBeforePass_ = 0;  // what was heard later doesn't come again until all have been heard
+    QList<MediaItemPtr> left_; // for the way back, the last one last
     std::mt19937 random_;
 };

@@ -148,7 +148,7 @@ void MusicPlayerBarView::playItemChanged(const MediaItemPtr &song) {
 void MusicPlayerBarView::playStatusChanged() {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
     const auto status = player.playbackStatus();
-    playPauseButton_->setSelected(status == PlaybackStatus::Playing);
+    playPauseButton_->setSelected(player.isPlaying());
     updateCacheValue();
     updateTimer();
     if (status == PlaybackStatus::Prepared || status == PlaybackStatus::Paused)

@@ -136,7 +136,7 @@ void RaPlayListController::initSource() {
 }
 
 void RaPlayListController::showPlayerState() {
-    playButton_->setSelected(AuMusicPlayer::sharedMusicPlayer().playbackStatus() == PlaybackStatus::Playing);
+    playButton_->setSelected(AuMusicPlayer::sharedMusicPlayer().isPlaying());
     playModeButton_->setImage(UIImage::named(QueueModePictures.at(RaSetting::currentSettings().repeatMode()))
                                   .tinted(SkinColors::current().text));
 }

@@ -50,11 +50,7 @@ void SleepTimer::sleepTimeCome() {
         warning->setTimeLeft(leftSeconds_);
     if (leftSeconds_ >= 0)
         return;
-    // Between two songs too: else the next one would play all night.
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (const auto status = player.playbackStatus();
-        playsOrOpens(status) || status == PlaybackStatus::Completed)
-        player.pause();
+    AuMusicPlayer::sharedMusicPlayer().pause(); // also between two songs, or while a call interrupts them
     deactivateSleepTimer();
 }
 

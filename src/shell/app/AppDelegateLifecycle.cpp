@@ -36,7 +36,7 @@ void AppDelegate::observeLifecycle() {
 void AppDelegate::applicationDidEnterBackground() {
     appState_ = State::Background;
     inBackground_.start();
-    if (playsOrOpens(AuMusicPlayer::sharedMusicPlayer().playbackStatus()))
+    if (AuMusicPlayer::sharedMusicPlayer().isPlaying())
         playsInBackground_.start();
     LockedScreenInfo::sharedInstance().startShowBackgroundStateLyicOnHomeScreen();
     APNS_iGetui::shared().disable();
@@ -47,7 +47,7 @@ void AppDelegate::applicationWillEnterForeground() {
     if (const auto &refresh = outsideClients().refreshAnalyticsConfiguration)
         refresh();
     inBackground_.report(StayTimeHelper::Page::Background);
-    if (playsOrOpens(AuMusicPlayer::sharedMusicPlayer().playbackStatus()))
+    if (AuMusicPlayer::sharedMusicPlayer().isPlaying())
         playsInBackground_.report(StayTimeHelper::Page::BackgroundPlay);
     playsInBackground_ = {}; // a song that has failed or ended meanwhile left it behind
     LockedScreenInfo::sharedInstance().stopShowBackgroundStateLyicOnHomeScreen();

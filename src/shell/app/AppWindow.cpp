@@ -62,7 +62,7 @@ void AppWindow::remoteControlReceived(int command) {
     if (isMVPlayerIsPlaying_)
         return;
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const bool isPlaying = playsOrOpens(player.playbackStatus());
+    const bool isPlaying = player.isPlaying();
     switch (command) {
     case Play:
     case Pause:
@@ -95,8 +95,10 @@ void AppWindow::remoteControlReceived(int command) {
 }
 
 void AppWindow::beginSeeking(double step) {
-    seekTimer_ = RunLoop::every(
-        std::chrono::seconds(1), [this, step] { seekOn(step); });
+    const auto currentSong = [] { return AuMusicPlayer::sharedMusicPlayer().currentMediaItem(); };
+    seekTimer_ = RunLoop::every(std::chrono::seconds(1), [=, this, song = currentSong()] {
+        song == currentSong() ? seekOn(step) : seekTimer_.cancel();
+    });
 }
 
 void AppWindow::seekOn(double step) {
