@@ -216,6 +216,25 @@ TEST_F(NowPlaying, TheGaugeSeeksAndStaysUnderTheFinger) {
     EXPECT_EQ(pages().curViewName(), PlayerPage::Lyric);
 }
 
+TEST_F(NowPlaying, AHoldEndsWithItsSong) {
+    const auto holdIntoTheNextSong = [this](QPointF from, QPointF to) {
+        hand.press(from);
+        hand.moveTo(to);
+        play(1);
+        hand.moveTo(to + QPointF(20, -20));
+        hand.lift();
+        settle();
+        EXPECT_LT(player().currentTime(), 20);
+        EXPECT_LT(control<Slider>("Guage").value(), 0.2);
+    };
+    play(0);
+    open();
+    holdIntoTheNextSong(Hand::middleOf(*control<Slider>("Guage").subviews().back()), gaugeAt(0.5));
+    play(0);
+    swipe(true);
+    holdIntoTheNextSong({512, 450}, {516, 250});
+}
+
 TEST_F(NowPlaying, DraggingTheLyricSeeksAndLeavesThePagingOn) {
     openPaused(0, 40);
     swipe(true);

@@ -29,6 +29,7 @@ void LyricView::setFrame(const QRectF &frame) {
 void LyricView::setLyricData(const LyricDataPtr &lyric) {
     lyricData_ = lyric;
     curPlayingTime_ = 0;
+    drag_ = {}; // it was about the lyric before
     layOutRows();
 }
 

@@ -46,7 +46,7 @@ public:
     void playNextSong() override;
     void playPrevSong() override;
     void repeatChanged() override;
-    void sliderThumbHoldBegin(Slider &) override { isGaugeHeld_ = true; }
+    void sliderThumbHoldBegin(Slider &gauge) override;
     void positionChanged(Slider &, double value) override;
     void valueChanged(Slider &, double value) override;
     void sliderThumbHoldEnd(Slider &) override;
@@ -113,7 +113,7 @@ private:
     PictureDirection pictureDirection_ = PictureDirection::None;
     Lifetime pictureLoad_;
     std::pair<int, int> shownSeconds_; // played, and in all
-    bool isGaugeHeld_ = false;
+    std::weak_ptr<Slider> heldGauge_;
 
     Timer timer_;
     Observation downloadAddresses_; // while they are awaited

@@ -58,18 +58,22 @@ void MusicPlayerController::repeatChanged() {
     setTipsInfoText(advanceRepeatMode());
 }
 
+void MusicPlayerController::sliderThumbHoldBegin(Slider &gauge) {
+    heldGauge_ = weak(&gauge);
+}
+
 void MusicPlayerController::positionChanged(Slider &, double value) {
     musicPlayerView_->setPlayedTimeText(secondsAtGauge(value));
 }
 
 // The very end is no place that the player can seek to.
 void MusicPlayerController::valueChanged(Slider &, double value) {
-    isGaugeHeld_ = false;
+    heldGauge_.reset();
     seekTo(1000 * std::max(0, std::min(secondsAtGauge(value), AuMusicPlayer::shared().duration() - 1)));
 }
 
 void MusicPlayerController::sliderThumbHoldEnd(Slider &) {
-    if (std::exchange(isGaugeHeld_, false))
+    if (std::exchange(heldGauge_, {}).lock())
         updatePosition(); // the drag was cancelled
 }
 

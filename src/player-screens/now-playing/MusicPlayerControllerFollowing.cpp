@@ -75,6 +75,8 @@ void MusicPlayerController::otherItemPlays() {
     if (isShown_ && pictureDirection_ == PictureDirection::None)
         pictureDirection_ = PictureDirection::Forward;
     downloadAddresses_ = {};
+    if (const auto gauge = std::exchange(heldGauge_, {}).lock())
+        gauge->letGoOfThumb(); // it was held for the song before
     musicPlayerView_->setCacheValue(0);
     setLyric(nullptr);
     if (const auto song = AuMusicPlayer::shared().currentMediaItem())
@@ -90,7 +92,7 @@ void MusicPlayerController::loadLyricAndPicture() {
 
 void MusicPlayerController::updatePlayPauseButtonStatus() {
     for (auto *one : playerViews())
-        one->setPlayPauseButtonState(AuMusicPlayer::shared().playbackStatus() == PlaybackStatus::Playing);
+        one->setPlayPauseButtonState(AuMusicPlayer::shared().isPlaying());
 }
 
 void MusicPlayerController::updateRotations() {
@@ -122,7 +124,7 @@ void MusicPlayerController::showPosition(int milliseconds, bool force) {
     const auto song = player.currentMediaItem();
     const int duration = !song ? 0 : song->duration() > 0 ? song->duration() : player.duration();
     const std::pair seconds(song ? milliseconds / 1000 : 0, duration);
-    if (isGaugeHeld_ || (std::exchange(shownSeconds_, seconds) == seconds && !force))
+    if (!heldGauge_.expired() || (std::exchange(shownSeconds_, seconds) == seconds && !force))
         return;
     musicPlayerView_->setPlayedTimeText(seconds.first);
     musicPlayerView_->setDurationTimeText(duration);

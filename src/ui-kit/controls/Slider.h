@@ -52,6 +52,7 @@ public:
     QRectF thumbRect() const;
     void refreshThumbRect();
     bool isDragingThumb() const { return thumbOffset_.has_value(); }
+    void letGoOfThumb() { hold({}); } // for this touch; the delegate hears no more of it
 
     void setDelegate(std::weak_ptr<SliderDelegate> delegate) { delegate_ = std::move(delegate); }
     void setTouchDelegate(std::weak_ptr<TouchEventDelegate> delegate) {
