@@ -43,6 +43,16 @@ TEST_F(OnTheDesktop, ASongIsSeenAndSteered) {
     EXPECT_EQ(panel.song()["xesam:title"], "a");
 }
 
+TEST_F(OnTheDesktop, APauseDuringAnInterruptionHolds) {
+    playAll();
+    AudioSession::sharedInstance().reportInterruption({.begins = true});
+    settle();
+    panel.order("Pause");
+    AudioSession::sharedInstance().reportInterruption({.shouldResume = true});
+    settle();
+    EXPECT_EQ(panel.property("PlaybackStatus"), "Paused");
+}
+
 TEST_F(OnTheDesktop, TheEndOfTheListIsSeen) {
     playAll(RepeatMode::Once);
     for (const char *state : {"Playing", "Playing", "Stopped"}) {

@@ -1,5 +1,6 @@
 #include "library/cue/CueSheetParser.h"
 #include "library/lists/ListManager.h"
+#include "platform/audio/RenderThread.h"
 #include "platform/core/RunLoop.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "support/TemporaryHome.h"
@@ -9,6 +10,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
+using namespace std::chrono_literals;
 using enum PlaybackStatus;
 
 namespace {
@@ -38,27 +40,18 @@ private:
     class Output final : public AudioOutput {
     public:
         explicit Output(Ear &ear) : ear_(ear) {}
-        ~Output() override { stop(); }
         RaResult open(AudioFormat, RenderCallback render) override {
             stop();
             render_ = std::move(render);
             return RaKErrNone;
         }
         RaResult start() override {
-            stop();
-            isRunning_ = true;
-            thread_ = std::thread([this] {
-                while (isRunning_)
-                    if (!ear_.isListening_ || !ear_.take(render_, volume_))
-                        std::this_thread::sleep_for(std::chrono::microseconds(100));
+            thread_.start([this]() -> std::chrono::nanoseconds {
+                return ear_.isListening_ && ear_.take(render_, volume_) ? 0ms : 1ms;
             });
             return RaKErrNone;
         }
-        void stop() override {
-            isRunning_ = false;
-            if (thread_.joinable())
-                thread_.join();
-        }
+        void stop() override { thread_.stop(); }
         void setVolume(float volume) override { volume_ = volume; }
         void setPan(float) override {}
         std::chrono::milliseconds latency() const override { return {}; }
@@ -66,9 +59,8 @@ private:
     private:
         Ear &ear_;
         RenderCallback render_;
-        std::atomic<bool> isRunning_ = false;
         std::atomic<float> volume_ = 0;
-        std::thread thread_;
+        RenderThread thread_;
     };
 
     bool take(const RenderCallback &render, const std::atomic<float> &volume) {

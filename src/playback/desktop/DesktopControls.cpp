@@ -39,8 +39,7 @@ void DesktopControls::command(Command command) {
         break;
     case Command::Pause:
     case Command::Stop:
-        if (isPlaying)
-            player_.pause();
+        player_.pause();
         break;
     case Command::PlayOrPause:
         if (isPlaying)

@@ -66,8 +66,11 @@ void AppWindow::remoteControlReceived(int command) {
     switch (command) {
     case Play:
     case Pause:
-        if (isPlaying == (command == Play))
+        if (isPlaying == (command == Play)) {
+            if (command == Pause)
+                player.pause(); // what an interruption holds back stays so when that ends
             break;
+        }
         [[fallthrough]];
     case TogglePlayPause:
         ringInHeadset("ringWhenPlay", "wav");
