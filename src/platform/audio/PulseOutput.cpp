@@ -185,6 +185,9 @@ void PulseOutput::write(std::size_t bytes) {
 void PulseOutput::measureLatency() {
     pa_usec_t time = 0;
     int negative = 0;
-    if (pa_stream_get_latency(stream_, &time, &negative) == 0 && negative == 0)
-        latency_ = std::chrono::ceil<std::chrono::milliseconds>(std::chrono::microseconds(time));
+    if (pa_stream_get_latency(stream_, &time, &negative) == 0 && negative == 0) {
+        // The server's figures come late. It isn't less than what was just filled up.
+        const auto measured = std::chrono::ceil<std::chrono::milliseconds>(std::chrono::microseconds(time));
+        latency_ = std::max<std::chrono::milliseconds>(measured, BufferedAhead);
+    }
 }
