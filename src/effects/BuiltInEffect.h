@@ -74,7 +74,7 @@ public:
 protected:
     virtual void initialize() = 0;
     virtual int setSampleRate(int sampleRate) = 0;
-    virtual void reset() = 0;
+    virtual void reset() {}
     virtual int setEnabled(bool enabled) = 0;
     virtual int setParameter(effects::Parameter parameter, effects::SentValue value) = 0;
     virtual int getParameter(effects::Parameter parameter, effects::AskedValue &value) const = 0;

@@ -55,6 +55,11 @@ void CRaAudioEffect::Process(std::int16_t *samples, std::size_t frames) noexcept
         effect_->process(samples, samples, frames);
 }
 
+void CRaAudioEffect::Forget() noexcept {
+    if (effect_)
+        effect_->forget();
+}
+
 int CRaAudioEffect::setParameter(std::span<const std::int32_t> parameter, std::span<const std::byte> value) {
     auto block = paramBlock(parameter, value.size());
     std::memcpy(block.data() + block.size() - value.size(), value.data(), value.size());

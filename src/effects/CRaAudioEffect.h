@@ -20,7 +20,7 @@ public:
     int Disable();
     int SetEnable(bool enabled) { return enabled ? Enable() : Disable(); }
 
-    // Forgets what the effect still holds of the last song.
+    // Sent before every song: takes back what was changed of a preset. The old sound is forgotten without it.
     int Reset();
 
     // A parameter is one number, or two where it names a band: SetParameter({2, band}, level).
@@ -42,6 +42,7 @@ public:
     // For the effect manager, which sees to it that the effect is not taken away meanwhile.
     int SetFormat(const EffectConfigBlock &config);
     void Process(std::int16_t *samples, std::size_t frames) noexcept;
+    void Forget() noexcept;
     const EffectLibrary *library() const { return effect_ ? &effect_->library() : nullptr; }
 
 private:

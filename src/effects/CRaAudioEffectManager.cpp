@@ -34,6 +34,13 @@ void CRaAudioEffectManager::Process(void *samples, std::size_t byteCount) noexce
     gate_.leave();
 }
 
+void CRaAudioEffectManager::Forget() noexcept {
+    gate_.enter();
+    for (auto *effect : playing_.load()->turns)
+        effect->Forget();
+    gate_.leave();
+}
+
 void CRaAudioEffectManager::SetFormat(int channels, int sampleRate) {
     const std::lock_guard lock(lock_);
     for (auto *half : {&config_.inputCfg, &config_.outputCfg}) {

@@ -27,6 +27,10 @@ public:
     // never allocates, prints or waits for a slower thread. Any number of whole frames will do.
     void Process(void *samples, std::size_t byteCount) noexcept;
 
+    // For the audio thread, where other sound begins than was played before, after a jump or in the next
+    // song: nothing of the old sound is heard any more, and the new one comes in softly.
+    void Forget() noexcept;
+
     // While the format is one that an effect can't work on, the effect leaves the sound as it is.
     void SetFormat(int channels, int sampleRate);
 

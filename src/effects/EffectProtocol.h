@@ -74,6 +74,9 @@ public:
     // thread, perhaps while another thread is inside command, so it must neither allocate nor wait.
     virtual int process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept = 0;
 
+    // On the audio thread too: what is processed next doesn't go on from what came before.
+    virtual void forget() noexcept = 0;
+
     // Calls never overlap.
     virtual int command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) = 0;
 };

@@ -19,6 +19,11 @@ int EffectEntry::process(const std::int16_t *input, std::int16_t *output, std::s
     return effect_ ? effect_->process(input, output, frames) : effects::LibraryGone;
 }
 
+void EffectEntry::forget() noexcept {
+    if (effect_)
+        effect_->forget();
+}
+
 int EffectEntry::command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) {
     const std::lock_guard lock(EffectsFactory::instance().lock_);
     return effect_ ? effect_->command(code, data, reply) : effects::LibraryGone;

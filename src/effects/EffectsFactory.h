@@ -28,6 +28,7 @@ public:
     ~EffectEntry() override;
 
     int process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept override;
+    void forget() noexcept override;
     int command(EffectCommand code, std::span<const std::byte> data, std::span<std::byte> reply) override;
 
     const EffectLibrary &library() const { return library_; }

@@ -95,7 +95,7 @@ protected:
         const auto song = std::make_shared<MediaItem>();
         song->setItemWithId(++songsPlayed, LocationType::AbsolutePath, "chord", {}, {});
         song->setFilePath(stage.home.path("chord.wav"));
-        writeStereoWav(stage.home.path("chord.wav"), chord(), Rate);
+        writeWav(stage.home.path("chord.wav").toStdString(), chord(), Rate);
         player().setPlayerList(nullptr, {song});
         player().setRepeatMode(RepeatMode::Once);
         bool ended = false;

@@ -52,7 +52,7 @@ protected:
 
     MediaItemPtr song(int id, const Pcm &sound) const {
         const QString path = home.path(QString::number(id) + ".wav");
-        writeStereoWav(path, sound, Rate);
+        writeWav(path.toStdString(), sound, Rate);
         const auto item = std::make_shared<MediaItem>();
         item->setItemWithId(id, LocationType::AbsolutePath, "song", {}, {});
         item->setFilePath(path);

@@ -3,10 +3,6 @@
 #include "platform/audio/WavOutput.h"
 #include "playback/player/AuMusicPlayer.h"
 
-#include <QDataStream>
-#include <QFile>
-#include <gtest/gtest.h>
-
 // Records the sound, and the balance, which only the output applies.
 class Recorder final : public AudioOutput {
 public:
@@ -35,18 +31,3 @@ private:
     WavOutput file_;
     std::atomic<float> &pan_;
 };
-
-inline void writeStereoWav(const QString &path, const std::vector<std::int16_t> &sound, int rate) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-    QDataStream out(&file);
-    out.setByteOrder(QDataStream::LittleEndian);
-    const auto bytes = static_cast<qint32>(2 * sound.size());
-    out.writeRawData("RIFF", 4);
-    out << 36 + bytes;
-    out.writeRawData("WAVEfmt ", 8);
-    out << 16 << qint16{1} << qint16{2} << rate << 4 * rate << qint16{4} << qint16{16};
-    out.writeRawData("data", 4);
-    out << bytes;
-    out.writeRawData(reinterpret_cast<const char *>(sound.data()), bytes);
-}

@@ -1,19 +1,9 @@
 #include "effects/EffectSound.h"
-
-#include <algorithm>
+#include "support/SoundComparison.h"
 
 namespace {
 
-class Change : public EffectSound {
-protected:
-    // How sharply the sound bends: a click bends it far more than a low tone does.
-    static int sharpestBend(const Pcm &sound) {
-        int sharpest = 0;
-        for (std::size_t i = 4; i < sound.size(); ++i)
-            sharpest = std::max(sharpest, std::abs(sound[i] - 2 * sound[i - 2] + sound[i - 4]));
-        return sharpest;
-    }
-};
+class Change : public EffectSound {};
 
 } // namespace
 

@@ -149,12 +149,11 @@ TEST_F(Player, playsAPartAlone) {
 TEST_F(Player, isAtFullVolumeAfterTheSameShortTimeAtAnyRate) {
     for (const auto *name : {"music-44100-stereo.wav", "music-44100-mono.wav", "music-22050-stereo.wav"}) {
         SCOPED_TRACE(name);
-        speaker.softSamples = 0;
+        speaker.forget();
         open(name);
         player->Play();
         events.waitFor(PlayCompleted);
-        const auto [rate, channels] = speaker.format();
-        EXPECT_NEAR(double(speaker.softSamples) / channels / rate, 0.16, 0.03);
+        EXPECT_NEAR(double(speaker.softSamples) / 2 / speaker.format().sampleRate, 0.16, 0.03);
     }
 }
 
@@ -258,9 +257,10 @@ TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
             player->Play();
             events.waitFor(PlayCompleted);
             const auto heard = speaker.heard();
-            EXPECT_EQ(speaker.format(), (AudioFormat{expected.sampleRate, expected.channels}));
-            EXPECT_EQ(heard.size(), expected.samples.size());
-            EXPECT_TRUE(heard == expected.samples);
+            const auto samples = Speaker::stereo(expected.samples, expected.channels);
+            EXPECT_EQ(speaker.format(), (AudioFormat{expected.sampleRate, 2}));
+            EXPECT_EQ(heard.size(), samples.size());
+            EXPECT_TRUE(heard == samples);
         }
     }
 }

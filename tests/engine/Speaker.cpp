@@ -73,8 +73,9 @@ private:
         const std::size_t count = speaker_.taken_ < speaker_.limit ? render_(block_) : 0;
         inCallback = false;
         speaker_.taken_ += count;
-        speaker_.softSamples += volume_ < 1 ? count : 0;
         const std::lock_guard guard(speaker_.lock_);
+        speaker_.isLoud_ = speaker_.isLoud_ || volume_ == 1;
+        speaker_.softSamples += speaker_.isLoud_ ? 0 : count;
         speaker_.samples_.insert(speaker_.samples_.end(), block_.begin(),
                                  block_.begin() + static_cast<std::ptrdiff_t>(count));
         return count;
@@ -97,11 +98,22 @@ std::vector<std::int16_t> Speaker::heard() const {
     return samples_;
 }
 
+std::vector<std::int16_t> Speaker::stereo(const std::vector<std::int16_t> &samples, int channels) {
+    if (channels == 2)
+        return samples;
+    std::vector<std::int16_t> both;
+    for (const std::int16_t sample : samples)
+        both.insert(both.end(), 2, sample);
+    return both;
+}
+
 void Speaker::forget() {
     const std::lock_guard taking(taking_);
     const std::lock_guard guard(lock_);
     samples_.clear();
     taken_ = 0;
+    softSamples = 0;
+    isLoud_ = false;
 }
 
 AudioFormat Speaker::format() const {

@@ -145,3 +145,10 @@ std::vector<SoundComparison> compareBands(std::span<const double> source, std::s
         result.push_back(band.inDecibels());
     return result;
 }
+
+int sharpestBend(std::span<const std::int16_t> stereo) {
+    int sharpest = 0;
+    for (std::size_t i = 4; i < stereo.size(); ++i)
+        sharpest = std::max(sharpest, std::abs(stereo[i] - 2 * stereo[i - 2] + stereo[i - 4]));
+    return sharpest;
+}

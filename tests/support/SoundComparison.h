@@ -27,3 +27,6 @@ SoundComparison compare(std::span<const double> source, std::span<const double> 
 // The same for bands of equal width from 0 to half the sample rate.
 std::vector<SoundComparison> compareBands(std::span<const double> source, std::span<const double> decoded,
                                           int delay, int bands);
+
+// How sharply two channels bend: a click bends them far more than a low tone does.
+int sharpestBend(std::span<const std::int16_t> stereo);

@@ -53,3 +53,30 @@ WavSound readWav(const std::string &path) {
         throw std::runtime_error("no sound in " + path);
     return sound;
 }
+
+void writeWav(const std::string &path, const std::vector<std::int16_t> &samples, int sampleRate,
+              int channels) {
+    std::ofstream file(path, std::ios::binary);
+    const auto number = [&](std::size_t value, int bytes) {
+        while (bytes-- > 0) {
+            file.put(static_cast<char>(value));
+            value >>= 8;
+        }
+    };
+    const std::size_t size = samples.size() * sizeof(std::int16_t);
+    const auto frameSize = sizeof(std::int16_t) * static_cast<std::size_t>(channels);
+    file << "RIFF";
+    number(36 + size, 4);
+    file << "WAVEfmt ";
+    number(16, 4);
+    number(1, 2);
+    number(static_cast<std::size_t>(channels), 2);
+    number(static_cast<std::size_t>(sampleRate), 4);
+    number(static_cast<std::size_t>(sampleRate) * frameSize, 4);
+    number(frameSize, 2);
+    number(16, 2);
+    file << "data";
+    number(size, 4);
+    for (const std::int16_t sample : samples)
+        number(static_cast<std::uint16_t>(sample), 2);
+}

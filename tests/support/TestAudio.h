@@ -20,3 +20,5 @@ struct WavSound {
     }
 };
 WavSound readWav(const std::string &path);
+void writeWav(const std::string &path, const std::vector<std::int16_t> &samples, int sampleRate,
+              int channels = 2);

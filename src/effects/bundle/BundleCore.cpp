@@ -42,17 +42,15 @@ void BundleCore::configure(const BundleSettings &settings) {
     const Frame balance = balanceGains(any ? settings.balance : 0);
     if (balance[0] != balance_.target()[0] || balance[1] != balance_.target()[1])
         balance_.moveTo(balance, slowFade);
-
-    if (settings.resets != resets_)
-        reset();
-    resets_ = settings.resets;
 }
 
-void BundleCore::reset() {
+void BundleCore::forget() noexcept {
+    offset_.stage.Reset();
     virtualizer_.stage.Reset();
     equalizer_.stage.Reset();
     bass_.stage.Reset();
     treble_.stage.Reset();
+    start_.begin();
 }
 
 bool BundleCore::idle() const {
@@ -64,10 +62,12 @@ void BundleCore::Process(const std::int16_t *input, std::int16_t *output, std::s
     if (const auto *settings = mailbox_.take())
         configure(*settings);
     if (idle()) {
+        start_ = {};
         effects::copyPcm(input, output, frames);
         return;
     }
     effects::processPcm(input, output, frames, [this](std::span<Frame> block) {
+        start_.Process(block);
         offset_.Process(block);
         virtualizer_.Process(block);
         equalizer_.Process(block);

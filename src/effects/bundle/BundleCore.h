@@ -17,8 +17,7 @@ struct BundleSettings {
     std::optional<GraphicEqualizer::Gains> equalizer; // dB
     int bass = 0;                                     // 0 to BoostStage::HighestGain
     int treble = 0;                                   // likewise
-    int balance = 0;     // dB; below 0 the right side is turned down, above 0 the left
-    unsigned resets = 0; // one more for each new start from silence
+    int balance = 0; // dB; below 0 the right side is turned down, above 0 the left
 };
 
 // The sound processing that the bundle's five effects share: virtualizer, equalizer, bass, treble, balance.
@@ -29,14 +28,14 @@ public:
 
     // For the audio thread. While nothing is switched on, every sample passes as it is.
     void Process(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept;
+    void forget() noexcept; // the sound so far
 
 private:
     void configure(const BundleSettings &settings);
     bool idle() const;
-    void reset();
 
     effects::Mailbox<BundleSettings> mailbox_;
-    unsigned resets_ = 0;
+    effects::SoftStart start_;
 
     // Taken out first, so that nothing lies behind the limiters that could
     // push a sample over their threshold.

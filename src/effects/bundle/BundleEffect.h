@@ -12,9 +12,10 @@ public:
     BundleEffect(std::shared_ptr<BundleSession> session, BundleEffectType type);
     ~BundleEffect() override;
 
+    void forget() noexcept final { session_->core.forget(); }
+
 protected:
     int setSampleRate(int sampleRate) final;
-    void reset() final { session_->reset(); }
     int setEnabled(bool enabled) final;
     void render(const std::int16_t *input, std::int16_t *output, std::size_t frames) noexcept final;
 

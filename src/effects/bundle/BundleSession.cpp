@@ -16,11 +16,5 @@ void BundleSession::apply() {
     settings.bass = strength(BundleEffectType::BassBoost) * 15 / 1000;
     settings.treble = strength(BundleEffectType::TrebleBoost) * 20 / 1000;
     settings.balance = balance;
-    settings.resets = resets_;
     core.apply(settings);
-}
-
-void BundleSession::reset() {
-    ++resets_;
-    apply();
 }

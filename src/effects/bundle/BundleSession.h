@@ -24,12 +24,8 @@ public:
     // Hands the settings to the sound.
     void apply();
 
-    // Lets the effects forget the sound so far.
-    void reset();
-
     BundleCore core;
 
 private:
     std::array<EffectState, 5> effects_;
-    unsigned resets_ = 0;
 };

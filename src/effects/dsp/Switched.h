@@ -1,9 +1,7 @@
 #pragma once
 
-#include "effects/dsp/Frame.h"
 #include "effects/dsp/Glide.h"
-
-#include <algorithm>
+#include "effects/dsp/SoftStart.h"
 
 namespace effects {
 
@@ -22,7 +20,7 @@ public:
             return;
         if (on && idle()) {
             stage.Reset();
-            warmUp_ = BlockFrames;
+            warmUp_.begin();
         }
         on_ = on;
         share_.moveTo(on ? 1 : 0, fadeFrames);
@@ -38,11 +36,7 @@ public:
         }
         Block dry;
         std::ranges::copy(frames, dry.begin());
-        const std::size_t unheard = std::min(warmUp_, frames.size());
-        for (std::size_t i = 0; i < unheard; ++i)
-            frames[i] *= eased(1 - static_cast<double>(warmUp_ - i) / BlockFrames);
-        warmUp_ -= unheard;
-
+        const std::size_t unheard = warmUp_.Process(frames);
         stage.Process(frames);
         std::copy_n(dry.begin(), unheard, frames.begin());
         for (std::size_t i = unheard; i < frames.size(); ++i)
@@ -50,13 +44,8 @@ public:
     }
 
 private:
-    // Smoothstep: from 0 to 1, flat at both ends.
-    static double eased(double way) { return way * way * (3 - 2 * way); }
-
     bool on_ = false;
-    // Frames for which the stage still runs unheard. Its sound begins softly there, for a sudden start would
-    // ring in filters and rooms.
-    std::size_t warmUp_ = 0;
+    SoftStart warmUp_; // the stage still runs unheard
     Glide<double> share_;
 };
 

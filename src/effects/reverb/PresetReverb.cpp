@@ -80,7 +80,6 @@ int PresetReverb::setSampleRate(int sampleRate) {
 void PresetReverb::reset() {
     if (preset_ != 0)
         properties_ = ReverbPresets[static_cast<std::size_t>(preset_) - 1];
-    ++letter_.resets;
     apply();
 }
 
@@ -159,12 +158,19 @@ void PresetReverb::render(const std::int16_t *input, std::int16_t *output, std::
         if (letter->playing)
             stage_.stage.Configure(letter->sampleRate, letter->settings, letter->limiting);
         stage_.switchTo(letter->playing, letter->sampleRate / 10);
-        if (letter->resets != resets_)
-            stage_.stage.Reset();
-        resets_ = letter->resets;
     }
-    if (stage_.idle())
+    if (stage_.idle()) {
+        start_ = {};
         effects::copyPcm(input, output, frames);
-    else
-        effects::processPcm(input, output, frames, [this](auto block) { stage_.Process(block); });
+        return;
+    }
+    effects::processPcm(input, output, frames, [this](auto block) {
+        start_.Process(block);
+        stage_.Process(block);
+    });
+}
+
+void PresetReverb::forget() noexcept {
+    stage_.stage.Reset();
+    start_.begin();
 }

@@ -8,6 +8,9 @@
 
 // The sound in one of eleven rooms, or in none.
 class PresetReverb final : public BuiltInEffect {
+public:
+    void forget() noexcept override;
+
 protected:
     void initialize() override {}
     int setSampleRate(int sampleRate) override;
@@ -23,7 +26,6 @@ private:
         bool playing = false;
         bool limiting = true;
         ReverbSettings settings;
-        unsigned resets = 0;
     };
     int setProperties(const ReverbProperties &properties);
     void apply();
@@ -36,5 +38,5 @@ private:
 
     // Of the audio thread.
     effects::Switched<ReverbStage> stage_;
-    unsigned resets_ = 0;
+    effects::SoftStart start_;
 };

@@ -11,8 +11,13 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// An output that takes longer to fall silent is stopped all the same.
-constexpr auto LongestFade = 100ms;
+// An output that asks for nothing any more is stopped all the same, so long after it should have.
+constexpr auto LongestDelay = 100ms;
+
+// So many frames behind a block are enough for another one, that can fade out.
+constexpr std::size_t ShortestRest = 256;
+// The output may ask for so many at a time.
+constexpr std::size_t LargestBlock = 4096;
 
 // A song begins softly: silent for 70 ms, then in three steps up to the volume.
 float startVolume(std::int64_t framesRendered, int sampleRate) {
@@ -20,6 +25,20 @@ float startVolume(std::int64_t framesRendered, int sampleRate) {
     constexpr std::int64_t Steps[] = {3072, 5120, 7168};
     const auto isReached = [=](auto step) { return framesRendered * StepRate >= step * sampleRate; };
     return static_cast<float>(std::ranges::count_if(Steps, isReached)) / 3;
+}
+
+// The output and the sound effects get two channels, whatever the song has.
+constexpr std::size_t Channels = 2;
+
+void copyStereo(std::span<const std::uint8_t> sound, int channels, std::int16_t *stereo) {
+    if (channels == Channels) {
+        std::memcpy(stereo, sound.data(), sound.size());
+        return;
+    }
+    for (std::size_t at = 0; at < sound.size(); at += sizeof(std::int16_t), stereo += Channels) {
+        std::memcpy(stereo, sound.data() + at, sizeof(std::int16_t));
+        stereo[1] = stereo[0];
+    }
 }
 
 } // namespace
@@ -38,7 +57,8 @@ void CRaAudioSink::Close() {
     forgetSound();
     if (outputRuns_) {
         std::unique_lock guard(lock_);
-        silent_.wait_for(guard, LongestFade, [this] { return !fadesOut_ && silenceHeard(); });
+        silent_.wait_for(guard, SafeLatencies * output_->latency() + LongestDelay,
+                         [this] { return mayStop(); });
     }
     output_->stop();
     outputRuns_ = false;
@@ -49,14 +69,15 @@ RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
     if (newFormat != format_) {
         const bool running = clockRuns_;
         Close();
-        const RaResult result = output_->open(newFormat, [this](auto block) { return render(block); });
+        const RaResult result =
+            output_->open({newFormat.sampleRate, Channels}, [this](auto block) { return render(block); });
         const std::lock_guard guard(lock_);
         clockRuns_ = running;
         format_ = result == RaKErrNone ? newFormat : AudioFormat{};
         if (result != RaKErrNone)
             return RaKErrResumeFailed; // not AccessFailed: that is the song's fault
     }
-    AudioEffectSetFormat(format_.channels, format_.sampleRate);
+    AudioEffectSetFormat(Channels, format_.sampleRate);
     const std::lock_guard guard(lock_);
     framesRendered_ = 0;
     return RaKErrNone;
@@ -88,17 +109,20 @@ void CRaAudioSink::Stop() {
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
     forgetSound();
     position_ = newPosition.count();
-    AudioEffectSetFormat(format_.channels, format_.sampleRate); // they hold some of the old sound too
 }
 
 void CRaAudioSink::forgetSound() {
     {
         const std::lock_guard guard(lock_);
+        beginsAnew_ = true;
         fadesOut_ = outputRuns_ && (fadesOut_ || clockRuns_) && current_ != queueEnd_;
-        if (!fadesOut_)
+        if (!fadesOut_) {
             newSound_.reset();
-        else if (!newSound_)
-            newSound_ = current_ + 1;
+        } else if (!newSound_) {
+            newSound_ = current_;
+            while (newSound_ != queueEnd_ && !holdsSound(LargestBlock))
+                ++*newSound_;
+        }
         while (queueEnd_ != newSound_.value_or(current_))
             queue_[--queueEnd_ % queue_.size()].reset();
         ended_ = false;
@@ -134,15 +158,10 @@ void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     if (current_ == queueEnd_)
         return;
     const std::span<std::uint8_t> sound = currentBuffer().Data();
-    const std::size_t frameSize = sizeof(std::int16_t) * static_cast<std::size_t>(format_.channels);
-    const std::size_t frames = std::min(samples.size() / 2, sound.size() / frameSize);
+    const std::size_t length = std::min(samples.size() / Channels, sound.size() / frameSize()) * frameSize();
     // Near the end of a buffer its last samples serve.
-    const std::size_t from = std::min(currentBuffer().Position(), sound.size() - frames * frameSize);
-    const std::uint8_t *next = sound.data() + from;
-    for (std::size_t i = 0; i < frames; ++i, next += frameSize) {
-        std::memcpy(&samples[2 * i], next, sizeof(std::int16_t));
-        std::memcpy(&samples[2 * i + 1], next + frameSize - sizeof(std::int16_t), sizeof(std::int16_t));
-    }
+    const std::size_t from = std::min(currentBuffer().Position(), sound.size() - length);
+    copyStereo(sound.subspan(from, length), format_.channels, samples.data());
 }
 
 void CRaAudioSink::SetVolume(float volume) {
@@ -157,7 +176,7 @@ void CRaAudioSink::Run() {
     {
         const std::lock_guard guard(lock_);
         heardAll = std::exchange(endHeard_, false);
-        idle = !clockRuns_ && !fadesOut_ && silenceHeard();
+        idle = mayStop();
     }
     if (idle && outputRuns_) {
         output_->stop();
@@ -169,20 +188,26 @@ void CRaAudioSink::Run() {
 
 std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
     std::size_t filled = 0;
+    bool beginsAnew = false;
     {
         const std::lock_guard guard(lock_);
-        if (!OutputRouteLost && (clockRuns_ || fadesOut_)) {
+        if (!OutputRouteLost && (clockRuns_ || fadesOut_))
             filled = takeSamples(block);
-            framesRendered_ += static_cast<std::int64_t>(filled) / format_.channels;
-            output_->setVolume(fadesOut_ ? 0
-                                         : targetVolume_ * startVolume(framesRendered_, format_.sampleRate));
-        }
+        if (filled > 0 && !fadesOut_)
+            beginsAnew = std::exchange(beginsAnew_, false);
+        framesRendered_ += static_cast<std::int64_t>(filled / Channels);
+        const bool goesOn =
+            filled == block.size() && !fadesOut_ && holdsSound(std::max(filled / Channels, ShortestRest));
+        output_->setVolume(goesOn ? targetVolume_ * startVolume(framesRendered_, format_.sampleRate) : 0);
         endFade();
-        silentSamples_ = filled > 0 ? 0 : silentSamples_ + block.size();
+        silentFrames_ = filled > 0 ? 0 : silentFrames_ + static_cast<std::int64_t>(block.size() / Channels);
         tellSilence();
     }
+    auto &effects = CRaAudioEffectManager::Instance();
+    if (beginsAnew)
+        effects.Forget();
     if (filled > 0)
-        CRaAudioEffectManager::Instance().Process(block.data(), filled * sizeof(std::int16_t));
+        effects.Process(block.data(), filled * sizeof(std::int16_t));
     std::ranges::fill(block.subspan(filled), std::int16_t{0});
     return filled;
 }
@@ -193,21 +218,28 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
     while (filled < block.size() && current_ != end) {
         CRaMediaBuffer &buffer = *queue_[current_ % queue_.size()];
         const std::span<std::uint8_t> sound = buffer.Remaining();
-        const std::size_t samples = std::min(sound.size() / sizeof(std::int16_t), block.size() - filled);
-        std::memcpy(block.data() + filled, sound.data(), samples * sizeof(std::int16_t));
-        buffer.Advance(samples * sizeof(std::int16_t));
-        filled += samples;
+        const std::size_t frames = std::min(sound.size() / frameSize(), (block.size() - filled) / Channels);
+        copyStereo(sound.first(frames * frameSize()), format_.channels, block.data() + filled);
+        buffer.Advance(frames * frameSize());
+        filled += frames * Channels;
         if (!newSound_) {
-            const auto played = static_cast<std::int64_t>(buffer.Position() / sizeof(std::int16_t));
+            const auto played = static_cast<std::int64_t>(buffer.Position() / frameSize());
             const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format_.sampleRate);
-            position_ = engine::samplesToTime(start + played / format_.channels, format_.sampleRate).count();
+            position_ = engine::samplesToTime(start + played, format_.sampleRate).count();
         }
-        if (buffer.Remaining().size() < sizeof(std::int16_t)) {
+        if (buffer.Remaining().size() < frameSize()) {
             ++current_;
             SetActive();
         }
     }
     return filled;
+}
+
+bool CRaAudioSink::holdsSound(std::size_t frames) const {
+    const std::size_t end = newSound_.value_or(queueEnd_);
+    for (std::size_t i = current_; i != end && frames > 0; ++i)
+        frames -= std::min(frames, queue_[i % queue_.size()]->Remaining().size() / frameSize());
+    return frames == 0;
 }
 
 void CRaAudioSink::endFade() {
@@ -220,21 +252,19 @@ void CRaAudioSink::endFade() {
 }
 
 void CRaAudioSink::tellSilence() {
-    if (!silenceHeard())
-        return;
-    if (!clockRuns_) {
+    if (mayStop()) {
         SetActive();
-    } else if (ended_ && current_ == queueEnd_) {
+        silent_.notify_all();
+    } else if (clockRuns_ && ended_ && current_ == queueEnd_ && silenceHeard()) {
         ended_ = false;
         endHeard_ = true;
         SetActive();
     }
-    silent_.notify_all();
 }
 
-bool CRaAudioSink::silenceHeard() const {
-    const auto latency = engine::timeToSamples(output_->latency(), format_.sampleRate) * format_.channels;
-    return silentSamples_ > 0 && silentSamples_ >= static_cast<std::size_t>(latency);
+bool CRaAudioSink::silenceHeard(int latencies) const {
+    const auto frames = engine::timeToSamples(output_->latency(), format_.sampleRate);
+    return silentFrames_ > 0 && silentFrames_ >= latencies * frames;
 }
 
 RaResult CRaAudioSink::startOutput() {

@@ -45,13 +45,21 @@ public:
     void SetBalanceChannel(float balance) { output_->setPan(balance); }
 
 private:
+    // An output that is stopped drops what isn't heard yet, and what it says of that may be some way off.
+    static constexpr int SafeLatencies = 2;
+
     void Run() override;
     [[nodiscard]] std::size_t render(std::span<std::int16_t> block); // on the output's thread
     // With the lock held:
     [[nodiscard]] std::size_t takeSamples(std::span<std::int16_t> block);
+    [[nodiscard]] bool holdsSound(std::size_t frames) const; // of the kind that plays now
     void endFade();
     void tellSilence();
-    [[nodiscard]] bool silenceHeard() const;
+    [[nodiscard]] bool silenceHeard(int latencies = 1) const;
+    [[nodiscard]] bool mayStop() const { return !clockRuns_ && !fadesOut_ && silenceHeard(SafeLatencies); }
+    [[nodiscard]] std::size_t frameSize() const {
+        return sizeof(std::int16_t) * static_cast<std::size_t>(format_.channels);
+    }
     [[nodiscard]] const CRaMediaBuffer &currentBuffer() const { return *queue_[current_ % queue_.size()]; }
 
     [[nodiscard]] RaResult startOutput(); // unless it runs, or has nothing to do yet
@@ -75,11 +83,13 @@ private:
     bool clockRuns_ = false;
     bool ended_ = false;            // nothing comes after the queue
     bool endHeard_ = false;         // to be told
-    std::size_t silentSamples_ = 0; // whole blocks of them since the last sound
+    std::int64_t silentFrames_ = 0; // whole blocks of them since the last sound
 
-    // To avoid a click one more block is faded out, before a pause or before other sound.
-    bool fadesOut_ = false;
+    // Nothing clicks, since the last block before silence or before other sound always fades out: at a pause,
+    // a jump and the end of what has come. What follows begins at volume 0.
+    bool fadesOut_ = false;               // that block is still to come
     std::optional<std::size_t> newSound_; // where in the queue the other sound begins
+    bool beginsAnew_ = true;              // what comes next doesn't go on from what was heard
     float targetVolume_ = 1;
     std::int64_t framesRendered_ = 0; // since the output was set up or stopped
 };

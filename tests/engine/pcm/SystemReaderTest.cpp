@@ -157,8 +157,9 @@ TEST_F(SystemReader, playsUncompressedAiffAndCaf) {
     for (const auto &row : cases) {
         SCOPED_TRACE(&row - cases);
         for (const auto &bytes : {row.coding.aiff(samples, row.name), row.coding.caf(samples)}) {
-            EXPECT_TRUE(hear(TemporaryFile("song.snd", bytes).path()) == samples);
-            EXPECT_EQ(speaker.format(), (AudioFormat{row.coding.rate, row.coding.channels}));
+            EXPECT_TRUE(hear(TemporaryFile("song.snd", bytes).path()) ==
+                        Speaker::stereo(samples, row.coding.channels));
+            EXPECT_EQ(speaker.format(), (AudioFormat{row.coding.rate, 2}));
         }
     }
 }

@@ -71,10 +71,10 @@ TEST_F(WmaSong, isHeardAsItsSourceAndGoesOnAnywhere) {
         ASSERT_EQ(player->Play(), RaKErrNone);
         events.waitFor(PlayCompleted);
         const auto heard = speaker.heard();
-        EXPECT_EQ(speaker.format(), (AudioFormat{rate, channels}));
-        ASSERT_EQ(std::ssize(heard), Samples * channels);
+        EXPECT_EQ(speaker.format(), (AudioFormat{rate, 2}));
+        ASSERT_EQ(std::ssize(heard), Samples * 2);
         for (int channel = 0; channel < channels; ++channel)
-            EXPECT_GT(compare(row.source[channel], channelOf(heard, channels, channel), 0).signalToNoise, 18);
+            EXPECT_GT(compare(row.source[channel], channelOf(heard, 2, channel), 0).signalToNoise, 18);
 
         SongReader song;
         ASSERT_EQ(song.open(file.path()), RaKErrNone);
@@ -82,7 +82,8 @@ TEST_F(WmaSong, isHeardAsItsSourceAndGoesOnAnywhere) {
         for (int first = 1; first < Samples - 100; first += 5003) {
             const auto sound = song.decodeFrom(samplesToTime(first, rate));
             EXPECT_EQ(timeToSamples(sound.start, rate), first);
-            EXPECT_TRUE(std::ranges::equal(sound.samples, std::span(heard).subspan(first * channels)))
+            EXPECT_TRUE(std::ranges::equal(Speaker::stereo(sound.samples, channels),
+                                           std::span(heard).subspan(first * 2)))
                 << first;
         }
         EXPECT_EQ(song.decodeFrom(song.proxy.MediaDuration()).samples.size(), 0u);

@@ -38,7 +38,7 @@ TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
     qputenv("ORVAN_AUDIO", QByteArray::fromStdString("wav:" + path));
     const auto writesBefore = writeCalls();
     auto player = CreateMediaPlayer(listener, CreateSoundOutput);
-    for (const char *song : {"music-44100-stereo.wav", "music-44100-mono.wav"}) {
+    for (const char *song : {"music-44100-stereo.wav", "music-22050-stereo.wav"}) {
         std::promise<void> completed;
         listener.completed = &completed;
         player->SetDataSourceSync(testAudioPath(song));
@@ -49,7 +49,7 @@ TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
     EXPECT_LT(writeCalls() - writesBefore, 100); // 1.5 MB, in few large writes
     EXPECT_TRUE(readFile(path) == readFile(testAudioPath("music-44100-stereo.wav")));
     EXPECT_TRUE(readFile(folder.filePath("played-2.wav").toStdString()) ==
-                readFile(testAudioPath("music-44100-mono.wav")));
+                readFile(testAudioPath("music-22050-stereo.wav")));
 }
 
 TEST(GlidingVolume, ChangesWithinABlockAndLeavesFullVolumeAlone) {
