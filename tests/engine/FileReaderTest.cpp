@@ -1,6 +1,7 @@
 #include "TemporaryFile.h"
 #include "engine/readers/CRaFileReader.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <numeric>
 #include <vector>
@@ -46,6 +47,10 @@ TEST(FileReader, readsWhateverIsThere) {
     EXPECT_EQ(reader->ReadUint32B(100'000), 0xa0a1a2a3);
     EXPECT_EQ(reader->ReadUint64L(0), 0x0706050403020100);
     EXPECT_EQ(reader->ReadUint16L(199'999), 0);
+
+    // A program that is started meanwhile doesn't hold on to the file's disk.
+    const std::string listing = "ls -l /proc/self/fd | grep -qF '" + file.path() + "'";
+    EXPECT_NE(std::system(listing.c_str()), 0);
 
     reader->Close();
     EXPECT_EQ(reader->Size(), 0);

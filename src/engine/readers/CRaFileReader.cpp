@@ -18,7 +18,7 @@ RaResult CRaFileReader::Open(const std::string &path) {
     const auto bytes = std::filesystem::file_size(path, error);
     if (error)
         return RaKErrAccessFailed;
-    file_.reset(std::fopen(path.c_str(), "rb"));
+    file_.reset(std::fopen(path.c_str(), "rbe")); // no program that is started meanwhile keeps it open
     if (!file_)
         return RaKErrAccessFailed;
     std::setvbuf(file_.get(), nullptr, _IONBF, 0); // the window does that
