@@ -319,3 +319,15 @@ TEST(Song, aFlacFileThatDoesNotKnowItsLengthIsMeasured) {
     ASSERT_EQ(song.open(file.path()), RaKErrNone);
     EXPECT_EQ(toMilliseconds(song.proxy.MediaDuration()), 6000);
 }
+
+TEST(Song, flacOfMoreBitsOrChannelsIsNotCalledDamaged) {
+    constexpr std::size_t ChannelsAndWidth = 4 + 4 + 12;
+    constexpr std::uint8_t EightChannels = 0x0e, ThirtyTwoBits = 0x01;
+    for (const std::uint8_t more : {EightChannels, ThirtyTwoBits}) {
+        auto bytes = readFile(testAudioPath("flac-8.flac"));
+        bytes[ChannelsAndWidth] |= more;
+        const TemporaryFile file("wide.flac", bytes);
+        SongReader song;
+        EXPECT_EQ(song.open(file.path()), RaKErrNotSupported);
+    }
+}

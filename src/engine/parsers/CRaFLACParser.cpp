@@ -69,7 +69,10 @@ RaResult CRaFLACParser::parseMetadata(std::int64_t position) {
         position += size;
     }
     dataBegin_ = position;
-    return stream_.sampleRate > 0 && stream_.maxBlockSize > 0 ? RaKErrNone : RaKErrNotSupported;
+    const bool canBeDecoded = stream_.channels <= FlacFrameDecoder::MostChannels &&
+                              stream_.bitsPerSample <= FlacFrameDecoder::FullScaleBits;
+    return stream_.sampleRate > 0 && stream_.maxBlockSize > 0 && canBeDecoded ? RaKErrNone
+                                                                              : RaKErrNotSupported;
 }
 
 void CRaFLACParser::parseStreamInfo(const std::vector<std::uint8_t> &block) {
