@@ -89,6 +89,7 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
         return RaKErrNone;
     }
     trace("CRaHttpClient::Connect failed: %d", errorDetail_);
+    forgetHostAddress(serverName_);
     Disconnect();
     return IsInterrupted() ? RaKErrCancelled : RaKErrNetwork;
 }
@@ -96,8 +97,8 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
 int CRaHttpClient::connectServer(const HttpAddress &address, const std::function<void(Step)> &reached) {
     Disconnect();
     const auto proxy = proxyServer();
-    const auto &host = proxy ? proxy->host : address.host;
-    const auto answer = ResolveHostAddress(host, [this] { return IsInterrupted(); });
+    serverName_ = proxy ? proxy->host : address.host;
+    const auto answer = ResolveHostAddress(serverName_, [this] { return IsInterrupted(); });
     if (answer.error != 0)
         return answer.error;
     if (answer.fromNetwork)
@@ -106,10 +107,8 @@ int CRaHttpClient::connectServer(const HttpAddress &address, const std::function
     serverAddress_ = ::inet_ntop(AF_INET, &answer.address, numbers, sizeof numbers);
 
     if (const int error =
-            socket_.open(answer.address, proxy ? proxy->port : address.port, httpPatience.connection)) {
-        forgetHostAddress(host);
+            socket_.open(answer.address, proxy ? proxy->port : address.port, httpPatience.connection))
         return error == ETIMEDOUT ? ConnectTimedOut : ConnectFailed + error;
-    }
     server_ = &socket_;
     if (const int error = proxy ? openTunnel(address, *proxy) : 0)
         return error;

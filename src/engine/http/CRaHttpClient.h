@@ -14,7 +14,9 @@ struct HttpPatience {
     std::chrono::milliseconds connection = std::chrono::seconds(30);
     std::chrono::milliseconds answer = std::chrono::seconds(30);
     std::chrono::milliseconds nextBytes = std::chrono::seconds(20);
-    std::chrono::milliseconds retry = std::chrono::seconds(2); // the second time; twice that the third
+    std::chrono::milliseconds listener = std::chrono::seconds(90); // who hears nothing, until the next song
+    std::chrono::milliseconds retry = std::chrono::seconds(2);     // the second time; longer later
+    std::chrono::milliseconds address = std::chrono::minutes(1);   // a host is looked up anew after that
 };
 inline HttpPatience httpPatience;
 
@@ -62,5 +64,6 @@ private:
     engine::HttpHead::Part part_{};               // still to be read
     std::string version_;                         // of the resource, when it was begun
     int errorDetail_ = 0;
+    std::string serverName_; // where it connects to, which may be a proxy
     std::string serverAddress_;
 };

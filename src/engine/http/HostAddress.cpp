@@ -1,5 +1,7 @@
 #include "engine/http/HostAddress.h"
 
+#include "engine/http/CRaHttpClient.h"
+
 #include <arpa/inet.h>
 #include <chrono>
 #include <future>
@@ -15,8 +17,12 @@ namespace {
 
 constexpr auto LongestWait = 30s;
 
+struct Known {
+    in_addr address;
+    std::chrono::steady_clock::time_point since;
+};
 std::mutex lock; // guards the answers
-std::map<std::string, in_addr> DnsCache;
+std::map<std::string, Known> DnsCache;
 
 HostAnswer askSystem(const std::string &host) {
     addrinfo wanted{};
@@ -43,8 +49,10 @@ HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool(
     }
     {
         const std::lock_guard guard(lock);
-        if (const auto known = DnsCache.find(host); known != DnsCache.end())
-            return {.address = known->second};
+        const auto known = DnsCache.find(host);
+        if (known != DnsCache.end() &&
+            std::chrono::steady_clock::now() - known->second.since < httpPatience.address)
+            return {.address = known->second.address};
     }
 
     // The resolver can't be interrupted, so it runs on a thread that nobody has to wait for.
@@ -58,7 +66,7 @@ HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool(
     const auto answer = coming.get();
     if (answer.error == 0) {
         const std::lock_guard guard(lock);
-        DnsCache[host] = answer.address;
+        DnsCache[host] = {answer.address, std::chrono::steady_clock::now()};
     }
     return answer;
 }

@@ -14,8 +14,9 @@ struct HostAnswer {
     bool fromNetwork = false; // it wasn't known before
 };
 
-// DNS look-up. Answers are cached, and the wait can be cancelled.
+// DNS look-up. Answers are kept for a short time, since a network that wants a log-in first answers every
+// name with a machine of its own. The wait can be cancelled.
 [[nodiscard]] HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool()> &givesUp);
-void forgetHostAddress(const std::string &host); // it doesn't answer there
+void forgetHostAddress(const std::string &host); // it isn't what was expected there
 
 } // namespace engine
