@@ -1,6 +1,7 @@
 #include "engine/control/CRaPlayControl.h"
 
 #include "engine/core/Trace.h"
+#include "engine/http/CRaHttpClient.h"
 
 #include <algorithm>
 #include <utility>
@@ -120,12 +121,7 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
     case RaMsgCode::SetPlayRange:
         setPlayRange(message.first, message.second);
         break;
-    case RaMsgCode::DownloadFailed:
-        tell({.code = Event::PlayException,
-              .first = message.first,
-              .second = message.second,
-              .text = message.text});
-        break;
+
     case RaMsgCode::StartDataCached:
         tell({.code = Event::StartDataCached});
         break;
@@ -166,13 +162,11 @@ void CRaPlayControl::open(const RaMsg &message) {
         tell({.code = Event::PrepareFinished});
         demultiplexer_.SetActive(); // so that sound is there when it shall start
     } else {
-        const RaNetworkError network = demultiplexer_.NetworkError();
+        RaPlayerEvent reason = failure(result);
         demultiplexer_.DropDataSource();
         setStatus(Closed);
-        if (isWanted(number)) {
-            const RaResult reason = network.result == RaKErrNone ? result : network.result;
-            tell({Event::PlayException, static_cast<std::int64_t>(reason), network.detail, network.server});
-        }
+        if (isWanted(number))
+            tell(std::move(reason));
     }
 }
 
@@ -247,6 +241,7 @@ void CRaPlayControl::resume() {
 
 bool CRaPlayControl::startClock() {
     buffering_ = false;
+    silentSince_.reset();
     const RaResult result = sink_.Sink().Start();
     if (result != RaKErrNone)
         EndOfStream(result);
@@ -321,6 +316,7 @@ void CRaPlayControl::applyPlayRange() {
 void CRaPlayControl::seek(std::int64_t time) {
     // The old sound goes first, or it would play on for seconds.
     const std::chrono::milliseconds wanted(std::max<std::int64_t>(time, 0));
+    silentSince_.reset();
     decoder_.Stop();
     sink_.SetPosition(wanted);
     demultiplexer_.Seek(wanted);
@@ -330,7 +326,15 @@ void CRaPlayControl::EndOfStream(RaResult reason) {
     if (reason == RaKErrNone)
         stop({.code = Event::PlayCompleted});
     else
-        stop({.code = Event::PlayException, .first = static_cast<std::int64_t>(reason)});
+        stop(failure(reason));
+}
+
+// Where the network has failed too, that is the reason.
+RaPlayerEvent CRaPlayControl::failure(RaResult reason) const {
+    const RaNetworkError network = demultiplexer_.NetworkError();
+    if (network.result == RaKErrNone || reason == RaKErrResumeFailed)
+        return {.code = Event::PlayException, .first = static_cast<std::int64_t>(reason)};
+    return {Event::PlayException, static_cast<std::int64_t>(network.result), network.detail, network.server};
 }
 
 void CRaPlayControl::ElementNotify(Notice notice) {
@@ -350,6 +354,9 @@ void CRaPlayControl::ElementNotify(Notice notice) {
         break;
     case Notice::BufferingStarted:
         pauseForBuffering();
+        break;
+    case Notice::DataMissing:
+        waitForNetwork();
         break;
     }
 }
@@ -372,6 +379,19 @@ void CRaPlayControl::pauseForBuffering() {
         buffering_ = true;
         tell({.code = Event::BufferingStarted, .first = GetPosition() / 1000});
         sink_.Sink().Pause();
+    }
+}
+
+// Nobody listens to silence for ever. A song that is paused, or still sounds, is kept.
+void CRaPlayControl::waitForNetwork() {
+    const auto now = std::chrono::steady_clock::now();
+    if (status_ != Playing || (!buffering_ && sink_.Sink().HasSound())) {
+        silentSince_.reset();
+    } else if (!silentSince_) {
+        silentSince_ = now;
+    } else if (now - *silentSince_ >= httpPatience.listener) {
+        demultiplexer_.GiveUp();
+        startClock(); // for the little that has come meanwhile
     }
 }
 

@@ -7,8 +7,10 @@
 #include "engine/pipeline/CRaSimpleTransferElement.h"
 
 #include <atomic>
+#include <chrono>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 
 // Builds the pipeline for a source and drives it as the player's messages say. Lives on the play thread, but
@@ -62,6 +64,8 @@ private:
     void ElementNotify(Notice notice) override;
     void ElementException(RaResult error) override;
     void pauseForBuffering();
+    void waitForNetwork();
+    [[nodiscard]] RaPlayerEvent failure(RaResult reason) const;
 
     void setStatus(RaPlayStatus newStatus);
     void tell(RaPlayerEvent event);
@@ -71,8 +75,9 @@ private:
     CRaSimpleTransferElement decoder_;
     CRaDemuxElement demultiplexer_;
     bool opened_ = false;
-    std::uint32_t source_ = 0;  // that the play thread is busy with; a newer one may wait already
-    bool buffering_ = false;    // the clock stands until more of the song has come
+    std::uint32_t source_ = 0; // that the play thread is busy with; a newer one may wait already
+    bool buffering_ = false;   // the clock stands until more of the song has come
+    std::optional<std::chrono::steady_clock::time_point> silentSince_; // for lack of data
     std::string completeCache_; // address of a download that was complete before its song began
 
     std::atomic<RaPlayStatus> status_ = RaPlayStatus::Closed;

@@ -19,7 +19,7 @@ enum class RaMsgCode {
     Stop = 5,
     SetPosition = 8,
     SetPlayRange = 18,
-    DownloadFailed = 21,
+
     StartDataCached = 22,
     DownloadStarted = 23,
     CacheCompleted = 24,

@@ -4,11 +4,12 @@
 #include "engine/core/Trace.h"
 
 #include <algorithm>
+#include <netdb.h>
+#include <utility>
 
 namespace {
 
 constexpr std::size_t BlockBytes = 32768;
-constexpr int MostAttempts = 3; // without a new byte
 // What is asked for once more after an interruption, to see that it is still the same song.
 constexpr std::int64_t OverlapBytes = 16384;
 
@@ -47,11 +48,16 @@ RaResult CRaHttpReaderProxy::Open(const std::string &address) {
     waits_ = true;
     downloading_ = true;
     startTold_ = false;
+    lastArrival_ = std::chrono::steady_clock::now();
     thread_ = std::thread([this] { download(); });
 
     std::unique_lock guard(lock_);
     waitFor(leadFor(ActiveNetworkType).atStart, guard);
-    return client_.IsInterrupted() ? RaKErrCancelled : size_ == 0 ? error_.result : RaKErrNone;
+    if (client_.IsInterrupted())
+        return RaKErrCancelled;
+    if (size_ > 0)
+        return RaKErrNone;
+    return downloading_ && error_.result == RaKErrNone ? RaKErrNetwork : error_.result;
 }
 
 void CRaHttpReaderProxy::Close() {
@@ -90,7 +96,8 @@ std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::
                    : static_cast<std::int64_t>(RaKErrNoData);
     }
     readEnd_ = end;
-    buffering_ = !waits_ && (buffering_ || BufferedSize() > startThreshold(size_, ActiveNetworkType));
+    buffering_ =
+        downloading_ && !waits_ && (buffering_ || BufferedSize() > startThreshold(size_, ActiveNetworkType));
     if (buffering_) {
         guard.unlock();
         if (observer_)
@@ -99,21 +106,24 @@ std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::
     return static_cast<std::int64_t>(RaKErrBuffering);
 }
 
-// Until there is a bit more than this, or nothing more will come.
+// Until there is a bit more than this, nothing more will come, or nothing has come for too long.
 void CRaHttpReaderProxy::waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard) {
     const auto enough = end + leadFor(ActiveNetworkType).whileOpening;
     for (;;) {
-        news_.wait(guard, [&] {
-            return !steps_.empty() || !downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough));
-        });
-        if (steps_.empty())
+        if (!steps_.empty()) {
+            const auto step = steps_.front();
+            steps_.pop_front();
+            guard.unlock();
+            if (observer_)
+                (observer_->*step)();
+            guard.lock();
+            continue;
+        }
+        const auto deadline = lastArrival_ + httpPatience.listener;
+        if (!downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough)) ||
+            std::chrono::steady_clock::now() >= deadline)
             return;
-        const auto step = steps_.front();
-        steps_.pop_front();
-        guard.unlock();
-        if (observer_)
-            (observer_->*step)();
-        guard.lock();
+        news_.wait_until(guard, deadline);
     }
 }
 
@@ -123,53 +133,91 @@ RaNetworkError CRaHttpReaderProxy::NetworkError() const {
 }
 
 void CRaHttpReaderProxy::download() {
-    auto result = client_.Connect(url_, 0, [this](CRaHttpClient::Step step) {
-        const std::lock_guard guard(lock_);
-        steps_.push_back(step);
-        news_.notify_all();
-    });
-    if (result == RaKErrNone)
-        result = cacheFile_.Open(CacheFilePath.get());
-    if (result == RaKErrNone) {
-        size_ = client_.ContentLength();
-        events_.PostMsg({RaMsgCode::DownloadStarted});
-        result = receive();
-    }
+    const RaResult result = fetch();
     engine::trace("The download ended with %d after %lld bytes", static_cast<int>(result),
                   static_cast<long long>(BufferedSize()));
-    RaNetworkError ended;
-    if (result == RaKErrNone) {
+    if (result == RaKErrNone)
         events_.PostMsg({.code = RaMsgCode::CacheCompleted, .text = url_});
-    } else if (!client_.IsInterrupted()) {
-        ended = {result, client_.NetworkErrorDetail(), client_.ServerAddress()};
-        events_.PostMsg(
-            {RaMsgCode::DownloadFailed, static_cast<std::int64_t>(result), ended.detail, ended.server});
-    }
     client_.Disconnect();
     const std::lock_guard guard(lock_);
-    error_ = ended;
+    error_.isFinal = result != RaKErrNone;
     downloading_ = false;
+    if (std::exchange(buffering_, false)) // there is nothing to wait for
+        events_.PostMsg({RaMsgCode::BufferingDone});
     news_.notify_all();
 }
 
+// A broken connection is no end: it goes on from what is there, for as long as somebody wants the song.
+RaResult CRaHttpReaderProxy::fetch() {
+    RaResult result = connect(0);
+    if (result == RaKErrNone)
+        result = cacheFile_.Open(CacheFilePath.get());
+    if (result != RaKErrNone)
+        return noteError(result);
+    size_ = client_.ContentLength();
+    events_.PostMsg({RaMsgCode::DownloadStarted});
+    for (int vain = 0; result == RaKErrNone && BufferedSize() < size_;) {
+        const auto before = BufferedSize();
+        result = receive();
+        vain = BufferedSize() > before ? 0 : vain + 1;
+        if (result == RaKErrNone && BufferedSize() < size_)
+            result = connect(vain);
+    }
+    return result;
+}
+
+// To a server that gives the song. So many connections in a row have brought nothing new.
+RaResult CRaHttpReaderProxy::connect(int vain) {
+    for (int failed = 0;; ++failed) {
+        // A connection that breaks at the same place again may cost a whole download each time.
+        const int pauses = std::min(failed, 3) + (1 << std::min(vain, 5)) - 1;
+        {
+            std::unique_lock guard(lock_);
+            news_.wait_for(guard, httpPatience.retry * pauses, [this] { return client_.IsInterrupted(); });
+        }
+        const auto from = std::max<std::int64_t>(BufferedSize() - OverlapBytes, 0);
+        const RaResult result = client_.Connect(url_, from, [this](CRaHttpClient::Step step) {
+            const std::lock_guard guard(lock_);
+            if (size_ == 0)
+                steps_.push_back(step);
+            news_.notify_all();
+        });
+        if (result == RaKErrNone && size_ > 0 && client_.ContentLength() != size_)
+            return noteError(RaKErrReceiveFailed);
+        if (result == RaKErrNone || client_.IsInterrupted())
+            return result;
+        noteError(result);
+        if (isRefused(client_.NetworkErrorDetail()))
+            return result;
+    }
+}
+
+// Whether it is no use to ask again. A server that has given some of the song may be out of order for a
+// while.
+bool CRaHttpReaderProxy::isRefused(int detail) const {
+    constexpr int ServerError = 500;
+    if (size_ > 0)
+        return detail < ServerError;
+    return detail < ConnectFailed || detail == BadAnswer || detail == BadContentLength ||
+           detail == NotSecure || detail == HostNotNumeric || detail == HostErrorOfSystem + EAI_NONAME;
+}
+
+// Until the connection breaks, which is no failure.
 RaResult CRaHttpReaderProxy::receive() {
     std::vector<std::uint8_t> block(BlockBytes);
-    int attempts = 0;
     while (BufferedSize() < size_) {
         const auto position = client_.Position();
         const auto count = client_.ReadBlock(block);
-        if (count > 0) {
-            const auto before = BufferedSize();
-            const auto result = keep(std::span(block).first(static_cast<std::size_t>(count)), position);
-            if (result != RaKErrNone)
-                return result;
-            attempts = BufferedSize() > before ? 0 : attempts;
-        } else if (count == static_cast<std::int64_t>(RaKErrConnectionTimedOut) || !reconnect(attempts)) {
-            return count == static_cast<std::int64_t>(RaKErrConnectionClosed) ? RaKErrConnectionClosed
-                                                                              : RaKErrReceiveFailed;
+        if (count <= 0) {
+            noteError(count == static_cast<std::int64_t>(RaKErrConnectionClosed) ? RaKErrConnectionClosed
+                                                                                 : RaKErrReceiveFailed);
+            break;
         }
+        const auto result = keep(std::span(block).first(static_cast<std::size_t>(count)), position);
+        if (result != RaKErrNone)
+            return noteError(result);
     }
-    return RaKErrNone;
+    return client_.IsInterrupted() ? RaKErrCancelled : RaKErrNone;
 }
 
 // What is there already must be the same again: two versions of a song never get into one file.
@@ -186,24 +234,16 @@ RaResult CRaHttpReaderProxy::keep(std::span<const std::uint8_t> bytes, std::int6
     return RaKErrNone;
 }
 
-bool CRaHttpReaderProxy::reconnect(int &attempts) {
-    while (attempts < MostAttempts) {
-        {
-            std::unique_lock guard(lock_);
-            news_.wait_for(guard, httpPatience.retry * attempts, [this] { return client_.IsInterrupted(); });
-        }
-        if (client_.IsInterrupted())
-            return false;
-        ++attempts;
-        const auto from = std::max<std::int64_t>(BufferedSize() - OverlapBytes, 0);
-        if (client_.Connect(url_, from, [](CRaHttpClient::Step) {}) == RaKErrNone)
-            return client_.ContentLength() == size_;
-    }
-    return false;
+RaResult CRaHttpReaderProxy::noteError(RaResult error) {
+    const std::lock_guard guard(lock_);
+    error_ = {error, client_.NetworkErrorDetail(), client_.ServerAddress()};
+    return error;
 }
 
 void CRaHttpReaderProxy::noteArrival() {
     const std::lock_guard guard(lock_);
+    lastArrival_ = std::chrono::steady_clock::now();
+    error_ = {};
     const auto lead = leadFor(ActiveNetworkType);
     if (!startTold_ && has(lead.atStart)) {
         startTold_ = true;

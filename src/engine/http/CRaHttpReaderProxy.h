@@ -33,10 +33,13 @@ public:
 private:
     // The download's thread:
     void download();
+    [[nodiscard]] RaResult fetch();
+    [[nodiscard]] RaResult connect(int vain);
+    [[nodiscard]] bool isRefused(int detail) const;
     [[nodiscard]] RaResult receive();
     [[nodiscard]] RaResult keep(std::span<const std::uint8_t> bytes, std::int64_t position);
-    [[nodiscard]] bool reconnect(int &attempts);
     void noteArrival();
+    RaResult noteError(RaResult error); // answers it
 
     // With the lock held:
     void waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard);
@@ -57,7 +60,8 @@ private:
     std::condition_variable news_;
     bool downloading_ = false;
     std::deque<CRaHttpClient::Step> steps_; // that the observer hasn't been told
-    RaNetworkError error_;
+    RaNetworkError error_;                  // since the last arrival
+    std::chrono::steady_clock::time_point lastArrival_;
     bool startTold_ = false;
     bool buffering_ = false;
     std::int64_t readEnd_ = 0; // of what was missing last

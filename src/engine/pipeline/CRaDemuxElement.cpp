@@ -81,6 +81,11 @@ void CRaDemuxElement::Seek(engine::MediaTime time) {
         SetActive();
 }
 
+void CRaDemuxElement::GiveUp() {
+    Cancel();
+    end(RaKErrNetwork);
+}
+
 std::int64_t CRaDemuxElement::BufferedSize() const {
     const std::lock_guard guard(readerLock_);
     return reader_ ? reader_->BufferedSize() : 0;
@@ -100,7 +105,7 @@ void CRaDemuxElement::Run() {
         deliverFrame(frame, result == RaKErrEof);
     else if (IsNetworkSource() &&
              (result == RaKErrBuffering || result == RaKErrNoData || result == RaKErrCancelled))
-        SetActiveAfter(NetworkRetry);
+        waitForData();
     else
         skipFrame();
 }
@@ -138,7 +143,7 @@ void CRaDemuxElement::deliverFrame(const RaFrameInfo &frame, bool last) {
 
 void CRaDemuxElement::readFailed(RaResult error) {
     if (IsNetworkSource()) {
-        SetActiveAfter(NetworkRetry);
+        waitForData();
     } else if (error == RaKErrEof || error == RaKErrOverflow) {
         end(RaKErrNone); // a source that is shorter than its headers say just ends
     } else if (reader_->ReaderId() != RaReaderId::MediaLibrary) {
@@ -148,6 +153,13 @@ void CRaDemuxElement::readFailed(RaResult error) {
         if (error == RaKErrSourceInterrupted || error == RaKErrAccessFailed)
             observer_.ElementException(error);
     }
+}
+
+void CRaDemuxElement::waitForData() {
+    if (const RaNetworkError error = reader_->NetworkError(); error.isFinal)
+        return end(error.result);
+    SetActiveAfter(NetworkRetry);
+    observer_.ElementNotify(IRaElementObserver::Notice::DataMissing);
 }
 
 void CRaDemuxElement::skipFrame() {

@@ -21,6 +21,7 @@ public:
     [[nodiscard]] const RaAudioInfo &MediaType() const { return proxy_.MediaInfo().streams.front(); }
     // Goes on with the frame that plays at this time. Beyond the end, nothing more comes.
     void Seek(engine::MediaTime time);
+    void GiveUp(); // waiting for more of a network song
     [[nodiscard]] bool IsFrameIndexDone() const { return proxy_.IsFrameIndexDone(); }
 
     // Any thread:
@@ -35,6 +36,7 @@ private:
     void Run() override;
     void deliverFrame(const RaFrameInfo &frame, bool last);
     void readFailed(RaResult error);
+    void waitForData();
     void skipFrame();
     void end(RaResult reason);
 

@@ -9,7 +9,14 @@ public:
     // play range, else what cut it short.
     virtual void EndOfStream(RaResult reason) = 0;
 
-    enum class Notice { DurationFinal, DnsResolved, ServerConnected, HeaderReceived, BufferingStarted };
+    enum class Notice {
+        DurationFinal,
+        DnsResolved,
+        ServerConnected,
+        HeaderReceived,
+        BufferingStarted,
+        DataMissing, // again and again, until more of a network song comes
+    };
     virtual void ElementNotify(Notice notice) = 0;
     // The media library gives no more of the song: RaKErrSourceInterrupted or RaKErrAccessFailed.
     virtual void ElementException(RaResult error) = 0;

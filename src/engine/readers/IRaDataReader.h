@@ -32,11 +32,12 @@ protected:
     ~IRaHttpConnectionObserver() = default;
 };
 
-// Why a network source could not be opened, or gives no more.
+// Why a network source could not be opened, or gives nothing at present.
 struct RaNetworkError {
     RaResult result = RaKErrNone;
     int detail = 0;          // the answer's HTTP status, or what else went wrong
     std::string server = {}; // its IP address
+    bool isFinal = false;    // nothing more will come
 };
 
 // The bytes of one source, at any offset. Lives on the play thread, but for Abort.

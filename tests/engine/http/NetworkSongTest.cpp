@@ -164,6 +164,67 @@ TEST_F(NetworkSong, survivesAServerThatDiesAndReturns) {
     events.waitFor(PlayCompleted);
 }
 
+TEST_F(NetworkSong, outlastsALongBreakWithoutAWord) {
+    httpPatience.retry = 1ms;
+    constexpr int Failures = 12;
+    std::atomic<int> requests = 0;
+    server.answer("/song", [&](const LocalServer::Request &) -> LocalServer::Answer {
+        const int number = requests++;
+        if (number == 0)
+            return {.body = song, .cutAfter = 100'000};
+        return number <= Failures ? LocalServer::Answer{.status = number % 2 == 0 ? 0 : 503}
+                                  : LocalServer::Answer{.body = song};
+    });
+    EXPECT_TRUE(soundOf(server.url("/song")) == soundOf(testAudioPath(name)));
+    for (const RaPlayerEvent &event : events.all())
+        EXPECT_NE(event.code, PlayException);
+    EXPECT_EQ(server.requests().size(), Failures + 2U);
+}
+
+TEST_F(NetworkSong, isHeardAsFarAsItGoesBeforeItIsGivenUp) {
+    httpPatience.retry = 1ms;
+    const struct {
+        const char *what;
+        LocalServer::Answer later;
+        std::chrono::milliseconds listener;
+        int detail;
+    } cases[] = {
+        {"its address is no longer valid", {.status = 403}, 1h, 403},
+        {"it breaks at the same place each time", {.body = song, .cutAfter = 16'384}, 300ms, 0},
+        {"the server stays away", {.status = 0}, 300ms, ReceiveFailed},
+    };
+    for (const auto &[what, later, listener, detail] : cases) {
+        SCOPED_TRACE(what);
+        httpPatience.listener = listener;
+        server.answer("/song", [&, later = later](const LocalServer::Request &request) {
+            return request.headers.contains("range") ? later
+                                                     : LocalServer::Answer{.body = song, .cutAfter = 100'000};
+        });
+        open(server.url("/song"));
+        EXPECT_EQ(events.waitFor(PlayException).second, detail);
+        EXPECT_GT(speaker.heard().size(), 180'000U); // all of the 100 000 bytes
+        EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Closed);
+    }
+}
+
+TEST_F(NetworkSong, looksForItsServerAnewAfterAFailure) {
+    server.answer("/song", {.body = song});
+    const std::string host = "http://localhost:" + std::to_string(server.port());
+    const auto looksItUp = [&] {
+        open(host + "/song");
+        const auto codes = events.codesOf(player->SourceNumber());
+        return std::ranges::count(codes, DnsResolved) == 1;
+    };
+    EXPECT_TRUE(looksItUp());
+    EXPECT_FALSE(looksItUp());
+    for (const std::string &wrong : {host + "/missing", "https" + host.substr(4) + "/song"}) {
+        failureOf(wrong);
+        EXPECT_TRUE(looksItUp());
+    }
+    httpPatience.address = 0ms;
+    EXPECT_TRUE(looksItUp());
+}
+
 TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
     // As long as the first one, and the same up to where that broke off, but for one byte.
     constexpr std::size_t Cut = 110'000;
@@ -200,6 +261,7 @@ TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
 TEST_F(NetworkSong, failsWithItsReason) {
     httpPatience.answer = 300ms;
     httpPatience.retry = 10ms;
+    httpPatience.listener = 500ms;
     server.answer("/loop", {.status = 301, .headers = {{"Location", "/loop"}}});
     server.answer("/endless", {.body = song, .length = false});
     server.answer("/mute", {.silent = true});
