@@ -4,12 +4,16 @@
 #include "online/OnlineMusicCache.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OnlinePlayList.h"
+#include "online/ServiceAddress.h"
 #include "platform/core/RunLoop.h"
 #include "playback/PlaybackServices.h"
 
 void joinOnline() {
     playbackServices().requestDownloadUrl = [](int id) {
-        OnlineMusicManager::getInstance().requestDownloadUrl(id);
+        if (ServiceAddress::isSet(Service::Songs))
+            OnlineMusicManager::getInstance().requestDownloadUrl(id);
+        else
+            Notices::OMMessage_GetUrlListBySongId.post({id});
     };
     playbackServices().lastOnlineList = OnlinePlayList::restore;
     // Song records are made on any thread.

@@ -27,9 +27,7 @@ void FakeEngine::fails(RaResult error, std::int64_t at) {
     tell(Event::PlayException, std::int64_t(error));
 }
 
-void FakeEngine::downloadFails() {
-    tell(Event::PlayException, std::int64_t(RaKErrConnectionClosed));
-}
+
 
 std::vector<std::string> FakeEngine::takeCommands() {
     const std::lock_guard guard(lock_);

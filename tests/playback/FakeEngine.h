@@ -17,7 +17,7 @@ public:
     void isPrepared(std::int64_t duration = 200'000);
     void ends();
     void fails(RaResult error, std::int64_t position = 0);
-    void downloadFails(); // what has arrived plays on
+    
 
     std::vector<std::string> takeCommands(); // since the last time
 

@@ -3,6 +3,7 @@
 #include "platform/net/Reachability.h"
 #include "playback/PlaybackServices.h"
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
@@ -170,27 +171,89 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
     }
 }
 
-TEST_F(OnlinePlayer, PlaysOnWhatHasArrivedAndGoesOnFromThere) {
+TEST_F(OnlinePlayer, GoesOnInItsPlaceAfterTheUserWasAsked) {
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);
     prepare();
-    engine->position = 60'000; // and nobody has asked for it
-    engine->downloadFails();
-    settle();
-    EXPECT_EQ(player.currentTime(), 60);
-    engine->position = 62'000;
-    serviceAnswers(71, "http://music.example/new.mp3");
-    EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", "seek 62000"}));
-
-    // Also when it is the Wi-Fi that broke, and the user is asked first.
-    prepare();
     networkIs(NetworkStatus::ReachableViaWWAN);
-    engine->position = 90'000;
-    engine->downloadFails();
+    engine->fails(RaKErrNetwork, 90'000);
     settle();
     serviceAnswers(71, "http://music.example/newer.mp3");
     answer(true);
     EXPECT_THAT(commands(), IsSupersetOf({"open newer.mp3", "seek 90000"}));
+}
+
+TEST_F(OnlinePlayer, PassesOverOneSongWhenAServerStaysAway) {
+    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    player.setPlayerList(nullptr, {song, third});
+    player.playMediaItem(song);
+    prepare();
+    engine->fails(RaKErrConnectionTimedOut, 60'000);
+    EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
+    EXPECT_THAT(requested, IsEmpty());
+    EXPECT_EQ(player.currentMediaItem(), third);
+
+    // In a pause, and without any network, it stays, for as long as it takes.
+    prepare();
+    player.pause();
+    settle();
+    for (const auto network : {NetworkStatus::ReachableViaWiFi, NetworkStatus::NotReachable}) {
+        networkIs(network);
+        engine->takeCommands();
+        engine->fails(RaKErrConnectionTimedOut, 30'000);
+        EXPECT_THAT(commands(), ElementsAre("open 73.mp3", "seek 30000"));
+        prepare();
+        if (!player.isPlaying())
+            player.play();
+        settle();
+        EXPECT_EQ(player.playbackStatus(), Playing);
+    }
+}
+
+TEST_F(OnlinePlayer, PassesOverASongWhoseNewAddressIsRefusedToo) {
+    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    player.setPlayerList(nullptr, {song, third});
+    player.playNext();
+    settle();
+    engine->fails(RaKErrNetwork);
+    settle();
+    serviceAnswers(71, "http://music.example/new.mp3");
+    engine->takeCommands();
+    engine->fails(RaKErrNetwork);
+    EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
+    EXPECT_THAT(requested, ElementsAre(71));
+}
+
+TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
+    const auto isAway = [&](int id) {
+        Notices::OMMessage_GetUrlListBySongId.post({.onlineSongId = id, .isUnanswered = true});
+        settle();
+    };
+    player.setPlayerList(nullptr, {other, song});
+    player.playNext();
+    settle();
+    for (int second = 0; second < 60; second += 5) {
+        isAway(72);
+        requested.clear();
+        clock.advance(5s);
+        EXPECT_THAT(requested, ElementsAre(72));
+    }
+    EXPECT_TRUE(player.isPlaying());
+    serviceAnswers(72, "http://music.example/72.mp3");
+    EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
+
+    // Then another song has its turn, unless no other would be better off.
+    for (const auto network : {NetworkStatus::NotReachable, NetworkStatus::ReachableViaWiFi}) {
+        other->setUrl({});
+        networkIs(network);
+        player.playMediaItem(song);
+        player.playNext();
+        settle();
+        isAway(72);
+        clock.advance(httpPatience.listener);
+        isAway(72);
+        EXPECT_EQ(player.currentMediaItem(), network == NetworkStatus::NotReachable ? other : song);
+    }
 }
 
 TEST_F(OnlinePlayer, TheSongAfterABrokenOneBeginsAtItsBeginning) {

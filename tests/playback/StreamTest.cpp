@@ -1,3 +1,4 @@
+#include "engine/http/CRaHttpClient.h"
 #include "platform/audio/SoundOutput.h"
 #include "platform/core/RunLoop.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -41,6 +42,51 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     EXPECT_TRUE(playsToItsEnd());
     EXPECT_TRUE(player.isPlayingLocalMusic());
     EXPECT_EQ(failures, 0);
+}
+
+// The server breaks off in the middle of each song, and stays away for a while.
+TEST(Stream, AQueueIsHeardOnceAndInOrderWhateverItsServerDoes) {
+    const TemporaryHome home;
+    httpPatience.retry = std::chrono::milliseconds(1);
+    LocalServer server;
+    QList<MediaItemPtr> songs, files;
+    std::map<std::string, int> requests;
+    for (const std::string name :
+         {"mp3-128-joint.mp3", "aac-lc-128.aac", "mp3-vbr-crc.mp3", "m4a-lc-160.m4a"}) {
+        const auto bytes = readFile(testAudioPath(name));
+        server.answer("/" + name,
+                      [&requests, name, body = std::string(bytes.begin(), bytes.end())](
+                          const LocalServer::Request &) -> LocalServer::Answer {
+                          const int number = requests[name]++;
+                          if (number == 0)
+                              return {.body = body, .cutAfter = body.size() * 6 / 10};
+                          return number < 8 ? LocalServer::Answer{.status = 0}
+                                            : LocalServer::Answer{.body = body};
+                      });
+        const int id = 71 + static_cast<int>(songs.size());
+        songs.append(std::make_shared<MediaItem>());
+        songs.last()->setItemWithId(id, LocationType::Online, QString::fromStdString(name), {}, {});
+        songs.last()->setUrl(QUrl(QString::fromStdString(server.url("/" + name))));
+        songs.last()->setPersistentID(id);
+        files.append(std::make_shared<MediaItem>());
+        files.last()->setItemWithId(-id, LocationType::AbsolutePath, QString::fromStdString(name), {}, {});
+        files.last()->setFilePath(QString::fromStdString(testAudioPath(name)));
+    }
+    const auto soundOf = [&](const QList<MediaItemPtr> &queue, const QString &name) {
+        qputenv("ORVAN_AUDIO", "wav:" + home.path(name).toUtf8());
+        {
+            AuMusicPlayer player([](IRaMediaPlayerObserver &observer) {
+                return CreateMediaPlayer(observer, CreateSoundOutput);
+            });
+            player.setPlayerList(nullptr, queue);
+            player.setRepeatMode(RepeatMode::Once);
+            player.playMediaItem(queue.first());
+            EXPECT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == PlaybackStatus::Idle; }));
+        }
+        return readFile(home.path(name).toStdString());
+    };
+    EXPECT_TRUE(soundOf(songs, "online.wav") == soundOf(files, "files.wav"));
+    httpPatience = {};
 }
 
 } // namespace

@@ -332,9 +332,9 @@ void CRaPlayControl::EndOfStream(RaResult reason) {
 // Where the network has failed too, that is the reason.
 RaPlayerEvent CRaPlayControl::failure(RaResult reason) const {
     const RaNetworkError network = demultiplexer_.NetworkError();
-    if (network.result == RaKErrNone || reason == RaKErrResumeFailed)
-        return {.code = Event::PlayException, .first = static_cast<std::int64_t>(reason)};
-    return {Event::PlayException, static_cast<std::int64_t>(network.result), network.detail, network.server};
+    if (network.result != RaKErrNone && reason != RaKErrResumeFailed)
+        reason = network.isFinal ? network.result : RaKErrConnectionTimedOut;
+    return {Event::PlayException, static_cast<std::int64_t>(reason), network.detail, network.server};
 }
 
 void CRaPlayControl::ElementNotify(Notice notice) {

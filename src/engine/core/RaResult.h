@@ -39,8 +39,8 @@ enum class RaResult : std::int32_t {
     RaKErrNoFirstFrame = -60, // no frame within the first 320 KiB
     RaKErrNoFrame = -61,
     RaKErrNoFrameAtEnd = -62,
-    RaKErrBuffering = -63, // the network data isn't there yet
-    RaKErrConnectionTimedOut = -64,
-    RaKErrNoCodeTables = -70, // the file with those of WMA is missing, or has a mistake
+    RaKErrBuffering = -63,          // the network data isn't there yet
+    RaKErrConnectionTimedOut = -64, // a server stayed away for longer than a listener waits
+    RaKErrNoCodeTables = -70,       // the file with those of WMA is missing, or has a mistake
 };
 using enum RaResult;

@@ -57,7 +57,7 @@ RaResult CRaHttpReaderProxy::Open(const std::string &address) {
         return RaKErrCancelled;
     if (size_ > 0)
         return RaKErrNone;
-    return downloading_ && error_.result == RaKErrNone ? RaKErrNetwork : error_.result;
+    return downloading_ ? RaKErrConnectionTimedOut : error_.result;
 }
 
 void CRaHttpReaderProxy::Close() {

@@ -83,7 +83,7 @@ void CRaDemuxElement::Seek(engine::MediaTime time) {
 
 void CRaDemuxElement::GiveUp() {
     Cancel();
-    end(RaKErrNetwork);
+    end(RaKErrConnectionTimedOut);
 }
 
 std::int64_t CRaDemuxElement::BufferedSize() const {

@@ -94,6 +94,8 @@ private:
     void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
     void goOnWithoutUrl(const MediaItem &item);
+    [[nodiscard]] bool asksAgain(int onlineSongId);
+    [[nodiscard]] bool isKeptWithoutNetwork() const;
     void collectedSongListChanged(const SongsCollectionChange &change);
 
     // Stepping through the queue
@@ -158,7 +160,10 @@ private:
     unsigned continuousPlayErrorCnt_ = 0;
     qsizetype skipsInARow_ = 0;
     std::optional<int> awaitedSongId_; // whose address was asked for
-    Failure failure_;                  // the last one of the present song
+    Timer askingAgain_;
+    std::optional<Milliseconds> unansweredSince_;
+    bool isAddressNew_ = false; // the service has just named it
+    Failure failure_;           // the last one of the present song
     bool isPlayingLocalMusic_ = false;
     bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;

@@ -173,11 +173,17 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     const RaResult error = failure.error;
+    if (error == RaKErrConnectionTimedOut && isKeptWithoutNetwork()) {
+        progress();
+        open(item, currentPlayedMediaPath_);
+        return setStatusSoon(Opening);
+    }
     failure_ = failure;
     Notices::PlayItemFailed.postSoon({item, error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
     if (isBegun_ && progress().count() > 0) { // it was heard, and so is as good as another that has ended
         cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
+        isAddressNew_ = false;
         forgetFailures();
     }
     constexpr unsigned MostFailures = 3;
@@ -189,7 +195,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         return;
     }
     const QUrl elsewhere = item->auditionURL();
-    if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0)
+    if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0 && !isAddressNew_)
         requestUrl(*item);
     else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere))
         streamInPlaceOfFile(item, elsewhere);

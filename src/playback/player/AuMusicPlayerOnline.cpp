@@ -1,12 +1,15 @@
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/RunLoop.h"
 #include "platform/core/Values.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 
+using namespace std::chrono_literals;
 using enum PlaybackStatus;
 
 namespace {
@@ -136,6 +139,8 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
             goOnWithoutUrl(*item);
         return;
     }
+    if (answer.isUnanswered && asksAgain(item->onlineSongId()))
+        return;
     const QString name = item->identifier();
     if (answer.song) {
         item->updateMediaItemWithOnlineMusicInfo(*answer.song);
@@ -147,11 +152,30 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     const Milliseconds position = progress();
     close();
     playerProgress_ = position;
+    isAddressNew_ = true;
     playOnlineMediaItem(item);
     if (item->identifier() != name)
         notifyItemChanged(item); // a link knew its number alone
     if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
         playbackServices().updateFavoriteOnlineSong(*answer.song);
+}
+
+// Whoever hears nothing waits for the service as long as for a song's server.
+bool AuMusicPlayer::asksAgain(int onlineSongId) {
+    constexpr auto Pause = 3s;
+    unansweredSince_ = unansweredSince_.value_or(RunLoop::now());
+    const bool isTooLong = RunLoop::now() - *unansweredSince_ >= httpPatience.listener;
+    if (RaNetworkSwitcher::shared().warnning() || (isTooLong && !isKeptWithoutNetwork()))
+        return false;
+    awaitedSongId_ = onlineSongId;
+    askingAgain_ =
+        RunLoop::after(Pause, [onlineSongId] { playbackServices().requestDownloadUrl(onlineSongId); });
+    return true;
+}
+
+// While nobody listens, or no other song could be had either, the present one waits as long as it takes.
+bool AuMusicPlayer::isKeptWithoutNetwork() const {
+    return !maySound() || !GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
 void AuMusicPlayer::goOnWithoutUrl(const MediaItem &item) {

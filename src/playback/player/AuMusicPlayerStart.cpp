@@ -97,6 +97,9 @@ void AuMusicPlayer::close() {
     playerProgress_ = {};
     currentPlayedMediaPath_.clear();
     awaitedSongId_.reset();
+    askingAgain_.cancel();
+    unansweredSince_.reset();
+    isAddressNew_ = false;
     failure_ = {};
     givingWay_.cancel();
     hasDeclinedCellular_ = false;

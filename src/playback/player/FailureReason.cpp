@@ -33,6 +33,8 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
         if (statusCode > 0 && statusCode < ConnectFailed)
             return {"the server doesn't give it", statusCode};
         return "the server can't be reached";
+    case RaKErrConnectionTimedOut:
+        return statusCode == 0 ? "the connection broke off" : "the server can't be reached";
     case RaKErrConnectionClosed:
     case RaKErrReceiveFailed:
         return "the connection broke off";
