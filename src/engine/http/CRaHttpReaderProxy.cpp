@@ -170,7 +170,7 @@ RaResult CRaHttpReaderProxy::fetch() {
 RaResult CRaHttpReaderProxy::connect(int vain) {
     for (int failed = 0;; ++failed) {
         // A connection that breaks at the same place again may cost a whole download each time.
-        const int pauses = std::min(failed, 3) + (1 << std::min(vain, 5)) - 1;
+        const int pauses = std::min(failed, 2) + (1 << std::min(vain, 5)) - 1;
         {
             std::unique_lock guard(lock_);
             news_.wait_for(guard, httpPatience.retry * pauses, [this] { return client_.IsInterrupted(); });
