@@ -14,8 +14,10 @@ enum class RaPlayerEventCode {
     PlayStarted = 2,
     PlayCompleted = 3,
     PlayPaused = 4,
-    PlayClosed = 5,    // first: the last position in milliseconds, second: the bytes downloaded
-    PlayException = 6, // first: the RaResult; for network failures second: the detail, text: the server
+    PlayClosed = 5, // first: the last position in milliseconds, second: the bytes downloaded
+    // first: the RaResult; for network failures second: the detail, text: the server. What had arrived of the
+    // song has been heard.
+    PlayException = 6,
     DurationChanged = 7,
     SourceWarning = 8, // first and second: the RaResult
     PlayStopped = 9,

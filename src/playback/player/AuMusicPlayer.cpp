@@ -168,8 +168,7 @@ double AuMusicPlayer::currentTime() {
     return std::chrono::duration<double>(progress()).count();
 }
 
-// After a download has failed the engine still plays what it has;
-// once it has closed, the last position holds.
+// Once the engine has closed, the last position holds.
 Milliseconds AuMusicPlayer::progress() {
     playerProgress_ = player_.positionOf(currentSource_).value_or(playerProgress_);
     return playerProgress_;
