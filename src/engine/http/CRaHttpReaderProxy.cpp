@@ -140,7 +140,7 @@ void CRaHttpReaderProxy::download() {
         events_.PostMsg({.code = RaMsgCode::CacheCompleted, .text = url_});
     client_.Disconnect();
     const std::lock_guard guard(lock_);
-    error_.isFinal = result != RaKErrNone;
+    error_.isFinal = result != RaKErrNone && !client_.IsInterrupted();
     downloading_ = false;
     if (std::exchange(buffering_, false)) // there is nothing to wait for
         events_.PostMsg({RaMsgCode::BufferingDone});
@@ -170,7 +170,7 @@ RaResult CRaHttpReaderProxy::fetch() {
 RaResult CRaHttpReaderProxy::connect(int vain) {
     for (int failed = 0;; ++failed) {
         // A connection that breaks at the same place again may cost a whole download each time.
-        const int pauses = std::min(failed, 2) + (1 << std::min(vain, 5)) - 1;
+        const int pauses = std::min(failed, 2) + (1 << std::min(vain, 4)) - 1;
         {
             std::unique_lock guard(lock_);
             news_.wait_for(guard, httpPatience.retry * pauses, [this] { return client_.IsInterrupted(); });
@@ -192,8 +192,7 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
     }
 }
 
-// Whether it is no use to ask again. A server that has given some of the song may be out of order for a
-// while.
+// Whether it is no use to ask again. A server that has given some of the song may just be out of order.
 bool CRaHttpReaderProxy::isRefused(int detail) const {
     constexpr int ServerError = 500;
     if (size_ > 0)
@@ -228,6 +227,8 @@ RaResult CRaHttpReaderProxy::keep(std::span<const std::uint8_t> bytes, std::int6
         if (!cacheFile_.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size())))
             return RaKErrReceiveFailed;
     }
+    if (known == std::ssize(bytes))
+        return RaKErrNone;
     if (!cacheFile_.Write(bytes.subspan(static_cast<std::size_t>(known))))
         return RaKErrCacheRefused;
     noteArrival();

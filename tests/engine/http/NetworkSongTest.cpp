@@ -267,6 +267,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
     server.answer("/mute", {.silent = true});
     server.answer("/dead", {.status = 0});
     server.answer("/short", {.body = song, .cutAfter = 0});
+    server.answer("/begun", {.body = song, .cutAfter = 5000});
     server.answer("/flac", {.body = songBytes("flac-5.flac")});
     const struct {
         std::string url;
@@ -279,6 +280,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
         {server.url("/mute"), RaKErrConnectionTimedOut, AnswerTimedOut},
         {server.url("/dead"), RaKErrConnectionTimedOut, ReceiveFailed},
         {server.url("/short"), RaKErrConnectionTimedOut, 0},
+        {server.url("/begun"), RaKErrConnectionTimedOut, 0},
         {server.url("/flac"), RaKErrNetworkFormat, 0},
         {LocalServer::refusingUrl(), RaKErrConnectionTimedOut, ConnectFailed + ECONNREFUSED},
         {"http://256.1.1.1/", RaKErrNetwork, 2016},
