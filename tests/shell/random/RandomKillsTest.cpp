@@ -57,9 +57,9 @@ QStringList possessions() {
         if (!key.contains(unsteady))
             all.append("setting " + key + shown(settings[key]));
     // While a song has an effect of its own, the user's waits on the disk.
-    const bool isUsersInForce = TAEffectManager::sharedInstance().matchedEffectProvider().isEmpty();
-    const auto effect =
-        isUsersInForce ? TAEqualizerModel::inForce() : TACacheManager().defaultEffect()->audioEffect;
+    const auto effect = TAEffectManager::sharedInstance().playsSongsEffect()
+                            ? TACacheManager().defaultEffect()->audioEffect
+                            : TAEqualizerModel::inForce();
     all.append("effect " + shown(effect.equalizerDetailsDictionary()));
     const auto &presets = TAEqualizerPresetsManager::sharedInstance();
     for (const QString &name : presets.allCustomEqualizerNames())

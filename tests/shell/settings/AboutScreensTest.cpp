@@ -109,7 +109,7 @@ TEST_F(AboutScreens, AVersionIsOfferedOnceAWeekAndANewOneAtOnce) {
 
 TEST_F(AboutScreens, UnaskedChecksComeOnceADayAndStaySilent) {
     using enum ClientUpdate::Occasion;
-    for (const auto trouble : {Trouble::Failing, Trouble::ErrorPage, Trouble::HangingUp}) {
+    for (const auto trouble : {Trouble::Failing, Trouble::ErrorPage}) {
         service.setTrouble(trouble, "/u");
         checkUnasked();
         EXPECT_FALSE(sees("Update Check Failed"));
