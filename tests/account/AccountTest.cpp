@@ -6,6 +6,7 @@
 #include "foundation/network/NetworkRules.h"
 #include "foundation/network/RaNetWorkBenchmark.h"
 #include "foundation/storage/ServiceConfiguration.h"
+#include "platform/core/Bundle.h"
 
 #include <QDirIterator>
 
@@ -119,7 +120,7 @@ TEST_F(Account, TellsWhyALogInFailed) {
     service.serve("/raus/user", stand_in::success(QVariantMap{{"ruid", 42}}));
     EXPECT_EQ(run(UserAPI::Login, parameters).errCode, ResultCode::UnreadableReply);
     ServiceConfiguration::setValue("account.host", "http://in-the-clear.invalid");
-    EXPECT_EQ(run(UserAPI::Login, parameters).detail, RaUserRequest::noService());
+    EXPECT_EQ(run(UserAPI::Login, parameters).message(), Bundle::text("account service not secure"));
     EXPECT_FALSE(user().isLoggedIn());
 }
 

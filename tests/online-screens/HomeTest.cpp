@@ -289,6 +289,7 @@ TEST_F(Radio, PlaysTheChannelThatWasTappedLastAndPausesIt) {
     EXPECT_EQ(player.playList()->listid, channel);
     EXPECT_EQ(player.currentMediaItem()->onlineSongId(), stand_in::selection(channel, 50).first().id);
 
+    hand.wait(500); // else it is a double click
     hand.tap("快乐");
     ASSERT_TRUE(comesToBe(PlaybackStatus::Paused));
     back();

@@ -88,6 +88,7 @@ TEST_F(OnlineSongList, ATapPlaysTheListFromThereAndTheNextOnePauses) {
     openSongs(list(301));
     tapRow(2);
     ASSERT_TRUE(comesTo(PlaybackStatus::Playing, 2));
+    hand.wait(500); // else it is a double click
     tapRow(2);
     ASSERT_TRUE(comesTo(PlaybackStatus::Paused, 2));
     EXPECT_EQ(player().playCollection().itemCount(), 12);
