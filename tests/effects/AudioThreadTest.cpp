@@ -22,6 +22,8 @@ TEST_F(AudioThread, SoundPlaysOnWhileEverythingIsTurned) {
         while (!stopped) {
             std::ranges::copy(song, played.begin());
             const AllocationWatch watch;
+            if (rounds % 8 == 0) // as at a jump
+                CRaAudioEffectManager::Instance().Forget();
             play(played, 512);
             ++rounds;
         }
