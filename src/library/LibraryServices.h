@@ -2,6 +2,7 @@
 
 #include "library/device/DeviceMediaLibrary.h"
 #include "library/lists/ListTypeNormal.h"
+#include "library/records/MediaItem.h"
 
 #include <QVariantMap>
 #include <functional>
@@ -15,6 +16,9 @@ struct LibraryServices {
     // Keeps what is known of an online song, so that playing it needs no request.
     std::function<void(const QVariantMap &answer, const QString &key)> storeOnlineMusicDict =
         [](const QVariantMap &, const QString &) {};
+    // What else is kept by the song's names belongs to the new ones now. Any thread.
+    std::function<void(const MediaItem &before, const MediaItem &after)> songHasOtherNames =
+        [](const MediaItem &, const MediaItem &) {};
     // An address in the device's media library that the player may get ready with.
     std::function<void(const QUrl &url)> configGeminiWithUrl = [](const QUrl &) {};
 

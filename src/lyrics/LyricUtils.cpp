@@ -76,6 +76,11 @@ QString downloadedLyricFilePath(const MediaItem &song, bool trc) {
            fileNameThatFits(connectString(artistOf(song), titleOf(song)), Extensions[!trc]);
 }
 
+void keepDownloadedLyric(const MediaItem &before, const MediaItem &after) {
+    for (const bool trc : {true, false})
+        QFile::copy(downloadedLyricFilePath(before, trc), downloadedLyricFilePath(after, trc));
+}
+
 QString lyricCacheFilePath(const QString &identifier) {
     return lyricCacheDirectory() + identifier + ".lch";
 }

@@ -16,6 +16,8 @@ void ensureLyricPath();
 [[nodiscard]] QStringList localLyricFiles(const MediaItem &song);
 [[nodiscard]] QString localLyricFilePath(const MediaItem &song); // empty without one
 [[nodiscard]] QString downloadedLyricFilePath(const MediaItem &song, bool trc);
+// It is the song's under its new names too.
+void keepDownloadedLyric(const MediaItem &before, const MediaItem &after);
 
 // The results of a song's last search, and the one that was chosen.
 struct CloudCache {

@@ -28,9 +28,6 @@ TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
     song->setTrack(7);
     EXPECT_EQ(manager.addNewMediaItem(song), id);
     EXPECT_EQ(favorites(), QStringList("New"));
-
-    ASSERT_TRUE(manager.moveSongFiles({{Path, "/Documents/It's 100%/b.mp3"}}));
-    EXPECT_EQ(manager.mediaItemWithSongId(id)->contentOfURL(), "/Documents/It's 100%/b.mp3");
 }
 
 TEST_F(Songs, KeepTheirListsWhenTheyAreDownloadedAndDeleted) {

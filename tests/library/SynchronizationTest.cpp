@@ -1,11 +1,14 @@
 #include "LibraryFixture.h"
+#include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
+#include "library/database/ListDbOperator.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ManualClock.h"
 #include "support/TaggedSong.h"
 
 #include <QStorageInfo>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 
 namespace {
 
@@ -271,21 +274,110 @@ TEST_F(Synchronization, ForgetsNoSongOfAnEmptyMountPoint) {
     EXPECT_EQ(allTitles(), QStringList("Here"));
 }
 
+// A disk in memory, mounted at a folder for as long as it lives.
+class MountedDisk {
+public:
+    explicit MountedDisk(const QString &folder) : folder_(QFile::encodeName(folder)) {
+        isMounted_ = mount("tmpfs", folder_.constData(), "tmpfs", 0, nullptr) == 0;
+    }
+    ~MountedDisk() {
+        if (isMounted_)
+            umount2(folder_.constData(), MNT_DETACH);
+    }
+    MountedDisk(const MountedDisk &) = delete;
+    MountedDisk &operator=(const MountedDisk &) = delete;
+    explicit operator bool() const { return isMounted_; }
+
+private:
+    const QByteArray folder_;
+    bool isMounted_;
+};
+
+TEST_F(Synchronization, FindsTheSongsOfADiskThatIsMountedLater) {
+    QDir().mkpath(at("disk"));
+    song("here.mp3", "Here");
+    start();
+    const MountedDisk disk(at("disk"));
+    if (!disk)
+        GTEST_SKIP() << "Nothing may be mounted here";
+    song("disk/album/there.mp3", "There");
+    song("disk/too.mp3", "There too");
+    EXPECT_TRUE(becomes({"disk/album/there.mp3", "disk/too.mp3", "here.mp3"}));
+}
+
+TEST_F(Synchronization, KeepsLyricAndPictureOfASongThatIsTaggedAnew) {
+    writeSong(at("a.mp3"), {"Befor", "Ana", "First", "its sound"});
+    start();
+    const auto of = [](const MediaItem &song) {
+        return dataFolderPath() + "/Cache/picture/" + song.identifier() + ".pchache";
+    };
+    const auto before = manager.mediaItemsWithFilePath("/Documents/a.mp3");
+    writeFile(of(*before), "choice");
+    QStringList told;
+    libraryServices().songHasOtherNames = [&](const MediaItem &old, const MediaItem &now) {
+        told = {old.title(), now.title()};
+    };
+    end();
+    QFile::remove(at("a.mp3"));
+    writeSong(at("b.mp3"), {"Before", "Anna", "First", "its sound"});
+    start();
+    const auto after = manager.mediaItemsWithFilePath("/Documents/b.mp3");
+    ASSERT_TRUE(after);
+    EXPECT_EQ(after->songId(), before->songId());
+    EXPECT_TRUE(QFile::exists(of(*after)));
+    EXPECT_EQ(told, QStringList({"Befor", "Before"}));
+    libraryServices().songHasOtherNames = LibraryServices().songHasOtherNames;
+}
+
+// Its tables as they were before songs were known by their sound.
+TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
+    const auto makeOld = [&] {
+        end();
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+        ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+            .execute("DROP TABLE song_sound; DROP TABLE shelved_lately");
+    };
+    const auto hasAllFavorites = [&] { return permanent(PermanentList::Favorite)->itemCount == 3; };
+    const QTemporaryDir music;
+    for (const QString name : {"a", "b"})
+        writeSong(music.filePath("Music/" + name + ".mp3"), {name, "Anna"});
+    writeFile(music.filePath("Music/c.mp3"), testSound());
+    ASSERT_TRUE(Home::linkDocuments(music.filePath("Music")));
+    start();
+    const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
+    ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
+    makeOld();
+    if (GetParam())
+        start();
+    ASSERT_TRUE(QDir(music.path()).mkdir("Music/x") && rename("a.mp3", "x/1.mp3") &&
+                rename("c.mp3", "3.mp3"));
+    start();
+    EXPECT_TRUE(becomes({"3.mp3", "b.mp3", "x/1.mp3"}));
+    EXPECT_TRUE(comesTrue(hasAllFavorites));
+
+    // The copy was named long ago, and its lists were empty.
+    makeOld();
+    for (const QString name : {"3.mp3", "b.mp3", "x/1.mp3"}) {
+        QDir().mkpath(music.filePath("Copy/x"));
+        ASSERT_TRUE(QFile::copy(music.filePath("Music/" + name), music.filePath("Copy/" + name)));
+    }
+    ASSERT_TRUE(Home::linkDocuments(music.filePath("Copy")));
+    start();
+    EXPECT_TRUE(becomes({"3.mp3", "b.mp3", "x/1.mp3"}));
+    EXPECT_TRUE(comesTrue(hasAllFavorites));
+}
+
 TEST_F(Synchronization, ReadsNothingTwice) {
-    song("a.mp3", "As it was");
+    song("a.mp3", "Known");
     writeFile(at("album.mp3"), testSound());
     writeFile(at("album.cue"), "FILE x.mp3 MP3\nTITLE Part\nINDEX 1 0:0:0\nINDEX 2 0:2:0");
     ASSERT_TRUE(QFile::link(at("nowhere.mp3"), at("lost.mp3")));
     start();
-    QFile file(at("a.mp3"));
-    const auto time = QFileInfo(file).lastModified();
-    song("a.mp3", "As it is.");
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime));
     int announced = 0;
     const auto observation = Notices::KNotificationListNotify.observe([&] { ++announced; });
     end();
     EXPECT_EQ(start().progress().toRead, 0);
-    EXPECT_TRUE(allTitles().contains("As it was"));
     EXPECT_EQ(announced, 0);
 
     song("b.mp3", "New");

@@ -13,6 +13,7 @@ struct TaggedSong {
     QString title;
     QString artist = {};
     QString album = {};
+    QString sound = {}; // songs of one name sound the same; without one, as no other title does
 };
 
 inline void writeFile(const QString &path, const QByteArray &contents) {
@@ -27,7 +28,7 @@ inline QByteArray testSound(const char *name = "mp3-32-mpeg25.mp3") {
     return QByteArray(reinterpret_cast<const char *>(bytes.data()), qsizetype(bytes.size()));
 }
 
-// 4 seconds of music.
+// 4 seconds of music. What tells songs apart stands before the first frame, where players pass over it.
 inline void writeSong(const QString &path, const TaggedSong &song) {
     static const QByteArray sound = testSound();
     TagLib::ID3v2::Tag tag;
@@ -35,5 +36,6 @@ inline void writeSong(const QString &path, const TaggedSong &song) {
     tag.setArtist(song.artist.toStdWString());
     tag.setAlbum(song.album.toStdWString());
     const TagLib::ByteVector bytes = tag.render();
-    writeFile(path, QByteArray(bytes.data(), qsizetype(bytes.size())) + sound);
+    const QString &name = song.sound.isEmpty() ? song.title : song.sound;
+    writeFile(path, QByteArray(bytes.data(), qsizetype(bytes.size())) + name.toUtf8() + sound);
 }

@@ -45,14 +45,15 @@ QSet<FileAttribute> contents(const QString &path, bool withDirectories) {
         // Whoever opens a pipe or a device may wait for ever.
         if (!isDirectory && !S_ISREG(status.st_mode) && !S_ISLNK(status.st_mode))
             continue;
-        constexpr qint64 Milliseconds = 1000;
-        constexpr qint64 NanosecondsInOne = 1000000;
+        const auto milliseconds = [](const timespec &time) {
+            return qint64{time.tv_sec} * 1000 + time.tv_nsec / 1000000;
+        };
         FileAttribute attribute = {
             .name = QFile::decodeName(entry->d_name), .isDirectory = isDirectory, .isLink = isLink};
         if (!isDirectory) {
             attribute.size = status.st_size;
-            attribute.modified =
-                status.st_mtim.tv_sec * Milliseconds + status.st_mtim.tv_nsec / NanosecondsInOne;
+            attribute.modified = milliseconds(status.st_mtim);
+            attribute.changed = milliseconds(status.st_ctim);
         }
         entries.insert(attribute);
     }
@@ -113,8 +114,8 @@ QStringList subDirectories(const QString &directory, const QStringList &excluded
 } // namespace
 
 size_t qHash(const FileAttribute &entry, size_t seed) noexcept {
-    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.isDirectory, entry.isLink,
-                      static_cast<int>(entry.userAction));
+    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.changed, entry.isDirectory,
+                      entry.isLink, static_cast<int>(entry.userAction));
 }
 
 QStringList directoryEntries(const QString &directory, EntryKind kind) {

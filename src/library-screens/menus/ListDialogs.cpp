@@ -15,6 +15,9 @@
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
+#include <QHash>
+#include <algorithm>
+
 namespace ListDialogs {
 namespace {
 
@@ -85,6 +88,16 @@ int songsInside(const ListTypeNormal &folder) {
     return songs;
 }
 
+// Tracks of a cue sheet, the others of which stay: no file goes.
+bool shareTheirFilesWithOthers(const QList<MediaItemPtr> &songs) {
+    QHash<QString, int> tracks;
+    for (const auto &song : songs)
+        ++tracks[song->contentOfURL()];
+    return std::all_of(tracks.keyValueBegin(), tracks.keyValueEnd(), [](const auto &file) {
+        return ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(file.first) > file.second;
+    });
+}
+
 } // namespace
 
 QString defaultNewListName() {
@@ -134,7 +147,8 @@ void showDelete(const ListPtr &list) {
 
 void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
     auto files = songs;
-    auto message = Bundle::text("Delete File Note");
+    const bool leavesFiles = shareTheirFilesWithOthers(songs);
+    auto message = Bundle::text(leavesFiles ? "Delete Track Note" : "Delete File Note");
     if (files.removeIf([](const auto &song) { return song->locationType() == LocationType::MediaLibrary; }) >
         0)
         message += "\n（" + Bundle::text("Delete Authorized Failed") + "）";
@@ -144,7 +158,7 @@ void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
         confirmed();
         ListChanges::deleteFiles(files);
     };
-    askToConfirm(Bundle::text("Delete File"), message, {Unowned, discard});
+    askToConfirm(Bundle::text(leavesFiles ? "Delete" : "Delete File"), message, {Unowned, discard});
 }
 
 void showUncollect(const MediaItemPtr &song, Deferred<> done) {

@@ -3,6 +3,7 @@
 #include "foundation/text/Dates.h"
 #include "foundation/text/SortKey.h"
 #include "library/database/Schema.h"
+#include "library/database/Shelf.h"
 #include "library/database/StoredPath.h"
 
 using library::Statement;
@@ -41,6 +42,8 @@ ListDbOperator::ListDbOperator(const QString &path, Access access)
                 "PRAGMA cache_size = -8192;"
                 "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
     library::upgradeSchema(*this);
+    if (!isReadOnly)
+        library::shelf::ensureTables(*this);
     execute("PRAGMA synchronous = FULL");
     releasePages();
 }
@@ -121,12 +124,12 @@ void ListDbOperator::renameFolderName(const QString &newPath, const QString &old
     for (const auto &[id, path] : folders) {
         const auto renamed = newPath + path.mid(oldPath.size());
         if (const auto present = findFolder(renamed, identity); present && *present != id) {
-            Statement names(*this, "SELECT DISTINCT url FROM songinfo WHERE folderid = ?");
-            QStringList files;
-            for (names.bind(id); names.step();)
-                files.append(names.text(0));
-            for (const auto &file : files)
-                moveSongs(id, file, *present, file);
+            // Songs that the library has at the new place already are one with those that come.
+            run("UPDATE songinfo SET songvalid = 0 WHERE folderid = ? AND url IN"
+                " (SELECT url FROM songinfo WHERE folderid = ?)",
+                *present, id);
+            run("UPDATE songinfo SET folderid = ? WHERE folderid = ?", *present, id);
+            library::Shelf(*this).take("songvalid <= 0 AND type = 1");
             run("DELETE FROM folder WHERE id = ?", id);
         } else {
             run("UPDATE folder SET folder = ?, spelling = ?, foldervalid = 1 WHERE id = ?", renamed,
@@ -148,29 +151,25 @@ void ListDbOperator::deleteInvalidFolders() {
             "; UPDATE folder SET foldervalid = 1 WHERE foldervalid = 0");
 }
 
-bool ListDbOperator::moveSongs(int oldFolder, const QString &oldName, int newFolder, const QString &newName) {
-    if ((oldFolder == newFolder && oldName == newName) ||
-        !exists("SELECT 1 FROM songinfo WHERE folderid = ? AND url = ?", oldFolder, oldName))
-        return false;
-    run("DELETE FROM songinfo WHERE folderid = ? AND url = ?", newFolder, newName);
-    run("UPDATE songinfo SET folderid = ?, url = ?, urlspell = ? WHERE folderid = ? AND url = ?", newFolder,
-        newName, fileNameSortKey(newName), oldFolder, oldName);
-    return true;
+void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList &values) {
+    streamSongsInLists(condition, values);
+    // All memberships at once, which is much faster than song by song.
+    const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
+    for (const char *table : {"songinlist WHERE songid", "song_sound WHERE id"})
+        Statement(*this, QByteArray("DELETE FROM ") + table + " IN (SELECT id " + songs + ')')
+            .bindList(values)
+            .run();
+    Statement(*this, "DELETE " + songs).bindList(values).run();
 }
 
-void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList &values) {
+bool ListDbOperator::streamSongsInLists(const QByteArray &condition, const QVariantList &values) {
     Statement(*this, "UPDATE songinfo SET type = 2, url = '', urlspell = NULL, folderid = 0, size = 0,"
                      " embedpic = 0, beginpos = 0, time_modified = 0, songvalid = 1 WHERE type NOT IN (0, 2)"
                      " AND persistent_id > 0 AND id IN (SELECT songid FROM songinlist) AND " +
                          condition)
         .bindList(values)
         .run();
-    // All memberships at once, which is much faster than song by song.
-    const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
-    Statement(*this, "DELETE FROM songinlist WHERE songid IN (SELECT id " + songs + ')')
-        .bindList(values)
-        .run();
-    Statement(*this, "DELETE " + songs).bindList(values).run();
+    return changedRows() > 0;
 }
 
 qint64 databaseTime(const QDateTime &time) {

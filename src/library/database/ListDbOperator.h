@@ -40,13 +40,10 @@ public:
     void deleteFolderByFolderName(const QString &path, int identity);
     void deleteInvalidFolders(); // those marked so, with their songs
 
-    // The songs of a file that has moved. Songs that the library has at its new place make way for them.
-    // False when it knows none at the old one.
-    bool moveSongs(int oldFolder, const QString &oldName, int newFolder, const QString &newName);
-
-    // Takes the songs with files for which the condition on songinfo holds out of the library. One that the
-    // online service has too stays while it is in a list, and is streamed from then on.
+    // Deletes the songs with files for which the condition on songinfo holds, as the user wants it. One that
+    // the online service has too stays while it is in a list, and is streamed from then on.
     void removeSongs(const QByteArray &condition, const QVariantList &values = {});
+    bool streamSongsInLists(const QByteArray &condition, const QVariantList &values = {}); // that part alone
 };
 
 // The database counts time in whole seconds since 2001; 0 is never.

@@ -47,10 +47,9 @@ int rescueRows(Database &database, const QString &damagedPath) {
     int rescued = 0;
     Transaction rescue(database);
     QList<QByteArray> tables(std::begin(Tables), std::end(Tables));
-    if (damaged.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(shelf::Tables[0]))) {
-        shelf::createTables(database);
-        std::copy(std::begin(shelf::Tables), std::end(shelf::Tables), std::back_inserter(tables));
-    }
+    for (const char *table : shelf::Tables) // an older file may lack some
+        if (damaged.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table)))
+            tables.append(table);
     for (const QByteArray &table : tables) {
         Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
         const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);

@@ -2,9 +2,10 @@
 
 #include "foundation/text/SortKey.h"
 #include "foundation/text/Text.h"
-#include "library/database/StoredPath.h"
+#include "library/lists/SongQuery.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "platform/core/Home.h"
+#include "platform/core/RunLoop.h"
 
 #include <QFileInfo>
 
@@ -34,6 +35,21 @@ std::optional<qint64> modificationTime(const MediaItem &song) {
     return file ? knownTime(file->timeModified()) : std::nullopt;
 }
 
+bool isUsersFile(const MediaItem &song) {
+    return song.locationType() == LocationType::HomeRelative ||
+           song.locationType() == LocationType::AbsolutePath;
+}
+
+bool isPartOfFile(const MediaItem &song) {
+    const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song);
+    return file && file->isPartOfFile();
+}
+
+// In the table of sounds: a cue sheet's track is another song than its whole file.
+int beginOf(const MediaItem &song) {
+    return isPartOfFile(song) ? song.beginPos() : -1;
+}
+
 std::optional<QString> unlessEmpty(const QString &text) {
     return text.isEmpty() ? std::nullopt : std::optional(text);
 }
@@ -44,19 +60,19 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
     : database_(database),
       identity_(identity),
       deviceSong_(database, songWhere("persistent_id = ? AND type = 0")),
-      // The ids of the device's media library are other ones.
-      onlineSong_(database, songWhere("persistent_id = ? AND type <> 0"
+      // The ids of the device's media library are other ones. Tracks inside a file all carry its online song.
+      onlineSong_(database, songWhere("persistent_id = ? AND type <> 0 AND NOT EXISTS"
+                                      " (SELECT 1 FROM song_sound WHERE id = songinfo.id AND begin >= 0)"
                                       " ORDER BY folderid = ? AND url = ? AND track = ? DESC")),
       streamedSong_(database, songWhere("url = ? AND type = 2")),
-      songOfFile_(database, songWhere("folderid = ? AND url = ? AND type = ? AND track = ?")),
-      onlySongOfFile_(database, songWhere("folderid = ?1 AND url = ?2 AND type = ?3 AND beginpos = 0 AND"
-                                          " (SELECT count(*) FROM songinfo WHERE folderid = ?1 AND url = ?2)"
-                                          " = 1")),
+      songsOfFile_(database, "SELECT songinfo.id, time_modified, persistent_id, track, beginpos, duration,"
+                             " sound, begin FROM songinfo LEFT JOIN song_sound ON song_sound.id = songinfo.id"
+                             " WHERE folderid = ? AND url = ? AND type = ? ORDER BY songinfo.id"),
       markSeen_(database, "UPDATE songinfo SET songvalid = 1 WHERE id = ?"),
       insert_(database, "INSERT INTO songinfo(title, artist_id, album_id, url, duration, spelling, genre_id,"
-                        " type, mimetype, identifier, channels, rating, realBitrate, downloadURLList,"
-                        " MVURLList, auditionURLList)"
-                        " VALUES('', 0, 0, '', 0, '', 0, ?, '', '', 0, ?, ?, ?, ?, ?)"),
+                        " type, mimetype, identifier, channels, time_added, rating, realBitrate,"
+                        " downloadURLList, MVURLList, auditionURLList)"
+                        " VALUES('', 0, 0, '', 0, '', 0, ?, '', '', 0, ?, ?, ?, ?, ?, ?)"),
       // What a record doesn't know stays as it is.
       update_(database, "UPDATE songinfo SET songvalid = 1, type = ?, folderid = ?, url = ?, urlspell = ?,"
                         " persistent_id = ifnull(?, persistent_id), title = ?, spelling = ?, artist_id = ?,"
@@ -65,7 +81,8 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " year = ifnull(?, year), channels = ifnull(?, channels),"
                         " sample_rate = ifnull(?, sample_rate), comment = ifnull(?, comment),"
                         " mimetype = ifnull(?, mimetype), time_added = ifnull(?, time_added),"
-                        " time_modified = ifnull(?, time_modified) WHERE id = ?") {}
+                        " time_modified = ifnull(?, time_modified) WHERE id = ?"),
+      updateSound_(database, "REPLACE INTO song_sound(id, sound, begin, changed) VALUES(?, ?, ?, ?)") {}
 
 int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     const Place place = placeOf(song);
@@ -74,8 +91,16 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
         markSeen_.bind(row->id).run();
         return row->id;
     }
-    const int id = row ? row->id : add(song);
+    int id = row ? row->id : add(song);
+    if (row)
+        keepChoices(id, song);
     update(id, song, place);
+    if (!row && isUsersFile(song)) {
+        if (!shelf_)
+            shelf_.emplace(database_);
+        id = shelf_->welcome(id);
+    }
+    written_.insert(id);
     return id;
 }
 
@@ -91,7 +116,6 @@ SongWriter::Place SongWriter::placeOf(const MediaItem &song) {
 }
 
 std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Place &place) {
-    const int type = static_cast<int>(song.locationType());
     const auto rowOf = [&](Statement &statement) -> std::optional<Row> {
         if (!statement.step())
             return std::nullopt;
@@ -122,17 +146,42 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
 
     if (song.locationType() == LocationType::MediaLibrary)
         return rowOf(deviceSong_.bind(song.persistentID().value_or(0)));
-    // Tracks inside a file all carry the file's online song.
-    if (song.persistentID().value_or(0) > 0 && song.beginPos() == 0)
+    if (song.persistentID().value_or(0) > 0 && song.beginPos() == 0 && !isPartOfFile(song))
         if (const auto row =
                 rowOf(onlineSong_.bind(*song.persistentID(), place.folder, place.url, song.track())))
             return row;
     if (song.isMusicFromNetwork())
         return place.url.isEmpty() ? std::nullopt : rowOf(streamedSong_.bind(place.url));
-    if (const auto row = rowOf(songOfFile_.bind(place.folder, place.url, type, song.track())))
-        return row;
-    // The track number was edited.
-    return song.beginPos() == 0 ? rowOf(onlySongOfFile_.bind(place.folder, place.url, type)) : std::nullopt;
+    return findAtPlace(song, place);
+}
+
+// A song whose file holds another sound by now may go on elsewhere: it leaves its place to a new row.
+std::optional<SongWriter::Row> SongWriter::findAtPlace(const MediaItem &song, const Place &place) {
+    const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song);
+    const qint64 sound = file ? file->soundMark() : 0;
+    std::optional<Row> same, likely, only;
+    int count = 0;
+    for (songsOfFile_.bind(place.folder, place.url, static_cast<int>(song.locationType()));
+         songsOfFile_.step(); ++count) {
+        const Statement &row = songsOfFile_;
+        const bool isUnchanged = row.int64(1) == modificationTime(song).value_or(row.int64(1));
+        const bool hasItsId = song.onlineSongId() <= 0 || row.int64(2) == song.onlineSongId();
+        const Row found{row.integer(0), isUnchanged && hasItsId};
+        const bool hasItsTrack = row.integer(3) == song.track();
+        if (!hasItsTrack && written_.contains(found.id))
+            continue; // two tracks of a sheet may begin together
+        if (sound != 0 && !row.isNull(6)) {
+            if (row.int64(6) == sound && row.int64(7) == beginOf(song) && (!same || hasItsTrack))
+                same = found;
+        } else if (sound == 0 ||
+                   areEquallyLong(song.duration(), row.int64(5))) { // nobody has listened to it yet
+            if (hasItsTrack && !likely)
+                likely = found;
+            else if (row.integer(4) == 0 && song.beginPos() == 0)
+                only = found; // its track number was edited
+        }
+    }
+    return same ? same : likely ? likely : count == 1 ? only : std::nullopt;
 }
 
 // Two files of the user never share a row, though both may carry the same online song.
@@ -151,8 +200,9 @@ int SongWriter::add(const MediaItem &song) {
         return unlessEmpty(OnlineMusicUrlInfoModel::JSONStringWithUrlInfos(urls));
     };
     insert_
-        .bind(static_cast<int>(song.locationType()), song.rating(), song.realBitrate(),
-              list(song.downloadingURLLists()), list(song.MVURLLists()), list(song.auditionURLLists()))
+        .bind(static_cast<int>(song.locationType()), isUsersFile(song) ? databaseTime(RunLoop::date()) : 0,
+              song.rating(), song.realBitrate(), list(song.downloadingURLLists()), list(song.MVURLLists()),
+              list(song.auditionURLLists()))
         .run();
     return static_cast<int>(database_.lastInsertedId());
 }
@@ -187,6 +237,17 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
               song.identifier(), genre, year, channels, sampleRate, comment, mimeType, added,
               modificationTime(song), row)
         .run();
+    if (const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song); file && isUsersFile(song))
+        updateSound_
+            .bind(row, file->soundMark() ? std::optional(file->soundMark()) : std::nullopt, beginOf(*file),
+                  file->fileChanged())
+            .run();
+}
+
+void SongWriter::keepChoices(int row, const MediaItem &song) const {
+    const auto before = songsWhere(database_, "id = ?", row);
+    if (!before.isEmpty())
+        MediaItem::keepChoices(*before.first(), song);
 }
 
 } // namespace library

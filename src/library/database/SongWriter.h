@@ -1,15 +1,15 @@
 #pragma once
 
-#include "library/database/ListDbOperator.h"
+#include "library/database/Shelf.h"
 #include "library/records/MediaItem.h"
 
 #include <QHash>
+#include <QSet>
 
 namespace library {
 
 // Writes songs into the database, many in a row. A song that is there already keeps its row, and with it its
-// lists: also when its file has changed, when it has been downloaded, and when its file has a new name but
-// carries the same online song.
+// lists: also when its file has changed, has moved or was away, and when it has been downloaded.
 class SongWriter {
 public:
     // Files below the application's home belong to the folders of the identity.
@@ -32,9 +32,11 @@ private:
 
     Place placeOf(const MediaItem &song);
     std::optional<Row> find(const MediaItem &song, const Place &place);
+    std::optional<Row> findAtPlace(const MediaItem &song, const Place &place);
     [[nodiscard]] bool isOfAnotherFile(const Statement &row, const Place &place) const;
     int add(const MediaItem &song);
     void update(int row, const MediaItem &song, const Place &place);
+    void keepChoices(int row, const MediaItem &song) const;
 
     ListDbOperator &database_;
     const int identity_;
@@ -42,15 +44,17 @@ private:
     QHash<QString, int> artists_;
     QHash<QString, int> albums_;
     QHash<QString, int> genres_;
+    QSet<int> written_;
+    std::optional<Shelf> shelf_; // made for the first new song
 
     Statement deviceSong_;
     Statement onlineSong_;
     Statement streamedSong_;
-    Statement songOfFile_;
-    Statement onlySongOfFile_;
+    Statement songsOfFile_;
     Statement markSeen_;
     Statement insert_;
     Statement update_;
+    Statement updateSound_;
 };
 
 } // namespace library

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QString>
 #include <algorithm>
 
@@ -14,5 +15,18 @@ struct StoredPath {
     QString folder;
     QString name;
 };
+
+// A file as it was when its songs were written.
+struct StoredFile {
+    qint64 size = 0;
+    qint64 modified = 0; // in seconds since 2001
+    qint64 changed = 0;  // also by a new name, in milliseconds since 1970; older versions didn't note it
+
+    [[nodiscard]] bool isStill(const StoredFile &present) const {
+        return size == present.size && modified == present.modified &&
+               (changed == 0 || changed == present.changed);
+    }
+};
+using StoredFiles = QHash<QString, StoredFile>; // by their paths below the application's home
 
 } // namespace library

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "library/database/StoredPath.h"
 #include "library/lists/APPIdentifierItem.h"
 #include "library/lists/ListData.h"
 #include "library/lists/ListNotification.h"
@@ -19,6 +20,7 @@
 class ListDbOperator;
 namespace library {
 class Connections;
+class Shelf;
 class SongLists;
 } // namespace library
 
@@ -203,22 +205,31 @@ public:
     // touches a file.
 
     // When Documents leads to another folder than before, the songs outside it leave the library, to come
-    // back with their ids and lists when their folder does. Whether anything changed; nothing on a failure.
+    // back with their ids and lists when they are found again. Whether anything changed; nothing on a
+    // failure.
     std::optional<bool> followDocumentsLink();
 
-    struct StoredFile {
-        qint64 size;
-        qint64 modified; // as written with its songs, in seconds since 2001
-        bool operator==(const StoredFile &) const = default;
-    };
+    using StoredFiles = library::StoredFiles;
     // Nothing when the library can't be read.
-    [[nodiscard]] std::optional<QHash<QString, StoredFile>> storedFiles() const;
-    // All that these files hold now, one file after another. What else the library has of them leaves it.
+    [[nodiscard]] std::optional<StoredFiles> storedFiles() const;
+    // Songs that have left the library come back to it when their very file is among these. Whether any did.
+    bool takeBackSongsOfFiles(const StoredFiles &files);
+    // All that these files hold now, one file after another. What else the library has of them leaves it with
+    // the next call of removeSongsOfMissingFiles.
     bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs);
-    // Files that have moved, from where to where: their songs stay in their lists.
-    bool moveSongFiles(const QMap<QString, QString> &paths);
-    // Takes the songs of files that are really gone out of the library.
-    bool removeSongsOfMissingFiles(const QStringList &paths);
+    // Takes the songs of files that are really gone out of the library. They keep their lists, for the case
+    // that they come back. Songs that came after the newest one given may be theirs, newly made.
+    bool removeSongsOfMissingFiles(const QStringList &paths, std::optional<int> newestSongId = std::nullopt);
+    [[nodiscard]] int newestSongId() const;
+    // Once all files have been read: songs without one look for the file that is most like theirs. Whether
+    // the library has changed.
+    bool reuniteSongs();
+    struct Sound {
+        qint64 mark;
+        qint64 fileChanged; // as it is stored
+    };
+    // An older version hasn't noted how its files sound.
+    bool noteSoundsOfFiles(const QHash<QString, Sound> &sounds);
     // These are all folders there are; others leave the library unless they hold songs. True when there was
     // something to change.
     bool synchronizeFolders(const QSet<QString> &paths);
@@ -283,6 +294,8 @@ private:
     // to date and the change announced.
     bool changeSongsOfList(const ListPtr &list, ListChange change,
                            const std::function<void(ListDbOperator &database, int listId)> &work);
+    // A change to the songs of files, announced when it has changed any.
+    bool changeSongsOfFiles(const std::function<bool(ListDbOperator &database, library::Shelf &shelf)> &work);
     bool updateUrls(const char *update, const UrlInfos &urls, qint64 persistentId);
 
     const std::unique_ptr<library::Connections> database_;

@@ -8,35 +8,53 @@
 
 #include <QFileInfo>
 
+using library::StoredFile;
 using library::StoredPath;
 
 namespace {
 
-// Marks the songs of files to take away those that aren't written anew, all at once.
+int newestSong(const ListDbOperator &database) {
+    return static_cast<int>(database.integer("SELECT max(id) FROM songinfo").value_or(0));
+}
+
+// Marks the songs of files: those that aren't written anew leave the library with the next call of
+// ListManager::removeSongsOfMissingFiles.
 class SongMarks {
 public:
-    explicit SongMarks(ListDbOperator &database)
-        : database_(database),
-          mark_(database, "UPDATE songinfo SET songvalid = 0 WHERE url = ? AND folderid IN"
+    // The mark also says which song was the newest one then.
+    SongMarks(ListDbOperator &database, int newest)
+        : newest_(newest),
+          mark_(database, "UPDATE songinfo SET songvalid = -? WHERE url = ? AND folderid IN"
                           " (SELECT id FROM folder WHERE folder = ? AND appid = 1)") {}
 
     void add(const QString &path) {
         const StoredPath place(path);
-        mark_.bind(place.name, place.folder).run();
-        hasAny_ |= database_.changedRows() > 0;
-    }
-    void removeSongs() {
-        if (hasAny_)
-            database_.removeSongs("songvalid = 0");
+        mark_.bind(newest_, place.name, place.folder).run();
     }
 
 private:
-    ListDbOperator &database_;
+    const int newest_;
     library::Statement mark_;
-    bool hasAny_ = false;
 };
 
 } // namespace
+
+bool ListManager::changeSongsOfFiles(const std::function<bool(ListDbOperator &, library::Shelf &)> &work) {
+    QList<std::pair<int, int>> newIds;
+    const bool changed = database_->change([&](ListDbOperator &database) {
+        library::Shelf shelf(database);
+        const bool answer = work(database, shelf);
+        newIds = shelf.newIds();
+        return answer;
+    });
+    if (!changed)
+        return false;
+    if (!newIds.isEmpty())
+        Notices::SongsAreOneNow.postOnMain(newIds);
+    postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                ListChangeSubtype::SongsWritten);
+    return true;
+}
 
 std::optional<bool> ListManager::followDocumentsLink() {
     const QFileInfo documents(Home::documents());
@@ -45,82 +63,109 @@ std::optional<bool> ListManager::followDocumentsLink() {
         [&](ListDbOperator &database) { return std::optional(library::shelf::target(database) != target); });
     if (hasChanged != true)
         return hasChanged;
-    return database_->change([&](ListDbOperator &database) {
-        library::shelf::changeTarget(database, target);
-        return std::optional(true);
+    const bool followed = changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
+        shelf.changeTarget(target);
+        return true;
     });
+    return followed ? std::optional(true) : std::nullopt;
 }
 
-std::optional<QHash<QString, ListManager::StoredFile>> ListManager::storedFiles() const {
+std::optional<ListManager::StoredFiles> ListManager::storedFiles() const {
     return database_->use([](ListDbOperator &database) {
         library::Names folders(database, "folder", "folder");
-        library::Statement rows(database, "SELECT folderid, url, size, time_modified FROM songinfo"
-                                          " WHERE type = 1");
-        QHash<QString, StoredFile> files;
-        while (rows.step())
-            files.insert(folders[rows.int64(0)] + u'/' + rows.text(1), {rows.int64(2), rows.int64(3)});
+        library::Statement rows(database,
+                                "SELECT id, folderid, url, size, time_modified, songvalid FROM songinfo"
+                                " WHERE type = 1 ORDER BY id");
+        // Beside it in the same order, which is faster than to look each one up.
+        library::Statement sounds(database, "SELECT id, changed FROM song_sound ORDER BY id");
+        bool hasSounds = sounds.step();
+        StoredFiles files;
+        while (rows.step()) {
+            while (hasSounds && sounds.int64(0) < rows.int64(0))
+                hasSounds = sounds.step();
+            const bool isNoted = hasSounds && sounds.int64(0) == rows.int64(0);
+            const StoredFile file{rows.int64(3), rows.int64(4), isNoted ? sounds.int64(1) : 0};
+            const qsizetype count = files.size();
+            StoredFile &stored = files[folders[rows.int64(1)] + u'/' + rows.text(2)];
+            // Where the writing of its songs was interrupted, the file is read once more.
+            const bool isWhole = rows.integer(5) > 0 && (files.size() > count || stored.isStill(file));
+            stored = isWhole ? file : StoredFile();
+        }
         return std::optional(files);
     });
 }
 
+bool ListManager::takeBackSongsOfFiles(const StoredFiles &files) {
+    const bool isShelfEmpty = database_->use(
+        [](ListDbOperator &database) { return !database.exists("SELECT 1 FROM shelved_file"); });
+    return !isShelfEmpty &&
+           changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) { return shelf.giveBack(files); });
+}
+
 bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
-    const bool written = database_->change([&](ListDbOperator &database) {
+    return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &) {
         library::SongWriter writer(database, ListDbOperator::OwnFolders);
-        SongMarks marks(database);
+        SongMarks marks(database, newestSong(database));
         QString file;
         for (const auto &song : songs) {
             if (const auto path = song->contentOfURL(); path != file)
                 marks.add(file = path);
             writer.replaceSongInfo(*song, true);
         }
-        marks.removeSongs();
         return true;
     });
-    if (written)
-        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
-                                                    ListChangeSubtype::SongsWritten);
-    return written;
 }
 
-bool ListManager::moveSongFiles(const QMap<QString, QString> &paths) {
-    const bool moved = database_->change([&](ListDbOperator &database) {
-        QHash<QString, int> folders; // the table has no index for their paths
-        const auto rowOf = [&](const QString &folder) {
-            int &row = folders[folder];
-            return row ? row : row = database.getFolderIdWithValue(folder, ListDbOperator::OwnFolders);
-        };
-        for (const auto &[oldPath, newPath] : paths.asKeyValueRange()) {
-            const StoredPath from(oldPath), to(newPath);
-            // A song without a title is called by its file's name: the file is to be read again.
-            if (database.moveSongs(rowOf(from.folder), from.name, rowOf(to.folder), to.name))
-                database.run("UPDATE songinfo SET time_modified = 0 WHERE folderid = ? AND url = ?",
-                             rowOf(to.folder), to.name);
+int ListManager::newestSongId() const {
+    return database_->use([](ListDbOperator &database) { return newestSong(database); });
+}
+
+bool ListManager::removeSongsOfMissingFiles(const QStringList &paths, std::optional<int> newestSongId) {
+    if (!QFileInfo(Home::documents()).isDir())
+        return false;
+    return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &shelf) {
+        SongMarks marks(database, newestSongId.value_or(newestSong(database)));
+        for (const auto &path : paths)
+            if (isGone(Home::path() + path))
+                marks.add(path);
+        return shelf.take("songvalid <= 0 AND type = 1");
+    });
+}
+
+bool ListManager::reuniteSongs() {
+    const auto hasSomeToDo = [this] {
+        return database_->use(
+            [](ListDbOperator &database) { return database.exists("SELECT 1 FROM shelved_lately"); });
+    };
+    bool hasChanged = false;
+    while (hasSomeToDo()) {
+        bool isDone = false;
+        hasChanged |= changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
+            isDone = !shelf.reunite();
+            return true;
+        });
+        if (isDone)
+            break;
+    }
+    return hasChanged;
+}
+
+bool ListManager::noteSoundsOfFiles(const QHash<QString, Sound> &sounds) {
+    return database_->change([&](ListDbOperator &database) {
+        library::Statement note(
+            database, "INSERT OR IGNORE INTO song_sound(id, sound, begin, changed)"
+                      " SELECT id, ?, CASE WHEN beginpos > 0 OR (SELECT count(*) FROM songinfo AS part"
+                      " WHERE part.url = songinfo.url AND part.folderid = songinfo.folderid) > 1"
+                      " THEN beginpos ELSE -1 END, ? FROM songinfo WHERE url = ? AND folderid IN"
+                      " (SELECT id FROM folder WHERE folder = ? AND appid = 1)");
+        for (const auto &[path, sound] : sounds.asKeyValueRange()) {
+            const StoredPath place(path);
+            note.bind(sound.mark ? std::optional(sound.mark) : std::nullopt, sound.fileChanged, place.name,
+                      place.folder)
+                .run();
         }
         return true;
     });
-    if (moved)
-        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs);
-    return moved;
-}
-
-bool ListManager::removeSongsOfMissingFiles(const QStringList &paths) {
-    if (!QFileInfo(Home::documents()).isDir())
-        return false;
-    QStringList gone;
-    for (const auto &path : paths)
-        if (isGone(Home::path() + path))
-            gone.append(path);
-    const bool removed = database_->change([&](ListDbOperator &database) {
-        SongMarks marks(database);
-        for (const auto &path : gone)
-            marks.add(path);
-        marks.removeSongs();
-        return true;
-    });
-    if (removed && !gone.isEmpty())
-        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
-                                                    ListChangeSubtype::SongsWritten);
-    return removed;
 }
 
 bool ListManager::synchronizeFolders(const QSet<QString> &paths) {

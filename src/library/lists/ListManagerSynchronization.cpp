@@ -1,4 +1,5 @@
 #include "library/database/Connections.h"
+#include "library/database/Shelf.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
 
@@ -15,7 +16,8 @@ void write(ListDbOperator &database, int identity, const QList<MediaItemPtr> &so
 }
 
 void sweep(ListDbOperator &database) {
-    database.removeSongs("songvalid = 0");
+    database.removeSongs("songvalid <= 0 AND type = 0");
+    library::Shelf(database).take("songvalid <= 0 AND type <> 0");
     database.deleteInvalidFolders();
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/core/Notice.h"
 
+#include <QList>
 #include <QVariant>
 
 enum ListChange : unsigned {
@@ -35,4 +36,6 @@ struct LibraryChange {
 namespace Notices {
 // On the main thread after each change to the library, unless a synchronisation mutes it.
 inline constexpr Notice<LibraryChange> KNotificationListNotify{u"KNotificationListNotify"};
+// On the main thread, before the change itself: songs that were there twice go on as one, with the second id.
+inline constexpr Notice<QList<std::pair<int, int>>> SongsAreOneNow{u"SongsAreOneNow"};
 } // namespace Notices

@@ -108,8 +108,27 @@ SongLists::Key SongLists::Songs::addKey(QByteArrayView key) {
     return place;
 }
 
-bool SongLists::Songs::contains(Key key, const QByteArray &text) const {
-    return QByteArrayView(keys).sliced(key.start, key.size).contains(text);
+bool SongLists::Songs::contains(Key key, const Search &search) const {
+    const auto words = QByteArrayView(keys).sliced(key.start, key.size);
+    if (words.contains(search.text))
+        return true;
+    // Syllables are typed in one go: from the beginning of one on, the blanks don't count.
+    const auto isTypedFrom = [&](qsizetype place) {
+        for (const char letter : search.withoutBlanks) {
+            while (place < words.size() && words[place] == ' ')
+                ++place;
+            if (place == words.size() || words[place++] != letter)
+                return false;
+        }
+        return true;
+    };
+    for (qsizetype blank = -1; search.withoutBlanks.size() > 1;) {
+        if (words.size() - blank > search.withoutBlanks.size() && isTypedFrom(blank + 1))
+            return true;
+        if (blank = words.indexOf(' ', blank + 1); blank < 0)
+            break;
+    }
+    return false;
 }
 
 std::shared_ptr<const SongLists::Songs> SongLists::current(const Query &query, Remembered &remembered) {
@@ -170,9 +189,10 @@ ListDataPtr SongLists::contentsOf(const ListTypeNormal &list, GroupBy group, Ord
     const bool onlyLocal = list.hasOnlyLocal && !isFolder;
     // The keys of titles and artists hold their initials, their Latin reading and themselves.
     const auto text = list.searchText.toUtf8().toLower();
+    const Search search{text, QByteArray(text).replace(" ", "")};
     const auto data = std::make_shared<ListData>();
     for (const auto &row : songs->rows)
-        if ((text.isEmpty() || songs->contains(row.title, text) || songs->contains(row.artist, text)) &&
+        if ((text.isEmpty() || songs->contains(row.title, search) || songs->contains(row.artist, search)) &&
             !(onlyLocal && row.song->isMusicFromNetwork()))
             data->addObject({row.song, nullptr}, QStringView(&row.section, 1));
     return data;

@@ -34,6 +34,10 @@ private:
         QVariantList values;
         bool operator==(const Query &) const = default;
     };
+    struct Search {
+        QByteArray text; // in small letters
+        QByteArray withoutBlanks;
+    };
     struct Songs {
         Query query;
         quint64 version; // of the database
@@ -41,7 +45,7 @@ private:
         QByteArray keys = {};
 
         Key addKey(QByteArrayView key);
-        [[nodiscard]] bool contains(Key key, const QByteArray &text) const;
+        [[nodiscard]] bool contains(Key key, const Search &search) const;
     };
     struct Remembered {
         std::mutex lock; // held while the songs are read, so that two who want them read them once

@@ -43,6 +43,7 @@ ConcreteMediaItemPtr ConcreteMediaItem::concreteMediaItemWithCueSheetSong(const 
     part->setBeginPos(song.seconds);
     part->setDuration(length);
     part->setTrack(track);
+    part->isPartOfFile_ = true;
     return part;
 }
 

@@ -52,6 +52,11 @@ public:
     [[nodiscard]] const QDateTime &timeAdded() const noexcept { return timeAdded_; }
     [[nodiscard]] const QDateTime &timeModified() const noexcept { return timeModified_; }
     [[nodiscard]] const QDateTime &timeLastPlay() const noexcept { return timeLastPlay_; }
+    // What the file's sound is known by, whatever its tags say; 0 when that isn't known.
+    [[nodiscard]] qint64 soundMark() const noexcept { return soundMark_; }
+    [[nodiscard]] bool isPartOfFile() const noexcept { return isPartOfFile_; } // a cue sheet's track
+    // When the file got its contents or its name, in milliseconds since 1970; 0 when that isn't known.
+    [[nodiscard]] qint64 fileChanged() const noexcept { return fileChanged_; }
 
     void setYear(int year) noexcept { year_ = year; }
     void setChannels(int channels) noexcept { channels_ = channels; }
@@ -62,6 +67,8 @@ public:
     void setTimeAdded(const QDateTime &time) { timeAdded_ = time; }
     void setTimeModified(const QDateTime &time) { timeModified_ = time; }
     void setTimeLastPlay(const QDateTime &time) { timeLastPlay_ = time; }
+    void setSoundMark(qint64 mark) noexcept { soundMark_ = mark; }
+    void setFileChanged(qint64 milliseconds) noexcept { fileChanged_ = milliseconds; }
 
     [[nodiscard]] bool isEqual(const MediaItem &other) const override;
 
@@ -72,7 +79,10 @@ private:
     QDateTime timeAdded_;
     QDateTime timeModified_;
     QDateTime timeLastPlay_;
+    qint64 soundMark_ = 0;
+    qint64 fileChanged_ = 0;
     int year_ = 0;
     int channels_ = 0;
     int sampleRate_ = 0;
+    bool isPartOfFile_ = false;
 };

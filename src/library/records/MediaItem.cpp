@@ -175,7 +175,15 @@ void MediaItem::updateLyricPictureInfoOfOldIdentifier(const QString &oldIdentifi
         {"/Cache/picture/", ".pchache"}, {"/Cache/thumbnail/", ".thumb"}, {"/Cache/lyric/", ".lch"}};
     for (const auto &[folder, extension] : Caches) {
         const QString directory = dataFolderPath() + QLatin1String(folder);
-        QFile::rename(directory + oldIdentifier + QLatin1String(extension),
-                      directory + newIdentifier + QLatin1String(extension));
+        // Another song may have the same names.
+        QFile::copy(directory + oldIdentifier + QLatin1String(extension),
+                    directory + newIdentifier + QLatin1String(extension));
     }
+}
+
+void MediaItem::keepChoices(const MediaItem &before, const MediaItem &after) {
+    if (before.identifier() == after.identifier())
+        return;
+    updateLyricPictureInfoOfOldIdentifier(before.identifier(), after.identifier());
+    libraryServices().songHasOtherNames(before, after);
 }

@@ -139,6 +139,8 @@ public:
     // A song's cached files follow it when its identifier changes.
     static void updateLyricPictureInfoOfOldIdentifier(const QString &oldIdentifier,
                                                       const QString &newIdentifier);
+    // The same song has other names now: its lyric and picture follow it.
+    static void keepChoices(const MediaItem &before, const MediaItem &after);
 
 protected:
     MediaItem &operator=(const MediaItem &) = default;

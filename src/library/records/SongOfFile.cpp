@@ -4,6 +4,7 @@
 #include "foundation/text/Text.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/tags/SongTags.h"
+#include "library/tags/SoundMark.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
@@ -48,6 +49,8 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
     song->setMimeType(extension);
     song->setTimeAdded(orNow(file.birthTime()));
     song->setTimeModified(orNow(file.lastModified()));
+    song->setFileChanged(file.metadataChangeTime().toMSecsSinceEpoch());
+    song->setSoundMark(library::soundMark(path));
     return song;
 }
 

@@ -14,7 +14,7 @@ void DirectoryMoniter::start() {
     watcher_ = std::make_unique<FolderWatcher>(
         [self = weak_from_this()](const QString &directory) {
             if (const auto moniter = self.lock())
-                moniter->directoryDidChange(directory);
+                directory.isEmpty() ? moniter->disksDidChange() : moniter->directoryDidChange(directory);
         },
         queue_);
     monitorDirectory_.addMonitorDirectorys(monitorDirectory_.directory(), [this](const QString &directory) {
@@ -56,6 +56,19 @@ void DirectoryMoniter::forgetRemovedDirectorys() {
 void DirectoryMoniter::watch(const QString &directory) {
     if (!watcher_->add(directory))
         qWarning("Changes in %s will be seen at the next start only", qUtf8Printable(directory));
+}
+
+// A path may lead to another folder now: a mount point's, or one behind a link.
+void DirectoryMoniter::disksDidChange() {
+    const QString &root = monitorDirectory_.directory();
+    if (!monitorDirectory_.containDirectory(root))
+        return addDirectoryToMoniter(root);
+    QStringList changed = monitorDirectory_.renewDirectorys();
+    for (const auto &[directory, contents] : contentOfDirectorys_.asKeyValueRange())
+        if (std::any_of(contents.begin(), contents.end(), [](const auto &entry) { return entry.isLink; }))
+            changed.append(directory);
+    for (const auto &directory : std::as_const(changed))
+        directoryDidChange(directory);
 }
 
 void DirectoryMoniter::directoryDidChange(const QString &directory) {

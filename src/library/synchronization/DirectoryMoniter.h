@@ -34,7 +34,11 @@ public:
         return contentOfDirectorys_;
     }
 
+    // Some folder isn't quiet yet.
+    [[nodiscard]] bool isChanging() const noexcept { return !changingDirectorys_.isEmpty(); }
+
 private:
+    void disksDidChange();
     void directoryDidChange(const QString &directory);
     void checkChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &contents);
     void settle(const QString &directory, const QSet<FileAttribute> &contents);

@@ -12,47 +12,43 @@ struct PassProgress {
     std::atomic<int> toRead = 0;
 };
 
-// Brings the library in line with the files on the disk. Only what is new or has changed is read; a song
-// whose file has moved stays in its lists. No file is ever touched.
+// Brings the library in line with the files on the disk. Only what is new or has changed is read. No file is
+// ever touched.
 class FilePass {
 public:
-    // The files as they were last seen at rest, how to find all there are right now, and the folders whose
-    // songs stay although they can't be found.
-    FilePass(ListManager &lists, SongFiles files, std::function<SongFiles()> lookAgain,
-             const QStringList &outOfReach)
-        : lists_(lists),
-          files_(std::move(files)),
-          lookAgain_(std::move(lookAgain)),
-          outOfReach_(outOfReach) {}
+    // The files as they were last seen at rest, the folders that were looked into, by their paths below the
+    // application's home, and how to find all files there are right now.
+    FilePass(ListManager &lists, SongFiles files, const QSet<QString> &folders,
+             std::function<SongFiles()> lookAgain)
+        : lists_(lists), files_(std::move(files)), folders_(folders), lookAgain_(std::move(lookAgain)) {}
 
-    // True when the library has changed. It stops early, between two files, when it is told to.
-    bool run(const std::atomic<bool> &stopped, PassProgress &progress);
+    // True when the library has changed. It stops early, between two files, when it is told to. Whether some
+    // folder is still changing: a song that isn't found by its sound may yet come from there.
+    bool run(const std::atomic<bool> &stopped, PassProgress &progress, bool isChanging);
+
+    // Files that only an older version has read, with the time of their last change.
+    using Times = QHash<QString, qint64>;
+    [[nodiscard]] const Times &filesNeverHeard() const noexcept { return neverHeard_; }
 
 private:
     using State = std::pair<qint64, qint64>; // size and time, which survive a move
-    static State stateOf(const ListManager::StoredFile &file) { return {file.size, file.modified}; }
 
-    void addFilesThatLostTheirSheet(const QHash<QString, ListManager::StoredFile> &stored);
-    void compare(const QHash<QString, ListManager::StoredFile> &stored);
+    void addFilesThatLostTheirSheet(const ListManager::StoredFiles &stored);
+    void compare(const ListManager::StoredFiles &stored);
     [[nodiscard]] bool isMissing(const QString &path) const;
-    void findMovedFiles(const QHash<QString, ListManager::StoredFile> &stored);
-    QString formerPath(const QString &path, const MediaItem &song);
-    const QMultiHash<QString, QString> &goneSongs();
+    void findMovedFiles(const ListManager::StoredFiles &stored);
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
     ListManager &lists_;
     SongFiles files_;
+    const QSet<QString> folders_;
     const std::function<SongFiles()> lookAgain_;
-    const QStringList outOfReach_;
+    QStringList outOfReach_; // folders whose songs stay although they can't be found
     QStringList toRead_;
-    QSet<QString> known_; // of these, what the library has already
-    // Files of the library that are nowhere any more, and how to know them again: by their state, by that
-    // with their name, and by the song's identifier.
-    QHash<QString, ListManager::StoredFile> gone_;
-    QMultiHash<State, QString> goneFiles_;
-    QMultiHash<std::pair<QString, State>, QString> goneNamedFiles_;
-    QSet<QString> goneNames_;
-    std::optional<QMultiHash<QString, QString>> goneSongs_;
+    ListManager::StoredFiles unknown_; // of these, what the library doesn't have at all
+    Times neverHeard_;
+    QStringList gone_; // files of the library that are nowhere any more
+    QSet<State> goneStates_;
 };
 
 } // namespace library

@@ -53,6 +53,19 @@ void MonitorredDirectory::removeMonitorDirectorys(const QString &directory) {
     monitorDirectorys_ = QSet<QString>(paths_.cbegin(), paths_.cend());
 }
 
+QStringList MonitorredDirectory::renewDirectorys() {
+    QStringList renewed;
+    QHash<Identity, QString> paths;
+    for (const auto &[identity, path] : std::as_const(paths_).asKeyValueRange()) {
+        const auto now = identityOf(path).value_or(identity);
+        if (now != identity)
+            renewed.append(path);
+        paths.insert(now, path);
+    }
+    paths_ = paths;
+    return renewed;
+}
+
 std::optional<MonitorredDirectory::Identity> MonitorredDirectory::identityOf(const QString &directory) {
     struct stat status = {};
     if (stat(QFile::encodeName(directory).constData(), &status) != 0 || !S_ISDIR(status.st_mode))

@@ -18,6 +18,7 @@ public:
     using Look = std::function<QSet<FileAttribute>(const QString &directory)>;
     void addMonitorDirectorys(const QString &directory, const Look &look);
     void removeMonitorDirectorys(const QString &directory); // with all below it
+    QStringList renewDirectorys(); // answers those that are other folders than before
     [[nodiscard]] bool containDirectory(const QString &directory) const {
         return monitorDirectorys_.contains(directory);
     }

@@ -62,8 +62,8 @@ QDateTime SongFile::lastChange() const {
         sheet.isEmpty() ? modified : std::max(modified, sheetModified) + WithSheet, Qt::UTC);
 }
 
-ListManager::StoredFile SongFile::asStored() const {
-    return {size, databaseTime(lastChange())};
+StoredFile SongFile::asStored() const {
+    return {size, databaseTime(lastChange()), changed};
 }
 
 QList<MediaItemPtr> SongFile::readSongs(const QString &path) const {
@@ -80,6 +80,7 @@ QList<MediaItemPtr> SongFile::readSongs(const QString &path) const {
         parser.parse(sheet);
     whole->setSize(size);
     whole->setTimeModified(lastChange());
+    whole->setFileChanged(changed);
     QList<MediaItemPtr> songs;
     for (int track = 0; const CueSheetSong &song : parser.songs()) {
         ++track;
@@ -100,11 +101,12 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
     for (const auto &entry : contents) {
         if (entry.isDirectory || (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
             continue;
-        SongFile file = {.size = entry.size, .modified = entry.modified};
+        SongFile file = {.size = entry.size, .modified = entry.modified, .changed = entry.changed};
         if (!sheets.isEmpty())
             if (const FileAttribute *sheet = sheets.value(withoutExtension(entry.name))) {
                 file.sheet = directory + u'/' + sheet->name;
                 file.sheetModified = sheet->modified;
+                file.changed = std::max(file.changed, sheet->changed);
             }
         // A sheet may name a file of any kind.
         if (isSupportedMusicFile(entry.name) ||

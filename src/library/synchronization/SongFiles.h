@@ -18,10 +18,11 @@ struct SongFile {
     qint64 modified = 0; // milliseconds since 1970
     QString sheet = {};  // whole path
     qint64 sheetModified = 0;
+    qint64 changed = 0; // either of them, also when it got another name
 
     // Another time whenever there is something new to read, also when a sheet has come or gone.
     [[nodiscard]] QDateTime lastChange() const;
-    [[nodiscard]] ListManager::StoredFile asStored() const;
+    [[nodiscard]] StoredFile asStored() const;
 
     // The songs in it: the sheet's, else the whole file. None when there is no such file any more.
     [[nodiscard]] QList<MediaItemPtr> readSongs(const QString &path) const;

@@ -3,8 +3,9 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
-#include "library/synchronization/MissingDisks.h"
+#include "library/tags/SoundMark.h"
 #include "platform/core/ApplicationNotices.h"
+#include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
 #include <QFile>
@@ -15,6 +16,7 @@ namespace {
 
 const QString SynchronizedStatusKey = QStringLiteral("synchronizedStatus");
 constexpr Milliseconds UntilImport = std::chrono::seconds(2);
+constexpr Milliseconds UntilListening = std::chrono::seconds(1);
 
 // Once for each installation: downloads of older versions move to where the user finds them.
 void moveDownloadDir() {
@@ -142,11 +144,37 @@ void SongsSynchronizationManager::synchronizeFiles() {
     }
     library::addSongFiles(files, library::downloadDirectory(),
                           visibleContentsOfDirectory(library::downloadDirectory()));
-    const auto missing = library::foldersOfMissingDisks(
-        folders + QSet{filePathRelateToApplicationHome(library::downloadDirectory())}, files);
-    hasDatabaseChanged_ |=
-        library::FilePass(lists_, std::move(files), allSongFiles, missing).run(isStopped_, progress_);
+    isChanging_ = autoDirectoryWatcher_->isChanging();
+    library::FilePass pass(lists_, std::move(files),
+                           folders + QSet{filePathRelateToApplicationHome(library::downloadDirectory())},
+                           allSongFiles);
+    hasDatabaseChanged_ |= pass.run(isStopped_, progress_, isChanging_);
+    neverHeard_ = pass.filesNeverHeard();
+    listenSoon();
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
+}
+
+// An older version didn't note how its songs sound. There is no hurry: each start has its own work.
+void SongsSynchronizationManager::listenSoon() {
+    if (neverHeard_.isEmpty() || std::exchange(isToListen_, true))
+        return;
+    queue_.after(UntilListening, [this, watcher = std::weak_ptr(autoDirectoryWatcher_)] {
+        if (!watcher.lock())
+            return; // the program ends
+        isToListen_ = false;
+        listen();
+        listenSoon();
+    });
+}
+
+void SongsSynchronizationManager::listen() {
+    constexpr int FilesAtOnce = 100;
+    QHash<QString, ListManager::Sound> sounds;
+    for (auto file = neverHeard_.begin(); file != neverHeard_.end() && sounds.size() < FilesAtOnce;) {
+        sounds.insert(file.key(), {library::soundMark(Home::path() + file.key()), file.value()});
+        file = neverHeard_.erase(file);
+    }
+    lists_.noteSoundsOfFiles(sounds);
 }
 
 void SongsSynchronizationManager::synchronizeCachedSongs() {
@@ -178,8 +206,8 @@ void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
     };
     eachDirectory(Action::Removed, &DirectoryMoniter::removeDirectoryToMoniter);
     eachDirectory(Action::Added, &DirectoryMoniter::addDirectoryToMoniter);
-    // Many folders settle at the same time.
-    if (!changes.isEmpty() && !std::exchange(isPassDue_, true))
+    // Many folders settle at the same time. A pass that ran while others were changing has left some work.
+    if ((!changes.isEmpty() || isChanging_) && !std::exchange(isPassDue_, true))
         queue_.async([this] {
             if (!isStopped_)
                 synchronizeFiles();

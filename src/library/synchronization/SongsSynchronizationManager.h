@@ -52,6 +52,8 @@ private:
     void initDocumentsDirectoryWatcher();
     void synchronizeWhenAppLaunched();
     void synchronizeFiles();
+    void listenSoon();
+    void listen();
     void synchronizeCachedSongs();
     void synchronizedFinished();
     void didChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &changes) override;
@@ -66,7 +68,10 @@ private:
     std::atomic<SynchronizedStatus> status_ = SynchronizedStatus::NotStarted;
     std::atomic<bool> isStopped_ = false;
     library::PassProgress progress_;
+    library::FilePass::Times neverHeard_;
+    bool isToListen_ = false;
     bool isPassDue_ = false;
+    bool isChanging_ = false; // some folder was, during the last pass
     bool hasDatabaseChanged_ = false;
 
     Timer importTimer_; // main thread

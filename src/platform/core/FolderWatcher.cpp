@@ -5,6 +5,7 @@
 #include <QSet>
 #include <array>
 #include <cerrno>
+#include <fcntl.h>
 #include <mutex>
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -17,18 +18,21 @@ struct FolderWatcher::State : std::enable_shared_from_this<State> {
         : changed(std::move(handler)),
           queue(q),
           events(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)),
+          mounts(open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)),
           end(eventfd(0, EFD_CLOEXEC)) {}
     State(const State &) = delete;
     State &operator=(const State &) = delete;
     ~State() {
         close(events);
+        close(mounts);
         close(end);
     }
 
     const Handler changed;
     const DispatchQueue queue;
     const int events;
-    const int end; // readable when the watcher is gone
+    const int mounts; // in an error state after each change
+    const int end;    // readable when the watcher is gone
 
     std::mutex lock;                 // guards what follows
     QHash<int, QStringList> folders; // several paths may lead to one folder
@@ -36,12 +40,16 @@ struct FolderWatcher::State : std::enable_shared_from_this<State> {
     bool live = true;
 
     void follow() {
-        std::array<pollfd, 2> sources{{{events, POLLIN, 0}, {end, POLLIN, 0}}};
+        std::array<pollfd, 3> sources{{{events, POLLIN, 0}, {end, POLLIN, 0}, {mounts, POLLPRI, 0}}};
         while (poll(sources.data(), sources.size(), -1) >= 0 || errno == EINTR) {
             if (sources[1].revents != 0)
                 return;
             if (sources[0].revents != 0)
                 readEvents();
+            if (sources[2].revents != 0) {
+                const std::lock_guard guard(lock);
+                tell({QString()});
+            }
         }
     }
 
@@ -109,13 +117,12 @@ bool FolderWatcher::add(const QString &folder) {
 
 void FolderWatcher::remove(const QString &folder) {
     const std::lock_guard guard(state_->lock);
-    for (auto entry = state_->folders.begin(); entry != state_->folders.end(); ++entry) {
-        if (entry->removeAll(folder) == 0)
-            continue;
-        if (entry->isEmpty()) {
+    for (auto entry = state_->folders.begin(); entry != state_->folders.end();) {
+        if (entry->removeAll(folder) > 0 && entry->isEmpty()) {
             inotify_rm_watch(state_->events, entry.key());
-            state_->folders.erase(entry);
+            entry = state_->folders.erase(entry);
+        } else {
+            ++entry;
         }
-        return;
     }
 }

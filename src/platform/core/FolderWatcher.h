@@ -7,7 +7,8 @@
 
 // Tells that something happened in one of some folders: entries were added, removed, renamed, written or
 // changed, or the folder itself went. Sub-folders are folders of their own. Events say that it is time to
-// look, not what happened; several may arrive as one.
+// look, not what happened; several may arrive as one. An empty folder says that a disk was mounted or has
+// gone, so that any path may lead elsewhere.
 class FolderWatcher {
 public:
     using Handler = std::function<void(const QString &folder)>;

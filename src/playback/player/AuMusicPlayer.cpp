@@ -22,12 +22,22 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
         Notices::PlayerNotifdEdaru.observe([this](const auto &event) { PlayerNotifdEdaru(event); }));
     observations_.push_back(
         Notices::KNotificationListNotify.observe([this](const auto &change) { listChangedNotify(change); }));
+    observations_.push_back(Notices::SongsAreOneNow.observe([this](const auto &newIds) {
+        renumber(QList<MediaItemPtr>(playCollection_.items()) << currentMediaItem(), newIds);
+    }));
     observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
         [this](const auto &answer) { auditionUrlObtained(answer); }));
     observations_.push_back(Notices::SongsCollectionChanged.observe(
         [this](const auto &change) { collectedSongListChanged(change); }));
     observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
     followAudioSession();
+}
+
+void AuMusicPlayer::renumber(const QList<MediaItemPtr> &songs, const QList<std::pair<int, int>> &newIds) {
+    const QHash<int, int> ids(newIds.begin(), newIds.end());
+    for (const auto &song : songs)
+        while (song && ids.contains(song->songId())) // each time a smaller one
+            song->setSongId(ids[song->songId()]);
 }
 
 AuMusicPlayer::~AuMusicPlayer() {

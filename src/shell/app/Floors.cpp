@@ -15,6 +15,7 @@
 #include "library-screens/JoinLibraryScreens.h"
 #include "library/lists/ListManager.h"
 #include "look/JoinLook.h"
+#include "lyrics/JoinLyrics.h"
 #include "online-screens/JoinOnlineScreens.h"
 #include "online/JoinOnline.h"
 #include "platform/desktop/ScreenSaver.h"
@@ -60,6 +61,7 @@ void joinApplication() {
 void joinServices() {
     setupStorageDirectories(); // before the settings are written or the database is opened
     joinOnline();
+    joinLyrics();
     joinEffectSettings();
     engine::secureConnections() = openSecureConnection;
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {

@@ -68,6 +68,7 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(collectedListCount)
             .HOOK(favListWithOnlineSong)
             .HOOK(storeOnlineMusicDict)
+            .HOOK(songHasOtherNames)
             .leave(&Table::configGeminiWithUrl)
             .leave(&Table::deviceMediaLibrary)
             .andThatIsAll();

@@ -1,0 +1,8 @@
+#include "lyrics/JoinLyrics.h"
+
+#include "library/LibraryServices.h"
+#include "lyrics/LyricUtils.h"
+
+void joinLyrics() {
+    libraryServices().songHasOtherNames = LyricUtils::keepDownloadedLyric;
+}

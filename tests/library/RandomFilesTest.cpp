@@ -1,0 +1,437 @@
+// ORVAN_RANDOM_FILES="SEED STEPS" makes another and longer walk.
+#include "LibraryFixture.h"
+#include "library/database/ListDbOperator.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/ManualClock.h"
+#include "shell/random/Dice.h"
+#include "support/TaggedSong.h"
+
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <QRegularExpression>
+
+namespace {
+
+using std::chrono::milliseconds;
+
+// Does to a music folder what people and their programs do, while the library runs and between its starts.
+// Each file says in its sound which song it holds, so that one knows which songs the lists have to have.
+class RandomFiles : public LibraryFixture, public testing::WithParamInterface<std::pair<int, int>> {
+protected:
+    RandomFiles() {
+        QDir().mkpath(away);
+        name(home.path() + "/music");
+        for (int folder = 0; folder < 4; ++folder)
+            for (int number = 1; number <= 4; ++number)
+                write(QString("F%1/%2.mp3").arg(folder).arg(number),
+                      QString("song-%1-%2").arg(folder).arg(number), folder != 3);
+        QFile::copy(at("F0/1.mp3"), at("F0/Copy.mp3"));
+        for (const QString folder : {"F1", "F2"}) // only their names are the same
+            writeSong(at(folder + "/Same.mp3"), {"Same", "Anna", "First", "<same-" + folder + "|0>"});
+        for (const QString album : {"Live", "Studio"}) {
+            write("Albums/" + album + ".mp3", album);
+            writeSheet("Albums/" + album);
+        }
+        for (const char *list : {"Mine", "Yours"})
+            EXPECT_TRUE(manager.addMediaList(list));
+    }
+    ~RandomFiles() override { end(); }
+
+    // The disk
+
+    QString at(const QString &path) const { return root + u'/' + path; }
+    void name(const QString &folder) {
+        root = folder;
+        QDir().mkpath(root);
+        EXPECT_TRUE(Home::linkDocuments(root));
+    }
+    // The song's own name is what one hears; there may be several encodings of it.
+    void write(const QString &path, const QString &song, bool isTagged = true, int tags = 0,
+               int encoding = 0) {
+        const auto title = isTagged ? QString("%1 %2").arg(song).arg(tags) : QString();
+        writeSong(at(path),
+                  {title, isTagged ? "Anna" : "", "First", QString("<%1|%2>").arg(song).arg(encoding)});
+    }
+    void writeFlac(const QString &path, const QString &song) const {
+        QByteArray file = testSound("flac-mono.flac");
+        constexpr int Samples = 21;
+        constexpr int Digest = 26;
+        file.replace(Samples, 5, QByteArray("\xf0\x00\x02\xb1\x10", 5)); // 4 seconds
+        file.replace(Digest, 16, QCryptographicHash::hash(song.toUtf8(), QCryptographicHash::Md5));
+        writeFile(at(path), file + '<' + song.toUtf8() + "|flac>");
+    }
+    void writeSheet(const QString &album) const {
+        writeFile(at(album) + ".cue", "FILE x.mp3 MP3\nTRACK 1 AUDIO\nTITLE One\nINDEX 1 0:0:0\n"
+                                      "TRACK 2 AUDIO\nTITLE Two\nINDEX 1 0:2:0\n");
+    }
+    QStringList files(const QString &folder, const QStringList &names) const {
+        QStringList all;
+        for (QDirIterator file(folder, names, QDir::Files, QDirIterator::Subdirectories); file.hasNext();)
+            all.append(file.next().mid(folder.size() + 1));
+        all.sort();
+        return all;
+    }
+    QStringList music() const { return files(root, {"*.mp3", "*.flac"}); }
+    QStringList loose() const { return music().filter(QRegularExpression("^(?!Albums)")); }
+    QString anySong() { return dice.pick(loose()); }
+    QString newPath(const QString &old) { // a new name, perhaps in another folder
+        const QString folder = dice.oneIn(2) ? QFileInfo(old).path() : QString("F%1").arg(dice.below(6));
+        QDir().mkpath(at(folder));
+        return QString("%1/n%2.%3").arg(folder).arg(++counter).arg(QFileInfo(old).suffix());
+    }
+    static QString songIn(const QString &path) {
+        static const QRegularExpression mark("<([^|>]+)\\|\\w+>");
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
+        return mark.match(QString::fromLatin1(file.readAll())).captured(1);
+    }
+    bool isLoneEncoding(const QString &path) const {
+        const QString song = songIn(at(path));
+        int count = 0;
+        for (const QString &folder : {root, away})
+            for (const QString &file : files(folder, {"*.mp3", "*.flac"}))
+                count += songIn(folder + u'/' + file) == song;
+        return count == 1;
+    }
+
+    // The library
+
+    void start() {
+        SongsSynchronizationManager::sharedSynchronizedManager();
+        isRunning = true;
+    }
+    void end() {
+        SongsSynchronizationManager::releasesharedInstance();
+        isRunning = false;
+    }
+    void wait(milliseconds time) {
+        for (; isRunning && time > milliseconds(0); time -= milliseconds(250)) {
+            clock.advance(milliseconds(250));
+            RunLoop::settle();
+        }
+    }
+    // The library looks while things are in between.
+    void letItLook() {
+        if (isRunning)
+            return wait(milliseconds(dice.pick({500, 1500, 4000})));
+        if (dice.oneIn(2))
+            return;
+        start();
+        const bool isEndedEarly = dice.oneIn(4);
+        if (!isEndedEarly) {
+            EXPECT_TRUE(RunLoop::runUntil([] {
+                return SongsSynchronizationManager::sharedSynchronizedManager().isSynchronizationFinished();
+            }));
+        }
+        end();
+    }
+
+    // Which song each row has to be: by its file and its beginning.
+    QMap<QString, QString> songsOnDisk() const {
+        QMap<QString, QString> songs;
+        for (const QString &path : music()) {
+            const QString song = songIn(at(path));
+            if (!QFile::exists(at(path).chopped(QFileInfo(path).suffix().size()) + "cue")) {
+                songs[path + "|0"] = song;
+                continue;
+            }
+            songs[path + "|0"] = song + "#1";
+            songs[path + "|2"] = song + "#2";
+        }
+        return songs;
+    }
+    static QString placeOf(const MediaItem &song) {
+        return song.contentOfURL().mid(QStringLiteral("/Documents/").size()) + u'|' +
+               QString::number(song.beginPos());
+    }
+    QList<MediaItemPtr> songsOf(const QString &list) const {
+        const auto found =
+            list.isEmpty() ? permanent(PermanentList::AllSong) : manager.userdefinedListByListName(list);
+        return found ? manager.listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
+    }
+    // What is wrong in the library; empty when nothing is.
+    QString fault() const {
+        const auto songs = songsOnDisk();
+        const auto read = manager.storedFiles().value_or(ListManager::StoredFiles());
+        for (const QString &path : music())
+            if (read.value("/Documents/" + path).changed <
+                QFileInfo(at(path)).metadataChangeTime().toMSecsSinceEpoch())
+                return path + " was not read";
+        QStringList places;
+        for (const auto &song : songsOf({})) {
+            places.append(placeOf(*song));
+            const QString effect = manager.effectDataForSong(song->songId());
+            if (!effect.isNull() && effect != songs.value(placeOf(*song)))
+                return "the effect of " + effect + " is on " + songs.value(placeOf(*song));
+        }
+        places.sort();
+        if (places != songs.keys())
+            return "there are\n" + places.join(u'\n') + "\nin place of\n" + songs.keys().join(u'\n');
+        const QSet<QString> present(songs.cbegin(), songs.cend());
+        for (const auto &[list, wanted] : lists.asKeyValueRange()) {
+            QSet<QString> held;
+            for (const auto &song : songsOf(list))
+                held.insert(songs.value(placeOf(*song)));
+            if (const auto lost = (wanted & present) - held; !lost.isEmpty())
+                return list + " has lost " + lost.values().join(u' ');
+            if (const auto wrong = held - wanted; !wrong.isEmpty())
+                return list + " has wrongly " + wrong.values().join(u' ');
+        }
+        return {};
+    }
+    void expectNothingLost(const std::string &step) {
+        if (!isRunning)
+            start();
+        const auto isRight = [this] {
+            clock.advance(milliseconds(500));
+            return fault().isEmpty();
+        };
+        if (!RunLoop::runUntil(isRight, std::chrono::seconds(10)) || !RunLoop::settle())
+            FAIL() << fault().toStdString() << "\nafter" << log << "\n" << step;
+        wait(milliseconds(3000)); // it has to stay so
+        ASSERT_EQ(fault().toStdString(), "") << "later, after" << log << "\n" << step;
+        log += "\n" + step;
+    }
+
+    // What people do
+
+    std::string choose() { // the lists themselves change, too
+        const auto songs = songsOf({});
+        const auto song = dice.pick(songs);
+        const QString name = songsOnDisk().value(placeOf(*song));
+        const QString list = dice.pick(QStringList{"Mine", "Yours"});
+        if (dice.oneIn(6)) {
+            manager.bindSong(song->songId(), name);
+            return "binds an effect to " + name.toStdString();
+        }
+        EXPECT_TRUE(manager.addMediaItem({song}, manager.userdefinedListByListName(list)));
+        lists[list].insert(name);
+        return "puts " + name.toStdString() + " into " + list.toStdString();
+    }
+    std::string rename() {
+        const QString from = anySong(), to = newPath(from);
+        QFile::rename(at(from), at(to));
+        return "renames " + (from + " to " + to).toStdString();
+    }
+    std::string renameFolderTwice() {
+        const QString folder = QFileInfo(anySong()).path();
+        QDir().rename(at(folder), at("between"));
+        letItLook();
+        QDir().rename(at("between"), at(folder + 'x'));
+        return "renames twice " + folder.toStdString();
+    }
+    std::string sort() {
+        std::string told = "sorts";
+        for (int count = 2 + dice.below(3); count > 0; --count) {
+            told += ' ' + rename();
+            writeFile(at("F1/notes.txt"), QByteArray::number(++counter));
+            wait(milliseconds(500));
+        }
+        return told;
+    }
+    std::string takeAway() {
+        const QString from = anySong();
+        QFile::rename(at(from), away + QString("/%1.%2").arg(++counter).arg(QFileInfo(from).suffix()));
+        letItLook();
+        return "takes away " + from.toStdString();
+    }
+    std::string bringBack() {
+        const auto gone = files(away, {"*"});
+        if (gone.isEmpty())
+            return "nothing";
+        const QString from = dice.pick(gone), to = newPath(from);
+        QFile::rename(away + u'/' + from, at(to));
+        return "brings back " + to.toStdString();
+    }
+    std::string writeAnew() {
+        const QString path = anySong();
+        QFile file(at(path));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        const QByteArray bytes = file.readAll();
+        file.remove();
+        letItLook();
+        writeFile(at(path), bytes);
+        return "writes anew " + path.toStdString();
+    }
+    std::string copyFirst() {
+        const QString from = anySong(), to = newPath(from);
+        QFile::copy(at(from), at(to));
+        letItLook();
+        QFile::remove(at(from));
+        return "copies, then deletes " + (from + ' ' + to).toStdString();
+    }
+    std::string encodeAnew() {
+        const QString path = anySong();
+        if (!isLoneEncoding(path) || path.endsWith("flac"))
+            return "nothing";
+        const QString song = songIn(at(path));
+        if (dice.oneIn(2)) {
+            writeFlac(path.chopped(3) + "flac", song);
+            letItLook();
+            QFile::remove(at(path));
+            return "has a better file beside " + path.toStdString();
+        }
+        const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
+        writeSong(at(path), {before->artist().isEmpty() ? QString() : before->title(), before->artist(),
+                             before->album(), QString("<%1|%2>").arg(song).arg(++counter)});
+        return "has a better file at " + path.toStdString();
+    }
+    std::string tag() {
+        const QString from = anySong(), to = dice.oneIn(2) ? newPath(from) : from;
+        if (from.endsWith("flac"))
+            return "nothing";
+        QFile file(at(from));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        const QString mark =
+            QRegularExpression("<[^>]+>").match(QString::fromLatin1(file.readAll())).captured();
+        file.remove();
+        writeSong(at(to), {"Title " + QString::number(++counter), "Berta", "Second", mark});
+        return "tags " + (from + " as " + to).toStdString();
+    }
+    std::string swap() {
+        const QString one = anySong(), other = anySong();
+        if (one == other || QFileInfo(one).suffix() != QFileInfo(other).suffix())
+            return "nothing";
+        QFile::rename(at(one), at("between.tmp"));
+        QFile::rename(at(other), at(one));
+        QFile::rename(at("between.tmp"), at(other));
+        return "swaps " + (one + " and " + other).toStdString();
+    }
+    std::string renumber() {
+        const QString folder = QFileInfo(anySong()).path();
+        const auto numbered = files(at(folder), {"?.*"});
+        for (auto name = numbered.crbegin(); name != numbered.crend(); ++name)
+            QFile::rename(at(folder + u'/' + *name),
+                          at(folder + u'/' + QChar(name->front().unicode() + 1) + name->mid(1)));
+        return "renumbers " + folder.toStdString();
+    }
+    std::string handleSheets() {
+        const QString album = "Albums/" + dice.pick(files(at("Albums"), {"*.mp3"})).chopped(4);
+        const QString newName = QString("Albums/a%1").arg(++counter);
+        const bool hasSheet = QFile::exists(at(album) + ".cue");
+        switch (dice.below(3)) {
+        case 0:
+            if (hasSheet)
+                QFile::rename(at(album) + ".cue", at(newName) + ".cue");
+            letItLook();
+            QFile::rename(at(album) + ".mp3", at(newName) + ".mp3");
+            break;
+        case 1:
+            QFile::remove(at(album) + ".cue");
+            letItLook();
+            writeSheet(album);
+            break;
+        default:
+            hasSheet ? void(QFile::remove(at(album) + ".cue")) : writeSheet(album);
+        }
+        return "handles the sheet of " + album.toStdString();
+    }
+    std::string nameAnotherFolder() {
+        end();
+        const QString former = root, next = home.path() + QString("/music%1").arg(++counter);
+        const bool isCopied = dice.oneIn(2);
+        if (isCopied) { // as "cp" does: with new times, or as "cp -a"
+            const bool keepsTimes = dice.oneIn(2);
+            for (const QString &path : files(former, {"*"})) {
+                QDir().mkpath(QFileInfo(next + u'/' + path).path());
+                QFile copy(next + u'/' + path);
+                EXPECT_TRUE(QFile::copy(former + u'/' + path, copy.fileName()));
+                if (keepsTimes && copy.open(QIODevice::ReadWrite))
+                    copy.setFileTime(QFileInfo(former + u'/' + path).lastModified(),
+                                     QFileDevice::FileModificationTime);
+            }
+            name(next);
+        } else { // first the empty folder, then the songs
+            name(next);
+            letItLook();
+            QDir(next).removeRecursively();
+            EXPECT_TRUE(QDir().rename(former, next));
+        }
+        return isCopied ? "names a copy" : "names another folder and moves all there";
+    }
+    std::string startWithoutTheFolder() {
+        end();
+        QDir().rename(root, root + "-away");
+        letItLook();
+        QDir().rename(root + "-away", root);
+        return "has the disk away";
+    }
+    std::string installTheNewVersion() { // the old one didn't know how songs sound
+        if (!files(away, {"*"}).isEmpty())
+            return "nothing";
+        end();
+        const auto closeLibrary = [this] {
+            for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+                library->closeIdleConnections();
+        };
+        closeLibrary();
+        ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+            .execute(
+                "DROP TABLE song_sound; DROP TABLE shelved_lately; DELETE FROM shelved_file;"
+                "DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist; DELETE FROM shelved_songpic");
+        closeLibrary();
+        const auto songs = songsOnDisk(); // nor did it keep any others
+        for (auto &list : lists)
+            list &= QSet<QString>(songs.cbegin(), songs.cend());
+        return "installs the new version";
+    }
+
+    std::string step() {
+        struct Step {
+            std::string (RandomFiles::*make)();
+            double weight;
+        };
+        static constexpr Step Steps[] = {{&RandomFiles::choose, 6},
+                                         {&RandomFiles::rename, 2},
+                                         {&RandomFiles::renameFolderTwice, 1},
+                                         {&RandomFiles::sort, 2},
+                                         {&RandomFiles::takeAway, 2},
+                                         {&RandomFiles::bringBack, 2},
+                                         {&RandomFiles::writeAnew, 2},
+                                         {&RandomFiles::copyFirst, 2},
+                                         {&RandomFiles::encodeAnew, 2},
+                                         {&RandomFiles::tag, 2},
+                                         {&RandomFiles::swap, 2},
+                                         {&RandomFiles::renumber, 2},
+                                         {&RandomFiles::handleSheets, 3},
+                                         {&RandomFiles::nameAnotherFolder, 1},
+                                         {&RandomFiles::startWithoutTheFolder, 1},
+                                         {&RandomFiles::installTheNewVersion, 1}};
+        const auto make = dice.pickWeighted(Steps).make;
+        if (make != &RandomFiles::choose && dice.oneIn(2))
+            end();
+        // All songs last as long: of two files of one name, one would pass for a copy of the other.
+        for (const QString &path : music().filter(".flac"))
+            if (QFile::exists(at(path.chopped(4) + "mp3")))
+                QFile::rename(at(path), at(newPath(path)));
+        return (isRunning ? "" : "while closed: ") + (this->*make)();
+    }
+
+    ManualClock clock;
+    Dice dice{static_cast<unsigned>(GetParam().first)};
+    const QString away = home.path() + "/away";
+    QString root;
+    int counter = 0;
+    bool isRunning = false;
+    QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}};
+    std::string log;
+};
+
+// The seed and the number of steps.
+std::vector<std::pair<int, int>> walks() {
+    const auto chosen = qEnvironmentVariable("ORVAN_RANDOM_FILES").split(u' ', Qt::SkipEmptyParts);
+    if (chosen.size() == 2)
+        return {{chosen[0].toInt(), chosen[1].toInt()}};
+    return {{1, 25}, {2, 25}, {3, 25}, {4, 25}};
+}
+INSTANTIATE_TEST_SUITE_P(Walk, RandomFiles, testing::ValuesIn(walks()));
+
+TEST_P(RandomFiles, NeverCostASongItsLists) {
+    expectNothingLost("the beginning");
+    for (int i = 0; i < 12; ++i)
+        choose();
+    for (int steps = GetParam().second; steps > 0 && !HasFatalFailure(); --steps)
+        expectNothingLost(step());
+}
+
+} // namespace

@@ -1,0 +1,60 @@
+#include "PlayerFixture.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "playback/queue/SongsOfList.h"
+#include "support/TaggedSong.h"
+
+namespace {
+
+using testing::IsEmpty;
+
+// The player over the real library, which follows the disk.
+class MovedSong : public PlayerFixture {
+protected:
+    static QString at(const QString &name) { return Home::documents() + u'/' + name; }
+    static MediaItemPtr songAt(const QString &name) {
+        return ListManager::sharedListManager().mediaItemsWithFilePath("/Documents/" + name);
+    }
+    bool comesTrue(const std::function<bool()> &condition) {
+        return RunLoop::runUntil([&] {
+            clock.advance(std::chrono::seconds(1));
+            return condition();
+        });
+    }
+};
+
+TEST_F(MovedSong, GoesOnPlayingAndStaysTheSongOfTheBar) {
+    for (const QString name : {"Morning", "Noon", "Night"})
+        writeSong(at(name + ".mp3"), {name, "Anna"});
+    QDir().mkpath(at("Sorted"));
+    auto &library = ListManager::sharedListManager();
+    ASSERT_TRUE(library.ensureDBExecutable());
+    const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return files.isSynchronizationFinished(); }));
+    const auto all = library.permanentListByPermanentListType(PermanentList::AllSong);
+    player.setPlayerList(all, songsOfList(*all));
+    player.playMediaItem(songAt("Noon.mp3"));
+    prepare();
+    engine->takeCommands();
+    const int id = player.currentMediaItem()->songId();
+
+    ASSERT_TRUE(QFile::rename(at("Noon.mp3"), at("Sorted/1.mp3")));
+    EXPECT_TRUE(comesTrue([] { return songAt("Sorted/1.mp3") && !songAt("Noon.mp3"); }));
+    clock.advance(std::chrono::seconds(10));
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_EQ(player.currentMediaItem()->songId(), id);
+    EXPECT_EQ(songAt("Sorted/1.mp3")->songId(), id);
+
+    // The copy is heard, and the older one of both goes.
+    ASSERT_TRUE(QFile::copy(at("Sorted/1.mp3"), at("Sorted/2.mp3")));
+    EXPECT_TRUE(comesTrue([] { return songAt("Sorted/2.mp3") != nullptr; }));
+    player.playMediaItem(songAt("Sorted/2.mp3"));
+    prepare();
+    engine->takeCommands();
+    ASSERT_TRUE(QFile::remove(at("Sorted/1.mp3")));
+    EXPECT_TRUE(comesTrue([] { return !songAt("Sorted/1.mp3"); }));
+    clock.advance(std::chrono::seconds(10));
+    EXPECT_THAT(commands(), IsEmpty());
+    EXPECT_EQ(player.currentMediaItem()->songId(), songAt("Sorted/2.mp3")->songId());
+}
+
+} // namespace
