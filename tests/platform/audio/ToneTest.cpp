@@ -160,10 +160,13 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
             const auto now = device.playUntil(until);
             heard.insert(heard.end(), now.begin(), now.end());
             EXPECT_LT(sharpestBend(heard), 150) << what;
-            heard.assign(now.end() - 4, now.end());
+            heard.erase(heard.begin(), heard.end() - std::min<std::ptrdiff_t>(4, std::ssize(heard)));
         };
-        const auto passes = [&](int position) {
-            return [&, position] { return player->GetPosition() > position; };
+        const auto passes = [&](int position) { // not where it was before
+            return [&, position] {
+                const int now = player->GetPosition();
+                return now > position && now < position + 1000;
+            };
         };
 
         player->SetDataSourceSync(song);
