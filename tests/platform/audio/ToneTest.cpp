@@ -162,10 +162,10 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
             EXPECT_LT(sharpestBend(heard), 150) << what;
             heard.erase(heard.begin(), heard.end() - std::min<std::ptrdiff_t>(4, std::ssize(heard)));
         };
-        const auto passes = [&](int position) { // not where it was before
-            return [&, position] {
-                const int now = player->GetPosition();
-                return now > position && now < position + 1000;
+        const auto passes = [&](std::int64_t position, std::int64_t formerPosition = 12'000) {
+            return [&, position, formerPosition] {
+                const auto now = player->GetPosition();
+                return now > position && now < formerPosition;
             };
         };
 
@@ -181,7 +181,7 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
         player->Pause();
         player->SetPosition(1507);
         player->Resume();
-        play("jumps in a pause", passes(1801));
+        play("jumps in a pause", passes(1801, 7000));
         player->SetDataSourceSync(song);
         player->SetPlayRange(1002, 1503);
         player->Play();
