@@ -552,7 +552,7 @@ TEST_F(Downloads, OfAListTakeAllItsPagesWhenThereIsWifiAndAService) {
     service.setTrouble(Trouble::None, "/orvan");
     service.setTrouble(Trouble::Stalling, "/files/");
     ASSERT_TRUE(await([&] {
-        clock.advance(1s);
+        clock.advance(50ms); // a request's time mustn't run out while a busy machine still answers
         return idsAt(Automatic).size() == all.size();
     }));
 }

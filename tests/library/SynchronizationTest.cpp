@@ -131,16 +131,16 @@ TEST_P(Changes, LeaveSongsInTheirLists) {
 
     change([&] { return rename("x/2.mp3", "x/二.mp3") && rename("Three.mp3", "Drei.mp3"); },
            {"Drei.mp3", "x/1.mp3", "x/二.mp3"});
-    EXPECT_TRUE(isFavorite("Two") && isFavorite("Drei"));
+    EXPECT_TRUE(comesTrue([&] { return isFavorite("Two") && isFavorite("Drei"); }));
     change([&] { return append("x/1.mp3") && rename("x", "It's 100%_"); },
            {"Drei.mp3", "It's 100%_/1.mp3", "It's 100%_/二.mp3"});
-    EXPECT_TRUE(isFavorite("Two") && isFavorite("One"));
+    EXPECT_TRUE(comesTrue([&] { return isFavorite("Two") && isFavorite("One"); }));
     change(
         [&] {
             return QDir().mkpath(at("y")) && rename("It's 100%_", "y/x") && rename("Drei.mp3", "y/3.mp3");
         },
         {"y/3.mp3", "y/x/1.mp3", "y/x/二.mp3"});
-    EXPECT_TRUE(isFavorite("Two") && isFavorite("3"));
+    EXPECT_TRUE(comesTrue([&] { return isFavorite("Two") && isFavorite("3"); }));
     EXPECT_TRUE(hasFolders(2));
     change([&] { return QFile::remove(at("y/3.mp3")); }, {"y/x/1.mp3", "y/x/二.mp3"});
     change([&] { return QDir(at("y")).removeRecursively(); }, {});

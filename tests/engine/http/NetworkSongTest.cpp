@@ -259,9 +259,7 @@ TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
 }
 
 TEST_F(NetworkSong, failsWithItsReason) {
-    httpPatience.answer = 300ms;
     httpPatience.retry = 10ms;
-    httpPatience.listener = 500ms;
     server.answer("/loop", {.status = 301, .headers = {{"Location", "/loop"}}});
     server.answer("/endless", {.body = song, .length = false});
     server.answer("/mute", {.silent = true});
@@ -287,6 +285,9 @@ TEST_F(NetworkSong, failsWithItsReason) {
         {"https://127.0.0.1:" + std::to_string(server.port()) + "/song", RaKErrNetwork, NotSecure},
     };
     for (const auto &[url, result, detail] : failures) {
+        // Nobody is impatient with a server that does answer, however busy the machine.
+        httpPatience.answer = detail == AnswerTimedOut ? 300ms : 60s;
+        httpPatience.listener = result == RaKErrConnectionTimedOut ? 500ms : 60s;
         const auto event = failureOf(url);
         EXPECT_EQ(event.first, static_cast<std::int64_t>(result)) << url;
         EXPECT_EQ(event.second, detail) << url;

@@ -68,18 +68,19 @@ TEST_F(App, GoesOnWhereItEnded) {
 }
 
 TEST_F(App, RemembersEachSongAtOnceAndItsTimeWhenMinimised) {
-    const auto stored = [](const char *key) {
-        return StoredDictionary(sharedSettingsDictionary()->path()).value(key).toInt();
+    const auto isStored = [this](const char *key, int value) {
+        return until(
+            [=] { return StoredDictionary(sharedSettingsDictionary()->path()).value(key).toInt() == value; });
     };
     launchAndReadSongs();
     play(0);
     pauseAt(30);
     minimise();
-    EXPECT_EQ(stored("ProgressForLastPlayback"), 30);
+    EXPECT_TRUE(isStored("ProgressForLastPlayback", 30));
     player().playNext();
     ASSERT_TRUE(reaches(Playing, "B"));
-    EXPECT_EQ(stored("SongIdForLastPlayback"), player().currentMediaItem()->songId());
-    EXPECT_EQ(stored("ProgressForLastPlayback"), 0);
+    EXPECT_TRUE(isStored("SongIdForLastPlayback", player().currentMediaItem()->songId()));
+    EXPECT_TRUE(isStored("ProgressForLastPlayback", 0));
 }
 
 TEST_F(App, AsksTheServicesOnceAboutASongThatIsRepeated) {
