@@ -148,7 +148,7 @@ void MusicPlayerBarView::playItemChanged(const MediaItemPtr &song) {
 void MusicPlayerBarView::playStatusChanged() {
     const auto &player = AuMusicPlayer::sharedMusicPlayer();
     const auto status = player.playbackStatus();
-    playPauseButton_->setSelected(player.isPlaying());
+    playPauseButton_->setSelected(player.isPlaying() && isShownInBar(player.currentMediaItem()));
     updateCacheValue();
     updateTimer();
     if (status == PlaybackStatus::Prepared || status == PlaybackStatus::Paused)

@@ -168,6 +168,8 @@ void SplashController::closeView() {
         return;
     observations_.clear();
     closeTimer_.cancel();
+    if (auto &player = AuMusicPlayer::sharedMusicPlayer(); isSplashSound(player.currentMediaItem()))
+        player.pause(); // one that is tapped away takes its sound along
     if (const auto stack = sharedNavigationController())
         stack->popViewController(*this, true);
 }

@@ -107,6 +107,13 @@ TEST_F(Splash, HoldsTheLastListBackOnlyWhileItSounds) {
     EXPECT_EQ(static_cast<int>(player().repeatMode()), RaSetting::currentSettings().repeatMode());
     settle();
     EXPECT_FALSE(isShown());
+    quit();
+
+    launch(Idiom::Phone);
+    ASSERT_TRUE(until([] { return player().playbackStatus() == Playing; }));
+    hand->tap(Picture);
+    EXPECT_FALSE(player().isPlaying()); // it takes its sound along
+    EXPECT_TRUE(reaches(Prepared, "B"));
 }
 
 TEST_F(Splash, StaysMutedAndClosesItselfAlone) {
