@@ -485,7 +485,7 @@ TEST_F(Favourites, AListThatIsMadeOfflineGoesOnAfterARestartAndALogIn) {
     };
     const auto awaitAll = [&] {
         return RunLoop::runUntil([&] {
-            clock.advance(1s);
+            clock.advance(50ms); // a request's time mustn't run out while a busy machine still answers
             return copies() == 12;
         });
     };

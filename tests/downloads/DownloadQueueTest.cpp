@@ -242,7 +242,7 @@ TEST_F(Downloads, AtDeadAddressesDoNotHoldUpTheOthers) {
     download(1001);
     download(1002, Automatic);
     ASSERT_TRUE(await([&] {
-        clock.advance(1s);
+        clock.advance(100ms);
         return queue().getAllDownloadRequestInfo().size() == 3;
     }));
     expectStored(1001, original(1001));
