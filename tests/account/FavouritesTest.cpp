@@ -551,9 +551,12 @@ TEST_F(Favourites, OfTwoHomesEndEqualWhateverFailsBetween) {
             case 5: { // and is killed before the answers are read
                 settle();
                 const auto asked = service.server().requests().size();
+                const auto unanswered =
+                    HttpQueue::shared().requests().size(); // the service may know them already
                 songs().submit();
                 lists().submit();
-                ASSERT_TRUE(service.server().waitForRequests(asked + HttpQueue::shared().requests().size()));
+                const auto sent = HttpQueue::shared().requests().size() - unanswered;
+                ASSERT_TRUE(service.server().waitForRequests(asked + sent));
                 moveTo(here = chance() % 2);
                 break;
             }
