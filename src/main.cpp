@@ -21,6 +21,7 @@
 #include <QWidget>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <thread>
 
 // Qt's plug-ins call it when the display goes away. Other threads may be reading songs then, and must not go
@@ -107,8 +108,7 @@ int playInTerminal(const QStringList &songs) {
     RunLoop::settle(std::chrono::milliseconds(500));
     closeServices();
     // All is on the disk. The screens and whatever still waits for the network need no orderly end.
-    std::fflush(nullptr);
-    std::_Exit(0);
+    std::exit(0);
 }
 
 // Its exit code, when another player has the home.
