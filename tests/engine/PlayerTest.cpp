@@ -18,7 +18,7 @@ protected:
     ~Player() override { EXPECT_EQ(Speaker::allocationsInCallbacks(), 0); }
 
     void open(const std::string &name) {
-        player->SetDataSource(testAudioPath(name));
+        player->SetDataSource(testAudioPath(name), ++sources);
         while (events.waitFor(PrepareFinished).source != player->SourceNumber())
             ASSERT_FALSE(HasFailure());
     }
@@ -40,6 +40,7 @@ protected:
     }
 
     const std::string music = "music-44100-stereo.wav";
+    std::atomic<std::uint32_t> sources = 0;
     const WavSound song = readWav(testAudioPath(music));
     Speaker speaker;
     PlayerEvents events;
@@ -71,7 +72,7 @@ TEST_F(Player, seeksToTheExactSample) {
         expectHeard(cut(milliseconds * 441 / 10), faded);
         speaker.forget();
     };
-    player->SetDataSource(testAudioPath(music));
+    player->SetDataSource(testAudioPath(music), ++sources);
     player->SetPosition(3210);
     EXPECT_EQ(player->GetPosition(), 3210);
     events.waitFor(PrepareFinished);
@@ -122,7 +123,7 @@ TEST_F(Player, takesAJumpToTheLastSecondAsTheEnd) {
 
 TEST_F(Player, playsAPartAlone) {
     // Two tracks of one file meet without a gap, wherever the range is set.
-    player->SetDataSource(testAudioPath(music));
+    player->SetDataSource(testAudioPath(music), ++sources);
     player->SetPlayRange(1000, 2001);
     events.waitFor(PrepareFinished);
     EXPECT_EQ(player->Duration(), 1001);
@@ -175,7 +176,7 @@ TEST_F(Player, losesNothingInAPause) {
 }
 
 TEST_F(Player, beginsPausedWhenAskedBefore) {
-    player->SetDataSource(testAudioPath(music));
+    player->SetDataSource(testAudioPath(music), ++sources);
     player->Pause();
     events.waitFor(PrepareFinished);
     player->Play();
@@ -186,7 +187,7 @@ TEST_F(Player, beginsPausedWhenAskedBefore) {
     EXPECT_TRUE(speaker.heard() == cut(0));
 
     // The next song doesn't inherit it.
-    player->SetDataSource(testAudioPath(music));
+    player->SetDataSource(testAudioPath(music), ++sources);
     player->Pause();
     speaker.limit = 0;
     open(music);
@@ -196,7 +197,7 @@ TEST_F(Player, beginsPausedWhenAskedBefore) {
 
 TEST_F(Player, refusesWhatItCantDo) {
     const auto failure = [&](const std::string &address) {
-        player->SetDataSource(address);
+        player->SetDataSource(address, ++sources);
         return static_cast<RaResult>(events.waitFor(PlayException).first);
     };
     EXPECT_EQ(player->Play(), RaKErrNotReady);
@@ -227,13 +228,13 @@ TEST_F(Player, marksEventsWithTheirSong) {
     speaker.limit = 0;
     open(music);
     player->Play();
-    player->SetDataSourceSync(testAudioPath("music-44100-mono.wav"));
+    player->SetDataSourceSync(testAudioPath("music-44100-mono.wav"), 7);
     const auto all = events.all();
     ASSERT_EQ(all.size(), 5U);
     EXPECT_EQ(all[3].code, PlayClosed);
     EXPECT_EQ(all[3].source, 1U);
     EXPECT_EQ(all[4].code, PrepareFinished);
-    EXPECT_EQ(all[4].source, 2U);
+    EXPECT_EQ(all[4].source, 7U);
 }
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // it takes minutes there
@@ -244,7 +245,7 @@ TEST_F(Player, playsEveryKindOfFileFromAnyPlace) {
         SCOPED_TRACE(name);
         SongReader reader;
         if (const RaResult result = reader.open(file.path()); result != RaKErrNone) {
-            player->SetDataSource(file.path());
+            player->SetDataSource(file.path(), ++sources);
             EXPECT_EQ(static_cast<RaResult>(events.waitFor(PlayException).first), result);
             continue;
         }
@@ -279,10 +280,10 @@ TEST_F(Player, takesCommandsInAnyOrderFromAnyThread) {
                 const int number = static_cast<int>(random() % 6000);
                 switch (random() % 12) {
                 case 0:
-                    player->SetDataSource(songs[random() % std::size(songs)]);
+                    player->SetDataSource(songs[random() % std::size(songs)], ++sources);
                     break;
                 case 1:
-                    player->SetDataSourceSync(songs[random() % std::size(songs)]);
+                    player->SetDataSourceSync(songs[random() % std::size(songs)], ++sources);
                     break;
                 case 2:
                     player->Stop();

@@ -27,8 +27,6 @@ void FakeEngine::fails(RaResult error, std::int64_t at) {
     tell(Event::PlayException, std::int64_t(error));
 }
 
-
-
 std::vector<std::string> FakeEngine::takeCommands() {
     const std::lock_guard guard(lock_);
     return std::exchange(commands_, {});
@@ -39,10 +37,10 @@ void FakeEngine::note(std::string command) {
     commands_.push_back(std::move(command));
 }
 
-void FakeEngine::SetDataSource(const std::string &address) {
+void FakeEngine::SetDataSource(const std::string &address, std::uint32_t number) {
     note("open " + address.substr(address.rfind('/') + 1));
     position = 0;
-    ++source_;
+    source_ = number;
     startPaused_ = false;
     status_ = Opening;
 }

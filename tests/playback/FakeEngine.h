@@ -17,15 +17,16 @@ public:
     void isPrepared(std::int64_t duration = 200'000);
     void ends();
     void fails(RaResult error, std::int64_t position = 0);
-    
 
     std::vector<std::string> takeCommands(); // since the last time
 
     std::atomic<std::int64_t> position = 0; // of the song that is open
     int buffered = 100;
 
-    void SetDataSource(const std::string &address) override;
-    void SetDataSourceSync(const std::string &address) override { SetDataSource(address); }
+    void SetDataSource(const std::string &address, std::uint32_t number) override;
+    void SetDataSourceSync(const std::string &address, std::uint32_t number) override {
+        SetDataSource(address, number);
+    }
     std::string GetDataSource() const override { return {}; }
     std::uint32_t SourceNumber() const override { return source_; }
     RaResult Play() override;

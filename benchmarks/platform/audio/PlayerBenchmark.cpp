@@ -28,7 +28,7 @@ public:
 
     void open(const std::string &path) {
         listener_.prepared = false;
-        player_->SetDataSource(path);
+        player_->SetDataSource(path, ++sources_);
         listener_.prepared.wait(false);
         player_->Play();
         waitForSoundAfter(0);
@@ -46,6 +46,7 @@ private:
             std::this_thread::sleep_for(std::chrono::microseconds(100));
     }
     Listener listener_;
+    std::uint32_t sources_ = 0;
     Ref<IRaMediaPlayer> player_ = CreateMediaPlayer(listener_, CreateSoundOutput);
 };
 

@@ -35,20 +35,21 @@ CRaMediaPlayer::~CRaMediaPlayer() {
     playThread_.join();
 }
 
-void CRaMediaPlayer::SetDataSource(const std::string &address) {
-    commands_.PostMsg(announce(address));
+void CRaMediaPlayer::SetDataSource(const std::string &address, std::uint32_t number) {
+    commands_.PostMsg(announce(address, number));
 }
 
-void CRaMediaPlayer::SetDataSourceSync(const std::string &address) {
-    commands_.SendMsg(announce(address));
+void CRaMediaPlayer::SetDataSourceSync(const std::string &address, std::uint32_t number) {
+    commands_.SendMsg(announce(address, number));
 }
 
-RaMsg CRaMediaPlayer::announce(const std::string &address) {
+RaMsg CRaMediaPlayer::announce(const std::string &address, std::uint32_t number) {
     {
         const std::lock_guard guard(sourceLock_);
         dataSource_ = address;
     }
-    return {.code = RaMsgCode::Open, .first = control_->AnnounceSource(), .text = address};
+    control_->AnnounceSource(number);
+    return {.code = RaMsgCode::Open, .first = number, .text = address};
 }
 
 std::string CRaMediaPlayer::GetDataSource() const {

@@ -14,8 +14,8 @@ class CRaMediaPlayer final : public IRaMediaPlayer {
 public:
     CRaMediaPlayer(IRaMediaPlayerObserver &observer, const AudioOutputFactory &createOutput);
 
-    void SetDataSource(const std::string &address) override;
-    void SetDataSourceSync(const std::string &address) override;
+    void SetDataSource(const std::string &address, std::uint32_t number) override;
+    void SetDataSourceSync(const std::string &address, std::uint32_t number) override;
     [[nodiscard]] std::string GetDataSource() const override;
     [[nodiscard]] std::uint32_t SourceNumber() const override { return control_->SourceNumber(); }
 
@@ -45,7 +45,7 @@ public:
 
 private:
     ~CRaMediaPlayer() override;
-    [[nodiscard]] RaMsg announce(const std::string &address);
+    [[nodiscard]] RaMsg announce(const std::string &address, std::uint32_t number);
 
     RRaMsgQueue commands_;
     RRaMsgQueue sourceEvents_;          // apart, since a stop throws the waiting commands away

@@ -22,18 +22,16 @@ CRaPlayControl::~CRaPlayControl() {
     sink_.Sink().Close(); // before the memory of its buffers goes
 }
 
-std::uint32_t CRaPlayControl::AnnounceSource() {
-    std::uint32_t number = 0;
+void CRaPlayControl::AnnounceSource(std::uint32_t number) {
     {
         const std::lock_guard guard(order_);
         const std::lock_guard wishesGuard(wishesLock_);
         wishes_ = {};
         startPaused_ = false;
         status_ = Opening;
-        number = ++newestSource_;
+        newestSource_ = number;
     }
     demultiplexer_.Abort(); // the one before may still wait for its server
-    return number;
 }
 
 bool CRaPlayControl::AnnounceStop() {

@@ -23,8 +23,8 @@ public:
 
     void HandleMsg(const RaMsg &message) override;
 
-    // Any thread, before the message: a source is being opened from now on. Answers its number.
-    std::uint32_t AnnounceSource();
+    // Any thread, before the message: this source is being opened from now on.
+    void AnnounceSource(std::uint32_t number);
     [[nodiscard]] std::uint32_t SourceNumber() const { return newestSource_; }
     // Any thread, before the message: the observer hears nothing until it is handled. False when there is
     // nothing to stop.

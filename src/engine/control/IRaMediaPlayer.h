@@ -36,8 +36,8 @@ struct RaPlayerEvent {
     std::int64_t first = 0;
     std::int64_t second = 0;
     std::string text = {};
-    // Which source it is about, as IRaMediaPlayer::SourceNumber counts them. Who handles events later than
-    // they come can tell by it that another song is on already.
+    // The number of the source that it is about. Who handles events later than they come can tell by it that
+    // another song is on already.
     std::uint32_t source = 0;
 };
 
@@ -54,11 +54,13 @@ protected:
 // The engine as the rest of the player knows it. Any thread may call it; times are in milliseconds.
 class IRaMediaPlayer : public IRaInterface {
 public:
-    // Opens a file or an address in the background: PrepareFinished or PlayException tells how it went.
-    virtual void SetDataSource(const std::string &address) = 0;
-    virtual void SetDataSourceSync(const std::string &address) = 0; // returns when it is open or has failed
+    // Opens a file or an address in the background: PrepareFinished or PlayException tells how it went. Each
+    // source has another number, which its events carry.
+    virtual void SetDataSource(const std::string &address, std::uint32_t number) = 0;
+    // Returns when it is open or has failed.
+    virtual void SetDataSourceSync(const std::string &address, std::uint32_t number) = 0;
     [[nodiscard]] virtual std::string GetDataSource() const = 0;
-    [[nodiscard]] virtual std::uint32_t SourceNumber() const = 0; // how many sources were set so far
+    [[nodiscard]] virtual std::uint32_t SourceNumber() const = 0; // of the newest one
 
     virtual RaResult Play() = 0; // once prepared
     virtual void Pause() = 0;

@@ -12,8 +12,9 @@ RaCompositeMusicPlayer::~RaCompositeMusicPlayer() {
 }
 
 quint32 RaCompositeMusicPlayer::playWithUrl(const QString &address) {
-    queue_.addAsynOperationBlock([this, address] { proxy_->playWithUrl(address); });
-    return ++sources_; // the engine counts the same way
+    const quint32 source = ++sources_;
+    queue_.addAsynOperationBlock([this, address, source] { proxy_->playWithUrl(address, source); });
+    return source;
 }
 
 void RaCompositeMusicPlayer::start() {

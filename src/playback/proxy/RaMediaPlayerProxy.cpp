@@ -24,9 +24,9 @@ RaMediaPlayerProxy::RaMediaPlayerProxy(const EngineFactory &createEngine) : engi
     });
 }
 
-void RaMediaPlayerProxy::playWithUrl(const QString &address) {
+void RaMediaPlayerProxy::playWithUrl(const QString &address, quint32 source) {
     longPaused_ = false;
-    engine_->SetDataSource(address.toStdString());
+    engine_->SetDataSource(address.toStdString(), source);
 }
 
 void RaMediaPlayerProxy::start() {

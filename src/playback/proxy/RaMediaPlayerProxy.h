@@ -16,8 +16,8 @@ class RaMediaPlayerProxy final : private IRaMediaPlayerObserver {
 public:
     explicit RaMediaPlayerProxy(const EngineFactory &createEngine);
 
-    void playWithUrl(const QString &address); // opens it
-    void start();                             // once it is open
+    void playWithUrl(const QString &address, quint32 source); // opens it
+    void start();                                             // once it is open
     void pause() { engine_->Pause(); }
     void resume();
     void stop() { engine_->Stop(); }

@@ -34,7 +34,7 @@ protected:
 
     void open(const std::string &address) {
         speaker.forget();
-        player->SetDataSource(address);
+        player->SetDataSource(address, ++sources);
         while (events.waitFor(PrepareFinished).source != player->SourceNumber())
             ASSERT_FALSE(HasFailure());
         player->Play();
@@ -45,7 +45,7 @@ protected:
         return speaker.heard();
     }
     RaPlayerEvent failureOf(const std::string &address) {
-        player->SetDataSource(address);
+        player->SetDataSource(address, ++sources);
         return events.waitFor(PlayException);
     }
     std::string cached() const {
@@ -57,6 +57,7 @@ protected:
     const std::string song = songBytes(name);
     const TemporaryFile cache{"1234", {}};
     LocalServer server;
+    std::uint32_t sources = 0;
     Speaker speaker;
     PlayerEvents events;
     Ref<IRaMediaPlayer> player = CreateMediaPlayer(events, speaker.factory());
@@ -297,7 +298,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
 
 TEST_F(NetworkSong, staysPausedWhateverTheServerDoes) {
     server.answer("/song", {.body = song, .holdAfter = 100'000});
-    player->SetDataSource(server.url("/song"));
+    player->SetDataSource(server.url("/song"), ++sources);
     events.waitFor(PrepareFinished);
     player->Play();
     player->Pause();
@@ -338,7 +339,7 @@ TEST_F(NetworkSong, isStoppedAndReplacedAtAnyMoment) {
     httpPatience = {.answer = 1h, .nextBytes = 1h}; // nobody has to wait for a server
     std::mt19937 random(1);
     for (int i = 0; i < 300; ++i) {
-        player->SetDataSource(songs[random() % std::size(songs)]);
+        player->SetDataSource(songs[random() % std::size(songs)], ++sources);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 5000));
         if (random() % 2 == 0)
             player->Play();

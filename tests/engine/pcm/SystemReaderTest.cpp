@@ -112,7 +112,7 @@ protected:
 
     Samples hear(const std::string &address, std::int64_t from = 0) {
         speaker.forget();
-        player->SetDataSourceSync(address);
+        player->SetDataSourceSync(address, ++sources);
         if (from > 0)
             player->SetPosition(from);
         EXPECT_EQ(player->Play(), RaKErrNone);
@@ -123,13 +123,14 @@ protected:
         return {song.begin() + milliseconds * 441 / 10 * 2, song.end()};
     }
     RaResult refusal(const std::string &address) {
-        player->SetDataSource(address);
+        player->SetDataSource(address, ++sources);
         return static_cast<RaResult>(events.waitFor(PlayException).first);
     }
 
     const WavSound wav = readWav(testAudioPath("music-44100-stereo.wav"));
     const Samples song{wav.samples.begin(), wav.samples.end()};
     std::atomic<RaResult> failure = RaKErrNone;
+    std::uint32_t sources = 0;
     Speaker speaker;
     PlayerEvents events;
     Ref<IRaMediaPlayer> player = CreateMediaPlayer(events, speaker.factory());
@@ -166,7 +167,7 @@ TEST_F(SystemReader, playsUncompressedAiffAndCaf) {
 
 TEST_F(SystemReader, seeksToTheSampleAndLowersAHighRate) {
     const TemporaryFile file("song.aiff", Coding().aiff(song));
-    player->SetDataSourceSync(file.path());
+    player->SetDataSourceSync(file.path(), ++sources);
     EXPECT_EQ(player->Duration(), 6000);
     EXPECT_TRUE(hear(file.path(), 2510) == songFrom(2510));
 
@@ -195,7 +196,7 @@ TEST_F(SystemReader, anItemThatFailsWarnsAndWaits) {
         failure = error;
         speaker.forget();
         speaker.limit = 2 * 200'000;
-        player->SetDataSourceSync("library://1");
+        player->SetDataSourceSync("library://1", ++sources);
         ASSERT_EQ(player->Play(), RaKErrNone);
         EXPECT_EQ(events.waitFor(SourceWarning).first, error == RaKErrAccessFailed ? 0 : -50);
         EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Paused);

@@ -29,6 +29,7 @@ protected:
     }
 
     const TemporaryFile tables{"tables.txt", bytesOf(Tables::get().text())};
+    std::uint32_t sources = 0;
     Speaker speaker;
     PlayerEvents events;
     Ref<IRaMediaPlayer> player = CreateMediaPlayer(events, speaker.factory());
@@ -66,7 +67,7 @@ TEST_F(WmaSong, isHeardAsItsSourceAndGoesOnAnywhere) {
         const int rate = row.stream.record.sampleRate, channels = std::min(row.stream.record.channels, 2);
         const TemporaryFile file("song.wma", AsfFile::of(row.stream, row.container));
         speaker.forget();
-        player->SetDataSourceSync(file.path());
+        player->SetDataSourceSync(file.path(), ++sources);
         EXPECT_EQ(player->Duration(), Samples * 1000 / rate);
         ASSERT_EQ(player->Play(), RaKErrNone);
         events.waitFor(PlayCompleted);
@@ -99,7 +100,7 @@ TEST_F(WmaSong, seeksWhileItPlays) {
         const auto whole = song.decodeFrom(0s).samples;
         speaker.forget();
         speaker.limit = 0;
-        player->SetDataSourceSync(file.path());
+        player->SetDataSourceSync(file.path(), ++sources);
         ASSERT_EQ(player->Play(), RaKErrNone);
         player->SetPosition(1500);
         speaker.limit = SIZE_MAX;
@@ -117,7 +118,7 @@ TEST_F(WmaSong, isRefusedWithoutGoodTables) {
     for (const auto &path : {"/nowhere"s, cutShort.path()}) {
         for (const auto *name : {"wma-2.wma", "wma-pro.wma"}) {
             WmaTablesPath.set(path);
-            player->SetDataSource(samplePath(name));
+            player->SetDataSource(samplePath(name), ++sources);
             EXPECT_EQ(events.waitFor(PlayException).first, static_cast<int>(RaKErrNoCodeTables));
         }
     }

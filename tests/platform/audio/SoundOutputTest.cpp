@@ -38,10 +38,11 @@ TEST(SoundOutput, WritesWhatIsPlayedToAFile) {
     qputenv("ORVAN_AUDIO", QByteArray::fromStdString("wav:" + path));
     const auto writesBefore = writeCalls();
     auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    std::uint32_t sources = 0;
     for (const char *song : {"music-44100-stereo.wav", "music-22050-stereo.wav"}) {
         std::promise<void> completed;
         listener.completed = &completed;
-        player->SetDataSourceSync(testAudioPath(song));
+        player->SetDataSourceSync(testAudioPath(song), ++sources);
         player->Play();
         completed.get_future().wait();
     }

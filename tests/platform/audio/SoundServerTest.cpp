@@ -32,7 +32,7 @@ TEST_F(Sound, PlaysSongsUnchanged) {
     server->record();
     Listener listener;
     const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
-    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
     player->SetPosition(3000);
     player->Play();
     ASSERT_TRUE(RunLoop::runUntil([&] { return listener.last == RaPlayerEventCode::PlayCompleted; }));
@@ -56,7 +56,7 @@ TEST_F(Sound, PlaysSongsUnchanged) {
 TEST_F(Sound, GoesOnWhenTheServerEndsItsStream) {
     Listener listener;
     const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
-    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
     player->Play();
     ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 200; }));
     ASSERT_EQ(server->killStreams(), 1);
@@ -87,7 +87,7 @@ TEST_F(Sound, RunsOnUnheardUntilTheServerTakesIt) {
         leave();
         Listener listener;
         const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
-        player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"));
+        player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
         player->Play();
         ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 500; }));
         EXPECT_TRUE(RunLoop::runUntil([&] { return isSaid; }));

@@ -169,7 +169,7 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
             };
         };
 
-        player->SetDataSourceSync(song);
+        player->SetDataSourceSync(song, 1);
         player->Play();
         play("begins", passes(503));
         player->SetPosition(7003);
@@ -182,12 +182,12 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
         player->SetPosition(1507);
         player->Resume();
         play("jumps in a pause", passes(1801, 7000));
-        player->SetDataSourceSync(song);
+        player->SetDataSourceSync(song, 2);
         player->SetPlayRange(1002, 1503);
         player->Play();
         play("plays a part of another song",
              [&] { return listener.last == RaPlayerEventCode::PlayCompleted; });
-        player->SetDataSourceSync(song);
+        player->SetDataSourceSync(song, 3);
         player->Play();
         play("plays the next one", passes(307));
         player->Stop();
@@ -200,7 +200,7 @@ TEST_F(SoftTone, GetsTheEffectsFromOneChannelToo) {
         Device device;
         Listener listener;
         const auto player = CreateMediaPlayer(listener, device.factory());
-        player->SetDataSourceSync(tone(channels));
+        player->SetDataSourceSync(tone(channels), 1);
         player->Play();
         device.playUntil([&] { return player->GetPosition() > 1000; });
         const auto heard = device.playUntil([&] { return player->GetPosition() > 1500; });
