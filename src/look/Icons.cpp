@@ -1,5 +1,7 @@
 #include "look/Icons.h"
 
+#include "platform/core/Warning.h"
+
 #include <QFont>
 #include <QGlyphRun>
 #include <QPainter>
@@ -23,8 +25,7 @@ QPainterPath glyphOutline(const QString &glyph, double size) {
     layout.endLayout();
     const auto runs = layout.glyphRuns();
     if (runs.size() != 1 || runs[0].glyphIndexes().size() != 1) {
-        qWarning("There is no icon \"%s\" in the font %s.", qUtf8Printable(glyph),
-                 qUtf8Printable(font.family()));
+        warn("There is no icon \"%\" in the font %.", {glyph, font.family()});
         return {};
     }
     const auto outline = runs[0].rawFont().pathForGlyph(runs[0].glyphIndexes()[0]);

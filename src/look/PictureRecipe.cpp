@@ -3,6 +3,7 @@
 #include "look/Icons.h"
 #include "look/Paint.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/Warning.h"
 #include "platform/ui/drawing/Text.h"
 
 #include <QFontMetricsF>
@@ -216,7 +217,7 @@ UIImage pictureFromRecipe(const QString &recipe, Pictures::Ground ground) {
         layers.emplace_back(words, layerFrom(words, ground));
     }
     if (size.isEmpty() || std::ranges::any_of(layers, [](const auto &layer) { return !layer.second; })) {
-        qWarning("No picture can be made of \"%s\".", qUtf8Printable(recipe.simplified()));
+        warn("No picture can be made of \"%\".", {recipe.simplified()});
         return {};
     }
 

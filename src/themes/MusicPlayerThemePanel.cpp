@@ -1,6 +1,7 @@
 #include "themes/MusicPlayerThemePanel.h"
 
 #include "foundation/device/DeviceDescription.h"
+#include "platform/core/Warning.h"
 #include "platform/ui/drawing/ColorParsing.h"
 #include "platform/ui/drawing/Text.h"
 #include "themes/SkinXml.h"
@@ -64,7 +65,7 @@ public:
             file, [this](const SkinElement &element) { readElement(element); }, [this] { page_ = nullptr; });
         if (error.isNull())
             return panel_;
-        qWarning("music player parse failed: %s", qUtf8Printable(error));
+        warn("music player parse failed: %", {error});
         return {};
     }
 

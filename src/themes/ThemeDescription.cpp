@@ -1,6 +1,7 @@
 #include "themes/ThemeDescription.h"
 
 #include "foundation/device/DeviceDescription.h"
+#include "platform/core/Warning.h"
 #include "platform/ui/drawing/ColorParsing.h"
 #include "platform/ui/views/UIView.h"
 #include "themes/SkinColors.h"
@@ -77,7 +78,7 @@ ThemeDescription::ThemeDescription(const QString &themeName, SkinType type, cons
         },
         [&] { panel = nullptr; });
     if (!error.isNull())
-        qWarning("The colours of the skin \"%s\": %s", qUtf8Printable(themeName), qUtf8Printable(error));
+        warn("The colours of the skin \"%\": %", {themeName, error});
 
     common_.fillUndefinedColors();
     if (!backgroundColor_.isValid())

@@ -7,8 +7,10 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/storage/StorageRoots.h"
 #include "platform/core/AtomicFile.h"
+#include "platform/core/DamagedFile.h"
 #include "platform/core/ManualClock.h"
 #include "platform/core/PropertyList.h"
+#include "platform/core/Warning.h"
 #include "support/TemporaryHome.h"
 
 #include <QDir>
@@ -77,6 +79,7 @@ TEST_F(Life, IsLoggedByTheDay) {
     log.logToFile("after midnight");
     comeBack();
     log.logToFile("next day");
+    RunLoop::settle();
     const QString header = "----------------%1 启动日志----1.2.7.20150202513------------";
     EXPECT_EQ(lines(first), QStringList({header.arg("2015-02-02-23:59:58"), "2015-02-02-23:59:58: abc",
                                          "2015-02-03-00:00:01: after midnight", ""}));
@@ -86,19 +89,42 @@ TEST_F(Life, IsLoggedByTheDay) {
     RaLog::releasesharedInstance();
 }
 
+// The user may send it to others.
+TEST_F(Life, IsLoggedWithoutWhatIsPrivate) {
+    auto &log = RaLog::shared();
+    const QString path = home.path("Lists.plist");
+    ASSERT_TRUE(writeAtomically(path, "nothing that can be read"));
+    testing::internal::CaptureStderr();
+    for (int time = 0; time < 2; ++time) // the second one is no news
+        warn("% of % songs came from %",
+             {3, QString("7"), QString("https://user:key@host/song?token=secret")});
+    std::thread([&] { setDamagedFileAside(path); }).join();
+    RunLoop::settle();
+    const auto shown = QString::fromStdString(testing::internal::GetCapturedStderr());
+    EXPECT_EQ(shown.count("3 of 7 songs came from https://user:key@host/song?token=secret\n"), 2);
+    EXPECT_TRUE(shown.contains(path + " is damaged; it was kept as " + path + ".damaged.\n"));
+    EXPECT_THAT(lines(log.fileName()).mid(1),
+                ElementsAre("2015-02-02-23:59:58: 3 of … songs came from …",
+                            "2015-02-02-23:59:58: Lists.plist is damaged; it was kept as ….", ""));
+
+    comeBack();
+    warn("% of % songs came from %", {3, 7, QString("elsewhere")});
+    RunLoop::settle();
+    EXPECT_TRUE(lines(log.fileName()).at(4).endsWith("3 of 7 songs came from …"));
+}
+
 TEST_F(Life, GoesOnWithoutALogFolder) {
     const auto folder = dataFolderPath() + "/Log";
     ASSERT_TRUE(writeAtomically(folder, "something else"));
-    testing::internal::CaptureStderr();
     RaLog::shared().logToFile("nowhere");
     comeBack();
-    comeBack();
-    EXPECT_EQ(QString::fromStdString(testing::internal::GetCapturedStderr()).count("There is no log"), 1);
+    RunLoop::settle();
     EXPECT_EQ(lines(folder), QStringList("something else"));
 
     ASSERT_TRUE(QFile::remove(folder));
     comeBack();
     RaLog::shared().logToFile("here");
+    RunLoop::settle();
     EXPECT_EQ(lines(RaLog::shared().fileName()).size(), 3);
     RaLog::releasesharedInstance();
 }

@@ -107,6 +107,7 @@ TEST_F(Threads, ShareTheSchedulerTheLogAndTheTrafficAccount) {
     });
     EXPECT_EQ(traffic.requestCount(), ThreadCount * Rounds);
     EXPECT_EQ(traffic.totalTime(), ThreadCount * Rounds);
+    RunLoop::settle();
     QFile file(log.fileName());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll().count(": line\n"), ThreadCount * Rounds);

@@ -3,13 +3,22 @@
 #include "foundation/application/RaCrantab.h"
 #include "foundation/storage/StorageRoots.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/Warning.h"
 
-#include <QDebug>
+#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
 QString timeStamp() {
     return RunLoop::date().toString(u"yyyy-MM-dd-HH:mm:ss");
+}
+
+void append(const QString &path, const QString &text) {
+    ensureDirectoryExists(QFileInfo(path).path());
+    QFile file(path);
+    if (file.open(QIODevice::Append))
+        file.write(text.toUtf8());
 }
 
 } // namespace
@@ -18,6 +27,10 @@ RaLog::RaLog() {
     initLogFile();
     reopening_ = RaCrantab::shared().setCrantab([this](const QString &) { initLogFile(); }, "",
                                                 RaCrantab::DidResumeActive);
+    observingWarnings_ = Notices::ProgramWarned.observe([this](const QString &warning) {
+        if (isNew(warning))
+            logToFile(warning);
+    });
 }
 
 RaLog::~RaLog() {
@@ -25,25 +38,17 @@ RaLog::~RaLog() {
 }
 
 void RaLog::initLogFile() {
-    const auto folder = dataFolderPath() + QStringLiteral("/Log");
-    const auto name = QStringLiteral("/RaLOG-%1.txt").arg(RunLoop::date().toString(u"yyyy-MM-dd"));
     const auto build = Bundle::information().value(QStringLiteral("CFBundleVersion")).toString();
-
     const std::lock_guard guard(lock_);
-    logFile_.close();
-    logFile_.setFileName(folder + name);
-    ensureDirectoryExists(folder);
-    const bool couldWrite =
-        std::exchange(canWrite_, logFile_.open(QIODevice::Append | QIODevice::Unbuffered));
-    if (!canWrite_ && couldWrite)
-        qWarning("There is no log, since %s can't be written: %s", qUtf8Printable(logFile_.fileName()),
-                 qUtf8Printable(logFile_.errorString()));
+    logFile_ =
+        dataFolderPath() + QStringLiteral("/Log/RaLOG-%1.txt").arg(RunLoop::date().toString(u"yyyy-MM-dd"));
+    warnings_.clear();
     write(QStringLiteral("----------------%1 启动日志----%2------------\n").arg(timeStamp(), build));
 }
 
 QString RaLog::fileName() const {
     const std::lock_guard guard(lock_);
-    return logFile_.fileName();
+    return logFile_;
 }
 
 void RaLog::logToFile(const QString &message) {
@@ -51,7 +56,13 @@ void RaLog::logToFile(const QString &message) {
     write(timeStamp() + QStringLiteral(": ") + message + u'\n');
 }
 
+bool RaLog::isNew(const QString &warning) {
+    const std::lock_guard guard(lock_);
+    const bool isKnown = warnings_.contains(warning);
+    warnings_.insert(warning);
+    return !isKnown;
+}
+
 void RaLog::write(const QString &text) {
-    if (canWrite_)
-        logFile_.write(text.toUtf8());
+    writing_.async([path = logFile_, text] { append(path, text); });
 }

@@ -6,6 +6,7 @@
 #include "foundation/text/Dates.h"
 #include "library/database/Rescue.h"
 #include "platform/core/RunLoop.h"
+#include "platform/core/Warning.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -43,7 +44,7 @@ QString setAside(const QString &path) {
     for (const auto &journal : {WalSuffix, QStringLiteral("-journal")})
         QFile::rename(path + journal, newPath + journal);
     QFile::remove(path + QStringLiteral("-shm"));
-    qWarning("The song database is damaged; it has been set aside as %s", qUtf8Printable(newPath));
+    warn("The song database is damaged; it has been set aside as %", {newPath});
     return newPath;
 }
 
@@ -82,8 +83,8 @@ bool Connections::ensureDatabase() {
     if (damaged && oldFile.isNull())
         return false;
     if (damaged) {
-        qWarning("Song database: %d rows were rescued",
-                 use([&](ListDbOperator &database) { return rescueRows(database, oldFile); }));
+        warn("Song database: % rows were rescued",
+             {use([&](ListDbOperator &database) { return rescueRows(database, oldFile); })});
         rescuedSongs_ = use([](ListDbOperator &database) {
             return static_cast<int>(database.integer("SELECT count(*) FROM songinfo").value_or(0));
         });
@@ -163,7 +164,7 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Clock::dura
 }
 
 void Connections::report(const DatabaseError &error) const {
-    qWarning("Song database: %s", error.what());
+    warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
     if (error.meansDamage())
         RaFileManager::createFileAtFilepath(path() + SuspicionSuffix);
 }

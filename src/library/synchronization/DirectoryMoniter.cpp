@@ -1,5 +1,7 @@
 #include "library/synchronization/DirectoryMoniter.h"
 
+#include "platform/core/Warning.h"
+
 namespace {
 
 constexpr Milliseconds UntilQuiet = std::chrono::seconds(1);
@@ -55,7 +57,7 @@ void DirectoryMoniter::forgetRemovedDirectorys() {
 
 void DirectoryMoniter::watch(const QString &directory) {
     if (!watcher_->add(directory))
-        qWarning("Changes in %s will be seen at the next start only", qUtf8Printable(directory));
+        warn("Changes in % will be seen at the next start only", {directory});
 }
 
 // A path may lead to another folder now: a mount point's, or one behind a link.

@@ -2,8 +2,8 @@
 
 #include "platform/audio/AudioSession.h"
 #include "platform/core/RunLoop.h"
+#include "platform/core/Warning.h"
 
-#include <QDebug>
 #include <algorithm>
 #include <mutex>
 #include <string_view>
@@ -153,7 +153,7 @@ void PulseOutput::streamChanged() {
 }
 
 void PulseOutput::playUnheard() {
-    qWarning("The sound server doesn't answer: songs play silently until it does.");
+    warn("The sound server doesn't answer: songs play silently until it does.");
     RunLoop::onMain({[] { AudioSession::sharedInstance().reportUnheardSound(); }});
     isUnheard_ = unheard_.open(format_, [this](auto block) { return render_(block); }) == RaKErrNone &&
                  unheard_.start() == RaKErrNone;

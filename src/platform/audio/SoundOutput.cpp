@@ -3,8 +3,8 @@
 #include "platform/audio/PulseOutput.h"
 #include "platform/audio/SilentOutput.h"
 #include "platform/audio/WavOutput.h"
+#include "platform/core/Warning.h"
 
-#include <QDebug>
 #include <string>
 #include <string_view>
 
@@ -16,6 +16,6 @@ std::unique_ptr<AudioOutput> CreateSoundOutput() {
     if (auto server = PulseServer::reach())
         return std::make_unique<PulseOutput>(std::move(server));
     if (choice != "silent")
-        qWarning("ORVAN_AUDIO is pulse, silent or wav:FILE, not \"%s\".", choice.c_str());
+        warn("ORVAN_AUDIO is pulse, silent or wav:FILE, not \"%\".", {QString::fromStdString(choice)});
     return std::make_unique<SilentOutput>();
 }

@@ -1,18 +1,21 @@
 #include "platform/core/DamagedFile.h"
 
-#include <QDebug>
+#include "platform/core/Warning.h"
+
 #include <QFile>
 #include <QFileInfo>
 
 void setDamagedFileAside(const QString &path) {
     if (QFileInfo(path).size() <= 0)
         return;
+    WarningValue file(path);
+    file.harmless = QFileInfo(path).fileName();
     if (!QFile(path).open(QIODevice::ReadOnly))
-        return qWarning("%s can't be read.", qUtf8Printable(path));
+        return warn("% can't be read.", {file});
     const auto aside = path + QStringLiteral(".damaged");
     QFile::remove(aside);
     if (QFile::rename(path, aside))
-        qWarning("%s is damaged; it was kept as %s.", qUtf8Printable(path), qUtf8Printable(aside));
+        warn("% is damaged; it was kept as %.", {file, aside});
     else
-        qWarning("%s is damaged.", qUtf8Printable(path));
+        warn("% is damaged.", {file});
 }

@@ -3,8 +3,8 @@
 #include "platform/core/AtomicFile.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
+#include "platform/core/Warning.h"
 
-#include <QDebug>
 #include <mutex>
 #include <vector>
 
@@ -150,7 +150,7 @@ QByteArray KeyedArchive::toBytes(const QVariant &value) {
         encoded ? PropertyList::toBytes(QVariantMap{{RootKey, *encoded}}, PropertyList::Format::Binary)
                 : QByteArray();
     if (bytes.isEmpty())
-        qWarning("A value has no form in an archive.");
+        warn("A value has no form in an archive.");
     return bytes;
 }
 

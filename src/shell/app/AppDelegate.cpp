@@ -2,7 +2,6 @@
 
 #include "downloads/DownloadQueue.h"
 #include "effect-settings/JoinEffectSettings.h"
-#include "foundation/application/RaLog.h"
 #include "foundation/device/DeviceDescription.h"
 #include "foundation/device/DeviceState.h"
 #include "foundation/network/GeneralParameter.h"
@@ -161,7 +160,6 @@ void AppDelegate::finishLaunching() {
     RunLoop::whenIdle({lifetime_, [this] { preparePlayer(*window_); }});
     postAppFinishLanunching();
     RaNetWorkBenchmark::shared().enableLog(true);
-    RaLog::shared(); // notes this start, and each return from the background
     if (!DeviceDescription::sharedDeviceDescription().isPad()) // for the next start: the pad shows none
         SplashService::shared().requestSplash();
 }

@@ -9,6 +9,7 @@
 #include "effect-screens/JoinEffectScreens.h"
 #include "effect-settings/JoinEffectSettings.h"
 #include "foundation/FoundationServices.h"
+#include "foundation/application/RaLog.h"
 #include "foundation/device/DeviceFacts.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/storage/StorageRoots.h"
@@ -60,6 +61,7 @@ void joinApplication() {
 
 void joinServices() {
     setupStorageDirectories(); // before the settings are written or the database is opened
+    RaLog::shared();           // notes this start, and the warnings from now on
     joinOnline();
     joinLyrics();
     joinEffectSettings();

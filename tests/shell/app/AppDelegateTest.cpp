@@ -137,8 +137,9 @@ TEST_F(App, StartsItsServices) {
     minimise();
     restore();
     EXPECT_EQ(analytics, (QStringList{"start k", "refresh", "refresh"}));
-    QFile log(RaLog::shared().fileName());
-    EXPECT_TRUE(log.open(QIODevice::ReadOnly) && log.readAll().count("\n") == 2); // the start and the return
+    settle();
+    // The start was noted on its true date, the return on that of the hand.
+    EXPECT_EQ(QFileInfo(RaLog::shared().fileName()).dir().entryList(QDir::Files).size(), 2);
 
     QString beta;
     ServiceConfiguration::setValue("beta.token", "t");
