@@ -48,11 +48,8 @@ TEST_F(Queue, FollowsTheLibrary) {
     prepare();
     EXPECT_EQ(player.playingMediaItem()->title(), "c");
 
-    // Its file is gone, and no other folder has it.
+    // The user deletes it with its file.
     ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{player.playingMediaItem()}));
-    settle();
-    EXPECT_EQ(player.playbackStatus(), Playing);
-    clock.advance(std::chrono::seconds(3));
     prepare();
     EXPECT_EQ(player.playbackStatus(), Playing);
     EXPECT_EQ(player.playingMediaItem()->title(), "a");

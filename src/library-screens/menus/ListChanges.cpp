@@ -92,9 +92,9 @@ bool isListNameTaken(const QString &name) {
 }
 
 // The queue, the artists and the albums follow songs, not folders.
-void announceChangedSongs() {
-    ListManager::sharedListManager().postAsynNotificationToMainThreadWithChanges(
-        KListMayBeChangeSongs, ListChangeSubtype::SongsWritten);
+void announceChangedSongs(ListChangeSubtype change) {
+    ListManager::sharedListManager().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                                                 change);
 }
 
 void keepLastPlayed(const ListTypeNormal &list, const QString &newName) {
@@ -131,7 +131,7 @@ Naming renameFolder(const ListTypeNormal &folder, const QString &name) {
         return Naming::Failed;
     }
     keepLastPlayed(folder, stored);
-    announceChangedSongs();
+    announceChangedSongs(ListChangeSubtype::SongsWritten);
     return Naming::Done;
 }
 
@@ -183,7 +183,7 @@ void deleteList(const ListTypeNormal &list) {
         if (!standsInDocuments(path) || !discardUserFile(path) ||
             !ListManager::sharedListManager().deleteFolder(copy))
             return false;
-        announceChangedSongs();
+        announceChangedSongs(ListChangeSubtype::FilesDeleted);
         return true;
     };
     carryOut(list.kind == ListKind::Folder, discard, "Op Failed", {});

@@ -118,7 +118,7 @@ bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &son
             allAreGone &= file.startsWith(Home::library() + u'/') ? RaFileManager::removeFileAtPath(file)
                                                                   : discardUserFile(file);
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
-                                                ListChangeSubtype::SongsWritten);
+                                                ListChangeSubtype::FilesDeleted);
     return allAreGone;
 }
 

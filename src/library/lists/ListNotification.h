@@ -24,6 +24,7 @@ enum class ListChangeSubtype {
     Created = 1,
     SongsWritten = 2,
     SynchronizationFinished = 3,
+    FilesDeleted = 4, // by the user
 };
 
 // What may have changed; whoever shows any of it reads it again.

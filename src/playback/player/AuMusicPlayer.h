@@ -133,9 +133,9 @@ private:
     // What the library reports
     void listChangedNotify(const LibraryChange &change);
     static void renumber(const QList<MediaItemPtr> &songs, const QList<std::pair<int, int>> &newIds);
-    void reloadPlaybackCollection(); // in the background
+    void reloadPlaybackCollection(Milliseconds longestMove); // in the background
     void takeSongsOfList(const QList<MediaItemPtr> &songs);
-    void giveWayWhenGone(bool isGone);
+    void giveWayAfter(Milliseconds longestMove); // to the next song
 
     // What the device reports
     void followAudioSession();

@@ -11,6 +11,9 @@ using enum PlaybackStatus;
 
 namespace {
 
+// A file that has gone may only be on its way to another folder, where the library finds it again.
+constexpr std::chrono::seconds LongestMove(3);
+
 // All songs of the library. They are the list played last from now on.
 ListWithSongs takeAllSongs() {
     const QList<ListPtr> lists = ListManager::sharedListManager().mediaLists();
@@ -55,7 +58,7 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
         KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved | KListMayBeChangeListCleared;
     if (changes & OfOneList) {
         if (const auto list = object.value<ListPtr>(); list && list->listid == playList_->listid)
-            reloadPlaybackCollection();
+            reloadPlaybackCollection(LongestMove);
     } else if (changes & KListMayBeChangeLists && subtype == ListChangeSubtype::ListDeleted) {
         // The list won't come back after a restart, but its song shall.
         if (!ListManager::sharedListManager().newestListTypeNormal(*playList_))
@@ -64,11 +67,11 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     } else if (changes & KListMayBeChangeSongInfo) {
         playCollection_.updateMediaItem(object.value<MediaItemPtr>());
     } else if (changes & (KListMayBeChangeSongs | KListMayBeChangeFolderDeleted)) {
-        reloadPlaybackCollection();
+        reloadPlaybackCollection(subtype == ListChangeSubtype::FilesDeleted ? Milliseconds() : LongestMove);
     }
 }
 
-void AuMusicPlayer::reloadPlaybackCollection() {
+void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
     struct Reading {
         QList<MediaItemPtr> songs;
         bool isCurrentFileGone;
@@ -85,12 +88,14 @@ void AuMusicPlayer::reloadPlaybackCollection() {
             reading.songs = knownSongs(ids);
         return reading;
     };
-    const auto take = [this](Reading reading) {
+    const auto take = [this, longestMove](Reading reading) {
         // An online song that an address has slipped in was never in the list, and so hasn't left it.
         if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
             reading.songs.append(song);
         takeSongsOfList(reading.songs);
-        giveWayWhenGone(reading.isCurrentFileGone);
+        givingWay_.cancel();
+        if (reading.isCurrentFileGone)
+            giveWayAfter(longestMove);
     };
     reloading_ = {};
     DispatchQueue::global().async(read, {reloading_, take});
@@ -110,13 +115,10 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
         preparePlayMediaItem(playCollection_.mediaItemAtIndex(0), 0);
 }
 
-void AuMusicPlayer::giveWayWhenGone(bool isGone) {
-    // It may only be on its way to another folder, where the library finds it again.
-    constexpr std::chrono::seconds LongestMove(3);
-    givingWay_.cancel();
+void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
     const bool isOpen = status_ == Playing || status_ == Paused || status_ == Prepared || status_ == Opening;
-    if (isGone && isOpen && !playCollection_.contains(*currentMediaItem()))
-        givingWay_ = RunLoop::after(LongestMove, [this] {
+    if (isOpen && !playCollection_.contains(*currentMediaItem()))
+        givingWay_ = RunLoop::after(longestMove, [this] {
             step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
         });
 }
