@@ -191,9 +191,10 @@ void OfflineStorage::clearStorageForList(int listType, int listId) {
 
 void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
     const int id = task->songId();
+    const bool isRunning = task->state == DownloadState::Started || task->state == DownloadState::Receiving;
     if (isUsersOwn(*task))
         statistics_->follow(*task);
-    if (task->state == DownloadState::Started || task->state == DownloadState::Receiving)
+    if (isRunning)
         offliningSongId_ = id;
     else if (task->state != DownloadState::Failed && id == offliningSongId_)
         offliningSongId_ = -1;
@@ -204,7 +205,7 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
         return;
     // Resumed, or deleted, while its address was on the way.
     requestInfoForRequestUrl_.remove(id);
-    if (task->state == DownloadState::Waiting || task->state == DownloadState::Removed)
+    if (!isRunning)
         songIdsForHasRequestUrls_.remove(id);
     if (task->state == DownloadState::Started && !isUsersOwn(*task))
         Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});

@@ -421,12 +421,15 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     usageAnalytics().record = [&](const QString &, const QVariantMap &values, int) {
         reported.append(values["downstatus"].toString());
     };
-    const auto stale = task(1001, Extreme);
-    stale->urlString = service.url("/files/expired");
-    queue().addRequest(stale, User);
-    queue().startQueue(User);
-    expectStored(1001, original(1001, Extreme));
-    EXPECT_THAT(reported, ElementsAre("failed", "success"));
+    for (int time = 0; time < 2; ++time) { // the song may be downloaded once more after it was deleted
+        const auto stale = task(1001, Extreme);
+        stale->urlString = service.url("/files/expired");
+        queue().addRequest(stale, User);
+        queue().startQueue(User);
+        expectStored(1001, original(1001, Extreme));
+        ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(1001)));
+    }
+    EXPECT_THAT(reported, ElementsAre("failed", "success", "failed", "success"));
 
     // A quality that is gone: the other has a name and a size of its own.
     const int id = 1020;
@@ -443,7 +446,7 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     service.setTrouble(Trouble::Cut, "/files/");
     download(1030);
     ASSERT_TRUE(awaitState(1030, OfflineState::Failed));
-    EXPECT_EQ(service.calls("/v2/songs/download").size(), 3);
+    EXPECT_EQ(service.calls("/v2/songs/download").size(), 4);
     service.setTrouble(Trouble::None, "/files/");
     queue().requestOpration(task(1030), User);
     expectStored(1030, original(1030));
