@@ -440,9 +440,14 @@ TEST_F(Favourites, GetFreshAddresses) {
     const MediaItemPtr stale = online(1001);
     stale->setUrl(QUrl("http://old/"));
     stale->setDownloadingURLLists({});
+    SongsSynchronizationManager::sharedSynchronizedManager();
     songs().collectSongWithMediaItem(stale);
+    settle();
+    bool isTold = false;
+    const Observation change = Notices::KNotificationListNotify.observe([&] { isTold = true; });
     songs().updateURLsWithOnlineSongIds({1001});
     settle();
+    EXPECT_TRUE(isTold);
     const auto stored = ListManager::sharedListManager().mediaItemsWithPersistentId(1001).at(0);
     EXPECT_EQ(stored->url(), online(1001)->url());
     EXPECT_EQ(stored->downloadingURLLists().size(), online(1001)->downloadingURLLists().size());

@@ -23,6 +23,8 @@ void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads
             ListManager::sharedListManager().updateDownloadURLs(song.url_info, song.song_id);
         else
             SongsCollector::updateOnlineMusicInfo(song);
+    if (!songs.isEmpty())
+        ListManager::sharedListManager().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs);
 }
 
 } // namespace
