@@ -13,6 +13,8 @@
 #include "player-screens/bars/SleepController.h"
 #include "player-screens/bars/SleepTimer.h"
 #include "screen-framework/SharedScreens.h"
+#include "stand-in/Catalogue.h"
+#include "stand-in/StandInService.h"
 #include "ui-kit/controls/AlbumCover.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
 
@@ -85,6 +87,20 @@ TEST_F(PadBar, ShowsAndSteersThePlayer) {
     await(0, PlaybackStatus::Playing);
     EXPECT_TRUE(bar->opensPlayerAt({120, 30}));
     EXPECT_FALSE(bar->opensPlayerAt(button(Heart).center()));
+}
+
+TEST_F(PadBar, OffersToPauseASongThatIsStillOnItsWay) {
+    StandInService service;
+    service.setTrouble(Trouble::Slow);
+    OnlineMusicInfoModel song;
+    song.parseFromData(stand_in::songEntry(*stand_in::songWithId(1001), {{"GET", "/"}, service.url()}));
+    press(Queue);
+    player().playMediaItem(std::make_shared<MediaItem>(song, false));
+    settle();
+    ASSERT_EQ(player().playbackStatus(), PlaybackStatus::Opening);
+    EXPECT_TRUE(button(PlayPause).selected());
+    const auto isSelected = [](const auto &one) { return one->selected(); };
+    EXPECT_EQ(std::ranges::count_if(hand.findAll<UIButton>(), isSelected), 2); // the queue has one too
 }
 
 TEST_F(PadBar, ALatePictureNeverShowsOnTheNextSong) {

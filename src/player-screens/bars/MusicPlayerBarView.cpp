@@ -142,6 +142,7 @@ void MusicPlayerBarView::playItemChanged(const MediaItemPtr &song) {
     const bool isPrepared = player.playbackStatus() == PlaybackStatus::Prepared;
     updatePlaybackTime(isPrepared ? player.currentTime() : 0, song->duration());
     progressView_->setProgress(0);
+    playPauseButton_->setSelected(player.isPlaying()); // the engine is silent until the song has come
     updateTimer();
 }
 

@@ -118,6 +118,7 @@ void RaPlayListController::applySkin() {
 
 void RaPlayListController::observePlayer() {
     observations_.push_back(Notices::PlayItemChanged.observe([this] {
+        showPlayerState();
         initSource();
         scrollToPlayingItem(true);
     }));
