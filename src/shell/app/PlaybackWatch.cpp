@@ -45,7 +45,10 @@ PlaybackWatch::PlaybackWatch(AppWindow &window)
     observations_.push_back(
         Notices::OtherItemPlays.observe([this](const MediaItemPtr &item) { otherItemPlays(item); }));
     observations_.push_back(Notices::PlayStatusChanged.observe([this](const PlayStatus &now) {
-        if (now.status != PlaybackStatus::Prepared && now.status != PlaybackStatus::Opening)
+        if (now.status == PlaybackStatus::Opening &&
+            !AuMusicPlayer::sharedMusicPlayer().isPlayingLocalMusic())
+            showAudioBufferTip();
+        else if (now.status != PlaybackStatus::Prepared)
             dimissAudioBufferTip();
     }));
     observations_.push_back(Notices::PictureLoadingFinished.observe(
@@ -128,7 +131,10 @@ void PlaybackWatch::showOnLockScreen(const UIImage &picture) {
     LockedScreenInfo::sharedInstance().setLockedScreenImage(showsDefaultPicture_ ? defaultPicture_ : picture);
 }
 
+// The song of the last time is opened at the start too, but nobody waits for it.
 void PlaybackWatch::showAudioBufferTip() {
+    if (!AuMusicPlayer::sharedMusicPlayer().isPlaying())
+        return dimissAudioBufferTip();
     if (!bufferingToast_) {
         bufferingToast_ = make<RaToast>({});
         bufferingToast_->setText(Bundle::text(QStringLiteral("Caching")));

@@ -244,8 +244,12 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
     service.setTrouble(Trouble::Slow, "/files");
     launchAndReadSongs();
     player().playMediaItemWithoutPlayingList(onlineSong(1001, service.url("/files/1001/3.mp3")), true);
-    hand->wait(500);
-    EXPECT_TRUE(hand->sees(Bundle::text("Caching")));
+    for (const bool isWanted : {true, false, true}) {
+        hand->wait(500);
+        EXPECT_EQ(hand->sees(Bundle::text("Caching")), isWanted);
+        player().play(); // or pause
+    }
+    player().play();
     service.setTrouble(Trouble::None, "/files");
     ASSERT_TRUE(reaches(Playing, "Far"));
     hand->wait(500);
