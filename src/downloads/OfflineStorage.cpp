@@ -15,8 +15,8 @@
 
 namespace {
 
-// In a task's description: the list whose offline copy it is for. Titles don't tell lists apart.
-constexpr char ListKey[] = "OnlineList";
+// In a task's description: the lists whose offline copy it is for. Titles don't tell lists apart.
+constexpr char ListsKey[] = "OnlineList";
 constexpr auto BetweenDiskWarnings = std::chrono::seconds(30);
 
 // A task that was never queued is an offline copy that lacks its address.
@@ -26,6 +26,23 @@ DownloadPriority priorityOf(const RequestInfo &task) {
 
 bool isUsersOwn(const RequestInfo &task) {
     return priorityOf(task) == DownloadPriority::User;
+}
+
+QStringList listsOf(const RequestInfo &task) {
+    return task.requestInfoDescription.value(ListsKey).toStringList();
+}
+
+void joinList(RequestInfo &task, const QString &list) {
+    if (const QStringList lists = listsOf(task); !lists.contains(list))
+        task.requestInfoDescription.insert(ListsKey, lists + QStringList(list));
+}
+
+// True when it was for no other.
+bool leaveList(RequestInfo &task, const QString &list) {
+    QStringList lists = listsOf(task);
+    const bool wasIn = lists.removeAll(list) > 0;
+    task.requestInfoDescription.insert(ListsKey, lists);
+    return wasIn && lists.isEmpty();
 }
 
 bool hasQuality(const RequestInfo &task, const OnlineMusicUrlInfoModel &choice) {
@@ -125,15 +142,17 @@ void OfflineStorage::startAutoDownload(const QList<MediaItemPtr> &songs, const O
         if (id <= 0)
             continue;
         songIds.append(id);
-        if (stateOfOnlineSongId(id) != OfflineState::None || requestInfoForRequestUrl_.contains(id))
-            continue;
-        OnlineMusicUrlInfoModel unknown;
-        unknown.type = quality;
-        const auto task = DownloadingMusicRequestInfo::create(
-            song->getDownloadUrlInfoByQualityType(quality).value_or(unknown), song->title(), song->artist(),
-            id, list.title);
-        task->requestInfoDescription.insert(ListKey, list.identifier());
-        (task->urlString.isEmpty() ? withoutUrl : ready).append(task);
+        auto task = requestInfoForRequestUrl_.value(id, queue_.requestInfoWithID(QString::number(id)));
+        if (!task && stateOfOnlineSongId(id) == OfflineState::None) {
+            OnlineMusicUrlInfoModel unknown;
+            unknown.type = quality;
+            task = DownloadingMusicRequestInfo::create(
+                song->getDownloadUrlInfoByQualityType(quality).value_or(unknown), song->title(),
+                song->artist(), id, list.title);
+            (task->urlString.isEmpty() ? withoutUrl : ready).append(task);
+        }
+        if (task)
+            joinList(*task, list.identifier());
     }
     if (!ready.isEmpty()) {
         queue_.addArrayRequest(ready, DownloadPriority::Automatic);
@@ -155,17 +174,16 @@ void OfflineStorage::startAutoDownload(const OnlineListInfoModel &list) {
 
 void OfflineStorage::stopAutoDownload(const OnlineListInfoModel &list) {
     wholeLists_.erase(list.identifier());
-    stopAutoDownloadsWhere([identifier = list.identifier()](const RequestInfo &task) {
-        return task.requestInfoDescription.value(ListKey) == identifier;
-    });
+    stopAutoDownloadsWhere(
+        [identifier = list.identifier()](RequestInfo &task) { return leaveList(task, identifier); });
 }
 
 void OfflineStorage::stopAllAutoDownloads() {
     wholeLists_.clear();
-    stopAutoDownloadsWhere([](const RequestInfo &) { return true; });
+    stopAutoDownloadsWhere([](RequestInfo &) { return true; });
 }
 
-void OfflineStorage::stopAutoDownloadsWhere(const std::function<bool(const RequestInfo &)> &isMeant) {
+void OfflineStorage::stopAutoDownloadsWhere(const std::function<bool(RequestInfo &)> &isMeant) {
     auto tasks =
         queue_.getDownloadRequestInfo(DownloadPriority::Automatic) + requestInfoForRequestUrl_.values();
     tasks.removeIf([&](const RequestInfoPtr &task) { return isUsersOwn(*task) || !isMeant(*task); });
@@ -275,8 +293,7 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
         songIdsForHasRequestUrls_.insert(answer.onlineSongId);
         return;
     }
-    if (const QVariant list = failed->requestInfoDescription.value(ListKey); list.isValid())
-        fresh->requestInfoDescription.insert(ListKey, list);
+    fresh->requestInfoDescription.insert(ListsKey, listsOf(*failed));
     queue_.stopRequest(*failed, priority);
     queue_.addRequest(fresh, priority);
     queue_.startQueue(priority);

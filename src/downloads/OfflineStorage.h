@@ -65,7 +65,7 @@ private:
     void downloadUrlReceived(const UrlListAnswer &answer);
     void giveUp(const RequestInfo &task);
     void waitForService(const RequestInfoPtr &task);
-    void stopAutoDownloadsWhere(const std::function<bool(const RequestInfo &)> &isMeant);
+    void stopAutoDownloadsWhere(const std::function<bool(RequestInfo &)> &isMeant);
     void listChangedNotify(const LibraryChange &change);
     bool setOfflinedSongIdsViaDb(); // true when they are other ones now
 

@@ -518,10 +518,11 @@ TEST_F(Downloads, OfListsBelongToTheirListAndShareTheirFiles) {
     OnlineMusicInfoModel withoutAddress = song(1003);
     withoutAddress.url_info.clear();
     storage().startAutoDownload({song(1001), song(1002), withoutAddress}, list(1));
+    storage().startAutoDownload({song(1004), song(1005)}, list(3));
     storage().startAutoDownload({song(1002), song(1004)}, list(2));
-    storage().startAutoDownload(QList{song(1005)}, list(3));
     ASSERT_TRUE(awaitState(1003, OfflineState::Queued));
     storage().stopAutoDownload(list(3));
+    OfflineStorage::clearStorageForList(0, 3);
     EXPECT_THAT(idsAt(Automatic), ElementsAre("1001", "1002", "1004", "1003"));
     EXPECT_THAT(idsAt(User), ElementsAre("1009"));
     service.server().release();
