@@ -73,7 +73,7 @@ void OnlineSonglistHeaderView::addCover() {
     showSubtitle();
     downloadButton_ = cover_->add<UIButton>({});
     downloadButton_->setShowsTouch(true);
-    downloadButton_->setImage(UIImage::named("songlist_download_normal.png"));
+    downloadButton_->setBackgroundImage(UIImage::named("songlist_download_normal.png"));
     downloadButton_->addTarget(weak(this), [this](UIControl &) { downloadSongList(); });
     playButton_ = cover_->add<UIButton>({});
     playButton_->setShowsTouch(true);
@@ -115,7 +115,7 @@ void OnlineSonglistHeaderView::showSubtitle() {
 
 void OnlineSonglistHeaderView::setPlaying(bool playing) {
     if (playButton_)
-        playButton_->setImage(
+        playButton_->setBackgroundImage(
             UIImage::named(playing ? "songlist_pause_normal.png" : "songlist_play_normal.png"));
 }
 
@@ -176,7 +176,7 @@ void OnlineSonglistHeaderView::layoutSubviews() {
 
 // The texts hang on the picture's top edge, the buttons stand on its bottom edge.
 void OnlineSonglistHeaderView::layOutCover(const QSizeF &size) {
-    constexpr double PlaySide = 45;
+    const double playSide = deviceFacts().isPad ? 45 : 36; // on a phone two lines of title stand above it
     constexpr double BetweenButtons = 12;
     cover_->setFrame({{}, size});
     for (const auto &layer : cover_->subviews()) {
@@ -194,7 +194,7 @@ void OnlineSonglistHeaderView::layOutCover(const QSizeF &size) {
     title_->setFrame({left, margin, width, titleHeight});
     subtitle_->setFrame({left, margin + titleHeight + std::round(margin / 6), width,
                          std::ceil(lineHeight(subtitle_->font()))});
-    const QRectF play(size.width() - margin - PlaySide, margin + side - PlaySide, PlaySide, PlaySide);
+    const QRectF play(size.width() - margin - playSide, margin + side - playSide, playSide, playSide);
     playButton_->setFrame(play);
-    downloadButton_->setFrame(play.translated(-PlaySide - BetweenButtons, 0));
+    downloadButton_->setFrame(play.translated(-playSide - BetweenButtons, 0));
 }
