@@ -561,7 +561,8 @@ TEST_F(Favourites, OfTwoHomesEndEqualWhateverFailsBetween) {
                 songs().submit();
                 lists().submit();
                 const auto sent = HttpQueue::shared().requests().size() - unanswered;
-                ASSERT_TRUE(service.server().waitForRequests(asked + sent));
+                // A connection that is cut now and then takes others along: those never arrive.
+                std::ignore = service.server().waitForRequests(asked + sent);
                 moveTo(here = chance() % 2);
                 break;
             }
