@@ -125,9 +125,10 @@ TEST_F(SongDatabase, GathersTheFoldersThatGotFixedIdsLater) {
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     static int announced = 0; // once in a process
     const auto observation = Notices::NotificationDatabaseVersionTooHigh.observe([] { ++announced; });
-    ListDbOperator(path).execute("PRAGMA user_version = 22");
+    constexpr int Newer = library::NewestSchemaVersion + 1;
+    ListDbOperator(path).execute("PRAGMA user_version = " + QByteArray::number(Newer));
     EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), 22);
+    EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), Newer);
     EXPECT_EQ(announced, 1);
 }
 

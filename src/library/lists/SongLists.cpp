@@ -93,7 +93,7 @@ std::optional<SongLists::Query> SongLists::queryOf(const ListTypeNormal &list, G
     for (const QByteArray table : {"artist", "album"})
         if (selection->order.contains(table + '.'))
             source += " JOIN " + table + " ON songinfo." + table + "_id = " + table + ".id";
-    return Query{QByteArrayLiteral("SELECT ") + SongReader::Columns + ", songinfo.spelling, " +
+    return Query{"SELECT " + SongReader::selection() + ", songinfo.spelling, " +
                      (selection->section.isEmpty() ? "0" : selection->section) + source + " WHERE " +
                      selection->condition + (selection->order.isEmpty() ? "" : " ORDER BY ") +
                      selection->order,
@@ -166,7 +166,7 @@ void SongLists::read(const Database &database, Songs &songs, const Songs *former
         MediaItemPtr song = same ? same->song : reader.songOf(row);
         if (!song)
             continue;
-        const qint64 artistId = row.int64(3);
+        const qint64 artistId = row.int64(SongReader::number("artist_id"));
         auto artist = artists.constFind(artistId);
         if (artist == artists.cend()) {
             artistKey.bind(artistId).step();

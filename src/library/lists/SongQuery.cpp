@@ -3,6 +3,7 @@
 #include "platform/core/Bundle.h"
 
 #include <QStringBuilder>
+#include <span>
 
 namespace library {
 
@@ -40,28 +41,39 @@ SongReader::SongReader(const Database &database)
       online_(database, "SELECT rating, realBitrate, downloadURLList, MVURLList, auditionURLList"
                         " FROM songinfo WHERE id = ?") {}
 
+const QByteArray &SongReader::selection() {
+    static const QByteArray selected = [] {
+        QByteArrayList names;
+        for (const auto columns : {std::span<const std::string_view>(Numbers), {Texts}})
+            for (const auto name : columns)
+                names.append("songinfo." + QByteArray(name.data(), std::ssize(name)));
+        return names.join(", ");
+    }();
+    return selected;
+}
+
 MediaItemPtr SongReader::songOf(const Statement &row) {
-    const QString &artist = artists_[row.int64(3)];
-    const QString &album = albums_[row.int64(4)];
-    const int folder = row.integer(7);
+    const QString &artist = artists_[row.int64(number("artist_id"))];
+    const QString &album = albums_[row.int64(number("album_id"))];
+    const int folder = row.integer(number("folderid"));
     if (artist.isNull() || album.isNull() || folders_[folder].isNull())
         return nullptr;
 
     const auto song = std::make_shared<MediaItem>();
-    song->setItemWithId(row.integer(0), static_cast<LocationType>(row.integer(1)), row.text(2), artist,
-                        album);
-    song->setPersistentID(row.int64(5));
-    const auto url = row.text(6);
+    song->setItemWithId(row.integer(number("id")), static_cast<LocationType>(row.integer(number("type"))),
+                        row.text(text("title")), artist, album);
+    song->setPersistentID(row.int64(number("persistent_id")));
+    const auto url = row.text(text("url"));
     if (folder)
         song->setFilePath(folders_[folder] % u'/' % url);
     else
         song->setUrl(QUrl(url));
-    song->setDuration(row.integer(8));
-    song->setBeginPos(row.integer(9));
-    song->setSize(row.int64(10));
-    song->setEmbededPicExist(row.integer(11));
-    song->setBitrate(row.integer(12));
-    song->setTrack(row.integer(13));
+    song->setDuration(row.integer(number("duration")));
+    song->setBeginPos(row.integer(number("beginpos")));
+    song->setSize(row.int64(number("size")));
+    song->setEmbededPicExist(row.integer(number("embedpic")));
+    song->setBitrate(row.integer(number("bitrate")));
+    song->setTrack(row.integer(number("track")));
     if (song->persistentID() != 0 || song->isMusicFromNetwork())
         addWhatIsOnline(*song);
     if (song->isUUIdFolderLocated())
@@ -70,13 +82,18 @@ MediaItemPtr SongReader::songOf(const Statement &row) {
 }
 
 size_t SongReader::fingerprintOf(const Statement &row) {
-    const qint64 type = row.int64(1);
-    if (row.int64(5) != 0 || static_cast<LocationType>(type) == LocationType::Online)
+    constexpr int NumberCount = std::size(Numbers);
+    qint64 numbers[NumberCount];
+    for (int column = 0; column < NumberCount; ++column)
+        numbers[column] = row.int64(column);
+    if (numbers[number("persistent_id")] != 0 ||
+        static_cast<LocationType>(numbers[number("type")]) == LocationType::Online)
         return 0;
-    const qint64 numbers[] = {row.int64(0),  type,          row.int64(8),  row.int64(9),
-                              row.int64(10), row.int64(11), row.int64(12), row.int64(13)};
-    return qHashMulti(qHashBits(numbers, sizeof numbers), row.utf8(2), row.utf8(6), artists_[row.int64(3)],
-                      albums_[row.int64(4)], folders_[row.int64(7)]);
+    size_t hash = qHashBits(numbers, sizeof numbers);
+    for (int column = NumberCount; column < ColumnCount; ++column)
+        hash = qHash(row.utf8(column), hash);
+    return qHashMulti(hash, artists_[numbers[number("artist_id")]], albums_[numbers[number("album_id")]],
+                      folders_[numbers[number("folderid")]]);
 }
 
 // Most songs are files that the online service doesn't know: they are spared these columns.

@@ -6,6 +6,7 @@
 
 #include <QHash>
 #include <QList>
+#include <string_view>
 
 // Reading songs out of the database.
 namespace library {
@@ -30,11 +31,19 @@ class SongReader {
 public:
     explicit SongReader(const Database &database);
 
+    // The columns of songinfo that a record is made of. A new one is named here and read in songOf.
+    static constexpr std::string_view Numbers[] = {
+        "id",       "type",     "artist_id", "album_id", "persistent_id", "folderid",
+        "duration", "beginpos", "size",      "embedpic", "bitrate",       "track"};
+    static constexpr std::string_view Texts[] = {"title", "url"};
+    static constexpr int ColumnCount = std::size(Numbers) + std::size(Texts);
     // What the query selects; its own columns may follow.
-    static constexpr char Columns[] =
-        "songinfo.id, type, title, songinfo.artist_id, album_id, songinfo.persistent_id, url, folderid,"
-        " duration, beginpos, size, embedpic, bitrate, track";
-    static constexpr int ColumnCount = 14;
+    [[nodiscard]] static const QByteArray &selection();
+    // Where a row has such a column. A name that isn't there doesn't compile.
+    [[nodiscard]] static consteval int number(std::string_view name) { return placeOf(name, Numbers); }
+    [[nodiscard]] static consteval int text(std::string_view name) {
+        return static_cast<int>(std::size(Numbers)) + placeOf(name, Texts);
+    }
 
     // Null when the song belongs to a row that has gone.
     MediaItemPtr songOf(const Statement &row);
@@ -42,6 +51,12 @@ public:
     size_t fingerprintOf(const Statement &row);
 
 private:
+    static consteval int placeOf(std::string_view name, const std::string_view *columns) {
+        int place = 0;
+        while (columns[place] != name)
+            ++place;
+        return place;
+    }
     void addWhatIsOnline(MediaItem &song);
 
     Names artists_;
@@ -53,8 +68,7 @@ private:
 // The songs for which the condition on songinfo holds.
 template <class... Values>
 QList<MediaItemPtr> songsWhere(const Database &database, const char *condition, const Values &...values) {
-    Statement rows(database,
-                   QByteArrayLiteral("SELECT ") + SongReader::Columns + " FROM songinfo WHERE " + condition);
+    Statement rows(database, "SELECT " + SongReader::selection() + " FROM songinfo WHERE " + condition);
     SongReader reader(database);
     QList<MediaItemPtr> songs;
     for (rows.bind(values...); rows.step();)
