@@ -1,4 +1,3 @@
-#include "platform/ui/controllers/UINavigationController.h"
 #include "platform/ui/controllers/UIPopoverController.h"
 #include "platform/ui/controllers/UISplitViewController.h"
 #include "platform/ui/controls/UIButton.h"
@@ -66,42 +65,36 @@ protected:
 
     void step() {
         const bool animated = any(3) > 0;
-        switch (any(16)) {
+        switch (any(12)) {
         case 0:
-        case 1:
-            return navigation->push(fresh(), animated);
-        case 2:
-        case 3:
-            return navigation->pop(animated);
-        case 4:
             return known()->present(fresh(), animated);
-        case 5:
+        case 1:
             return known()->dismiss(animated);
-        case 6:
+        case 2:
             return make<UIPopoverController>(fresh())->present({anywhere(), QSizeF(0, 20)}, *window,
                                                                Arrow::Up | Arrow::Left, animated);
-        case 7: {
+        case 3: {
             const auto alert = make<UIAlertView>({}, "Sure?", QString(), "No", QStringList("Yes"));
             const auto screen = known();
             alert->addTextField().becomeFirstResponder();
             alert->onButton(weak(screen.get()), [screen = screen.get()](int) { screen->dismiss(true); });
             return alert->show();
         }
-        case 8:
+        case 4:
             known()->view()->viewWithTag(FieldTag)->becomeFirstResponder();
             return;
-        case 9:
+        case 5:
             if (any(4) == 0)
                 newRoot();
             return;
-        case 10: {
+        case 6: {
             const auto progress = make<ProgressOverlay>({});
             progress->show(*known()->view());
             return progress->hide(0.1);
         }
-        case 11:
+        case 7:
             return window->setFrame({0, 0, 500.0 + any(300), 500.0 + any(300)});
-        case 12:
+        case 8:
             return hand.fling(anywhere(), anywhere());
         default:
             return hand.tap(anywhere());
@@ -109,19 +102,17 @@ protected:
     }
 
     void newRoot() {
-        navigation = make<UINavigationController>(fresh());
         if (any(2)) {
             const auto split = make<UISplitViewController>();
-            split->setViewControllers(fresh(), navigation);
+            split->setViewControllers(fresh(), fresh());
             window->setRootViewController(split);
         } else {
-            window->setRootViewController(navigation);
+            window->setRootViewController(fresh());
         }
     }
 
     std::mt19937 random{GetParam()};
     std::vector<std::weak_ptr<Page>> screens;
-    std::shared_ptr<UINavigationController> navigation;
     std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 600, 800});
     Hand hand{*window};
 };
@@ -135,7 +126,6 @@ TEST_P(AnyOrder, ScreensComeAndGoWithoutATrace) {
         step();
         hand.wait(any(3) == 0 ? 400 : any(60));
     }
-    navigation.reset();
     window->setRootViewController(nullptr);
     for (const auto &view : window->subviews())
         view->removeFromSuperview();

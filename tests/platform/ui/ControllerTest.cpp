@@ -1,4 +1,3 @@
-#include "platform/ui/controllers/UINavigationController.h"
 #include "platform/ui/controllers/UISplitViewController.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/StatusBar.h"
@@ -84,41 +83,6 @@ TEST_F(Controllers, AScreenMayComeBackWhileItLeaves) {
     EXPECT_EQ(log.last(), "root is gone");
 }
 
-TEST_F(Controllers, AScreenPushedAtOnceCoversTheOneBefore) {
-    const auto one = screen("one");
-    const auto two = screen("two");
-    const auto three = screen("three");
-    const auto navigation = make<UINavigationController>(one);
-    window->setRootViewController(navigation);
-    window->makeKeyAndVisible();
-    navigation->push(two, true);
-    EXPECT_TRUE(one->view()->window());
-    navigation->push(three, true); // in the middle of the slide
-    hand.wait(1000);
-    EXPECT_EQ(navigation->top(), three);
-    EXPECT_EQ(three->view()->frame(), QRectF(0, 0, 400, 536));
-    EXPECT_FALSE(two->view()->window());
-}
-
-TEST_F(Controllers, NavigationSlidesAndRefusesASecondPop) {
-    const auto navigation = make<UINavigationController>(screen("one"));
-    window->setRootViewController(navigation);
-    window->makeKeyAndVisible();
-    const auto two = screen("two");
-    hand.wait(20);
-    log.clear();
-    navigation->push(two, true);
-    EXPECT_THAT(log, ElementsAre("one goes", "two loads", "two comes"));
-    navigation->pop(true);
-    EXPECT_EQ(navigation->top(), two);
-    hand.wait(400);
-    log.clear();
-    hand.tap({20, 42}); // the arrow back
-    hand.wait(400);
-    EXPECT_THAT(log, ElementsAre("two goes", "one comes", "two is gone", "one is there"));
-    EXPECT_EQ(navigation->top()->view()->frame(), QRectF(0, 0, 400, 536));
-}
-
 TEST_F(Controllers, ALyingScreenTurnsTheWindowForItsTime) {
     const auto root = screen("root");
     const auto film = screen("film");
@@ -156,21 +120,20 @@ TEST_F(Controllers, ALyingScreenTurnsTheWindowForItsTime) {
 TEST_F(Controllers, TornDownInAnyOrder) {
     for (int order = 0; order < 4; ++order) {
         auto split = make<UISplitViewController>();
-        auto navigation = make<UINavigationController>(screen("one"));
+        auto one = screen("one");
         auto other = screen("other");
         window->setRootViewController(split);
         window->makeKeyAndVisible();
-        split->setViewControllers(other, navigation);
-        navigation->push(screen("two"), true);
-        other->present(screen("three"), true);
+        split->setViewControllers(other, one);
+        other->present(screen("two"), true);
         hand.wait(order * 100);
         if (order & 1)
             window->setRootViewController(nullptr);
         if (order & 2)
             split->setViewControllers(nullptr, nullptr);
-        const std::weak_ptr<UIViewController> gone = navigation;
+        const std::weak_ptr<UIViewController> gone = one;
         split.reset();
-        navigation.reset();
+        one.reset();
         window->setRootViewController(nullptr);
         hand.wait(1000);
         EXPECT_TRUE(gone.expired()) << order;
