@@ -1,12 +1,9 @@
 #include "screen-framework/SongLink.h"
 
+#include "library/synchronization/SongFiles.h"
 #include "platform/net/WebAddress.h"
 
-#include <algorithm>
-
 namespace {
-
-constexpr QStringView MusicExtensions[] = {u"mp3", u"m4a", u"flac", u"ape", u"wma", u"wav", u"alac", u"aac"};
 
 struct FileName {
     // The last part of a path, without a query.
@@ -16,7 +13,7 @@ struct FileName {
         stem = QUrl::fromPercentEncoding(name.left(dot).toUtf8());
         extension = dot < 0 ? QString() : name.mid(dot + 1).toLower();
     }
-    bool isMusic() const { return std::ranges::count(MusicExtensions, QStringView(extension)) > 0; }
+    bool isMusic() const { return audioMediaFileExtension().contains(extension); }
 
     QString stem;
     QString extension;

@@ -1,3 +1,4 @@
+#include "library/synchronization/SongFiles.h"
 #include "library/upload/HttpServer.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/ManualClock.h"
@@ -95,12 +96,14 @@ TEST_F(Upload, KeepsNamesInsideTheFolder) {
     EXPECT_EQ(server.uploadCount(), names.size());
 }
 
-TEST_F(Upload, TakesTheKindsThatThePageOffers) {
+TEST_F(Upload, TakesTheKindsThatThePageOffersAndThePlayerKnows) {
     QFile page(Bundle::pathForResource("www/index", "html"));
     ASSERT_TRUE(page.open(QIODevice::ReadOnly));
     const auto kinds = QRegularExpression(R"(songs = /\\.\(([^)]+)\)\$/i)").match(page.readAll()).captured(1);
-    ASSERT_TRUE(kinds.contains("mp3|"));
-    for (const auto &kind : kinds.split('|'))
+    const auto offered = kinds.split('|');
+    for (const auto &playable : audioMediaFileExtension())
+        EXPECT_TRUE(offered.contains(playable)) << qUtf8Printable(playable);
+    for (const auto &kind : offered)
         EXPECT_EQ(ask(post(part("a." + kind.toUtf8(), "song") + "---xy--\r\n")), "200 ")
             << qUtf8Printable(kind);
 }
