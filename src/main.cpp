@@ -138,14 +138,18 @@ int main(int argc, char **argv) {
     if (wanted.asksForHelp || !wanted.mistake.isEmpty()) {
         if (!wanted.asksForHelp)
             qWarning("%s", qUtf8Printable(wanted.mistake));
-        std::fputs(CommandLine::Usage, wanted.asksForHelp ? stdout : stderr);
+        std::fprintf(wanted.asksForHelp ? stdout : stderr, "Usage: %s %s", argv[0], CommandLine::Usage);
         return wanted.asksForHelp ? 0 : CannotStart;
     }
-    int qtArgc = 1; // the arguments are all ours
-    auto application = wanted.songs.isEmpty() ? applicationOnScreen(qtArgc, argv) : nullptr;
+    // The arguments are all ours, and the desktop knows the window by this name, however the program is
+    // called.
+    char name[] = "orvan";
+    char *qtArgv[] = {name, nullptr};
+    int qtArgc = 1;
+    auto application = wanted.songs.isEmpty() ? applicationOnScreen(qtArgc, qtArgv) : nullptr;
     const bool hasScreen = application != nullptr;
     if (!hasScreen)
-        application = std::make_unique<QCoreApplication>(qtArgc, argv);
+        application = std::make_unique<QCoreApplication>(qtArgc, qtArgv);
     if (!wanted.songs.isEmpty())
         return playInTerminal(wanted.songs);
 

@@ -8,11 +8,12 @@
 
 // What the program was started for.
 struct CommandLine {
-    static constexpr char Usage[] = "Usage: run                  opens the player\n"
-                                    "       run FOLDER           makes that folder your music\n"
-                                    "       run orvan://...      opens that address in the player\n"
-                                    "       run SONG...          plays just these songs, without a window\n"
-                                    "       --idiom pad|phone    the layout of the window\n";
+    // What may follow the program's name.
+    static constexpr char Usage[] = "[--idiom pad|phone] [FOLDER | orvan://... | SONG...]\n"
+                                    "  --idiom pad|phone    the layout of the window\n"
+                                    "  FOLDER               makes that folder your music\n"
+                                    "  orvan://...          opens that address in the player\n"
+                                    "  SONG...              plays just these songs, without a window\n";
 
     [[nodiscard]] static CommandLine read(std::span<const char *const> arguments); // those after its name
 
