@@ -3,7 +3,7 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "lyrics/LyricNotices.h"
 #include "playback/desktop/DesktopControls.h"
-#include "playback/desktop/LockScreenInfo.h"
+#include "playback/desktop/NowPlayingInfo.h"
 #include "player-screens/lock-screen/JoinLockScreen.h"
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "support/DesktopPanel.h"
@@ -112,7 +112,7 @@ TEST_F(OutsideTheWindow, ThePanelShowsTheSungLineOfTheCurrentSongOnly) {
     goTo(30);
     EXPECT_EQ(shown("xesam:album"), "Days");
     EXPECT_EQ(shown("mpris:artUrl"), "");
-    AppUtil::resetLockScreenInfo();
+    NowPlayingInfo::resetLockScreenInfo();
     EXPECT_EQ(shown("xesam:title"), "");
 }
 

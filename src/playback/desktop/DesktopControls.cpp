@@ -1,7 +1,7 @@
 #include "playback/desktop/DesktopControls.h"
 
 #include "platform/core/RunLoop.h"
-#include "playback/desktop/LockScreenInfo.h"
+#include "playback/desktop/NowPlayingInfo.h"
 
 using Command = NowPlaying::Command;
 using enum PlaybackStatus;
@@ -25,9 +25,9 @@ DesktopControls::DesktopControls(AuMusicPlayer &player, std::function<void(Comma
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { statusChanged(); }));
     observations_.push_back(Notices::DurationUpdated.observe([this] { statusChanged(); }));
     observations_.push_back(Notices::PlayPositionJumped.observe([this] { desktop_.positionJumped(); }));
-    observations_.push_back(Notices::LockScreenInfoSet.observe([this](const auto &info) { infoSet(info); }));
+    observations_.push_back(Notices::NowPlayingInfoSet.observe([this](const auto &info) { infoSet(info); }));
     observations_.push_back(
-        Notices::LockScreenImageSet.observe([this](const auto &image) { imageSet(image); }));
+        Notices::NowPlayingImageSet.observe([this](const auto &image) { imageSet(image); }));
 }
 
 void DesktopControls::command(Command command) {
@@ -79,7 +79,7 @@ void DesktopControls::itemChanged(const MediaItemPtr &item) {
          }});
 }
 
-void DesktopControls::infoSet(const LockScreenInfo &info) {
+void DesktopControls::infoSet(const NowPlayingInfo &info) {
     if (!info.song) {
         shown_ = nullptr;
         return desktop_.setSong({});

@@ -4,7 +4,7 @@
 #include "platform/desktop/NowPlaying.h"
 #include "playback/player/AuMusicPlayer.h"
 
-struct LockScreenInfo;
+struct NowPlayingInfo;
 
 // Shows the player's song on the desktop and does what its media keys say.
 class DesktopControls {
@@ -18,7 +18,7 @@ private:
     void command(NowPlaying::Command command);
     void itemChanged(const MediaItemPtr &item);
     void statusChanged();
-    void infoSet(const LockScreenInfo &info);
+    void infoSet(const NowPlayingInfo &info);
     void imageSet(const QImage &image);
 
     Lifetime lifetime_;

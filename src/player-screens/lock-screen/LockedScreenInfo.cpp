@@ -6,7 +6,7 @@
 #include "pictures/ImageProcessing.h"
 #include "platform/desktop/LocalNotice.h"
 #include "platform/ui/window/Application.h"
-#include "playback/desktop/LockScreenInfo.h"
+#include "playback/desktop/NowPlayingInfo.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "player-screens/bars/PlayerCommands.h"
 #include "ui-kit/helpers/TextDrawing.h"
@@ -47,7 +47,7 @@ bool isDesktopLit() {
 
 void showOnDesktop(const QString &lyric, const UIImage &image = {}) {
     if (const auto song = AuMusicPlayer::sharedMusicPlayer().currentMediaItem())
-        AppUtil::setLockScreenInfoWithMediaItem(song, lyric, image.pixels());
+        NowPlayingInfo::setLockScreenInfoWithMediaItem(song, lyric, image.pixels());
 }
 
 } // namespace

@@ -102,7 +102,7 @@ void AppDelegate::didFinishLaunching() {
 }
 
 void AppDelegate::initViewControllers() {
-    AppUtil::setStatusBarStyle(1);
+    setStatusBarStyle(1);
     const Deferred<> secondStage{lifetime_, [this] { executeDelayedLanunching(); }};
     if (DeviceDescription::sharedDeviceDescription().isPad()) {
         const auto split = make<NSplitViewController>();
@@ -190,12 +190,12 @@ void AppDelegate::shakeEnable(bool enabled) {
     shake_->setEnabled(enabled);
 }
 
-bool AppUtil::statusBarHidden() {
+bool AppDelegate::statusBarHidden() {
     auto *window = UIWindow::keyWindow();
     return !window || window->statusBar().alpha() == 0;
 }
 
-void AppUtil::setStatusBarStyle(int style) {
+void AppDelegate::setStatusBarStyle(int style) {
     using enum Application::StatusBarStyle;
     Application::setStatusBarHidden(false, false);
     Application::setStatusBarStyle(style == 0 ? Dark : Light);

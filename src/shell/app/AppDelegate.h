@@ -36,6 +36,8 @@ public:
     State appState() const { return appState_; }
 
     void shakeEnable(bool enabled);
+    [[nodiscard]] static bool statusBarHidden();
+    static void setStatusBarStyle(int style); // also shows the bar; 0 is dark text, any other light
 
 private:
     friend RaBaseSingleton;
@@ -68,8 +70,3 @@ private:
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };
-
-namespace AppUtil {
-[[nodiscard]] bool statusBarHidden();
-void setStatusBarStyle(int style); // also shows the bar; 0 is dark text, any other light
-} // namespace AppUtil

@@ -13,7 +13,7 @@
 #include "platform/audio/AudioSession.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
-#include "playback/desktop/LockScreenInfo.h"
+#include "playback/desktop/NowPlayingInfo.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/app/AppFixture.h"
 #include "shell/app/AppPrompts.h"
@@ -267,7 +267,7 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
 
 TEST_F(App, GivesTheDesktopThePictureOfTheCurrentSongAlone) {
     QImage shown;
-    const auto watching = Notices::LockScreenImageSet.observe([&](const QImage &image) { shown = image; });
+    const auto watching = Notices::NowPlayingImageSet.observe([&](const QImage &image) { shown = image; });
     const auto colorAfter = [&](int song, const QString &path) {
         Notices::PictureLoadingFinished.post({player().playCollection().mediaItemAtIndex(song), path});
         settle();
@@ -289,7 +289,7 @@ TEST_F(App, GivesTheDesktopThePictureOfTheCurrentSongAlone) {
 
 TEST_F(App, TheSwitchForEmbeddedPicturesHoldsForTheCurrentSongAtOnce) {
     QImage shown;
-    const auto watching = Notices::LockScreenImageSet.observe([&](const QImage &image) { shown = image; });
+    const auto watching = Notices::NowPlayingImageSet.observe([&](const QImage &image) { shown = image; });
     QImage red(60, 60, QImage::Format_RGB32);
     red.fill(Qt::red);
     red.save(home.path("red.png"));
