@@ -2,7 +2,6 @@
 
 #include "foundation/files/Directories.h"
 #include "foundation/files/RaFileManager.h"
-#include "foundation/settings/AutoDownload.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "library/records/MediaItem.h"
@@ -130,7 +129,7 @@ void clearCaches() {
 }
 
 bool autoDownloadLyric() {
-    return allowsAutoDownload("AutoDownloadLyric");
+    return AutoDownload.allowsDownload();
 }
 
 } // namespace LyricUtils

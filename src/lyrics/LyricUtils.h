@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/settings/TypedSettings.h"
 #include "lyrics/LyricCloudItem.h"
 
 class MediaItem;
@@ -36,6 +37,7 @@ void setLyricShow(bool show, const QString &identifier); // true forgets the sea
 [[nodiscard]] quint64 totalCacheSize();
 void clearCaches();
 
+inline constexpr DownloadModeSetting AutoDownload{"AutoDownloadLyric", DownloadMode::On};
 [[nodiscard]] bool autoDownloadLyric(); // as far as the setting and the network go
 
 } // namespace LyricUtils

@@ -2,7 +2,6 @@
 
 #include "foundation/files/Directories.h"
 #include "foundation/files/RaFileManager.h"
-#include "foundation/settings/AutoDownload.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "online/ServiceAddress.h"
@@ -106,7 +105,7 @@ QString generatePictureCode(const QString &uid0, const QString &uid1, const QStr
 }
 
 bool autoDownloadPicture() {
-    return allowsAutoDownload("AutoDownloadPicture");
+    return AutoDownload.allowsDownload();
 }
 
 } // namespace PictureUtil

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/settings/TypedSettings.h"
+
 #include <QStringList>
 
 // Where pictures, their records and their thumbnails are kept. Folders end in "/". Names come from tags and
@@ -28,6 +30,7 @@ void clearCaches();
 [[nodiscard]] QString generatePictureCode(const QString &uid0, const QString &uid1, const QString &uid2,
                                           const QString &uid3);
 
+inline constexpr DownloadModeSetting AutoDownload{"AutoDownloadPicture", DownloadMode::On};
 [[nodiscard]] bool autoDownloadPicture(); // as far as the setting and the network go
 
 } // namespace PictureUtil

@@ -10,34 +10,16 @@
 
 namespace {
 
-const QString On = QStringLiteral("On");
-const QString Off = QStringLiteral("Off");
 const QString RepeatModeKey = QStringLiteral("RepeatMode");
 const QString ObservedRepeatMode = QStringLiteral("repeatMode");
 const QString AuditionQualityKey = QStringLiteral("AuditionQuality");
-const QString DownloadSongKey = QStringLiteral("DownloadSong");
-const std::array DownloadModes = {Off, On, QStringLiteral("WiFi")};
 
-struct Switch {
-    QString key;
-    QString defaultText;
-    bool isOnlyOnByName = false; // else any text but "Off" is on
-
-    bool isOn() const {
-        const auto text = settingOrDefault(key, defaultText).toString();
-        return isOnlyOnByName ? text == On : text != Off;
-    }
-    void set(bool value) const {
-        if (value != isOn())
-            changeSetting(key, value ? On : Off);
-    }
-};
-
-const Switch ListenAndSave{QStringLiteral("ListenAndSave"), Off, true};
-const Switch LyricLight{QStringLiteral("LyricLightAlwaysOn"), Off};
-const Switch RecentProgress{QStringLiteral("RemeberRecentPlayedSong"), On};
-const Switch Landscape{QStringLiteral("LandscapeEnabled"), On};
-const Switch Shake{QStringLiteral("ShakeSwitchEnabled"), Off};
+constexpr SwitchSetting ListenAndSave{"ListenAndSave"};
+constexpr SwitchSetting LyricLight{"LyricLightAlwaysOn"};
+constexpr SwitchSetting RecentProgress{"RemeberRecentPlayedSong", true};
+constexpr SwitchSetting Landscape{"LandscapeEnabled", true};
+constexpr SwitchSetting Shake{"ShakeSwitchEnabled"};
+constexpr DownloadModeSetting DownloadSong{"DownloadSong", DownloadMode::WiFi};
 
 // By quality code.
 constexpr std::array Rows = {4, 0, 1, 0, 2, 3};
@@ -109,7 +91,7 @@ int RaSetting::getAuditionType() {
 }
 
 bool RaSetting::isListenAndSave() const {
-    return ListenAndSave.isOn();
+    return ListenAndSave.isStoredAsOn();
 }
 void RaSetting::setIsListenAndSave(bool value) {
     ListenAndSave.set(value);
@@ -140,15 +122,14 @@ void RaSetting::setIsShakeSwitchEnabled(bool value) {
 }
 
 DownloadMode RaSetting::downLoadSong() const {
-    const auto text = settingOrDefault(DownloadSongKey, DownloadModes[2]).toString();
-    return text == DownloadModes[2] ? DownloadMode::WiFi : text == On ? DownloadMode::On : DownloadMode::Off;
+    return DownloadSong.mode().value_or(DownloadMode::Off);
 }
 
 void RaSetting::setDownLoadSong(DownloadMode mode) {
     const auto old = downLoadSong();
     if (mode == old)
         return;
-    changeSetting(DownloadSongKey, DownloadModes.at(static_cast<std::size_t>(mode)));
+    DownloadSong.set(mode);
 
     const auto &network = GeneralParameter::sharedParameter();
     if (old == DownloadMode::WiFi && mode == DownloadMode::On && network.hasActiveNetwork())

@@ -1,13 +1,11 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "foundation/settings/TypedSettings.h"
 #include "platform/core/Notice.h"
 
 #include <QString>
 #include <atomic>
-
-// When a song that is being listened to is downloaded as well; stored as "Off", "On" and "WiFi".
-enum class DownloadMode { Off = 0, On = 1, WiFi = 2 };
 
 namespace Notices {
 // Downloads have to start or to stop, because the download mode was changed.
@@ -50,7 +48,7 @@ public:
     bool isShakeSwitchEnabled() const;
     void setIsShakeSwitchEnabled(bool on);
 
-    DownloadMode downLoadSong() const;
+    DownloadMode downLoadSong() const; // of songs that are being listened to
     void setDownLoadSong(DownloadMode mode);
 
     // For the sleep timer's screens, until the program ends.

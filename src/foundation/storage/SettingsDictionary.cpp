@@ -4,7 +4,7 @@
 
 std::shared_ptr<StoredDictionary> sharedSettingsDictionary() {
     return StoredDictionary::shared(dataFolderPath() + QStringLiteral("/Settings.plist"),
-                                    {{QStringLiteral("SettingShowLockedScreenLyric"), QStringLiteral("On")}});
+                                    {{LockScreenLyricKey, QStringLiteral("On")}});
 }
 
 void changeSetting(const QString &key, const QVariant &value) {

@@ -6,6 +6,9 @@
 // writes it back after each change: changeSetting does both. Any thread may use it.
 [[nodiscard]] std::shared_ptr<StoredDictionary> sharedSettingsDictionary();
 
+// A new dictionary begins with this one, as "On".
+inline constexpr char LockScreenLyricKey[] = "SettingShowLockedScreenLyric";
+
 // An invalid value removes the key.
 void changeSetting(const QString &key, const QVariant &value);
 

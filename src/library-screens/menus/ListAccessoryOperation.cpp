@@ -89,15 +89,15 @@ void ListAccessoryOperation::addRows(const std::vector<Command> &commands) {
     for (const auto command : commands) {
         const auto &row = *std::ranges::find(Rows, command, &Row::command);
         const int number = static_cast<int>(command);
-        const auto direction = number == static_cast<int>(sort_.by)
-                                   ? UIImage::named(sort_.descending ? "sort_desc.png" : "sort_asc.png")
+        const auto direction = number == static_cast<int>(order_.by)
+                                   ? UIImage::named(order_.descending ? "sort_desc.png" : "sort_asc.png")
                                    : UIImage();
         addMenuItemDescWithTitle(Bundle::text(row.title), number, UIImage::named(row.icon), direction);
     }
 }
 
-void ListAccessoryOperation::addSortRows(Sort sort) {
-    sort_ = sort;
+void ListAccessoryOperation::addSortRows(AllSongsOrder order) {
+    order_ = order;
     addRows({Command::SortByTitle, Command::SortByArtist, Command::SortByAlbum, Command::SortByAddTime});
 }
 
@@ -106,9 +106,9 @@ void ListAccessoryOperation::dropDown(const std::vector<Command> &commands) {
     dropDownListContextMenuAt({0, 60});
 }
 
-void ListAccessoryOperation::showContextMenuForList(const ListPtr &list, Sort sort) {
+void ListAccessoryOperation::showContextMenuForList(const ListPtr &list, AllSongsOrder order) {
     list_ = list;
-    sort_ = sort;
+    order_ = order;
     if (list->kind == ListKind::AllSong)
         dropDown({Command::Sort, Command::MultipleSelection});
     else if (ListKinds::isOwn(*list) || ListKinds::isFavorites(*list))
@@ -137,13 +137,13 @@ void ListAccessoryOperation::showEditMenuForList(const ListPtr &list) {
     popupRowContextMenu(ListKinds::titleOf(*list));
 }
 
-void ListAccessoryOperation::showSortMenu(Sort sort) {
-    addSortRows(sort);
+void ListAccessoryOperation::showSortMenu(AllSongsOrder order) {
+    addSortRows(order);
     popupRowContextMenu(Bundle::text("Sort List"));
 }
 
-void ListAccessoryOperation::showSortMenuForList_iPad(Sort sort, UIView &beside) {
-    addSortRows(sort);
+void ListAccessoryOperation::showSortMenuForList_iPad(AllSongsOrder order, UIView &beside) {
+    addSortRows(order);
     const auto rows = std::exchange(contextMenuItems(), {});
     const auto popup = make<ChoicePopup>(Deferred<int>(weak(this), [this, rows](int row) {
         sortChosen(static_cast<AllSongsSort>(rows[static_cast<std::size_t>(row)].command));
@@ -208,7 +208,7 @@ void ListAccessoryOperation::handleCommand(ContextMenu &menu, int command) {
 
     switch (static_cast<Command>(command)) {
     case Command::Sort:
-        return showSortMenu(sort_);
+        return showSortMenu(order_);
     case Command::MultipleSelection:
         return showBundleEdit(list_, nullptr);
     case Command::AddSongs:

@@ -2,7 +2,6 @@
 
 #include "account/favourites/SongsCollector.h"
 #include "foundation/device/DeviceFacts.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "library-screens/ListKinds.h"
 #include "library-screens/menus/LocalSongsAccessoryOperation.h"
 #include "library-screens/songs/ListPlayback.h"
@@ -12,12 +11,9 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
-#include "platform/core/Values.h"
 
 namespace {
 
-constexpr char SongsSortKey[] = "SortIdOfListAllSongs";
-constexpr char SongsDescendingKey[] = "SortAscDesc";
 constexpr unsigned ChangedMembers =
     KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved | KListMayBeChangeListCleared;
 
@@ -25,12 +21,8 @@ constexpr unsigned ChangedMembers =
 
 NSongsController::NSongsController(const ListPtr &list)
     : list_(list ? std::make_shared<ListTypeNormal>(*list)
-                 : std::make_shared<ListTypeNormal>(-1, QString(), 0, 0, ListKind::Album)) {
-    const auto settings = sharedSettingsDictionary();
-    const auto stored = Values::integer(settings->value(SongsSortKey));
-    sort_ = {stored ? static_cast<AllSongsSort>(stored) : AllSongsSort::Title,
-             Values::boolean(settings->value(SongsDescendingKey))};
-}
+                 : std::make_shared<ListTypeNormal>(-1, QString(), 0, 0, ListKind::Album)),
+      order_(AllSongsOrder::stored()) {}
 
 // Freeing a whole library's songs would hold up the last frame of the slide that closes the screen.
 NSongsController::~NSongsController() {
@@ -187,7 +179,7 @@ void NSongsController::show(const ListDataPtr &data) {
     const bool wasEmpty = sections_.count() == 0 && !hasSearched_;
     const int top = topRowIndex();
     const auto topSong = top > 0 ? sections_.songs().value(top) : nullptr;
-    sections_ = SongSections(*data, list_->kind == ListKind::AllSong && sort_.descending);
+    sections_ = SongSections(*data, list_->kind == ListKind::AllSong && order_.descending);
     tableView()->reloadData();
     showCount("Number Of Song", sections_.count(), sections_.count() == 0 ? hintWhenEmpty() : QString());
     LibraryListController::setNeedSetContentInset();
@@ -269,9 +261,8 @@ void NSongsController::reloadTableWhenSearch(const QString &text) {
 }
 
 void NSongsController::sortBy(AllSongsSort sort) {
-    sort_ = {sort, sort == sort_.by && !sort_.descending};
-    changeSetting(SongsSortKey, static_cast<int>(sort));
-    changeSetting(SongsDescendingKey, sort_.descending);
+    order_ = {sort, sort == order_.by && !order_.descending};
+    order_.store();
     showFromTheTop();
     reloadNow();
     ListPlayback::followSort(*list_);
@@ -350,7 +341,7 @@ ListAccessoryOperation &NSongsController::listAccessoryOperation() {
 }
 
 void NSongsController::rightButtonClicked(UIButton &) {
-    listAccessoryOperation().showContextMenuForList(wholeList(), sort_);
+    listAccessoryOperation().showContextMenuForList(wholeList(), order_);
 }
 
 ListPtr NSongsController::wholeList() const {

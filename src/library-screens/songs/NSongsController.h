@@ -79,7 +79,7 @@ private:
     ListPtr list_;
     SongSections sections_;
     CheckedSongs checked_;
-    ListAccessoryOperation::Sort sort_{};
+    AllSongsOrder order_;
     bool hasSearched_ = false; // from then on the favourites stand by title, as the results did
     QSet<int> renewedOnlineIds_;
     std::shared_ptr<SongRows> rows_;

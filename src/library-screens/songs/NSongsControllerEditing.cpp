@@ -15,7 +15,7 @@ void NSongsController::showNormalButtons() {
     };
     if (list_->kind == ListKind::AllSong)
         addButton("Sort List", "local_song_sort.png", [this](UIButton &button) {
-            listAccessoryOperation().showSortMenuForList_iPad(sort_, button);
+            listAccessoryOperation().showSortMenuForList_iPad(order_, button);
         });
     else if (ListKinds::isOwn(*list_) || ListKinds::isFavorites(*list_))
         addButton("Add Song To List Title", "list_menu_addsong.png",

@@ -60,9 +60,6 @@ enum class OrderBy {
     None = 8,
 };
 
-// The stored choice for the list of all songs; 0 means by title.
-enum class AllSongsSort { Title = 1081, Artist = 1082, Album = 1083, TimeAdded = 1084 };
-
 // The one way to the song library: its songs, the lists they are in, and what hangs on a song.
 //
 // Any thread may call; each call has a connection of its own and is done whole or not at all. Reading answers

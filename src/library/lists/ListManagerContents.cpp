@@ -1,8 +1,7 @@
-#include "foundation/storage/SettingsDictionary.h"
 #include "library/database/Connections.h"
+#include "library/lists/AllSongsOrder.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongLists.h"
-#include "platform/core/Values.h"
 
 using library::Statement;
 
@@ -54,9 +53,7 @@ ListDataPtr ListManager::listDataOfMediaList(const ListTypeNormal &list, GroupBy
 }
 
 ListDataPtr ListManager::listDataOfAllSongs(const ListTypeNormal &list) const {
-    const auto sort =
-        Values::integer(sharedSettingsDictionary()->value(QStringLiteral("SortIdOfListAllSongs")));
-    switch (sort ? static_cast<AllSongsSort>(sort) : AllSongsSort::Title) {
+    switch (AllSongsOrder::stored().by) {
     case AllSongsSort::Title:
         return listDataOfMediaList(list, GroupBy::Title, OrderBy::Title);
     case AllSongsSort::Artist:

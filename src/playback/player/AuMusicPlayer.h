@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "foundation/settings/TypedSettings.h"
 #include "library/lists/ListNotification.h"
 #include "library/lists/ListTypeNormal.h"
 #include "playback/PlaybackServices.h"
@@ -22,6 +23,9 @@ public:
     AuMusicPlayer();
     explicit AuMusicPlayer(const EngineFactory &createEngine);
     ~AuMusicPlayer();
+
+    // The user wants to be asked before songs come over the cellular network.
+    static constexpr SwitchSetting NetChangeHint{"NetChangeHint", true};
 
     // The songs to walk through, and the list that they come from, if any: the queue follows its changes.
     void setPlayerList(const ListPtr &list, const QList<MediaItemPtr> &collection);

@@ -1,25 +1,14 @@
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
-#include "platform/core/Values.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 
 using namespace std::chrono_literals;
 using enum PlaybackStatus;
-
-namespace {
-
-// Whether the user wants to be asked before songs come over the cellular network.
-bool isSettingNeedHint() {
-    return settingOrDefault(QStringLiteral("NetChangeHint"), QStringLiteral("On")) != QLatin1String("Off");
-}
-
-} // namespace
 
 void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bool shouldInsertToPlayList) {
     if (!item)
@@ -90,7 +79,7 @@ void AuMusicPlayer::skipItem() {
 }
 
 bool AuMusicPlayer::needHintWhenPlayOnlineMediaItem() const {
-    if (!GeneralParameter::sharedParameter().isCellular() || !isSettingNeedHint())
+    if (!GeneralParameter::sharedParameter().isCellular() || !NetChangeHint.isOn())
         return false;
     if (hasAllowedCellular_)
         foundationServices().showToast(Bundle::text(QStringLiteral("Audition hint for Cellar")));

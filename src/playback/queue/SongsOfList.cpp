@@ -1,9 +1,8 @@
 #include "playback/queue/SongsOfList.h"
 
 #include "foundation/settings/RaSetting.h"
-#include "foundation/storage/SettingsDictionary.h"
+#include "library/lists/AllSongsOrder.h"
 #include "library/lists/ListManager.h"
-#include "platform/core/Values.h"
 #include "playback/PlaybackServices.h"
 #include "playback/queue/LastPlaybackLocation.h"
 
@@ -53,8 +52,7 @@ std::function<QList<MediaItemPtr>()> readerOfSongs(const ListTypeNormal &list) {
         list.kind == ListKind::Favorite || list.listName == playbackServices().userFavoriteListName();
     const auto group = isFavorites ? GroupBy::TimeInserted : GroupBy::Title;
     const bool isAll = list.kind == ListKind::AllSong;
-    const bool descends =
-        isAll && Values::boolean(sharedSettingsDictionary()->value(QStringLiteral("SortAscDesc")));
+    const bool descends = isAll && AllSongsOrder::stored().descending;
     return [=]() -> QList<MediaItemPtr> {
         const auto &library = ListManager::sharedListManager();
         const auto data = isAll ? library.listDataOfAllSongs(list) : library.listDataOfMediaList(list, group);

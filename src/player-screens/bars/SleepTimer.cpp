@@ -37,8 +37,12 @@ void SleepTimer::deactivateSleepTimer() {
     closeWarning();
     sleepTimer_.cancel();
     leftSeconds_ = 0;
-    sharedSettingsDictionary()->setValue("SleepTime", "0");
+    clearStoredTime();
     Notices::NotificationSleepModeEndded.post();
+}
+
+void SleepTimer::clearStoredTime() {
+    sharedSettingsDictionary()->setValue("SleepTime", "0");
 }
 
 void SleepTimer::sleepTimeCome() {

@@ -19,6 +19,7 @@ public:
     void activateSleepTimer(double seconds); // in place of a running one
     void deactivateSleepTimer();
     bool isRunning() const { return sleepTimer_.isActive(); }
+    static void clearStoredTime();                     // none outlives the program
     int leftSleepTime() const { return leftSeconds_; } // below 1 when none runs
 
 private:

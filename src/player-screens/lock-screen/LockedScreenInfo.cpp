@@ -1,7 +1,6 @@
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 
 #include "foundation/device/DeviceState.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "lyrics/LyricManager.h"
 #include "pictures/ImageProcessing.h"
 #include "platform/desktop/LocalNotice.h"
@@ -20,18 +19,6 @@ constexpr double LockScreenFontSize = 24;
 
 const auto LyricNoticeKey = QStringLiteral("ScreenLyricWhenInBackground");
 const auto NextSongNoticeKey = QStringLiteral("ShowPlayingMusicMetadata");
-
-bool wantsLockedScreenLyric() {
-    return sharedSettingsDictionary()->value("SettingShowLockedScreenLyric") == "On";
-}
-
-bool isShowScreenLyricOn() {
-    return sharedSettingsDictionary()->value("SettingShowScreenLyricWhenAppInBackground") == "On";
-}
-
-bool shouldShowChangeSongTip() {
-    return sharedSettingsDictionary()->value("SettingShowChangeAudioTipWhenAppInBackground") == "On";
-}
 
 bool isMusicPlaying() {
     return AuMusicPlayer::sharedMusicPlayer().playbackStatus() == PlaybackStatus::Playing;
@@ -114,7 +101,7 @@ QStringList LockedScreenInfo::currentLines() const {
 }
 
 void LockedScreenInfo::startShowLockedScreenLyric() {
-    if (!wantsLockedScreenLyric() || !isLockScreenLit() || !isMusicPlaying())
+    if (!LyricOnLockScreen.isStoredAsOn() || !isLockScreenLit() || !isMusicPlaying())
         return;
     showLockedScreenImageWithLyric();
     lockedScreenTimer_ = RunLoop::every(OutsideLyricInterval, [this] { showLockedScreenImageWithLyric(); });
@@ -144,7 +131,7 @@ UIImage LockedScreenInfo::blendImageWithLyric(const QStringList &lines) const {
 
 // Other programs read it as the album's name, so it is there only for who wants it.
 QString LockedScreenInfo::controlCenterLine() const {
-    return wantsLockedScreenLyric() ? getCurrentLyric() : QString();
+    return LyricOnLockScreen.isStoredAsOn() ? getCurrentLyric() : QString();
 }
 
 void LockedScreenInfo::startShowControlCenterLyric() {
@@ -163,7 +150,7 @@ void LockedScreenInfo::stopShowControlCenterLyric() {
 }
 
 void LockedScreenInfo::startShowBackgroundStateLyicOnHomeScreen() {
-    if (isShowScreenLyricOn() && isDesktopLit() && !Application::isActive() && isMusicPlaying() &&
+    if (LyricInNotices.isStoredAsOn() && isDesktopLit() && !Application::isActive() && isMusicPlaying() &&
         !backgroundTimer_.isActive())
         backgroundTimer_ = RunLoop::every(
             OutsideLyricInterval, [this] { showBackgroundLyric(); });
@@ -178,7 +165,7 @@ void LockedScreenInfo::stopShowBackgroundStateLyicOnHomeScreen() {
 }
 
 void LockedScreenInfo::showBackgroundLyric() {
-    if (!isMusicPlaying() || !isShowScreenLyricOn())
+    if (!isMusicPlaying() || !LyricInNotices.isStoredAsOn())
         return;
     const auto line = getCurrentLyric();
     if (std::exchange(displayedLyric_, line) == line)
@@ -190,7 +177,7 @@ void LockedScreenInfo::showBackgroundLyric() {
 }
 
 void LockedScreenInfo::whenAppInBackgroundShowPlayingMusic(const QString &text) {
-    if (!shouldShowChangeSongTip() || !isDesktopLit() || Application::isActive())
+    if (!NextSongInNotices.isStoredAsOn() || !isDesktopLit() || Application::isActive())
         return;
     LocalNotice::show(text, NextSongNoticeKey);
     playingSongTipTimer_ =

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "foundation/base/RaBaseSingleton.h"
+#include "foundation/settings/TypedSettings.h"
+#include "foundation/storage/SettingsDictionary.h"
 #include "library/records/MediaItem.h"
 #include "lyrics/MtvLyricFormattedData.h"
 #include "platform/core/Timer.h"
@@ -13,6 +15,11 @@ struct LyricNotify;
 class LockedScreenInfo : public RaBaseSingleton<LockedScreenInfo> {
 public:
     static LockedScreenInfo &sharedInstance() { return shared(); }
+
+    // What of it the user wants.
+    static constexpr SwitchSetting LyricOnLockScreen{LockScreenLyricKey}; // and in the media panel
+    static constexpr SwitchSetting LyricInNotices{"SettingShowScreenLyricWhenAppInBackground"};
+    static constexpr SwitchSetting NextSongInNotices{"SettingShowChangeAudioTipWhenAppInBackground"};
 
     // For each new song, from the application.
     void setLockedScreenImage(const UIImage &image); // null: the last one stays

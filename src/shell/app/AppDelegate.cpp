@@ -11,7 +11,6 @@
 #include "foundation/statistics/collectors/SingleStatCollector.h"
 #include "foundation/storage/LocalStorageSynchronizer.h"
 #include "foundation/storage/ServiceConfiguration.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "library-screens/SongsAhead.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "online/OnlineMusicManager.h"
@@ -25,6 +24,7 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SplashSound.h"
+#include "player-screens/bars/SleepTimer.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/MusicPlayerSlide.h"
 #include "shell/app/AppPrompts.h"
@@ -169,7 +169,7 @@ void AppDelegate::postAppFinishLanunching() {
     updateCheck_ = RunLoop::after(std::chrono::milliseconds(1500), [] {
         ClientUpdate::sharedClientUpdate().checkClientUpdate(ClientUpdate::Occasion::StartUp);
     });
-    sharedSettingsDictionary()->setValue(QStringLiteral("SleepTime"), QStringLiteral("0"));
+    SleepTimer::clearStoredTime();
 }
 
 void AppDelegate::watchHeadset() {

@@ -1,7 +1,6 @@
 #include "shell/app/AppWindow.h"
 
 #include "foundation/application/RaPlayRing.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "playback/device/PeripheralsOfDevice.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -17,9 +16,7 @@ constexpr double PhoneZoom = 1.25;        // a phone is held nearer than a monit
 constexpr double MostOfTheDesktop = 0.92; // leaves room for the title bar
 
 void ringInHeadset(const char *name, const char *type) {
-    if (sharedSettingsDictionary()->value(QStringLiteral("KSettingHeadsetSwitchSongTip")).toString() ==
-            u"On" &&
-        PeripheralsOfDevice::shared().isHeadsetPlugged())
+    if (AppWindow::HeadsetSounds.isStoredAsOn() && PeripheralsOfDevice::shared().isHeadsetPlugged())
         RaPlayRing::playWithName(QString::fromLatin1(name), QString::fromLatin1(type));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/settings/TypedSettings.h"
 #include "platform/core/Observation.h"
 #include "platform/desktop/NowPlaying.h"
 #include "platform/ui/window/UIWindow.h"
@@ -20,6 +21,10 @@ public:
         BeginSeekingForward = 108,
         EndSeekingForward = 109,
     };
+
+    // The sounds that confirm the headset's commands. The page that tells of them stores this as on when it
+    // is first opened; until then nothing rings.
+    static constexpr SwitchSetting HeadsetSounds{"KSettingHeadsetSwitchSongTip", true};
 
     void init() override;
     void bringToFront(); // also when it is minimised

@@ -4,7 +4,9 @@
 #include "foundation/statistics/collectors/UpdateStatCollector.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/text/Format.h"
+#include "lyrics/LyricUtils.h"
 #include "online/ServiceAddress.h"
+#include "pictures/PictureUtil.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
 #include "platform/core/UserDefaults.h"
@@ -80,8 +82,8 @@ void ClientUpdate::manualCheckClientUpdate() {
 }
 
 bool ClientUpdate::doCheckNeedClientUpdate(Occasion occasion) {
-    const auto isOff = [](const char *key) { return sharedSettingsDictionary()->value(key) == "Off"; };
-    if (occasion == Occasion::StartUp && isOff("AutoDownloadLyric") && isOff("AutoDownloadPicture"))
+    if (occasion == Occasion::StartUp && LyricUtils::AutoDownload.mode() == DownloadMode::Off &&
+        PictureUtil::AutoDownload.mode() == DownloadMode::Off)
         return false;
     return storedDateIsOlderThan(LastUpdateCheckKey, std::chrono::days(1));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/views/UIImageView.h"
+#include "shell/app/AppWindow.h"
 #include "shell/settings/SettingsListController.h"
 
 // Shows what the headset's button does, and switches the sounds that confirm it.
@@ -17,7 +18,5 @@ public:
     }
 
 private:
-    Groups rows() override {
-        return {{settingRow("Headset Switch Song Tip", "KSettingHeadsetSwitchSongTip", true)}};
-    }
+    Groups rows() override { return {{settingRow("Headset Switch Song Tip", AppWindow::HeadsetSounds)}}; }
 };

@@ -4,12 +4,12 @@
 #include "foundation/settings/NewMarkers.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
-#include "foundation/storage/SettingsDictionary.h"
 #include "pictures/PictureManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/desktop/LocalNotice.h"
 #include "platform/ui/controls/UISwitch.h"
 #include "platform/ui/views/ProgressOverlay.h"
+#include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "shell/settings/HeadsetTipController.h"
 #include "shell/settings/IndividualDetailController.h"
 #include "themes/ThemeManage.h"
@@ -18,8 +18,6 @@
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
 namespace {
-
-constexpr char BackgroundLyricSetting[] = "SettingShowScreenLyricWhenAppInBackground";
 
 void countPreference(const QString &name, const UISwitch &control) {
     usageAnalytics().count("preference", name + (control.on() ? "_On" : "_Off"), 1);
@@ -47,7 +45,7 @@ void remberRecentPlayedSongSwitchPressed(UISwitch &control) {
 void IndividualController::viewDidLoad() {
     SettingsListController::viewDidLoad();
     if (isOffNotifications())
-        changeSetting(BackgroundLyricSetting, "Off");
+        LockedScreenInfo::LyricInNotices.set(false);
     CacheUsage::measure({weak(this), [this] {
                              usageInitialized_ = true;
                              reloadRows();
@@ -78,10 +76,10 @@ SettingsListController::Groups IndividualController::rows() {
          switchRow("Listen and Save", settings.isListenAndSave(), listenAndSaveSwitchPressed)},
         {detailRow(AutoDownloadLyric), detailRow(AutoDownloadPicture), detailRow(DownloadSong),
          detailRow(NetworkChangeHint),
-         switchRow("Show Screen Lyric", settingOrDefault(BackgroundLyricSetting, "Off") != "Off",
+         switchRow("Show Screen Lyric", LockedScreenInfo::LyricInNotices.isOn(),
                    std::bind_front(&IndividualController::changeShowScreenLyric, this)),
-         settingRow("Show Change Audio Tip", "SettingShowChangeAudioTipWhenAppInBackground", false),
-         settingRow("Show Locked Screen Lyric", "SettingShowLockedScreenLyric", false),
+         settingRow("Show Change Audio Tip", LockedScreenInfo::NextSongInNotices),
+         settingRow("Show Locked Screen Lyric", LockedScreenInfo::LyricOnLockScreen),
          screenRow("Show Headset Usage Tip", headsetTip)},
         {switchRow("Lyric Light Always On", settings.isLyricLightAlwaysOn(), lyricLightSwitchPressed),
          switchRow("Remeber Recent Played Progress", settings.isRemberRecentPlayedProgress(),
@@ -112,7 +110,7 @@ void IndividualController::changeShowScreenLyric(UISwitch &control) {
         control.setOn(false);
         showAlert({}, Bundle::text("Noti Setting Tips"), Bundle::text("Ok"));
     }
-    changeSetting(BackgroundLyricSetting, control.on() ? "On" : "Off");
+    LockedScreenInfo::LyricInNotices.set(control.on());
 }
 
 void IndividualController::askAboutEmbeddedPictures() {

@@ -1,9 +1,11 @@
 #include "shell/settings/SettingChoices.h"
 
+#include "downloads/DownloadQuality.h"
 #include "foundation/settings/RaSetting.h"
-#include "foundation/storage/SettingsDictionary.h"
+#include "lyrics/LyricUtils.h"
+#include "pictures/PictureUtil.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/Values.h"
+#include "playback/player/AuMusicPlayer.h"
 
 namespace {
 
@@ -21,26 +23,26 @@ SettingChoices onlineQualityChoices() {
 }
 
 SettingChoices autoDownloadQualityChoices() {
-    static constexpr char Key[] = "AutoDownQuality";
     SettingChoices choices;
     for (int number = 1; number <= 5; ++number)
         choices.options.append({Bundle::text(QString("AutoDown Quality %1").arg(number)),
                                 Bundle::text(QString("AutoDown Quality Deatail %1").arg(number))});
-    choices.checked = static_cast<int>(Values::integer(settingOrDefault(Key, 2)));
+    choices.checked = DownloadQuality::autoDownRow();
     choices.summary = choices.options.value(choices.checked).title;
-    choices.choose = [](int row) { changeSetting(Key, row); };
+    choices.choose = DownloadQuality::setAutoDownRow;
     return choices;
 }
 
-SettingChoices autoDownloadChoices(const char *key) {
-    const QStringList values{"On", "WiFi", "Off"};
+SettingChoices autoDownloadChoices(const DownloadModeSetting &setting) {
+    static constexpr std::array Modes = {DownloadMode::On, DownloadMode::WiFi, DownloadMode::Off};
     SettingChoices choices;
-    for (const auto &value : values)
-        choices.options.append({Bundle::text("Download " + value)});
-    const auto stored = static_cast<int>(values.indexOf(settingOrDefault(key, "On").toString()));
-    choices.checked = std::max(stored, 0);
-    choices.summary = choices.options.value(stored).title;
-    choices.choose = [key, values](int row) { changeSetting(key, values.at(row)); };
+    choices.options = {
+        {Bundle::text("Download On")}, {Bundle::text("Download WiFi")}, {Bundle::text("Download Off")}};
+    const auto mode = setting.mode();
+    choices.checked =
+        static_cast<int>(std::ranges::find(Modes, mode.value_or(DownloadMode::On)) - Modes.begin());
+    choices.summary = mode ? choices.options[choices.checked].title : QString();
+    choices.choose = [setting](int row) { setting.set(Modes.at(static_cast<std::size_t>(row))); };
     return choices;
 }
 
@@ -58,13 +60,12 @@ SettingChoices downloadSongChoices() {
 }
 
 SettingChoices networkHintChoices() {
-    static constexpr char Key[] = "NetChangeHint";
     SettingChoices choices;
     choices.options = {{Bundle::text("Net Change Hint On"), Bundle::text("Net Change Hint On Detail")},
                        {Bundle::text("Net Change Hint Off"), Bundle::text("Net Change Hint Off Detail")}};
-    choices.checked = settingOrDefault(Key, "On") == "Off" ? 1 : 0;
+    choices.checked = AuMusicPlayer::NetChangeHint.isOn() ? 0 : 1;
     choices.summary = choices.options[choices.checked].title;
-    choices.choose = [](int row) { changeSetting(Key, row == 0 ? "On" : "Off"); };
+    choices.choose = [](int row) { AuMusicPlayer::NetChangeHint.set(row == 0); };
     return choices;
 }
 
@@ -77,9 +78,9 @@ SettingChoices SettingChoices::of(DetailSettingType page) {
     case DetailSettingType::AutoDownloadQuality:
         return autoDownloadQualityChoices();
     case DetailSettingType::AutoDownloadPicture:
-        return autoDownloadChoices("AutoDownloadPicture");
+        return autoDownloadChoices(PictureUtil::AutoDownload);
     case DetailSettingType::AutoDownloadLyric:
-        return autoDownloadChoices("AutoDownloadLyric");
+        return autoDownloadChoices(LyricUtils::AutoDownload);
     case DetailSettingType::DownloadSong:
         return downloadSongChoices();
     case DetailSettingType::NetworkChangeHint:

@@ -1,6 +1,5 @@
 #include "shell/settings/SettingsListController.h"
 
-#include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UISwitch.h"
 
@@ -88,8 +87,7 @@ SettingsRow SettingsListController::switchRow(const char *titleKey, bool isOn,
     return {.title = Bundle::text(titleKey), .control = control};
 }
 
-SettingsRow SettingsListController::settingRow(const char *titleKey, const char *key, bool isOnByDefault) {
+SettingsRow SettingsListController::settingRow(const char *titleKey, const SwitchSetting &setting) {
     return switchRow(
-        titleKey, settingOrDefault(key, isOnByDefault ? "On" : "Off") != "Off",
-        [key](UISwitch &control) { changeSetting(key, control.on() ? "On" : "Off"); });
+        titleKey, setting.isOn(), [setting](UISwitch &control) { setting.set(control.on()); });
 }

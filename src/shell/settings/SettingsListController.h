@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/settings/TypedSettings.h"
 #include "screen-framework/NBaseListController.h"
 
 class UISwitch;
@@ -43,12 +44,11 @@ protected:
     void reloadRows();
     QMarginsF tableInsets() const override;
 
-    // A row that opens a screen, one that switches something, and one that switches a setting between "On"
-    // and "Off". That is on unless it is "Off", and a missing one is stored first.
+    // A row that opens a screen, one that switches something, and one that switches a setting.
     SettingsRow screenRow(const char *titleKey, std::function<ScreenPtr()> screen,
                           const QString &detail = {});
     SettingsRow switchRow(const char *titleKey, bool isOn, std::function<void(UISwitch &)> changed);
-    SettingsRow settingRow(const char *titleKey, const char *key, bool isOnByDefault);
+    SettingsRow settingRow(const char *titleKey, const SwitchSetting &setting);
 
 private:
     const QString title_;
