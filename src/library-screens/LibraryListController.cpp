@@ -34,20 +34,12 @@ void LibraryListController::viewWillAppear(bool animated) {
         reloadNow();
     else if (isStale_ || !ListManager::sharedListManager().needNotify())
         reloadSoon();
-
-    // The library tells of nothing until its first pass is over, which takes a while with many files.
-    if (!ListManager::sharedListManager().needNotify())
-        scanning_ = RunLoop::every(Milliseconds(1000), [this] {
-            if (ListManager::sharedListManager().needNotify())
-                scanning_ = {};
-            reloadSoon();
-        });
 }
 
 void LibraryListController::viewDidDisappear(bool animated) {
     NBaseListController::viewDidDisappear(animated);
     isShown_ = false;
-    scanning_ = {};
+    nextLook_.cancel();
 }
 
 void LibraryListController::reloadViewWhenThemeChanged() {
@@ -63,6 +55,7 @@ void LibraryListController::listChangedNotify(const LibraryChange &change) {
 void LibraryListController::reloadNow() {
     reading_ = {};
     isReading_ = isStale_ = false;
+    readSince_ = RunLoop::now();
     take(reader()());
 }
 
@@ -75,6 +68,7 @@ void LibraryListController::reloadSoon() {
 void LibraryListController::readInBackground() {
     isStale_ = false;
     isReading_ = true;
+    readSince_ = RunLoop::now();
     DispatchQueue::global().async(reader(), {reading_, [this](const ListDataPtr &data) {
                                                  isReading_ = false;
                                                  take(data);
@@ -86,6 +80,15 @@ void LibraryListController::readInBackground() {
 void LibraryListController::take(const ListDataPtr &data) {
     hasRows_ = data && data->detailItemCount() > 0;
     show(data ? data : std::make_shared<ListData>());
+    if (isShown_ && !ListManager::sharedListManager().needNotify())
+        followFirstPass();
+}
+
+// The library tells of nothing until its first pass is over, which takes a while with many files. Looking at
+// them meanwhile takes a tenth of the time at most.
+void LibraryListController::followFirstPass() {
+    const Milliseconds pause = 9 * (RunLoop::now() - readSince_);
+    nextLook_ = RunLoop::after(std::max(Milliseconds(1000), pause), [this] { reloadSoon(); });
 }
 
 void LibraryListController::showCount(const char *formatKey, int count, const QString &hintWhenEmpty) {

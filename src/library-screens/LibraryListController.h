@@ -36,12 +36,14 @@ protected:
 
 private:
     void readInBackground();
+    void followFirstPass();
     void take(const ListDataPtr &data);
 
     std::shared_ptr<UILabel> countLabel_;
     Observation library_;
-    Timer scanning_;
+    Timer nextLook_;
     Lifetime reading_;
+    Milliseconds readSince_{};
     bool isShown_ = false;
     bool hasRows_ = false;
     bool isStale_ = true;

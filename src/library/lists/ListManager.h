@@ -178,6 +178,7 @@ public:
     // Above 1: a cue sheet's tracks.
     [[nodiscard]] int amountOfMediaItemWithTheSamePath(const QString &path) const;
     [[nodiscard]] int localSongsCount() const;
+    [[nodiscard]] bool hasLocalSongs() const;
     [[nodiscard]] int songCountOfType(LocationType type) const; // -1 for online songs
     [[nodiscard]] QStringList identifierByArtist(const QString &artist) const;
     [[nodiscard]] QString artistByAlias(const QString &alias) const;

@@ -168,11 +168,20 @@ int ListManager::amountOfMediaItemWithTheSamePath(const QString &path) const {
     });
 }
 
+// Songs that are streamed have no folder, and indices alone can count both.
 int ListManager::localSongsCount() const {
     return database_->use([](ListDbOperator &database) {
         return static_cast<int>(
-            database.integer("SELECT count(*) FROM songinfo WHERE type <> 2").value_or(0));
+            database
+                .integer("SELECT (SELECT count(*) FROM songinfo)"
+                         " - (SELECT count(*) FROM songinfo WHERE folderid = 0 AND type = 2)")
+                .value_or(0));
     });
+}
+
+bool ListManager::hasLocalSongs() const {
+    return database_->use(
+        [](ListDbOperator &database) { return database.exists("SELECT 1 FROM songinfo WHERE type <> 2"); });
 }
 
 int ListManager::songCountOfType(LocationType type) const {

@@ -120,7 +120,7 @@ void SongsSynchronizationManager::initDocumentsDirectoryWatcher() {
 }
 
 void SongsSynchronizationManager::synchronizeWhenAppLaunched() {
-    const bool wasEmpty = lists_.localSongsCount() == 0;
+    const bool wasEmpty = !lists_.hasLocalSongs();
     setSynchronizedStatus(SynchronizedStatus::Running);
     synchronizeFiles();
     if (wasEmpty)

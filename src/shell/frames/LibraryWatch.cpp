@@ -1,7 +1,6 @@
 #include "shell/frames/LibraryWatch.h"
 
-#include "library/MediaLibrary.h"
-#include "library/lists/ListNotification.h"
+#include "library/lists/ListManager.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
@@ -30,15 +29,15 @@ LibraryWatch::LibraryWatch(std::function<void(const State &)> changed) : changed
 
 void LibraryWatch::look() {
     const auto &synchronizer = SongsSynchronizationManager::sharedSynchronizedManager();
-    // Asked before the songs are counted, so that a pass that ends meanwhile doesn't seem to have found none.
+    // Asked before the songs, so that a pass that ends meanwhile doesn't seem to have found none.
     const bool isSettled = synchronizer.isSynchronizationFinished();
-    counting_ = {};
-    DispatchQueue::global().async([] { return MediaLibrary::sharedMediaLibrary().localItemCount(); },
-                                  {counting_, [this, isSettled](int songs) {
-                                       change({songs, isSettled, state_.read, state_.toRead});
+    asking_ = {};
+    DispatchQueue::global().async([] { return ListManager::sharedListManager().hasLocalSongs(); },
+                                  {asking_, [this, isSettled](bool hasSongs) {
+                                       change({hasSongs, isSettled, state_.read, state_.toRead});
                                    }});
 
-    State now{state_.songs, state_.isSettled};
+    State now{state_.hasSongs, state_.isSettled};
     const int toRead = synchronizer.progress().toRead;
     const int read = synchronizer.progress().read;
     if (read < toRead && toRead >= FewestFilesWithProgress) {

@@ -7,16 +7,16 @@
 #include <QString>
 #include <vector>
 
-// Follows how many songs the library has, and how far the reading of the music folder has come.
+// Follows whether the library has songs, and how far the reading of the music folder has come.
 class LibraryWatch {
 public:
     struct State {
-        int songs = 0;
+        bool hasSongs = false;
         bool isSettled = false; // the folder has been looked through
         int read = 0;
         int toRead = 0;
 
-        [[nodiscard]] bool hasNoSongs() const { return isSettled && songs == 0; }
+        [[nodiscard]] bool hasNoSongs() const { return isSettled && !hasSongs; }
         [[nodiscard]] bool isReading() const { return read < toRead; }
         [[nodiscard]] QString readingText() const;
         bool operator==(const State &) const = default;
@@ -33,6 +33,6 @@ private:
     State state_;
     std::vector<Observation> observations_;
     Timer nextLook_;
-    Lifetime counting_;
+    Lifetime asking_;
     Lifetime lifetime_;
 };

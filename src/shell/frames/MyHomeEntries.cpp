@@ -148,7 +148,7 @@ void MyHomeEntries::clearNews(Entry entry) {
 }
 
 void MyHomeEntries::showLibrary(const LibraryWatch::State &state) {
-    showCount(LocalMusic, state.songs);
+    showCount(LocalMusic, MediaLibrary::sharedMediaLibrary().localItemCount());
     rows_[LocalMusic].view->setHint(state.isReading()    ? state.readingText()
                                     : state.hasNoSongs() ? Bundle::text(QStringLiteral("No songs hint"))
                                                          : QString());
