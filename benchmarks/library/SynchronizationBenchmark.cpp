@@ -55,7 +55,7 @@ void passAfterAllFoldersWereRenamed(benchmark::State &state) {
 }
 
 BENCHMARK(readingTagsAlone)->Arg(10000)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK(firstPass)->Arg(10000)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(firstPass)->Arg(10000)->Arg(50000)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(startWithNothingNew)->Arg(50000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(passAfterAllFoldersWereRenamed)
     ->Arg(10000)

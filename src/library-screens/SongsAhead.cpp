@@ -4,8 +4,10 @@
 #include "platform/core/DispatchQueue.h"
 
 SongsAhead::SongsAhead()
-    : library_(Notices::KNotificationListNotify.observe([this](const LibraryChange &) {
-          quiet_ = RunLoop::after(Milliseconds(300), [this] { read(); });
+    : library_(Notices::KNotificationListNotify.observe([this](const LibraryChange &change) {
+          if (change.mayBeChange & (KListMayBeChangeSongs | KListMayBeChangeSongInfo |
+                                    KListMayBeChangeRenamed | KListMayBeChangeFolderDeleted))
+              quiet_ = RunLoop::after(Milliseconds(300), [this] { read(); });
       })) {}
 
 void SongsAhead::read(Deferred<> done) {

@@ -89,6 +89,30 @@ TEST_F(Lists, KeepASongsRecordUntilItChanges) {
     EXPECT_EQ(song("alpha")->contentOfURL(), "/Documents/Pop/a.mp3");
 }
 
+// The records of online songs are made anew each time they are read.
+TEST_F(Lists, AreReadAgainOnlyWhenTheirSongsHaveChanged) {
+    ASSERT_TRUE(manager.addMediaItem({online(7, "Seven")}, permanent(PermanentList::Favorite)));
+    const auto song = [this] {
+        return manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection().first();
+    };
+    auto before = song();
+    const auto isReadAgain = [&] {
+        const auto now = song();
+        return std::exchange(before, now) != now;
+    };
+    ASSERT_TRUE(manager.addMediaItemWithId(before->songId(), manager.addMediaList("Own")));
+    EXPECT_FALSE(isReadAgain());
+    ASSERT_TRUE(manager.updateMediaItem(before)); // it was played
+    EXPECT_FALSE(isReadAgain());
+
+    before->setDuration(before->duration() + 1);
+    ASSERT_TRUE(manager.updateMediaItem(before));
+    EXPECT_TRUE(isReadAgain());
+    ASSERT_TRUE(ListManager().updateSongInfo(before->songId(), true)); // as from another process
+    EXPECT_TRUE(isReadAgain());
+    EXPECT_TRUE(before->embededPicExist());
+}
+
 TEST_F(Lists, MayHaveAnyName) {
     for (const char *name :
          {"ListTypeArtist", "Robert'); DROP TABLE songinfo;--", "../../x", "100%", "_", "\""}) {

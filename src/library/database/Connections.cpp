@@ -69,7 +69,7 @@ bool Connections::ensureDatabase() {
     const auto file = path();
     if (!QFile::exists(file + SuspicionSuffix)) {
         try {
-            const Loan database(*this);
+            const Loan database(*this, readers_);
             return true;
         } catch (const DatabaseError &error) {
             report(error);
@@ -98,7 +98,8 @@ void Connections::saveSoon() {
         saving_.async([this] { save(); });
 }
 
-// Commits stand in the log. Nobody waits either while a long one goes into the database; then it begins anew.
+// Commits stand in the log. Nobody waits either while a long one goes into the database. Then writers pause
+// for the few commits that came meanwhile: only a log that is done with, and that nobody reads, begins anew.
 void Connections::save() {
     constexpr qint64 LongLog = 4 * 1024 * 1024;
     willSave_ = false;
@@ -106,17 +107,31 @@ void Connections::save() {
     if (!log.open(QIODevice::ReadOnly))
         return;
     fdatasync(log.handle());
-    if (log.size() > LongLog)
-        use([](ListDbOperator &database) {
-            database.execute("PRAGMA wal_checkpoint");
-            return true;
-        });
+    if (log.size() <= LongLog)
+        return;
+    const auto copyLog = [](ListDbOperator &database) {
+        database.execute("PRAGMA wal_checkpoint");
+        return true;
+    };
+    use(copyLog);
+    const std::lock_guard turn(turn_);
+    use(copyLog);
+}
+
+std::shared_ptr<void> Connections::manyChanges() {
+    hasMoreToWrite_ = true;
+    return {nullptr, [this](void *) {
+                hasMoreToWrite_ = false;
+                const std::lock_guard guard(lock_);
+                writers_.clear();
+            }};
 }
 
 void Connections::closeIdle() {
     waitForDisk();
     const std::lock_guard guard(lock_);
-    idle_.clear();
+    readers_.clear();
+    writers_.clear();
     watch_.reset();
 }
 
@@ -126,21 +141,38 @@ quint64 Connections::version() {
         watch_ = open(path());
         ++watches_; // each counts from the beginning
     }
-    return watches_ << 32 | static_cast<quint64>(watch_->integer("PRAGMA data_version").value_or(0));
+    return watches_ << 32 | static_cast<quint64>(watch_->versionOfOthers());
+}
+
+quint64 Connections::songsVersion() {
+    const quint64 now = version();
+    const std::lock_guard guard(lock_);
+    if (std::exchange(versionWithSongs_, now) != now)
+        ++songsVersion_;
+    return songsVersion_;
+}
+
+// After a change that has left the songs alone, unless somebody else has written since it began.
+void Connections::keepSongsVersion(const Versions &before, const ListDbOperator &writer) {
+    const quint64 now = version();
+    const bool isAlone = writer.versionOfOthers() == before.ofOthers;
+    const std::lock_guard guard(lock_);
+    if (isAlone && versionWithSongs_ == before.all)
+        versionWithSongs_ = now;
 }
 
 QString Connections::path() const {
     return dataFolderPath() + u'/' + databaseName_;
 }
 
-std::unique_ptr<ListDbOperator> Connections::take() {
+std::unique_ptr<ListDbOperator> Connections::take(Pool &idle) {
     const auto file = path();
     {
         const std::lock_guard guard(lock_);
         const auto fits = [&](const auto &database) { return database->dbFilePath == file; };
-        if (const auto found = std::find_if(idle_.begin(), idle_.end(), fits); found != idle_.end()) {
+        if (const auto found = std::find_if(idle.begin(), idle.end(), fits); found != idle.end()) {
             auto database = std::move(*found);
-            idle_.erase(found);
+            idle.erase(found);
             return database;
         }
     }
@@ -148,19 +180,19 @@ std::unique_ptr<ListDbOperator> Connections::take() {
     return open(file);
 }
 
-void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Clock::duration used) {
+void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle, Clock::duration used) {
     if (database->isReadOnly || database->isInTransaction())
         return; // the disk may have room again; the connection's end undoes what could not be rolled back
     // Long work has gone through much of the file, and each idle connection would hold it all in memory.
     constexpr auto LongWork = std::chrono::microseconds(500);
     try {
-        if (used > LongWork)
+        if (used > LongWork && !(&idle == &writers_ && hasMoreToWrite_))
             database->releasePages();
     } catch (const DatabaseError &) {
         return;
     }
     const std::lock_guard guard(lock_);
-    idle_.push_back(std::move(database));
+    idle.push_back(std::move(database));
 }
 
 void Connections::report(const DatabaseError &error) const {

@@ -30,13 +30,7 @@ public:
     // What the work answers; an empty answer when the database fails.
     template <class Work>
     auto use(Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
-        try {
-            const Loan database(*this);
-            return work(*database);
-        } catch (const DatabaseError &error) {
-            report(error);
-            return {};
-        }
+        return lend(readers_, std::move(work));
     }
 
     // The same in a transaction: committed when the work's answer is true, else rolled back. The work makes
@@ -44,38 +38,67 @@ public:
     template <class Work>
     auto change(Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
         const std::lock_guard turn(turn_);
-        return use([&](ListDbOperator &database) {
+        return lend(writers_, [&](ListDbOperator &database) {
             Transaction transaction(database);
+            const Versions before{version(), database.versionOfOthers()};
+            (void)database.takeSongsWritten();
             auto answer = work(database);
             if (answer) {
                 transaction.commit();
+                if (!database.takeSongsWritten())
+                    keepSongsVersion(before, database);
                 saveSoon();
             }
             return answer;
         });
     }
 
+    // For many changes in a row: until the answer is given up, the connection that makes them keeps in memory
+    // what it has read of the file.
+    [[nodiscard]] std::shared_ptr<void> manyChanges();
+
     // Changes with each write, by other processes too: what was read at the same version is still valid.
     quint64 version();
+    // The same for the songs alone, whatever lists they are in and however often they were played.
+    quint64 songsVersion();
 
     void closeIdle();
 
 private:
     using Clock = std::chrono::steady_clock;
+    using Pool = std::vector<std::unique_ptr<ListDbOperator>>;
 
     class Loan {
     public:
-        explicit Loan(Connections &owner) : owner_(owner), database_(owner.take()) {}
-        ~Loan() { owner_.giveBack(std::move(database_), Clock::now() - since_); }
+        Loan(Connections &owner, Pool &idle) : owner_(owner), idle_(idle), database_(owner.take(idle)) {}
+        ~Loan() { owner_.giveBack(std::move(database_), idle_, Clock::now() - since_); }
         Loan(const Loan &) = delete;
         Loan &operator=(const Loan &) = delete;
         ListDbOperator &operator*() const noexcept { return *database_; }
 
     private:
         Connections &owner_;
+        Pool &idle_;
         std::unique_ptr<ListDbOperator> database_;
         const Clock::time_point since_ = Clock::now();
     };
+
+    template <class Work>
+    auto lend(Pool &idle, Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
+        try {
+            const Loan database(*this, idle);
+            return work(*database);
+        } catch (const DatabaseError &error) {
+            report(error);
+            return {};
+        }
+    }
+
+    struct Versions {
+        quint64 all;
+        qint64 ofOthers; // than the connection that writes
+    };
+    void keepSongsVersion(const Versions &before, const ListDbOperator &writer);
 
     void saveSoon();
     void save();
@@ -84,19 +107,23 @@ private:
     }
 
     [[nodiscard]] QString path() const;
-    std::unique_ptr<ListDbOperator> take();
-    void giveBack(std::unique_ptr<ListDbOperator> database, Clock::duration used);
+    std::unique_ptr<ListDbOperator> take(Pool &idle);
+    void giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle, Clock::duration used);
     void report(const DatabaseError &error) const;
 
     const QString databaseName_;
     std::optional<int> rescuedSongs_; // set at the start
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
+    std::atomic<bool> hasMoreToWrite_ = false;
     std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
     std::mutex lock_; // guards everything below
-    std::vector<std::unique_ptr<ListDbOperator>> idle_;
+    Pool readers_;
+    Pool writers_; // one for all changes: what it writes, the others have to read anew
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others
     quint64 watches_ = 0;
+    quint64 songsVersion_ = 0;
+    quint64 versionWithSongs_ = 0; // at which the songs were last as they are at songsVersion_
 };
 
 } // namespace library

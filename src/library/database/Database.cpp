@@ -173,6 +173,16 @@ bool Database::isInTransaction() const noexcept {
     return !sqlite3_get_autocommit(connection_.get());
 }
 
+void Database::watchRows(std::function<void(std::string_view)> written) {
+    rowWritten_ = std::make_unique<std::function<void(std::string_view)>>(std::move(written));
+    sqlite3_update_hook(
+        connection_.get(),
+        [](void *watch, int, const char *, const char *table, sqlite3_int64) {
+            (*static_cast<std::function<void(std::string_view)> *>(watch))(table);
+        },
+        rowWritten_.get());
+}
+
 void Database::Closer::operator()(sqlite3 *connection) const noexcept {
     sqlite3_close_v2(connection);
 }

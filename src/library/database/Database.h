@@ -3,9 +3,11 @@
 #include <QString>
 #include <QVariantList>
 #include <concepts>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <stdexcept>
+#include <string_view>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -117,11 +119,16 @@ public:
     [[nodiscard]] int changedRows() const noexcept; // by the last statement, its triggers left aside
     [[nodiscard]] bool isInTransaction() const noexcept;
 
+protected:
+    // Tells the table of each row that this connection writes.
+    void watchRows(std::function<void(std::string_view table)> written);
+
 private:
     friend class Statement;
     struct Closer {
         void operator()(sqlite3 *connection) const noexcept;
     };
+    std::unique_ptr<std::function<void(std::string_view)>> rowWritten_;
     std::unique_ptr<sqlite3, Closer> connection_;
 };
 

@@ -5,6 +5,7 @@
 #include "library/database/Schema.h"
 #include "library/database/Shelf.h"
 #include "library/database/StoredPath.h"
+#include "platform/core/RunLoop.h"
 
 using library::Statement;
 using library::StoredPath;
@@ -39,19 +40,28 @@ ListDbOperator::ListDbOperator(const QString &path, Access access)
     if (!isReadOnly)
         execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
                 "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
-                "PRAGMA cache_size = -8192;"
+                "PRAGMA cache_size = -65536;"
                 "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
     library::upgradeSchema(*this);
     if (!isReadOnly)
         library::shelf::ensureTables(*this);
     execute("PRAGMA synchronous = FULL");
     releasePages();
+    watchRows(
+        [this](std::string_view table) { hasWrittenSongs_ |= table != "songinlist" && table != "listname"; });
 }
 
 // Mapping the file anew drops what has been touched of it.
 void ListDbOperator::releasePages() {
     if (!isReadOnly)
         execute("PRAGMA shrink_memory; PRAGMA mmap_size = 0; PRAGMA mmap_size = 268435456");
+}
+
+void ListDbOperator::countPlay(int song) {
+    const bool before = hasWrittenSongs_;
+    run("UPDATE songinfo SET time_lastplay = ?, playcount = playcount + 1 WHERE id = ?",
+        databaseTime(RunLoop::date()), song);
+    hasWrittenSongs_ = before;
 }
 
 int ListDbOperator::getAppIdentifierId(const APPIdentifierItem &identity) {

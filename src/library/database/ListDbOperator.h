@@ -11,10 +11,19 @@ class ListDbOperator : public library::Database {
 public:
     // Makes the file when it is missing and brings it to the newest schema.
     explicit ListDbOperator(const QString &path, Access access = Access::Full);
+    ListDbOperator(const ListDbOperator &) = delete;
+    ListDbOperator &operator=(const ListDbOperator &) = delete;
 
     const QString dbFilePath;
     const bool isReadOnly;
     void releasePages(); // what it holds of the file in memory
+
+    // Whether this connection has written anything since the last call but lists, what is in them and how
+    // often songs were played.
+    bool takeSongsWritten() noexcept { return std::exchange(hasWrittenSongs_, false); }
+    void countPlay(int song);
+    // Changes with what other connections write.
+    [[nodiscard]] qint64 versionOfOthers() const { return integer("PRAGMA data_version").value_or(0); }
 
     // The folders of an application belong to its identity: 1 is this one, whose folders are given below its
     // home; 0 stands for folders given by their whole path.
@@ -44,6 +53,9 @@ public:
     // the online service has too stays while it is in a list, and is streamed from then on.
     void removeSongs(const QByteArray &condition, const QVariantList &values = {});
     bool streamSongsInLists(const QByteArray &condition, const QVariantList &values = {}); // that part alone
+
+private:
+    bool hasWrittenSongs_ = false;
 };
 
 // The database counts time in whole seconds since 2001; 0 is never.

@@ -18,6 +18,10 @@ bool ListManager::ensureDBExecutable() {
     return isDBExecutable_ = database_->ensureDatabase();
 }
 
+std::shared_ptr<void> ListManager::manyChanges() {
+    return database_->manyChanges();
+}
+
 std::optional<int> ListManager::rescuedSongs() const noexcept {
     return database_->rescuedSongs();
 }

@@ -82,6 +82,9 @@ public:
     // When the program ends: this leaves the database as a single file.
     void closeIdleConnections();
 
+    // For many changes in a row: they are quicker until the answer is given up.
+    [[nodiscard]] std::shared_ptr<void> manyChanges();
+
     // Mutes the notification of changes; muted until the first synchronisation has finished.
     void setNeedNotify(bool notify) noexcept { needNotify_ = notify; }
     [[nodiscard]] bool needNotify() const noexcept { return needNotify_; }

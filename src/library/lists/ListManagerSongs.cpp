@@ -94,10 +94,10 @@ bool ListManager::updateSongInfo(int songId, bool embeddedPictureExists) {
 
 bool ListManager::updateMediaItem(const MediaItemPtr &song) {
     const bool updated = song && database_->change([&](ListDbOperator &database) {
-        database.run("UPDATE songinfo SET time_lastplay = ?, playcount = playcount + 1, beginpos = ?,"
-                     " duration = ?, identifier = ? WHERE id = ?",
-                     databaseTime(RunLoop::date()), song->beginPos(), song->duration(), song->identifier(),
-                     song->songId());
+        database.countPlay(song->songId());
+        database.run("UPDATE songinfo SET beginpos = ?1, duration = ?2, identifier = ?3 WHERE id = ?4"
+                     " AND (beginpos, duration, identifier) IS NOT (?1, ?2, ?3)",
+                     song->beginPos(), song->duration(), song->identifier(), song->songId());
         return true;
     });
     if (updated)

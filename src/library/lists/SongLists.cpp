@@ -134,7 +134,8 @@ bool SongLists::Songs::contains(Key key, const Search &search) const {
 std::shared_ptr<const SongLists::Songs> SongLists::current(const Query &query, Remembered &remembered) {
     const std::lock_guard guard(remembered.lock);
     return connections_.use([&](ListDbOperator &database) -> std::shared_ptr<const Songs> {
-        const quint64 version = connections_.version();
+        const quint64 version =
+            &remembered == &allSongs_ ? connections_.songsVersion() : connections_.version();
         const Songs *former = remembered.songs.get();
         if (!former || former->version != version || former->query != query) {
             const auto songs = std::make_shared<Songs>(Songs{query, version});

@@ -27,6 +27,7 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
 
     const int newestSong = lists_.newestSongId();
     // Written in small steps: nobody else waits long for the library, and what is done stays done.
+    const auto changes = lists_.manyChanges();
     constexpr qsizetype Step = 256;
     std::sort(toRead_.begin(), toRead_.end());
     progress.read = 0;
