@@ -4,6 +4,7 @@
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ManualClock.h"
 #include "shell/random/Dice.h"
+#include "support/Disk.h"
 #include "support/TaggedSong.h"
 
 #include <QCryptographicHash>
@@ -345,9 +346,48 @@ protected:
             name(next);
             letItLook();
             QDir(next).removeRecursively();
-            EXPECT_TRUE(QDir().rename(former, next));
+            const bool hasDisk = disk.isIn(former + '/' + diskFolder);
+            disk.takeAway();
+            EXPECT_TRUE(QDir().rename(former, next) && (!hasDisk || disk.putIn(next + '/' + diskFolder)));
         }
         return isCopied ? "names a copy" : "names another folder and moves all there";
+    }
+    std::string putDiskIn() {
+        diskFolder = QString("Disk%1").arg(++counter);
+        QDir().mkpath(at(diskFolder));
+        if (!disk.putIn(at(diskFolder)))
+            return "nothing";
+        for (const QString &former : files(at(diskFolder), {"*"}))
+            QFile::remove(at(diskFolder + '/' + former));
+        std::string told = "puts a disk in with";
+        for (int count = 3; count > 0; --count) {
+            const QString song = anySong();
+            const QString there =
+                QString("%1/%2.%3").arg(diskFolder).arg(++counter).arg(QFileInfo(song).suffix());
+            QFile::rename(at(song), at(there));
+            told += ' ' + (song + " as " + there).toStdString();
+        }
+        return told;
+    }
+    std::string takeDiskAway() {
+        if (!disk.isIn(at(diskFolder)))
+            return putDiskIn();
+        const auto songsThere = [this] {
+            QSet<QString> songs;
+            for (const auto &song : songsOf({}))
+                if (const QString place = placeOf(*song); place.startsWith(diskFolder + '/'))
+                    songs.insert(place);
+            return songs;
+        };
+        const auto before = songsThere();
+        disk.takeAway();
+        letItLook();
+        const QString name = QString("new-%1").arg(++counter);
+        write(diskFolder + '/' + name + ".mp3", name);
+        letItLook();
+        EXPECT_TRUE(songsThere().contains(before)) << log;
+        EXPECT_TRUE(disk.putIn(at(diskFolder)));
+        return "takes the disk away for a while";
     }
     std::string startWithoutTheFolder() {
         end();
@@ -395,6 +435,7 @@ protected:
                                          {&RandomFiles::renumber, 2},
                                          {&RandomFiles::handleSheets, 3},
                                          {&RandomFiles::nameAnotherFolder, 1},
+                                         {&RandomFiles::takeDiskAway, 2},
                                          {&RandomFiles::startWithoutTheFolder, 1},
                                          {&RandomFiles::installTheNewVersion, 1}};
         const auto make = dice.pickWeighted(Steps).make;
@@ -410,6 +451,8 @@ protected:
     ManualClock clock;
     Dice dice{static_cast<unsigned>(GetParam().first)};
     const QString away = home.path() + "/away";
+    Disk disk;
+    QString diskFolder;
     QString root;
     int counter = 0;
     bool isRunning = false;

@@ -4,11 +4,10 @@
 #include "library/database/ListDbOperator.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ManualClock.h"
+#include "support/Disk.h"
 #include "support/TaggedSong.h"
 
-#include <QStorageInfo>
 #include <gmock/gmock.h>
-#include <sys/mount.h>
 
 namespace {
 
@@ -252,57 +251,51 @@ TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {
     EXPECT_EQ(allTitles(), QStringList("There"));
 }
 
-TEST_F(Synchronization, ForgetsNoSongOfAnEmptyMountPoint) {
-    const QTemporaryDir disk(QStringLiteral("/dev/shm/disk-XXXXXX"));
-    if (!disk.isValid() || QStorageInfo(disk.path()) == QStorageInfo(home.path()))
-        GTEST_SKIP() << "There is no second file system";
-    writeSong(disk.filePath("a.mp3"), {"There"});
-    song("b.mp3", "Here");
-    song("full/c.mp3", "Gone");
-    ASSERT_TRUE(QFile::link(disk.path(), at("disk")));
-    start();
-    ASSERT_EQ(allTitles(), QStringList({"Gone", "Here", "There"}));
-    ASSERT_TRUE(QFile::remove(at("disk")) && QDir().mkdir(at("disk")));
-    QFile::remove(at("full/c.mp3"));
-    restart();
-    restart();
-    EXPECT_EQ(allTitles(), QStringList({"Here", "There"}));
-    // It was mounted, and is empty for certain.
-    ASSERT_TRUE(QDir().rmdir(at("disk")) && QFile::link(disk.path(), at("disk")));
-    QFile::remove(disk.filePath("a.mp3"));
-    restart();
-    EXPECT_EQ(allTitles(), QStringList("Here"));
-}
-
-// A disk in memory, mounted at a folder for as long as it lives.
-class MountedDisk {
-public:
-    explicit MountedDisk(const QString &folder) : folder_(QFile::encodeName(folder)) {
-        isMounted_ = mount("tmpfs", folder_.constData(), "tmpfs", 0, nullptr) == 0;
-    }
-    ~MountedDisk() {
-        if (isMounted_)
-            umount2(folder_.constData(), MNT_DETACH);
-    }
-    MountedDisk(const MountedDisk &) = delete;
-    MountedDisk &operator=(const MountedDisk &) = delete;
-    explicit operator bool() const { return isMounted_; }
-
-private:
-    const QByteArray folder_;
-    bool isMounted_;
-};
-
 TEST_F(Synchronization, FindsTheSongsOfADiskThatIsMountedLater) {
+    Disk disk;
     QDir().mkpath(at("disk"));
     song("here.mp3", "Here");
     start();
-    const MountedDisk disk(at("disk"));
-    if (!disk)
+    if (!disk.putIn(at("disk")))
         GTEST_SKIP() << "Nothing may be mounted here";
     song("disk/album/there.mp3", "There");
     song("disk/too.mp3", "There too");
     EXPECT_TRUE(becomes({"disk/album/there.mp3", "disk/too.mp3", "here.mp3"}));
+}
+
+TEST_P(Changes, ForgetNoSongOfADiskThatIsTakenAway) {
+    Disk disk;
+    QDir().mkpath(at("disk"));
+    if (!disk.putIn(at("disk")))
+        GTEST_SKIP() << "Nothing may be mounted here";
+    const auto write = [&](const QStringList &names) {
+        for (const auto &name : names)
+            song(name, name);
+        return true;
+    };
+    write({"a.mp3", "disk/1.mp3", "disk/album/2.mp3"});
+    start();
+    write({"b.mp3"}); // the library looks because of this one, before it notices that the disk has gone
+    clock.advance(std::chrono::milliseconds(500));
+    change(
+        [&] {
+            disk.takeAway();
+            return write({"disk/new.mp3"});
+        },
+        {"a.mp3", "b.mp3", "disk/1.mp3", "disk/album/2.mp3", "disk/new.mp3"});
+    change([&] { return QFile::remove(at("a.mp3")); },
+           {"b.mp3", "disk/1.mp3", "disk/album/2.mp3", "disk/new.mp3"});
+    change([&] { return disk.putIn(at("disk")); }, {"b.mp3", "disk/1.mp3", "disk/album/2.mp3"});
+    change([&] { return QFile::remove(at("disk/1.mp3")); }, {"b.mp3", "disk/album/2.mp3"});
+
+    // All its songs were copied to where it stood: it isn't missing any more.
+    change(
+        [&] {
+            disk.takeAway();
+            return write({"disk/album/2.mp3", "c.mp3"});
+        },
+        {"b.mp3", "c.mp3", "disk/album/2.mp3", "disk/new.mp3"});
+    change([&] { return QFile::remove(at("disk/album/2.mp3")); }, {"b.mp3", "c.mp3", "disk/new.mp3"});
 }
 
 TEST_F(Synchronization, KeepsLyricAndPictureOfASongThatIsTaggedAnew) {

@@ -50,8 +50,10 @@ inline QList<MediaItemPtr> manySongs() {
 // For a library that hasn't been opened yet. They have no files, so Documents passes for a folder whose disk
 // isn't mounted.
 inline void addManySongs() {
-    UserDefaults::setValue(QStringLiteral("DocumentsDisks"), QVariantMap{{QStringLiteral("/Documents"), 0}});
     setupStorageDirectories();
+    UserDefaults::setValue(
+        QStringLiteral("DocumentsDisks"),
+        QVariantMap{{QStringLiteral("/Documents"), QFileInfo(Home::documents()).canonicalFilePath()}});
     auto &library = ListManager::sharedListManager();
     const QString database = dataFolderPath() + "/ratb";
     static const QTemporaryDir firstTime; // adding them takes seconds

@@ -12,7 +12,6 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
     auto stored = lists_.storedFiles();
     if (!stored)
         return false;
-    outOfReach_ = foldersOfMissingDisks(folders_, files_, *stored);
     addFilesThatLostTheirSheet(*stored);
     compare(*stored);
     const bool hasTakenBack = !unknown_.isEmpty() && lists_.takeBackSongsOfFiles(unknown_);
@@ -76,17 +75,21 @@ void FilePass::compare(const ListManager::StoredFiles &stored) {
         else if (known->changed == 0)
             neverHeard_.insert(path, file.changed);
     }
+    QStringList outOfReach = foldersOfMissingDisks(folders_, stored);
+    const auto isOutOfReach = [&](const QString &path) {
+        return std::any_of(outOfReach.begin(), outOfReach.end(),
+                           [&](const QString &folder) { return path.startsWith(folder + u'/'); });
+    };
     for (const auto &[path, file] : stored.asKeyValueRange()) {
-        if (files_.contains(path) || !isMissing(path))
+        if (files_.contains(path) || isOutOfReach(path) || !isGone(Home::path() + path))
             continue;
         gone_.append(path);
         goneStates_.insert({file.size, file.modified});
     }
-}
-
-bool FilePass::isMissing(const QString &path) const {
-    const auto holdsIt = [&](const QString &folder) { return path.startsWith(folder + u'/'); };
-    return std::none_of(outOfReach_.begin(), outOfReach_.end(), holdsIt) && isGone(Home::path() + path);
+    if (gone_.isEmpty())
+        return;
+    outOfReach = foldersOfMissingDisks(folders_, stored); // a disk may have been taken away meanwhile
+    gone_.removeIf(isOutOfReach);
 }
 
 // What has moved may stand in a folder that isn't at rest yet.

@@ -35,7 +35,6 @@ private:
 
     void addFilesThatLostTheirSheet(const ListManager::StoredFiles &stored);
     void compare(const ListManager::StoredFiles &stored);
-    [[nodiscard]] bool isMissing(const QString &path) const;
     void findMovedFiles(const ListManager::StoredFiles &stored);
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
@@ -43,7 +42,6 @@ private:
     SongFiles files_;
     const QSet<QString> folders_;
     const std::function<SongFiles()> lookAgain_;
-    QStringList outOfReach_; // folders whose songs stay although they can't be found
     QStringList toRead_;
     ListManager::StoredFiles unknown_; // of these, what the library doesn't have at all
     Times neverHeard_;

@@ -1,72 +1,62 @@
 #include "library/synchronization/MissingDisks.h"
 
-#include "library/database/StoredPath.h"
+#include "foundation/files/Directories.h"
 #include "platform/core/Home.h"
 #include "platform/core/UserDefaults.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QStorageInfo>
+#include <algorithm>
+#include <optional>
 #include <sys/stat.h>
 
 namespace library {
 
 namespace {
 
-QVariant diskAt(const QString &path) {
+QString mountPointOf(const QString &path) {
+    return QStorageInfo(path).rootPath();
+}
+
+std::optional<dev_t> deviceOf(const QString &path) {
     struct stat status = {};
-    return stat(QFile::encodeName(path).constData(), &status) == 0
-               ? QVariant(static_cast<qlonglong>(status.st_dev))
-               : QVariant();
+    return stat(QFile::encodeName(path).constData(), &status) == 0 ? std::optional(status.st_dev)
+                                                                   : std::nullopt;
 }
 
-QVariant diskOf(const QString &folder) {
-    return diskAt(Home::path() + folder);
+bool isOnDiskOfItsOwn(const QString &folder) {
+    const auto device = deviceOf(Home::path() + folder);
+    return device && device != deviceOf(Home::path() + StoredPath(folder).folder);
 }
 
-// Nothing is mounted there, and of its songs only what has arrived since is left.
-bool isBareMountPoint(const QString &folder, const SongFiles &files, const StoredFiles &stored) {
-    if (diskOf(folder) !=
-        diskAt(QFileInfo(Home::path() + folder).canonicalFilePath() + QStringLiteral("/..")))
-        return false;
-    qsizetype present = 0;
-    qsizetype missing = 0;
-    for (const auto &path : stored.keys())
-        if (path.startsWith(folder + u'/'))
-            ++(files.contains(path) ? present : missing);
-    return present < missing;
+bool leadsTo(const QString &folder, const QString &place) {
+    return (QFileInfo(Home::path() + folder).canonicalFilePath() + u'/').startsWith(place + u'/');
 }
 
-QSet<QString> foldersAbove(const SongFiles &files) {
-    QSet<QString> folders;
-    for (const auto &[path, file] : files.asKeyValueRange())
-        for (QString folder = StoredPath(path).folder; !folder.isEmpty() && !folders.contains(folder);
-             folder = StoredPath(folder).folder)
-            folders.insert(folder);
-    return folders;
+// Asked of the disk itself: what was last seen there may be older than the disk's going.
+bool lacksSongs(const QString &folder, const StoredFiles &stored) {
+    const auto paths = stored.asKeyValueRange();
+    return std::any_of(paths.begin(), paths.end(), [&](const auto &file) {
+        return file.first.startsWith(folder + u'/') && isGone(Home::path() + file.first);
+    });
 }
 
 } // namespace
 
-QStringList foldersOfMissingDisks(const QSet<QString> &folders, const SongFiles &files,
-                                  const StoredFiles &stored) {
+QStringList foldersOfMissingDisks(const QSet<QString> &folders, const StoredFiles &stored) {
     const auto key = QStringLiteral("DocumentsDisks");
     const QVariantMap before = UserDefaults::value(key).toMap();
-    const QSet<QString> withSongs = foldersAbove(files);
-    QVariantMap disks;
+    QVariantMap disks; // folders with the mount points of their disks
     QStringList missing;
     for (const QString &folder : folders + QSet<QString>(before.keyBegin(), before.keyEnd())) {
-        const QVariant disk = diskOf(folder);
-        if (!disk.isValid())
-            continue;
-        const auto known = before.constFind(folder);
-        const bool isOtherDisk = known != before.cend() && *known != disk;
-        if (withSongs.contains(folder) && !(isOtherDisk && isBareMountPoint(folder, files, stored))) {
-            if (disk != diskOf(StoredPath(folder).folder))
-                disks.insert(folder, disk);
-        } else if (known != before.cend()) {
-            disks.insert(folder, *known);
-            if (isOtherDisk)
-                missing.append(folder);
+        const QString disk = before.value(folder).toString();
+        if (!disk.isEmpty() && leadsTo(folder, disk) && mountPointOf(disk) != disk &&
+            lacksSongs(folder, stored)) {
+            missing.append(folder);
+            disks.insert(folder, disk);
+        } else if (isOnDiskOfItsOwn(folder)) {
+            disks.insert(folder, mountPointOf(Home::path() + folder));
         }
     }
     if (disks != before)

@@ -57,10 +57,10 @@ QStringList MonitorredDirectory::renewDirectorys() {
     QStringList renewed;
     QHash<Identity, QString> paths;
     for (const auto &[identity, path] : std::as_const(paths_).asKeyValueRange()) {
-        const auto now = identityOf(path).value_or(identity);
-        if (now != identity)
+        const auto now = identityOf(path);
+        if (now != identity) // with none, one of its name may come before anybody looks there
             renewed.append(path);
-        paths.insert(now, path);
+        paths.insert(now.value_or(identity), path);
     }
     paths_ = paths;
     return renewed;
