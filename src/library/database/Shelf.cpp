@@ -47,7 +47,9 @@ QByteArray soundingLike(const QByteArray &condition) {
 
 constexpr char Columns[] = " id, folderid, url, spelling, artist_id, album_id, duration, size, time_modified,"
                            " persistent_id, (SELECT sound FROM song_sound WHERE id = songs.id),"
-                           " (SELECT begin FROM song_sound WHERE id = songs.id) FROM ";
+                           " (SELECT begin FROM song_sound WHERE id = songs.id),"
+                           " ifnull((SELECT min(id) FROM song_sound WHERE (sound, begin) ="
+                           " (SELECT sound, begin FROM song_sound WHERE id = songs.id)), id) FROM ";
 
 } // namespace
 
@@ -103,6 +105,7 @@ struct Shelf::Song {
           onlineId(row.int64(9)),
           hasSound(!row.isNull(10)),
           begin(row.isNull(11) ? std::nullopt : std::optional(row.int64(11))),
+          first(row.integer(12)),
           newestSong(newest) {}
 
     [[nodiscard]] std::pair<qint64, qint64> state() const { return {size, modified}; }
@@ -144,8 +147,8 @@ struct Shelf::Song {
             return 0;
         const bool hasItsTags = artist != 0 && hasTagsOf(file);
         const bool isNamedAlike = isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(file.name));
-        if (file.id > newestSong) // it has come as this one went
-            return hasItsTags || (isNamedAlike && isInItsFolder) ? 1 : 0;
+        if (file.id > newestSong) // it has come as this one went, and may be a copy of another
+            return (hasItsTags && file.first > newestSong) || (isNamedAlike && isInItsFolder) ? 1 : 0;
         const bool isConverted = file.id > id && !isEqual(pathExtension(name), pathExtension(file.name));
         return isConverted && isNamedAlike && (hasItsTags || isInItsFolder) ? 1 : 0;
     }
@@ -162,6 +165,7 @@ struct Shelf::Song {
     qint64 onlineId;
     bool hasSound;
     std::optional<qint64> begin; // as in the table of sounds
+    int first;                   // the oldest of all songs with its sound
     int newestSong;              // when it went
 };
 
