@@ -231,6 +231,8 @@ protected:
         return told;
     }
     std::string takeAway() {
+        if (loose().size() < 5)
+            return "nothing";
         const QString from = anySong();
         QFile::rename(at(from), away + QString("/%1.%2").arg(++counter).arg(QFileInfo(from).suffix()));
         letItLook();

@@ -378,6 +378,19 @@ TEST_F(Synchronization, ReadsNothingTwice) {
     EXPECT_EQ(announced, 1);
 }
 
+TEST_F(Synchronization, ListensOnceWhereTheDiskTellsNoTimeOfChange) {
+    song("a.mp3", "Known");
+    const library::SongFiles files{
+        {"/Documents/a.mp3", {.size = QFileInfo(at("a.mp3")).size(), .modified = 1'000'000'000'000}}};
+    for (const int toRead : {1, 0}) {
+        library::FilePass pass(manager, files, {}, [&] { return files; });
+        library::PassProgress progress;
+        pass.run(false, progress, false);
+        EXPECT_EQ(progress.toRead, toRead);
+        EXPECT_TRUE(pass.filesNeverHeard().isEmpty());
+    }
+}
+
 TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
     const auto sheet = QStringLiteral("PERFORMER \"周杰伦\"\nFILE \"CDImage.mp3\" MP3\n"
                                       "TRACK 01 AUDIO\nTITLE \"七里香\"\nINDEX 01 00:00:00\n"

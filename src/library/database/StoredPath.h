@@ -3,6 +3,7 @@
 #include <QHash>
 #include <QString>
 #include <algorithm>
+#include <optional>
 
 namespace library {
 
@@ -20,11 +21,13 @@ struct StoredPath {
 struct StoredFile {
     qint64 size = 0;
     qint64 modified = 0; // in seconds since 2001
-    qint64 changed = 0;  // also by a new name, in milliseconds since 1970; older versions didn't note it
+    // Also by a new name: in milliseconds since 1970, or 0 where the disk doesn't tell. Older versions didn't
+    // note it.
+    std::optional<qint64> changed = {};
 
     [[nodiscard]] bool isStill(const StoredFile &present) const {
         return size == present.size && modified == present.modified &&
-               (changed == 0 || changed == present.changed);
+               (!changed || changed == present.changed);
     }
 };
 using StoredFiles = QHash<QString, StoredFile>; // by their paths below the application's home

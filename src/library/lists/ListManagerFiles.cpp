@@ -84,7 +84,8 @@ std::optional<ListManager::StoredFiles> ListManager::storedFiles() const {
             while (hasSounds && sounds.int64(0) < rows.int64(0))
                 hasSounds = sounds.step();
             const bool isNoted = hasSounds && sounds.int64(0) == rows.int64(0);
-            const StoredFile file{rows.int64(3), rows.int64(4), isNoted ? sounds.int64(1) : 0};
+            const StoredFile file{rows.int64(3), rows.int64(4),
+                                  isNoted ? std::optional(sounds.int64(1)) : std::nullopt};
             const qsizetype count = files.size();
             StoredFile &stored = files[folders[rows.int64(1)] + u'/' + rows.text(2)];
             // Where the writing of its songs was interrupted, the file is read once more.

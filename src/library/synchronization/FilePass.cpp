@@ -72,7 +72,7 @@ void FilePass::compare(const ListManager::StoredFiles &stored) {
             unknown_.insert(path, file.asStored());
         if (known == stored.cend() || !known->isStill(file.asStored()))
             toRead_.append(path);
-        else if (known->changed == 0)
+        else if (!known->changed)
             neverHeard_.insert(path, file.changed);
     }
     QStringList outOfReach = foldersOfMissingDisks(folders_, stored);
