@@ -172,18 +172,22 @@ protected:
         EXPECT_TRUE(before.addNewMediaItems(songs));
         const auto mine = before.addMediaList("Mine");
         EXPECT_TRUE(before.addMediaItem(songs, mine));
-    }
-};
-
-TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
-    {
         ListDbOperator database(path);
-        const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = 'songinfo' AND pagetype ="
-                                           " 'leaf' ORDER BY pageno LIMIT 1 OFFSET 20");
+        database.run("DELETE FROM songinfo WHERE id = ?", Count);
+    }
+    void damagePageOf(const char *table) const {
+        ListDbOperator database(path);
+        const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = ? AND pagetype ="
+                                           " 'leaf' ORDER BY pageno LIMIT 1 OFFSET 20",
+                                           QString(table));
         QFile whole(path);
         ASSERT_TRUE(page && whole.open(QIODevice::ReadWrite) && whole.seek((*page - 1) * 4096));
         whole.write(QByteArray(4096, 'x'));
     }
+};
+
+TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
+    damagePageOf("songinfo");
     ASSERT_TRUE(manager.ensureDBExecutable());
     EXPECT_TRUE(allTitles().isEmpty()); // which tells the next start
 
@@ -192,6 +196,8 @@ TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
     EXPECT_EQ(manager.userdefinedListByListName("Mine")->itemCount, allTitles().size());
     EXPECT_EQ(files().filter("damaged").size(), 1);
     EXPECT_TRUE(files().filter("suspect").isEmpty());
+    // What hung on a song that had left the library never comes to a new one.
+    EXPECT_GT(manager.addNewMediaItem(file("/Documents/new.mp3", "New")), Count);
 }
 
 TEST_F(DamagedDatabase, IsReadUpToWhereItWasCutShort) {

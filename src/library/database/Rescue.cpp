@@ -8,11 +8,12 @@ namespace library {
 
 namespace {
 
-// Songs come after what they belong to, and what hangs on songs after them.
-constexpr const char *Tables[] = {"appidentifier", "folder",         "artist",           "album",
-                                  "genre",         "songinfo",       "listname",         "songinlist",
-                                  "songpic",       "song_eq",        "online_list",      "artist_name",
-                                  "artist_alias",  "song_in_ollist", "syslistidentifier"};
+// The newest ids first: none is given twice. Songs come after what they belong to, and what hangs on songs
+// after them.
+constexpr const char *Tables[] = {"sqlite_sequence", "appidentifier", "folder",         "artist",
+                                  "album",           "genre",         "songinfo",       "listname",
+                                  "songinlist",      "songpic",       "song_eq",        "online_list",
+                                  "artist_name",     "artist_alias",  "song_in_ollist", "syslistidentifier"};
 
 // From both ends up to the damage; between, every number may still lead to a row.
 std::set<qint64> rowsOf(const Database &damaged, const QByteArray &table) {
@@ -46,6 +47,7 @@ int rescueRows(Database &database, const QString &damagedPath) {
         return 0;
     int rescued = 0;
     Transaction rescue(database);
+    database.execute("DELETE FROM sqlite_sequence");
     QList<QByteArray> tables(std::begin(Tables), std::end(Tables));
     for (const char *table : shelf::Tables) // an older file may lack some
         if (damaged.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table)))
@@ -56,8 +58,9 @@ int rescueRows(Database &database, const QString &damagedPath) {
         Statement copy(database, "INSERT OR IGNORE INTO " + table + " VALUES(" + places + ")");
         for (const qint64 id : rowsOf(damaged, table)) {
             try {
-                if (row.bind(id).step())
-                    copy.bindRow(row).run();
+                if (!row.bind(id).step())
+                    continue;
+                copy.bindRow(row).run();
                 rescued += database.changedRows();
             } catch (const DatabaseError &error) {
                 if (!error.meansDamage())
