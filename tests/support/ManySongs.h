@@ -4,7 +4,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/UserDefaults.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <random>
 
@@ -53,7 +53,7 @@ inline void addManySongs() {
     setupStorageDirectories();
     UserDefaults::setValue(
         QStringLiteral("DocumentsDisks"),
-        QVariantMap{{QStringLiteral("/Documents"), QFileInfo(Home::documents()).canonicalFilePath()}});
+        QVariantMap{{QStringLiteral("/Documents"), QFileInfo(documentsDirectoryPath()).canonicalFilePath()}});
     auto &library = ListManager::sharedListManager();
     const QString database = dataFolderPath() + "/ratb";
     static const QTemporaryDir firstTime; // adding them takes seconds

@@ -397,36 +397,48 @@ bool Shelf::giveBack(const StoredFiles &files) {
 
 bool Shelf::reunite() {
     constexpr int Some = 500;
-    std::vector<std::pair<int, int>> songs;
-    Statement lately(database_, "SELECT id, newestsong FROM shelved_lately LIMIT ?");
-    for (lately.bind(Some); lately.step();)
-        songs.emplace_back(lately.integer(0), lately.integer(1));
-    for (const auto &[song, newestSong] : songs) {
-        database_.run("DELETE FROM shelved_lately WHERE id = ?", song);
-        if (!shelved_.bind(song).step())
+    std::vector<std::pair<int, int>> lately;
+    Statement rows(database_, "SELECT id, newestsong FROM shelved_lately LIMIT ?");
+    for (rows.bind(Some); rows.step();)
+        lately.emplace_back(rows.integer(0), rows.integer(1));
+    std::vector<std::pair<Song, Match>> songs;
+    for (const auto &[id, newestSong] : lately) {
+        database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
+        if (!shelved_.bind(id).step())
             continue;
-        const Song former(shelved_, newestSong);
+        const Song song(shelved_, newestSong);
         shelved_.reset();
-        if (const auto file = fileLike(former))
-            announce(song, *file, unite(song, *file));
+        songs.emplace_back(song, fileLike(song));
     }
-    return songs.size() == Some;
+    // A file that several look for belongs to the one that it is most like.
+    std::stable_sort(songs.begin(), songs.end(), [](const auto &one, const auto &other) {
+        return one.second.likeness > other.second.likeness;
+    });
+    QSet<int> taken;
+    for (auto &[song, match] : songs) {
+        if (taken.contains(match.file))
+            match = fileLike(song);
+        if (match.file == 0)
+            continue;
+        announce(song.id, match.file, unite(song.id, match.file));
+        taken.insert(match.file);
+    }
+    return lately.size() == Some;
 }
 
-std::optional<int> Shelf::fileLike(const Song &former) {
+Shelf::Match Shelf::fileLike(const Song &former) {
     const QString name = fileNameWithNoExtension(former.name);
-    int likeness = 0;
-    int best = 0;
+    Match best;
     for (files_.bind(former.title, former.folder, name + u'.', name + u'/'); files_.step();)
-        if (const Song file(files_); former.likenessOf(file) > likeness && hasFile(file.id)) {
-            likeness = former.likenessOf(file);
-            best = file.id;
-        }
-    return likeness > 0 ? std::optional(best) : former.hasSound ? std::nullopt : fileOfState(former);
+        if (const Song file(files_); former.likenessOf(file) > best.likeness && hasFile(file.id))
+            best = {file.id, former.likenessOf(file)};
+    if (best.file == 0 && !former.hasSound)
+        best.file = fileOfState(former);
+    return best;
 }
 
 // A song without tags has nothing else left when its file gets another name.
-std::optional<int> Shelf::fileOfState(const Song &former) {
+int Shelf::fileOfState(const Song &former) {
     if (!filesByState_) {
         filesByState_.emplace();
         Statement files(database_, "SELECT id, size, time_modified FROM songinfo WHERE type = 1");
@@ -434,9 +446,7 @@ std::optional<int> Shelf::fileOfState(const Song &former) {
             filesByState_->insert({files.int64(1), files.int64(2)}, files.integer(0));
     }
     const auto files = filesByState_->values(former.state());
-    return files.size() == 1 && files.first() > former.id && hasFile(files.first())
-               ? std::optional(files.first())
-               : std::nullopt;
+    return files.size() == 1 && files.first() > former.id && hasFile(files.first()) ? files.first() : 0;
 }
 
 bool Shelf::hasFile(int song) const {

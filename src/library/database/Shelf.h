@@ -60,6 +60,10 @@ public:
 
 private:
     struct Song;
+    struct Match { // 0: none
+        int file = 0;
+        int likeness = 0;
+    };
 
     void put(int song);
     void passOn(int song);
@@ -67,8 +71,8 @@ private:
     int unite(int former, int present);                // answers the older id, under which both go on
     void announce(int former, int present, int kept);
     void keepChoices(int former, int present);
-    [[nodiscard]] std::optional<int> fileLike(const Song &former);
-    [[nodiscard]] std::optional<int> fileOfState(const Song &former);
+    [[nodiscard]] Match fileLike(const Song &former);
+    [[nodiscard]] int fileOfState(const Song &former);
     [[nodiscard]] bool hasFile(int song) const;
 
     ListDbOperator &database_;
