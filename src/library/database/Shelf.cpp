@@ -58,6 +58,9 @@ bool areEquallyLong(qint64 seconds, qint64 otherSeconds) {
 }
 
 void shelf::ensureTables(Database &database) {
+    // Files are looked up by their place. Their names alone come again in each album.
+    database.execute("CREATE INDEX IF NOT EXISTS idx_folder_folder ON folder(folder);"
+                     "CREATE INDEX IF NOT EXISTS idx_songinfo_file ON songinfo(folderid, url)");
     const auto isThere = [&] {
         return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
     };

@@ -90,6 +90,7 @@ void FilePass::compare(const ListManager::StoredFiles &stored) {
         return;
     outOfReach = foldersOfMissingDisks(folders_, stored); // a disk may have been taken away meanwhile
     gone_.removeIf(isOutOfReach);
+    gone_.sort();
 }
 
 // What has moved may stand in a folder that isn't at rest yet.
