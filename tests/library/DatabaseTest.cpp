@@ -122,6 +122,22 @@ TEST_F(SongDatabase, GathersTheFoldersThatGotFixedIdsLater) {
     EXPECT_EQ(database.integer("SELECT count(*) FROM folder WHERE id > 0"), 3);
 }
 
+TEST_F(SongDatabase, MayGetNewColumnsWhileSongsWaitForTheirFiles) {
+    const auto song = file("/Documents/a.mp3", "Song");
+    create("/Documents/other.mp3");
+    ASSERT_TRUE(manager.addMediaItem({song}, permanent(PermanentList::Favorite)));
+    ASSERT_TRUE(manager.removeSongsOfMissingFiles({"/Documents/a.mp3"}, std::nullopt));
+    ASSERT_TRUE(allTitles().isEmpty());
+    manager.closeIdleConnections();
+
+    Database(path).execute("ALTER TABLE songinfo ADD COLUMN mood integer NOT NULL DEFAULT 3");
+    create("/Documents/a.mp3");
+    EXPECT_TRUE(manager.takeBackSongsOfFiles(
+        {{"/Documents/a.mp3", {song->size(), databaseTime(song->timeModified())}}}));
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
+    EXPECT_EQ(ListDbOperator(path).integer("SELECT mood FROM songinfo"), 3);
+}
+
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     static int announced = 0; // once in a process
     const auto observation = Notices::NotificationDatabaseVersionTooHigh.observe([] { ++announced; });

@@ -51,6 +51,20 @@ constexpr char Columns[] = " id, folderid, url, spelling, artist_id, album_id, d
                            " ifnull((SELECT min(id) FROM song_sound WHERE (sound, begin) ="
                            " (SELECT sound, begin FROM song_sound WHERE id = songs.id)), id) FROM ";
 
+// The shelf keeps whole rows, also of tables that a later version has given more columns.
+QByteArray addNewColumns(const Database &database) {
+    QByteArray steps;
+    for (const QByteArray table : {"songinfo", "songinlist", "songpic"}) {
+        Statement columns(database,
+                          "SELECT name, ifnull(dflt_value, 'NULL') FROM pragma_table_info(?)"
+                          " WHERE name NOT IN (SELECT name FROM pragma_table_info('shelved_' || ?1))");
+        for (columns.bind(QString::fromLatin1(table)); columns.step();)
+            steps += "ALTER TABLE shelved_" + table + " ADD COLUMN " + columns.utf8(0).toByteArray() +
+                     " DEFAULT " + columns.utf8(1).toByteArray() + ';';
+    }
+    return steps;
+}
+
 } // namespace
 
 bool areEquallyLong(qint64 seconds, qint64 otherSeconds) {
@@ -64,10 +78,12 @@ void shelf::ensureTables(Database &database) {
     const auto isThere = [&] {
         return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
     };
-    if (isThere())
+    if (isThere() && addNewColumns(database).isEmpty())
         return;
     Transaction step(database);
-    if (!isThere()) // another connection may have made them while this one waited
+    if (isThere()) // another connection may have made them while this one waited
+        database.execute(addNewColumns(database));
+    else
         database.execute(
             "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
             "CREATE TABLE IF NOT EXISTS shelved_file(id integer PRIMARY KEY, directory text NOT NULL,"
