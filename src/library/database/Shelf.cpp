@@ -52,7 +52,7 @@ constexpr char Columns[] = " id, folderid, url, spelling, artist_id, album_id, d
                            " (SELECT sound, begin FROM song_sound WHERE id = songs.id)), id) FROM ";
 
 // The shelf keeps whole rows, also of tables that a later version has given more columns.
-QByteArray addNewColumns(const Database &database) {
+QByteArray statementsForNewColumns(const Database &database) {
     QByteArray steps;
     for (const QByteArray table : {"songinfo", "songinlist", "songpic"}) {
         Statement columns(database,
@@ -78,11 +78,11 @@ void shelf::ensureTables(Database &database) {
     const auto isThere = [&] {
         return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
     };
-    if (isThere() && addNewColumns(database).isEmpty())
+    if (isThere() && statementsForNewColumns(database).isEmpty())
         return;
     Transaction step(database);
     if (isThere()) // another connection may have made them while this one waited
-        database.execute(addNewColumns(database));
+        database.execute(statementsForNewColumns(database));
     else
         database.execute(
             "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
