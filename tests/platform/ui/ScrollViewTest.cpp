@@ -68,6 +68,31 @@ TEST_F(ScrollView, GlidesOnAfterAFlingAndStopsUnderAFinger) {
     EXPECT_EQ(log->calls.last(), "rest");
 }
 
+TEST_F(ScrollView, GlidesOnWhereASlowMachineSeesLittleOfTheFling) {
+    hand.press({100, 300});
+    for (const double at : {250, 200}) {
+        hand.wait(60);
+        window->touches().moved({100, at});
+    }
+    hand.wait(60);
+    window->touches().ended({100, 200});
+    EXPECT_THAT(log->calls, ElementsAre("drag", "let go", "glide"));
+}
+
+TEST_F(ScrollView, ARestBeforeTheFlingDoesNotWeakenIt) {
+    double reached[2];
+    for (const int rest : {0, 1}) {
+        view->setContentOffset({});
+        hand.press({100, 300});
+        hand.wait(rest * 180);
+        hand.moveTo({100, 200}, 40);
+        hand.lift();
+        hand.wait(4000);
+        reached[rest] = y();
+    }
+    EXPECT_NEAR(reached[1], reached[0], 1);
+}
+
 TEST_F(ScrollView, PullingPastTheTopSpringsBackToTheInsetInForce) {
     log->onEnd = [](UIScrollView &one) { one.setContentInset({0, 50, 0, 0}); };
     hand.press({100, 100});

@@ -4,6 +4,8 @@
 #include "platform/ui/input/GestureArena.h"
 #include "platform/ui/views/UIView.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr Milliseconds VelocityWindow{100};
@@ -40,14 +42,16 @@ void UIGestureRecognizer::setTranslation(QPointF translation, const UIView &view
 }
 
 QPointF UIGestureRecognizer::velocityIn(const UIView &view) const {
-    const auto now = RunLoop::now();
-    const Moment *first = nullptr;
-    for (const auto &moment : trail_)
-        if (now - moment.time <= VelocityWindow) {
-            first = &moment;
-            break;
-        }
-    if (!first || trail_.back().time <= first->time)
+    const auto isRecent = [now = RunLoop::now()](const Moment &moment) {
+        return now - moment.time < VelocityWindow;
+    };
+    auto first = std::ranges::find_if(trail_, isRecent);
+    if (first == trail_.end())
+        return {};
+    // A slow machine may have seen only the last move and the end.
+    if (first != trail_.begin() && std::distance(first, trail_.end()) <= 2)
+        --first;
+    if (trail_.back().time <= first->time)
         return {};
     const double seconds = static_cast<double>((trail_.back().time - first->time).count()) / 1000;
     return vectorIn(view, (trail_.back().position - first->position) / seconds);
