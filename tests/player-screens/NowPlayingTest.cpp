@@ -443,6 +443,9 @@ TEST_F(NowPlaying, TheLandscapeViewRunsOnlyWhileItIsSeen) {
 
     hand.tap(*view->viewWithTag(1004));
     EXPECT_FALSE(screen().bShowEffect());
+    openEffect();
+    hand.key(Qt::Key_Escape);
+    EXPECT_TRUE(screen().isFront() && !screen().bShowEffect());
     play(0);
     swipe(true);
     openEffect();

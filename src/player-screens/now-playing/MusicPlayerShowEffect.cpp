@@ -68,10 +68,7 @@ void MusicPlayerShowEffect::addPages() {
 }
 
 void MusicPlayerShowEffect::addButtons() {
-    btnVisualSwitch_ = addButton("btn_vs_image", [this] {
-        if (const auto responder = responder_.lock())
-            responder->stopVisualEffect();
-    });
+    btnVisualSwitch_ = addButton("btn_vs_image", [this] { leave(); });
     btnVisualSwitch_->setTag(1004);
     btnVisualSwitch_->addGestureRecognizer(make<UIGestureRecognizer>(
         UIGestureRecognizer::LongPress, weak(this),
@@ -89,6 +86,16 @@ void MusicPlayerShowEffect::addButtons() {
     });
     close->setFrame({11, 23, 66, 66});
     close->setTransform(QTransform().rotate(-90)); // it points down, as the skins' does
+}
+
+void MusicPlayerShowEffect::leave() {
+    if (const auto responder = responder_.lock())
+        responder->stopVisualEffect();
+}
+
+bool MusicPlayerShowEffect::escapePressed() {
+    leave();
+    return true;
 }
 
 std::shared_ptr<UIButton> MusicPlayerShowEffect::addButton(const QString &picture,

@@ -31,8 +31,10 @@ public:
     void setLyricData(const LyricDataPtr &lyric) override;
     void setCurPlayingTime(int milliseconds, bool forceRedraw) override;
     void accumulateTime(bool begins) override;
+    bool escapePressed() override;
 
 private:
+    void leave();
     void addPages();
     void addButtons();
     std::shared_ptr<UIButton> addButton(const QString &picture, std::function<void()> action);
