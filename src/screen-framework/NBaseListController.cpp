@@ -95,7 +95,7 @@ void NBaseListController::setScrollViewSynchronizer(
     std::weak_ptr<TabBarScrollViewSynchronizer> synchronizer) {
     NBaseFrameController::setScrollViewSynchronizer(std::move(synchronizer));
     if (tableView_)
-        NBaseListController::didScroll(*tableView_);
+        didScroll(*tableView_);
 }
 
 void NBaseListController::didScroll(UIScrollView &view) {

@@ -70,7 +70,6 @@ public:
     virtual void titleLabelClicked() {}
     virtual void setScrollViewSynchronizer(std::weak_ptr<TabBarScrollViewSynchronizer> synchronizer);
     virtual void scrollScrolledViewTo(QPointF) {}
-    virtual void offsetFloatingViewTo(double) {}
 
     // The swipe that closes the screen.
     TransitionDirection transitionDirection = TransitionDirection::Horizontal;

@@ -257,7 +257,6 @@ void TabBarFrameController::synchronizedScrollViewDidScroll(UIScrollView &list) 
         if (!dynamic_cast<BlurredBackgroundView *>(part.get()))
             part->setAlpha(1 - gone / way);
     scrollScrolledViewTo({0, rest + gone});
-    currentViewController()->offsetFloatingViewTo(frame.bottom());
 }
 
 void TabBarFrameController::viewWillAppear(bool animated) {

@@ -65,6 +65,21 @@ public:
     }
 };
 
+// Comes up scrolled, and keeps something right under the tabs.
+class ScrolledList : public List {
+public:
+    using List::List;
+    void viewDidAppear(bool animated) override {
+        List::viewDidAppear(animated);
+        tableView()->setContentOffset({0, 400});
+    }
+    void didScroll(UIScrollView &view) override {
+        List::didScroll(view);
+        underTabs = tabBarController()->tabBar()->frame().bottom();
+    }
+    double underTabs = 0;
+};
+
 class Tabs : public TabBarFrameController {
 public:
     explicit Tabs(std::vector<ScreenPtr> pages) : given_(std::move(pages)) {}
@@ -236,6 +251,15 @@ TEST_F(Phone, TheTitleOfTabsScrollsAwayWithTheList) {
     hand.tap("Tab 1");
     settle();
     EXPECT_EQ(tabs->tabBar()->frame().top(), 0);
+}
+
+TEST_F(Phone, APageThatComesUpScrolledFollowsTheTabs) {
+    const auto scrolled = make<ScrolledList>("S", diary);
+    const auto tabs = make<Tabs>(std::vector<ScreenPtr>{scrolled, a});
+    tabs->synchronizeTabBarScrollView = true;
+    show(tabs);
+    EXPECT_EQ(tabs->tabBar()->frame().bottom(), 20 + 32);
+    EXPECT_EQ(scrolled->underTabs, 20 + 32);
 }
 
 TEST_F(Phone, TheSideBarOpensFromTheLastTab) {
