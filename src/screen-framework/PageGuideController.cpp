@@ -7,6 +7,7 @@
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/views/UIImageView.h"
+#include "platform/ui/window/Application.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "themes/SkinColors.h"
 
@@ -141,6 +142,12 @@ void PageGuideController::viewDidLayoutSubviews() {
     turnPage(current);
 }
 
+// The drawings are light in every skin.
+void PageGuideController::viewWillAppear(bool animated) {
+    NRaBaseViewController::viewWillAppear(animated);
+    Application::setStatusBarStyle(Application::StatusBarStyle::Dark);
+}
+
 void PageGuideController::viewDidDisappear(bool animated) {
     NRaBaseViewController::viewDidDisappear(animated);
     std::exchange(operationBlock, nullptr)();
@@ -162,6 +169,11 @@ void PageGuideController::goOn() {
 void PageGuideController::close() {
     if (const auto stack = sharedNavigationController())
         stack->popViewController(*this, true);
+}
+
+bool PageGuideController::escapePressed() {
+    close();
+    return true;
 }
 
 void PageGuideController::showPlace() {

@@ -20,7 +20,9 @@ public:
 
     void viewDidLoad() override;
     void viewDidLayoutSubviews() override;
+    void viewWillAppear(bool animated) override;
     void viewDidDisappear(bool animated) override;
+    bool escapePressed() override; // skips the rest
     void gestureBegan() override { scrollView_->setScrollEnabled(false); }
     void gestureEnd() override { scrollView_->setScrollEnabled(true); }
     bool shouldAutorotate() const override { return false; }

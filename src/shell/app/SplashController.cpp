@@ -162,6 +162,12 @@ void SplashController::closeAfter(Milliseconds delay) {
         delay, [this] { closeView(); });
 }
 
+bool SplashController::escapePressed() {
+    if (isSplashViewController())
+        closeView();
+    return true;
+}
+
 // Pops this screen and not the stack's top one: an address may have opened another over it.
 void SplashController::closeView() {
     if (isSharing_ || isGestureDragging_)

@@ -23,6 +23,7 @@ public:
     void viewDidDisappear(bool animated) override;
     void gestureBegan() override;
     void gestureEnd() override;
+    bool escapePressed() override;
     Orientations supportedOrientations() const override { return {Orientation::Portrait}; }
 
 private:

@@ -53,9 +53,14 @@ void SideBarGuideViewController::animateTips(bool downwards) {
 void SideBarGuideViewController::touchesEnded(const UITouch &touch) {
     if (bubbleImageView_->frame().contains(touch.locationIn(*view())))
         return dummyButtonWasTapped();
+    escapePressed();
+}
+
+bool SideBarGuideViewController::escapePressed() {
     markGuideAsSeen(GuideFlag::SideBar);
     if (const auto stack = sharedNavigationController())
         stack->popViewController(*this, false);
+    return true;
 }
 
 void SideBarGuideViewController::dummyButtonWasTapped() {

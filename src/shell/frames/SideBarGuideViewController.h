@@ -15,6 +15,7 @@ public:
     void viewDidAppear(bool animated) override;
     void viewDidDisappear(bool animated) override;
     void touchesEnded(const UITouch &touch) override;
+    bool escapePressed() override;
 
 private:
     void addBubble(const QRectF &button);

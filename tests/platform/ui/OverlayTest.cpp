@@ -1,4 +1,5 @@
 #include "platform/ui/controllers/UIPopoverController.h"
+#include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/ProgressOverlay.h"
 #include "platform/ui/views/UIAlertView.h"
 #include "support/Hand.h"
@@ -102,6 +103,7 @@ TEST_F(Overlays, EscapeClosesThemFromTheFront) {
     popover->present({280, 100, 40, 40}, *page->view(), Arrow::Up, false);
     const auto alert = make<UIAlertView>({}, "?", QString(), "Cancel");
     alert->show();
+    window->add<UIButton>(QRectF(window->bounds().center() - QPointF(50, 20), QSizeF(100, 40))); // a toast
     const auto open = [&] {
         return QList{alert->window() != nullptr, popover->isVisible(),
                      root->presentedViewController() == page};

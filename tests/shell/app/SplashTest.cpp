@@ -124,7 +124,7 @@ TEST_F(Splash, StaysMutedAndClosesItselfAlone) {
     EXPECT_TRUE(reaches(Prepared, "B"));
     settle();
     EXPECT_TRUE(isShown());
-    hand->tap(Picture - QPointF(0, 100));
+    hand->key(Qt::Key_Escape);
     settle();
     EXPECT_FALSE(isShown());
     quit();

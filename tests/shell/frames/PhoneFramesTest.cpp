@@ -97,6 +97,16 @@ TEST_F(PhoneFrames, TapsAloneLeadThroughTheGuides) {
     EXPECT_TRUE(mainFrame->isFront());
 }
 
+TEST_F(PhoneFrames, EscapeLeavesTheGuides) {
+    start();
+    for (const bool isFront : {false, true}) {
+        hand.key(Qt::Key_Escape);
+        settle();
+        EXPECT_EQ(mainFrame->isFront(), isFront);
+    }
+    EXPECT_TRUE(hasSeenGuide(GuideFlag::SideBar));
+}
+
 TEST_F(PhoneFrames, PushedScreensCountUnderTheirTab) {
     startAfterTheGuides();
     for (const auto &[tab, module] :

@@ -321,8 +321,17 @@ bool UIWindow::keyPressed(QKeyEvent &press) {
     const bool isReturn = press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter;
     if (!isEscape && editing_ && editing_->takeKey(press))
         return true;
-    auto *front = (isEscape || isReturn) && !press.isAutoRepeat() ? hitTest(bounds().center()) : nullptr;
-    return front && (isEscape ? front->escapePressed() : front->returnPressed());
+    if ((!isEscape && !isReturn) || press.isAutoRepeat())
+        return false;
+    const auto layers = subviews();
+    for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer) {
+        auto *front = (*layer)->hitTest(convertPoint(bounds().center(), layer->get()));
+        if (front && (isEscape ? front->escapePressed() : front->returnPressed()))
+            return true;
+        if (front && (*layer)->frame().contains(bounds())) // and no mere toast
+            return false;
+    }
+    return false;
 }
 
 void UIWindow::frameMade() {
