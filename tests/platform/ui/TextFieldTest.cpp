@@ -1,3 +1,4 @@
+#include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
 #include "platform/ui/views/UIAlertView.h"
@@ -110,6 +111,26 @@ TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {
     EXPECT_TRUE(word->isFirstResponder());
     hand.key(Qt::Key_Tab);
     EXPECT_TRUE(name->isFirstResponder());
+}
+
+TEST_F(TextFields, ATapPutsTheCursorThereInAnEnlargedWindowToo) {
+    const auto text = make<UITextView>({20, 120, 170, 60});
+    window->addSubview(text);
+    const auto typedAt = [&](QPointF place) {
+        name->setText("MMMMMMMMMM");
+        text->setText("MMMMMMMMMM");
+        hand.tap(place);
+        hand.type("|");
+        return (name->text() + text->text()).indexOf(u'|');
+    };
+    for (const QPointF place : {QPointF(130, 55), {130, 130}}) {
+        window->setShorterSide(400);
+        const auto before = typedAt(place);
+        TextEditing::endCurrent();
+        window->setShorterSide(200);
+        EXPECT_NEAR(typedAt(place), before, 1);
+        TextEditing::endCurrent();
+    }
 }
 
 TEST_F(TextFields, OneFieldAtATime) {

@@ -120,8 +120,10 @@ void UITextField::didMoveToWindow() {
 void UITextField::touchesEnded(const UITouch &touch) {
     const bool pressed = highlighted();
     UIControl::touchesEnded(touch);
-    if (pressed && becomeFirstResponder() && editor_)
-        editor_->setCursorPosition(editor_->cursorPositionAt(touch.locationIn(*this).toPoint()));
+    if (!pressed || !becomeFirstResponder() || !editor_)
+        return;
+    const auto inEditor = touch.locationIn(*this) * window()->zoom();
+    editor_->setCursorPosition(editor_->cursorPositionAt(inEditor.toPoint()));
 }
 
 void UITextField::configure() {

@@ -80,7 +80,7 @@ void UITextView::didMoveToWindow() {
 void UITextView::touchesEnded(const UITouch &touch) {
     if (!becomeFirstResponder())
         return;
-    const auto inEditor = touch.locationIn(*this) - bounds().topLeft();
+    const auto inEditor = (touch.locationIn(*this) - bounds().topLeft()) * window()->zoom();
     editor_->setTextCursor(editor_->cursorForPosition(inEditor.toPoint()));
 }
 
