@@ -247,7 +247,7 @@ bool NBaseFrameController::escapePressed() {
         TextEditing::endCurrent();
     else if (sidebarSlide_ && sidebarSlide_->isOpen())
         sidebarSlide_->hideSidebar();
-    else if (stack && stack->canPopViewControllers())
+    else if (stack && stack->canPopViewControllers() && !sharedPopoverController())
         closeMyself();
     else
         return NRaBaseViewController::escapePressed();

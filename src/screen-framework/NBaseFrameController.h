@@ -64,7 +64,8 @@ public:
     virtual void leftButtonClicked() { closeMyself(); }
     virtual void rightButtonClicked(UIButton &) {}
     void closeMyself();
-    // Leaves its text field, closes its side bar, or goes back, whichever comes first.
+    // Leaves its text field, closes its side bar, or goes back, whichever comes first; a popover closes
+    // whole.
     bool escapePressed() override;
 
     // The phone's mini player bar, with its tap, drag and long press. It runs while the screen is shown.

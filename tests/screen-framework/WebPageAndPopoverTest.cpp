@@ -116,7 +116,7 @@ TEST(NavigationPopover, ItsScreensFitItAndCanCloseIt) {
     std::weak_ptr<UIPopoverController> popover;
     {
         const auto made = NavigationPopoverController::popoverControllerWithRootController(first);
-        made->present({100, 30, 30, 30}, *stage.window, Arrow::Up, true);
+        made->present({500, 30, 30, 30}, *stage.window, Arrow::Up, true);
         popover = made;
     }
     stage.settle();
@@ -127,7 +127,7 @@ TEST(NavigationPopover, ItsScreensFitItAndCanCloseIt) {
     EXPECT_EQ(second->navigationBar()->frame(), QRectF(0, 0, 320, 44));
     EXPECT_EQ(second->canvasFrame(), QRectF(0, 0, 320, 480));
     EXPECT_EQ(PopoverControllerQueue::shared().controllers().size(), 1u);
-    second->sharedPopoverController()->dismiss(true);
+    stage.hand.key(Qt::Key_Escape);
     stage.settle();
     EXPECT_TRUE(popover.expired());
 }

@@ -1,5 +1,6 @@
 #include "platform/ui/controllers/UIPopoverController.h"
 
+#include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/window/StatusBar.h"
 #include "platform/ui/window/UIWindow.h"
@@ -137,7 +138,10 @@ public:
             popover_->dismiss(true);
     }
     bool escapePressed() override {
-        popover_->dismiss(true);
+        if (TextEditing::isIn(*this))
+            TextEditing::endCurrent();
+        else
+            popover_->dismiss(true);
         return true;
     }
     void touchesBegan(const UITouch &) override {}
