@@ -113,6 +113,13 @@ void SearchPanel::endEditing() {
     searchBar_->setShowsCancelButton(false, true);
 }
 
+bool SearchPanel::escapePressed() {
+    if (!searchBar_->isFirstResponder())
+        return BottomPanel::escapePressed();
+    endEditing();
+    return true;
+}
+
 void SearchPanel::touchesEnded(const UITouch &touch) {
     if (searchBar_->isFirstResponder())
         endEditing();

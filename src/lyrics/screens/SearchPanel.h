@@ -25,6 +25,7 @@ public:
     UISearchBar &searchBar() const { return *searchBar_; }
     UITableView &tableView() const { return *tableView_; }
 
+    bool escapePressed() override;
     void touchesEnded(const UITouch &touch) override;
 
 private:

@@ -228,9 +228,13 @@ TEST_F(Commands, AnotherLyricAndAnotherPictureAreSearchedAndChosen) {
     EXPECT_EQ(hand.find<SearchPanel>()->frame().y(), -221);
     Notices::KeyboardWillHide.post();
     rest();
-    tap(static_cast<UIView &>(hand.find<SearchPanel>()->searchBar()));
-    tap(Outside); // only ends the typing
-    EXPECT_FALSE(hand.find<SearchPanel>()->searchBar().isFirstResponder());
+    const std::function<void()> onlyEndTyping[] = {[&] { tap(Outside); }, [&] { hand.key(Qt::Key_Escape); }};
+    for (const auto &end : onlyEndTyping) {
+        tap(static_cast<UIView &>(hand.find<SearchPanel>()->searchBar()));
+        end();
+        ASSERT_TRUE(hand.find<SearchPanel>());
+        EXPECT_FALSE(hand.find<SearchPanel>()->searchBar().isFirstResponder());
+    }
 
     run(&LyricCommands::changePictureRequested);
     EXPECT_EQ(hand.findAll<BottomPanel>().size(), 1U);
