@@ -153,7 +153,7 @@ protected:
     // What is wrong in the library; empty when nothing is.
     QString fault() const {
         const auto songs = songsOnDisk();
-        const auto read = manager.storedFiles().value_or(ListManager::StoredFiles());
+        const auto read = manager.storedFiles().value_or(library::StoredFiles());
         for (const QString &path : music())
             if (read.value("/Documents/" + path).changed <
                 QFileInfo(at(path)).metadataChangeTime().toMSecsSinceEpoch())

@@ -173,8 +173,8 @@ public:
     [[nodiscard]] QSet<qint64> persistentIDInList(const ListTypeNormal &list,
                                                   const QDateTime &since = {}) const;
     [[nodiscard]] QList<qint64> songPersistentIdsWithLocalFile() const;
-    [[nodiscard]] QMultiHash<int, QString>
-    filesOfOnlineSongs() const; // by online id, as the library has them
+    // By their online ids, as the library has them.
+    [[nodiscard]] QMultiHash<int, QString> filesOfOnlineSongs() const;
     [[nodiscard]] QList<qint64> persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const;
     [[nodiscard]] QString filePathOfMediaItemPersistentId(qint64 persistentId) const; // as stored
     [[nodiscard]] int queryBitrateOfMediaItem(const MediaItem &song) const;
@@ -210,11 +210,10 @@ public:
     // failure.
     std::optional<bool> followDocumentsLink();
 
-    using StoredFiles = library::StoredFiles;
     // Nothing when the library can't be read.
-    [[nodiscard]] std::optional<StoredFiles> storedFiles() const;
+    [[nodiscard]] std::optional<library::StoredFiles> storedFiles() const;
     // Songs that have left the library come back to it when their very file is among these. Whether any did.
-    bool takeBackSongsOfFiles(const StoredFiles &files);
+    bool takeBackSongsOfFiles(const library::StoredFiles &files);
     // All that these files hold now, one file after another. What else the library has of them leaves it with
     // the next call of removeSongsOfMissingFiles.
     bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs);

@@ -70,7 +70,7 @@ std::optional<bool> ListManager::followDocumentsLink() {
     return followed ? std::optional(true) : std::nullopt;
 }
 
-std::optional<ListManager::StoredFiles> ListManager::storedFiles() const {
+std::optional<library::StoredFiles> ListManager::storedFiles() const {
     return database_->use([](ListDbOperator &database) {
         library::Names folders(database, "folder", "folder");
         library::Statement rows(database,
@@ -79,7 +79,7 @@ std::optional<ListManager::StoredFiles> ListManager::storedFiles() const {
         // Beside it in the same order, which is faster than to look each one up.
         library::Statement sounds(database, "SELECT id, changed FROM song_sound ORDER BY id");
         bool hasSounds = sounds.step();
-        StoredFiles files;
+        library::StoredFiles files;
         while (rows.step()) {
             while (hasSounds && sounds.int64(0) < rows.int64(0))
                 hasSounds = sounds.step();
@@ -96,7 +96,7 @@ std::optional<ListManager::StoredFiles> ListManager::storedFiles() const {
     });
 }
 
-bool ListManager::takeBackSongsOfFiles(const StoredFiles &files) {
+bool ListManager::takeBackSongsOfFiles(const library::StoredFiles &files) {
     const bool isShelfEmpty = database_->use(
         [](ListDbOperator &database) { return !database.exists("SELECT 1 FROM shelved_file"); });
     return !isShelfEmpty &&

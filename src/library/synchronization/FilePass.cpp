@@ -46,7 +46,7 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
 
 // Files of other kinds are found only through their cue sheet.
 // Without it such a file is one song, as any other.
-void FilePass::addFilesThatLostTheirSheet(const ListManager::StoredFiles &stored) {
+void FilePass::addFilesThatLostTheirSheet(const StoredFiles &stored) {
     std::optional<SongFiles> present;
     for (const auto &path : stored.keys()) {
         if (files_.contains(path) || isSupportedMusicFile(path))
@@ -60,7 +60,7 @@ void FilePass::addFilesThatLostTheirSheet(const ListManager::StoredFiles &stored
     }
 }
 
-void FilePass::compare(const ListManager::StoredFiles &stored) {
+void FilePass::compare(const StoredFiles &stored) {
     toRead_.clear();
     unknown_.clear();
     neverHeard_.clear();
@@ -94,7 +94,7 @@ void FilePass::compare(const ListManager::StoredFiles &stored) {
 }
 
 // What has moved may stand in a folder that isn't at rest yet.
-void FilePass::findMovedFiles(const ListManager::StoredFiles &stored) {
+void FilePass::findMovedFiles(const StoredFiles &stored) {
     for (const auto &[path, file] : lookAgain_().asKeyValueRange()) {
         const StoredFile state = file.asStored();
         if (!goneStates_.contains({state.size, state.modified}) || files_.contains(path) ||

@@ -33,9 +33,9 @@ public:
 private:
     using State = std::pair<qint64, qint64>; // size and time, which survive a move
 
-    void addFilesThatLostTheirSheet(const ListManager::StoredFiles &stored);
-    void compare(const ListManager::StoredFiles &stored);
-    void findMovedFiles(const ListManager::StoredFiles &stored);
+    void addFilesThatLostTheirSheet(const StoredFiles &stored);
+    void compare(const StoredFiles &stored);
+    void findMovedFiles(const StoredFiles &stored);
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
     ListManager &lists_;
@@ -43,7 +43,7 @@ private:
     const QSet<QString> folders_;
     const std::function<SongFiles()> lookAgain_;
     QStringList toRead_;
-    ListManager::StoredFiles unknown_; // of these, what the library doesn't have at all
+    StoredFiles unknown_; // of these, what the library doesn't have at all
     Times neverHeard_;
     QStringList gone_; // files of the library that are nowhere any more
     QSet<State> goneStates_;
