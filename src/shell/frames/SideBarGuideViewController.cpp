@@ -53,14 +53,18 @@ void SideBarGuideViewController::animateTips(bool downwards) {
 void SideBarGuideViewController::touchesEnded(const UITouch &touch) {
     if (bubbleImageView_->frame().contains(touch.locationIn(*view())))
         return dummyButtonWasTapped();
-    escapePressed();
+    close();
 }
 
 bool SideBarGuideViewController::escapePressed() {
+    close();
+    return true;
+}
+
+void SideBarGuideViewController::close() {
     markGuideAsSeen(GuideFlag::SideBar);
     if (const auto stack = sharedNavigationController())
         stack->popViewController(*this, false);
-    return true;
 }
 
 void SideBarGuideViewController::dummyButtonWasTapped() {

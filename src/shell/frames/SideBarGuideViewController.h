@@ -18,6 +18,7 @@ public:
     bool escapePressed() override;
 
 private:
+    void close();
     void addBubble(const QRectF &button);
     void animateTips(bool downwards);
     void dummyButtonWasTapped();
