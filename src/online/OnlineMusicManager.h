@@ -44,7 +44,7 @@ public:
     // list whose count is 0 learns it. Without the service a collected list's songs are those of an earlier
     // day.
     void requestOnlineListSongs(const OnlineListPtr &list, int page, bool readCache = true);
-    // A list that the user collects stays on the disk: the first page of now, and all that come later.
+    // Keeps a list that the user collects on the disk: its first page at once, the others as they come.
     void saveSongListTypeToDisk(const OnlineListInfoModel &list);
     void removeSongListTypeFromDisk(const OnlineListInfoModel &list);
 

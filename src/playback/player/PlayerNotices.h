@@ -27,8 +27,9 @@ struct PlayFailure {
 
 // What AuMusicPlayer posts, on the main thread, at the end of the pass in which it happened.
 namespace Notices {
-inline constexpr Notice<MediaItemPtr> PlayItemChanged{u"PlayItemChanged"}; // a song begins, or begins again
-inline constexpr Notice<MediaItemPtr> OtherItemPlays{u"OtherItemPlays"};   // after it: not the one before
+// A song begins, or begins again. The second one follows only when it is another song than before.
+inline constexpr Notice<MediaItemPtr> PlayItemChanged{u"PlayItemChanged"};
+inline constexpr Notice<MediaItemPtr> OtherItemPlays{u"OtherItemPlays"};
 inline constexpr Notice<PlayStatus> PlayStatusChanged{u"PlayStatusChanged"};
 // It is heard, from its beginning or after a pause. Of the statuses only the last of a pass is told, so a
 // short song may never be seen playing; here every song comes.
