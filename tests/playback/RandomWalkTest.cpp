@@ -4,8 +4,8 @@
 #include "platform/core/RunLoop.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "support/TemporaryHome.h"
+#include "support/TestAudio.h"
 
-#include <QDataStream>
 #include <QFile>
 #include <gtest/gtest.h>
 #include <random>
@@ -111,28 +111,15 @@ protected:
     // One file with these songs.
     void addFile(const QList<int> &lengths) {
         const int first = songs_ + 1;
-        QByteArray sound;
-        QDataStream samples(&sound, QIODevice::WriteOnly);
-        samples.setByteOrder(QDataStream::LittleEndian);
+        std::vector<std::int16_t> sound;
         for (int song = first; const int seconds : lengths) {
             for (int i = 0; i < seconds * SampleRate; ++i)
-                samples << qint16(MostParts * song + i * PartsOfSecond / SampleRate);
+                sound.push_back(std::int16_t(MostParts * song + i * PartsOfSecond / SampleRate));
             ++song;
         }
-        QFile file(pathOf(first));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        QDataStream out(&file);
-        out.setByteOrder(QDataStream::LittleEndian);
-        out.writeRawData("RIFF", 4);
-        out << qint32(36 + sound.size());
-        out.writeRawData("WAVEfmt ", 8);
-        out << 16 << qint16{1} << qint16{1} << SampleRate << 2 * SampleRate << qint16{2} << qint16{16};
-        out.writeRawData("data", 4);
-        out << qint32(sound.size());
-        out.writeRawData(sound.constData(), int(sound.size()));
-        file.close();
+        writeWav(pathOf(first).toStdString(), sound, SampleRate, 1);
 
-        const auto whole = ConcreteMediaItem::concreteMediaItemWithFilePath(file.fileName(), {});
+        const auto whole = ConcreteMediaItem::concreteMediaItemWithFilePath(pathOf(first), {});
         ASSERT_TRUE(whole);
         for (int start = 0, track = 1; const int seconds : lengths) {
             const auto song =
