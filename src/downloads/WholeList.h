@@ -18,7 +18,7 @@ private:
     void ask();
     void take(const SongsAnswer &answer);
 
-    const OnlineListPtr list_; // nobody else's: the answers for this are told by it
+    const OnlineListPtr list_; // a copy of its own, by which it knows its answers
     const TakePage takePage_;
     ListPages pages_;
     bool isAwaiting_ = false;

@@ -23,7 +23,7 @@ public:
     };
     Deferred<const QList<int> &> foundNewIds; // their songs are being fetched now
     Deferred<Outcome> ended;
-    QSet<int> unknownIds; // the catalogue lacks them: they aren't asked for, and it adds those that it finds
+    QSet<int> unknownIds; // that the catalogue lacks: these aren't asked for, and more may join them
 
     // What the service hasn't heard of yet holds over what it says.
     void start(const QList<int> &pendingAdds, const QList<int> &pendingRemoves);

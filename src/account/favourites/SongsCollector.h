@@ -35,7 +35,7 @@ public:
     [[nodiscard]] static QString myUserFavoriteListName();
     [[nodiscard]] static constexpr int listId() { return 0; }
 
-    // The device's favourites since the last time: a log-in offers it.
+    // Takes over what has become a favourite of the device since the last time. A log-in offers it.
     void globalFavoriteSyncToUserFavorite();
 
     // Each change is on the disk at once, and is sent after some seconds or when the application goes into

@@ -55,7 +55,7 @@ protected:
 class IRaMediaPlayer : public IRaInterface {
 public:
     // Opens a file or an address in the background: PrepareFinished or PlayException tells how it went. Each
-    // source has another number, which its events carry.
+    // source has a number of its own, which its events carry.
     virtual void SetDataSource(const std::string &address, std::uint32_t number) = 0;
     // Returns when it is open or has failed.
     virtual void SetDataSourceSync(const std::string &address, std::uint32_t number) = 0;

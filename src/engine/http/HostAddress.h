@@ -17,6 +17,6 @@ struct HostAnswer {
 // DNS look-up. Answers are kept for a short time, since a network that wants a log-in first answers every
 // name with a machine of its own. The wait can be cancelled.
 [[nodiscard]] HostAnswer ResolveHostAddress(const std::string &host, const std::function<bool()> &givesUp);
-void forgetHostAddress(const std::string &host); // it isn't what was expected there
+void forgetHostAddress(const std::string &host); // after a failure: it may have been a wrong one
 
 } // namespace engine

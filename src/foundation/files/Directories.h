@@ -12,7 +12,7 @@ struct FileAttribute {
     QString name;
     qint64 size = 0;          // of files
     qint64 modified = 0;      // files: milliseconds since 1970
-    qint64 changed = 0;       // the same, also when it got another name
+    qint64 changed = 0;       // the same, for a new name too
     bool isDirectory = false; // links stand for what they lead to
     bool isLink = false;
     Action userAction = Action::None;

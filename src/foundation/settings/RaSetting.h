@@ -48,7 +48,7 @@ public:
     bool isShakeSwitchEnabled() const;
     void setIsShakeSwitchEnabled(bool on);
 
-    DownloadMode downLoadSong() const; // of songs that are being listened to
+    DownloadMode downLoadSong() const; // of the songs that the user asks for
     void setDownLoadSong(DownloadMode mode);
 
     // For the sleep timer's screens, until the program ends.

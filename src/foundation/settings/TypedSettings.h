@@ -15,7 +15,7 @@ struct SwitchSetting {
     void set(bool on) const;
 };
 
-// When something is downloaded that nobody has asked for.
+// Whether something is downloaded: never, on any network, or on Wi-Fi alone.
 enum class DownloadMode { Off = 0, On = 1, WiFi = 2 };
 
 // One of "Off", "On" and "WiFi".

@@ -21,8 +21,8 @@ struct StoredPath {
 struct StoredFile {
     qint64 size = 0;
     qint64 modified = 0; // in seconds since 2001
-    // Also by a new name: in milliseconds since 1970, or 0 where the disk doesn't tell. Older versions didn't
-    // note it.
+    // Its last change, be it of its name alone: in milliseconds since 1970, or 0 where the disk doesn't tell.
+    // An older version didn't note it.
     std::optional<qint64> changed = {};
 
     [[nodiscard]] bool isStill(const StoredFile &present) const {

@@ -218,7 +218,7 @@ public:
     // the next call of removeSongsOfMissingFiles.
     bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs);
     // Takes the songs of files that are really gone out of the library. They keep their lists, for the case
-    // that they come back. Songs that came after the newest one given may be theirs, newly made.
+    // that they come back. Songs that came after the newest one given may be the same, encoded anew.
     bool removeSongsOfMissingFiles(const QStringList &paths, std::optional<int> newestSongId = std::nullopt);
     [[nodiscard]] int newestSongId() const;
     // Once all files have been read: songs without one look for the file that is most like theirs. Whether

@@ -22,8 +22,8 @@ public:
              std::function<SongFiles()> lookAgain)
         : lists_(lists), files_(std::move(files)), folders_(folders), lookAgain_(std::move(lookAgain)) {}
 
-    // True when the library has changed. It stops early, between two files, when it is told to. Whether some
-    // folder is still changing: a song that isn't found by its sound may yet come from there.
+    // True when the library has changed. It stops early, between two files, when it is told to. While
+    // some folder is still changing, a song that isn't found by its sound may yet come from there.
     bool run(const std::atomic<bool> &stopped, PassProgress &progress, bool isChanging);
 
     // Files that only an older version has read, with the time of their last change.

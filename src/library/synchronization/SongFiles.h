@@ -18,7 +18,7 @@ struct SongFile {
     qint64 modified = 0; // milliseconds since 1970
     QString sheet = {};  // whole path
     qint64 sheetModified = 0;
-    qint64 changed = 0; // either of them, also when it got another name
+    qint64 changed = 0; // either of them, be it by a new name
 
     // Another time whenever there is something new to read, also when a sheet has come or gone.
     [[nodiscard]] QDateTime lastChange() const;

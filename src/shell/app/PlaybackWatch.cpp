@@ -23,7 +23,7 @@ int rememberedIdOf(const MediaItem &song) {
     return song.isMusicFromNetwork() ? song.onlineSongId() : song.songId();
 }
 
-// Now and not only at the end, so that not even a crash loses it.
+// At once and not only at the end, so that not even a crash loses it.
 void rememberSong(const MediaItem &song) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
     if (const int id = rememberedIdOf(song); std::exchange(location.songId, id) != id)
