@@ -8,6 +8,7 @@
 #include "support/TaggedSong.h"
 #include "support/TemporaryHome.h"
 
+#include <QtEndian>
 #include <gmock/gmock.h>
 #include <taglib/apetag.h>
 #include <taglib/id3v1tag.h>
@@ -82,6 +83,44 @@ TEST_F(Tagged, SongsAreNamedByTheBestTag) {
     EXPECT_EQ(SongTags::read(path).year, 1999);
     write("", "");
     EXPECT_EQ(SongTags::read(path).album, "Album of the third tag");
+}
+
+QByteArray chunk(const char *name, const QByteArray &data) {
+    const auto size = qToLittleEndian(quint32(data.size()));
+    return name + QByteArray(reinterpret_cast<const char *>(&size), sizeof size) + data +
+           QByteArray(data.size() % 2, '\0');
+}
+
+TEST_F(Tagged, EachKindOfTagNamesASong) {
+    const auto bytes = [](const TagLib::ByteVector &data) { return QByteArray(data.data(), data.size()); };
+    const auto info = [](const QByteArray &title) {
+        return chunk("LIST", "INFO" + chunk("INAM", title + '\0') + chunk("IART", "Anna"));
+    };
+    TagLib::ID3v1::Tag atEnd;
+    atEnd.setTitle("Night");
+    atEnd.setArtist("Anna");
+    TagLib::ID3v2::Tag id3;
+    id3.setTitle("Night");
+    const QByteArray id3Chunk = chunk("ID3 ", bytes(id3.render()));
+    const struct {
+        const char *description, *sound;
+        QByteArray tags;
+        const char *title;
+    } cases[] = {
+        {"INFO", "music-48000-stereo.wav", info("Night"), "Night"},
+        {"INFO, Chinese", "music-48000-stereo.wav", info("\xc6\xdf\xc0\xef\xcf\xe3"), "七里香"},
+        {"INFO and ID3v2", "music-48000-stereo.wav", info("Nigh") + id3Chunk, "Night"},
+        {"ID3v1 after FLAC", "flac-24bit.flac", bytes(atEnd.render()), "Night"},
+        {"ID3v1 after APE", "ape-c2.ape", bytes(atEnd.render()), "Night"},
+        {"ID3v1 after AAC", "aac-lc-128.aac", bytes(atEnd.render()), "Night"},
+    };
+    for (const auto &[description, sound, tags, title] : cases) {
+        const QString file = Home::documents() + u'/' + sound;
+        writeFile(file, testSound(sound) + tags);
+        const SongTags read = SongTags::read(file);
+        EXPECT_EQ(read.title, textOf(title)) << description;
+        EXPECT_EQ(read.artist, "Anna") << description;
+    }
 }
 
 TEST(LegacyText, IsReadAsWhatItMostLikelyIs) {

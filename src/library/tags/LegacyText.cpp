@@ -5,6 +5,7 @@
 #include <QStringDecoder>
 #include <taglib/id3v1tag.h>
 #include <taglib/id3v2tag.h>
+#include <taglib/infotag.h>
 
 namespace library {
 
@@ -47,6 +48,10 @@ struct FrameText : TagLib::ID3v2::Latin1StringHandler {
     TagLib::String parse(const TagLib::ByteVector &data) const override { return tagText(data); }
 };
 
+struct ChunkText : TagLib::RIFF::Info::StringHandler {
+    TagLib::String parse(const TagLib::ByteVector &data) const override { return tagText(data); }
+};
+
 } // namespace
 
 QString legacyText(QByteArrayView bytes) {
@@ -61,8 +66,10 @@ void readLegacyTextInTags() {
     static const bool done = [] {
         static const ShortTagText shortTagText;
         static const FrameText frameText;
+        static const ChunkText chunkText;
         TagLib::ID3v1::Tag::setStringHandler(&shortTagText);
         TagLib::ID3v2::Tag::setLatin1StringHandler(&frameText);
+        TagLib::RIFF::Info::Tag::setStringHandler(&chunkText);
         return true;
     }();
     Q_UNUSED(done);

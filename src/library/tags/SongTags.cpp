@@ -20,6 +20,7 @@
 #include <taglib/flacfile.h>
 #include <taglib/id3v1tag.h>
 #include <taglib/id3v2tag.h>
+#include <taglib/infotag.h>
 #include <taglib/mp4file.h>
 #include <taglib/mpegfile.h>
 #include <taglib/wavfile.h>
@@ -37,6 +38,8 @@ QString text(const TagLib::String &value) {
 // The tags to ask, the first one first. Those at the end of an MP3 file are poorer: they only help out where
 // the song's name isn't whole without them.
 std::vector<const TagLib::Tag *> tagsOf(TagLib::File &file) {
+    if (const auto *wav = dynamic_cast<TagLib::RIFF::WAV::File *>(&file))
+        return {wav->ID3v2Tag(), wav->InfoTag()};
     auto *mpeg = dynamic_cast<TagLib::MPEG::File *>(&file);
     if (!mpeg)
         return {file.tag()};
