@@ -247,6 +247,8 @@ bool NBaseFrameController::escapePressed() {
         TextEditing::endCurrent();
     else if (sidebarSlide_ && sidebarSlide_->isOpen())
         sidebarSlide_->hideSidebar();
+    else if (endEditMode())
+        return true;
     else if (stack && stack->canPopViewControllers() && !sharedPopoverController())
         closeMyself();
     else

@@ -64,8 +64,8 @@ public:
     virtual void leftButtonClicked() { closeMyself(); }
     virtual void rightButtonClicked(UIButton &) {}
     void closeMyself();
-    // Leaves its text field, closes its side bar, or goes back, whichever comes first; a popover closes
-    // whole.
+    // Leaves its text field, closes its side bar, ends its edit mode, or goes back, whichever comes first; a
+    // popover closes whole.
     bool escapePressed() override;
 
     // The phone's mini player bar, with its tap, drag and long press. It runs while the screen is shown.
@@ -109,6 +109,7 @@ protected:
     // The content and the indicators of a scroll view stay out of the top and the bottom of these insets.
     static void keepClear(UIScrollView &view, const QMarginsF &insets);
     virtual void installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar);
+    virtual bool endEditMode() { return false; } // false: it wasn't in one
     virtual bool veilsBackgroundPicture() const { return true; }
     QRectF paintedArea() override { return canvasFrame_; }
 

@@ -239,6 +239,9 @@ TEST_F(PhoneLists, TheMenusSortAndTheEditorActsAndCloses) {
     tap("编辑");
     hand.save("phone-editing");
     tap("取消");
+    tap("编辑");
+    hand.key(Qt::Key_Escape);
+    EXPECT_TRUE(hand.sees("编辑")) << "still on the page";
     openMenu();
     tap("批量操作");
     tap("Morning");

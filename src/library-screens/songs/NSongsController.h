@@ -24,7 +24,7 @@ public:
 
     // Edit mode: NSongsControllerEditing.cpp
     void startEditTableView();
-    void stopEditTableView();
+    void stopEditTableView() { endEditMode(); }
 
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
@@ -54,6 +54,7 @@ protected:
     void show(const ListDataPtr &data) override;
     bool isChangedBy(const LibraryChange &change) const override;
     void listChangedNotify(const LibraryChange &change) override;
+    bool endEditMode() override;
     QMarginsF tableInsets() const override;
     void setNeedSetContentInset() override;
 

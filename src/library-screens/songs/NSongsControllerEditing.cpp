@@ -47,13 +47,14 @@ void NSongsController::startEditTableView() {
                                                                 }}}});
 }
 
-void NSongsController::stopEditTableView() {
+bool NSongsController::endEditMode() {
     if (!tableView()->editing())
-        return;
+        return false;
     tableView()->setEditing(false);
     checked_.clear();
     showNormalButtons();
     reloadRows();
+    return true;
 }
 
 // Read again, without the search: a song stays checked while it is filtered out, but not once it is gone.

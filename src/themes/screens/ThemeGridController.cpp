@@ -21,8 +21,14 @@ std::shared_ptr<UICollectionViewLayout> ThemeGridController::layoutForCollection
 
 void ThemeGridController::viewDidDisappear(bool animated) {
     RaCollectionViewController::viewDidDisappear(animated);
-    if (std::exchange(isEditing_, false))
+    endEditMode();
+}
+
+bool ThemeGridController::endEditMode() {
+    const bool wasEditing = std::exchange(isEditing_, false);
+    if (wasEditing)
         refreshCells();
+    return wasEditing;
 }
 
 void ThemeGridController::reloadViewWhenThemeChanged() {

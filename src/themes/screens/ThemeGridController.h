@@ -32,6 +32,7 @@ protected:
     static bool isNetworkUsable();
     void offerToGoOnline(); // once, when it is the only-Wi-Fi mode that keeps the screen offline
 
+    bool endEditMode() override;
     std::shared_ptr<UICollectionViewLayout> layoutForCollectionView() override;
     void loadBaseGridTheme() override {} // the screen's ground shows through
 

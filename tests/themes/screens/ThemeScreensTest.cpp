@@ -200,8 +200,11 @@ TEST_F(ThemeScreens, MakeAPhotoTheBackgroundAfterItsPreview) {
     EXPECT_TRUE(cells().at(1)->content().isInUse);
     hand.save("background-photo");
 
+    tapEditButton();
+    hand.key(Qt::Key_Escape);
     hand.tap(*cells().at(0));
     settle();
+    EXPECT_TRUE(cells().at(0)->content().isInUse);
     tapEditButton();
     hand.tap(*cells().at(1));
     settle();
