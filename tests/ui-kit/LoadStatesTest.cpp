@@ -98,6 +98,15 @@ TEST_F(LoadStates, WithoutAServiceThereIsOneLineAndNothingToTap) {
     EXPECT_THAT(screen->calls, IsEmpty());
 }
 
+TEST_F(LoadStates, PicturesStayInsideALowPage) {
+    page->setFrame({0, 0, 320, 150});
+    for (const auto state : {LoadState::NeedLogin, LoadState::NoWiFi, LoadState::EmptyPage,
+                             LoadState::NetworkDisabled, LoadState::Loading}) {
+        setContentLoadState(*page, state);
+        EXPECT_GE(hand.find<UIImageView>()->frame().top(), 0) << static_cast<int>(state);
+    }
+}
+
 TEST_F(LoadStates, TheWarningStandsInForLoadingUntilTheUserAllowsIt) {
     setContentLoadDelegate(*page, screen);
     setContentLoadState(*page, LoadState::Loaded);

@@ -24,20 +24,19 @@ constexpr std::pair<LoadState, const char *> DefaultTips[] = {
 
 struct PicturePlace {
     QSizeF size;
-    double room; // that it leaves for what stands under it
-    double rise; // of its middle above the view's
+    double rise; // of its middle above the view's, which makes room for what stands under it
 };
 
 constexpr PicturePlace placeOfPicture(LoadState state) {
     switch (state) {
     case LoadState::Loading:
-        return {{38, 38}, 0, 15};
+        return {{38, 38}, 15};
     case LoadState::NoWiFi:
-        return {{50, 50}, 100, 60};
+        return {{50, 50}, 60};
     case LoadState::NeedLogin:
-        return {{230, 160}, 100, 60};
+        return {{230, 160}, 60};
     default:
-        return {{230, 160}, 30, 15};
+        return {{230, 160}, 15};
     }
 }
 
@@ -248,8 +247,8 @@ void RaContentLoadView::layoutSubviews() {
     button_->setHidden(tipsOnly || !hasButton);
     loadingBack_->setHidden(tipsOnly || state_ != LoadState::Loading);
 
-    const auto [pictureSize, room, rise] = placeOfPicture(state_);
-    place(*picture_, fitted(pictureSize, size - QSizeF(0, room)), middle.y() - rise);
+    const auto [pictureSize, rise] = placeOfPicture(state_);
+    place(*picture_, fitted(pictureSize, size - QSizeF(0, 2 * rise)), middle.y() - rise);
     const bool warning = state_ == LoadState::NoWiFi;
     const double underPicture = picture_->frame().bottom() + (warning && hasButton ? 15 : 20);
     double bottom = placeText(*tip_, tipsOnly ? middle.y() - (extraTip_->text().isEmpty() ? 0 : 10)
