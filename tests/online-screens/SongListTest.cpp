@@ -92,7 +92,8 @@ TEST_F(OnlineSongList, ATapPlaysTheListFromThereAndTheNextOnePauses) {
     tapRow(2);
     ASSERT_TRUE(comesTo(PlaybackStatus::Paused, 2));
     EXPECT_EQ(player().playCollection().itemCount(), 12);
-    EXPECT_EQ(OnlinePlayList::restore().songs.size(), 12);
+    EXPECT_TRUE(
+        RunLoop::runUntil([] { return OnlinePlayList::restore().songs.size() == 12; })); // on the disk
     save("paused");
 
     changeSkin("Night"); // which reloads the rows
