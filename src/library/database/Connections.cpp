@@ -51,9 +51,7 @@ QString setAside(const QString &path) {
 std::unique_ptr<ListDbOperator> open(const QString &path) {
     try {
         auto database = std::make_unique<ListDbOperator>(path);
-        // Its commits don't wait for the disk, and a long log is left to save().
-        database->execute("PRAGMA synchronous = NORMAL; PRAGMA wal_autocheckpoint = 0;"
-                          "PRAGMA journal_size_limit = 1048576");
+        database->execute("PRAGMA wal_autocheckpoint = 0"); // a long log is left to save()
         return database;
     } catch (const DatabaseError &error) {
         // On a full disk, the library can still be shown if nothing of it is left in the log beside the file.

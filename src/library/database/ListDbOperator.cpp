@@ -36,16 +36,15 @@ int rowOf(library::Database &database, const NameTable &table, const QString &na
 
 ListDbOperator::ListDbOperator(const QString &path, Access access)
     : Database(path, access), dbFilePath(path), isReadOnly(access == Access::ReadOnly) {
-    // With the write-ahead log, readers don't wait for a long write, nor it for them.
+    // With the write-ahead log, readers don't wait for a long write, nor it for them, and no commit for the
+    // disk: a step to a newer schema that a power cut undoes is done again.
     if (!isReadOnly)
         execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
-                "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 4194304;"
-                "PRAGMA cache_size = -65536;"
-                "PRAGMA synchronous = NORMAL"); // a step that a power cut undoes is done again
+                "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 1048576;"
+                "PRAGMA synchronous = NORMAL; PRAGMA cache_size = -65536");
     library::upgradeSchema(*this);
     if (!isReadOnly)
         library::shelf::ensureTables(*this);
-    execute("PRAGMA synchronous = FULL");
     releasePages();
     watchRows(
         [this](std::string_view table) { hasWrittenSongs_ |= table != "songinlist" && table != "listname"; });
