@@ -9,7 +9,6 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
-#include "playback/PlaybackServices.h"
 
 #include <QFile>
 
@@ -56,15 +55,11 @@ ListCollector::ListCollector()
           }) {
     RaUser::currentActiveUser();
     loadData();
-    observations_.push_back(Notices::LoginSucceed.observe([this] {
-        loadData();
-        Notices::ListCollectionChanged.post();
-    }));
-    observations_.push_back(Notices::RaUserLogout.observe([this] {
-        loadData();
-        Notices::ListCollectionChanged.post();
-        Notices::SongsCollectionChanged.post();
-    }));
+    for (const auto &notice : {Notices::LoginSucceed, Notices::RaUserLogout})
+        observations_.push_back(notice.observe([this] {
+            loadData();
+            Notices::ListCollectionChanged.post();
+        }));
     observations_.push_back(Notices::RaUserSonglistsUpdated.observe([this](PullResult pull) {
         if (pull.isFresh)
             mergeNewIds();

@@ -53,7 +53,10 @@ SongsCollector::SongsCollector()
     RaUser::currentActiveUser();
     loadUser();
     observations_.push_back(Notices::LoginSucceed.observe([this] { userLogin(); }));
-    observations_.push_back(Notices::RaUserLogout.observe([this] { loadUser(); }));
+    observations_.push_back(Notices::RaUserLogout.observe([this] {
+        loadUser();
+        postNotificationUpdated();
+    }));
     observations_.push_back(Notices::FavouritesPulled.observe([this](PullResult pull) {
         if (pull.isFresh)
             reloadIds(pull.updated);
@@ -88,6 +91,7 @@ void SongsCollector::loadUser() {
 
 void SongsCollector::userLogin() {
     loadUser();
+    postNotificationUpdated();
     // What was copied before may have been taken off in the account since.
     if (const ListPtr device = globalFavList(); !device || lists().songIDsInList(*device, copied_).isEmpty())
         return;

@@ -29,8 +29,8 @@ void OMSongsController::observeCollections() {
             setHeaderRightImage(listLoveImage());
         refreshRows();
     };
-    for (const auto &notice : {Notices::LoginSucceed, Notices::RaUserLogout, Notices::ListCollectionChanged})
-        observations_.push_back(notice.observe(collectionChanged));
+    observations_.push_back(Notices::ListCollectionChanged.observe(collectionChanged));
+    observations_.push_back(Notices::SongsCollectionChanged.observe([this] { refreshRows(); }));
     observations_.push_back(Notices::KNotificationListNotify.observe([this] { refreshRows(); }));
     observations_.push_back(Notices::OfflinedCollectionChanged.observe([this] { refreshRows(); }));
     observations_.push_back(Notices::NetChanged.observe([this] { startAutoDownWhenWifi(songsArray_); }));

@@ -126,6 +126,7 @@ void RaPlayListController::observePlayer() {
     observations_.push_back(RaSetting::currentSettings().observeKey(
         "repeatMode", [this](const KeyChange &) { showPlayerState(); }));
     observations_.push_back(Notices::KNotificationListNotify.observe([this] { initSource(); }));
+    observations_.push_back(Notices::SongsCollectionChanged.observe([this] { initSource(); }));
     observations_.push_back(Notices::kNotificationSkinChanged.observe([this] { applySkin(); }));
     observations_.push_back(Notices::NotificationOrientationStateChanged.observe([this] { close(); }));
 }

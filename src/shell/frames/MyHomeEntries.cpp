@@ -91,8 +91,8 @@ void MyHomeEntries::registerObservers() {
     }));
     observations_.push_back(Notices::RaUserLogout.observe([this] {
         watchMusicCircle(false);
-        clearNews(MusicCircle);
-        rows_[FavoriteSongs].hasNews = rows_[FavoriteLists].hasNews = false;
+        for (const auto entry : {MusicCircle, FavoriteSongs, FavoriteLists})
+            clearNews(entry);
         checkFavorites();
     }));
     observations_.push_back(Notices::ListCollectionChanged.observe([this] {
@@ -100,7 +100,8 @@ void MyHomeEntries::registerObservers() {
         checkFavorites();
     }));
     observations_.push_back(Notices::SongsCollectionChanged.observe([this] {
-        noteNews(FavoriteSongs);
+        if (RaUser::currentActiveUser().isLoggedIn()) // else they are this device's own
+            noteNews(FavoriteSongs);
         checkFavorites();
     }));
     observations_.push_back(Notices::NewDownloadSongCount.observe([this] {

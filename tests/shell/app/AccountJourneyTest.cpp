@@ -1,6 +1,7 @@
 #include "account/RaUser.h"
 #include "account/favourites/SongsCollector.h"
 #include "account/screens/AccountForm.h"
+#include "library-screens/rows/SongContentView.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Keychain.h"
 #include "platform/net/HttpQueue.h"
@@ -40,14 +41,16 @@ protected:
         hand->tap(*button);
         awaitAnswers();
     }
-    void tapHeart() {
+    std::shared_ptr<UIButton> heart() {
         const QImage heart = currentTheme()->playBarPanel().inloveImage().pixels();
         for (const auto &button : hand->findAll<UIButton>())
             if (button->isDescendantOf(*hand->find<PlayerBar>()) &&
                 button->image(ControlState::Selected).pixels() == heart)
-                return hand->tap(*button);
-        FAIL() << "The bar has no heart";
+                return button;
+        ADD_FAILURE() << "The bar has no heart";
+        return make<UIButton>({});
     }
+    void tapHeart() { hand->tap(*heart()); }
     static int favourites() { return SongsCollector::sharedSongsCollector().itemCount(); }
 };
 
@@ -100,6 +103,28 @@ TEST_F(AccountJourney, FromAHeartWithoutAServiceToAnAccountThatTheServiceEnds) {
     EXPECT_FALSE(hand->sees(Bundle::text("Gender")));
     EXPECT_EQ(favourites(), 1); // the device's own
     EXPECT_TRUE(hand->sees("1首歌曲"));
+}
+
+TEST_F(AccountJourney, EachHeartOnTheScreenIsThatOfWhoIsLoggedIn) {
+    StandInService service;
+    launchAndReadSongs();
+    tap(Bundle::text("My"));
+    play(1);
+    tapHeart();
+    settle();
+    const auto hearts = [&] {
+        return std::pair(hand->find<SongContentView>("B")->collected(), heart()->selected());
+    };
+    EXPECT_EQ(hearts(), std::pair(true, true));
+
+    tapAvatar();
+    sendForm("Login", {"ben@example.org", "secret-ben"});
+    tap("不同步");
+    EXPECT_TRUE(hand->sees("小本"));
+    EXPECT_EQ(hearts(), std::pair(false, false));
+    RaUser::logoutCurrentUser();
+    settle();
+    EXPECT_EQ(hearts(), std::pair(true, true));
 }
 
 } // namespace
