@@ -5,11 +5,13 @@
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/network/ReplyEntry.h"
 #include "foundation/storage/ServiceConfiguration.h"
+#include "library/records/ConcreteMediaItem.h"
 #include "platform/core/Home.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/PropertyList.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "stand-in/EffectPaths.h"
+#include "support/TaggedSong.h"
 
 #include <QCryptographicHash>
 #include <random>
@@ -318,6 +320,13 @@ TEST_F(CloudEffectsTest, BoundSongsAreListedWithTheirNames) {
     ASSERT_EQ(bound.size(), 2);
     EXPECT_EQ(bound[0].song, (EffectSong{-1002, 1002, "Song 1002", "Singer"}));
     EXPECT_EQ(bound[1].audioEffect.bass, 100);
+
+    for (const char *file : {"/a.mp3", "/b.mp3"}) { // of one online song
+        writeSong(Home::documents() + file, {file});
+        ListManager::sharedListManager().addNewMediaItem(
+            ConcreteMediaItem::concreteMediaItemWithFilePath(Home::documents() + file, {}, 1002));
+    }
+    EXPECT_EQ(manager().allBoundSongInfo().size(), 2);
     ASSERT_TRUE(manager().unboundSong(-1002));
     EXPECT_EQ(PropertyList::readDictionary(Home::caches() + "/OnlineSongInfo.plist"),
               (QVariantMap{{"1001", QVariantMap{{"EffectsStoreSongTitleKey", "Song 1001"},

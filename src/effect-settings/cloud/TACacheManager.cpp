@@ -125,7 +125,11 @@ bool TACacheManager::unboundSong(int localSongId) {
 QList<TAEffectItem> TACacheManager::allBoundSongInfo() {
     const QVariantMap onlineNames = PropertyList::readDictionary(onlineSongInfoPath());
     QList<TAEffectItem> items;
+    QSet<int> listed;
     for (const ListManager::BoundEffect &row : ListManager::sharedListManager().allBindedData()) {
+        if (listed.contains(row.songId)) // the library has an online song in several files
+            continue;
+        listed.insert(row.songId);
         TAEffectItem item = TAEffectItem::withEffectString(row.effectData);
         if (row.songId < 0) {
             const int onlineId = ReplyEntry::integerOf(-qint64{row.songId});
