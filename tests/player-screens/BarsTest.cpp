@@ -310,7 +310,13 @@ TEST_F(Sleeping, TheLastMinuteIsCountedDownAndCanBePutOff) {
     hand.tap("延长5分钟");
     EXPECT_EQ(timer().leftSleepTime(), 330);
 
-    hand.wait(329'000);
+    hand.wait(271'000);
+    hand.key(Qt::Key_Escape);
+    hand.wait(500);
+    EXPECT_FALSE(hand.find<SleepAlertView>());
+    EXPECT_LE(timer().leftSleepTime(), 59);
+    timer().activateSleepTimer(62);
+    hand.wait(61'000);
     EXPECT_TRUE(hand.sees("音乐将在1秒后停止播放"));
     hand.wait(1500);
     EXPECT_FALSE(hand.find<SleepAlertView>());

@@ -124,7 +124,7 @@ void UserSettingController::logoutBtnClicked() {
                 RaUser::logoutCurrentUser();
             });
         });
-    question->setMainButton(0);
+    question->setKeyButtons(0, 1);
 }
 
 void UserSettingController::apiDidFinishedWithResult(const RaUserDicResult &result) {

@@ -17,7 +17,9 @@ constexpr int SleepAlertTag = 888;
 
 SleepAlertView::SleepAlertView()
     : RaUIAlertViewController(Bundle::text("Sleep Alert"), Bundle::text("Sleep Alert Message"), SleepAlertTag,
-                              {}, {}, Bundle::text("Sleep Alert Delay"), {Bundle::text("Ok")}) {}
+                              {}, {}, Bundle::text("Sleep Alert Delay"), {Bundle::text("Ok")}) {
+    setKeyButtons(Ok, Ok);
+}
 
 void SleepAlertView::setTimeLeft(int seconds) {
     if (seconds < 1)

@@ -68,19 +68,20 @@ TEST_F(Overlays, KeysAnswerAnAlertAsItsButtonsDo) {
     struct Case {
         const char *cancel;
         QStringList others;
-        std::optional<int> mainButton;
+        std::optional<std::pair<int, int>> keyButtons;
         std::vector<int> escaped, returned;
     };
     const Case cases[] = {{"Ok", {}, {}, {0}, {0}},
                           {"Cancel", {"Delete"}, {}, {0}, {1}},
-                          {"Log out", {"Cancel"}, 0, {1}, {0}},
+                          {"Log out", {"Cancel"}, std::pair(0, 1), {1}, {0}},
+                          {"Five minutes more", {"Ok"}, std::pair(1, 1), {1}, {1}},
                           {"Cancel", {"One", "Two"}, {}, {0}, {}},
                           {nullptr, {"One", "Two"}, {}, {}, {}}};
     for (const Case &one : cases)
         for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
             const auto alert = make<UIAlertView>({}, "?", QString(), QString(one.cancel), one.others);
-            if (one.mainButton)
-                alert->setMainButton(*one.mainButton);
+            if (one.keyButtons)
+                alert->setKeyButtons(one.keyButtons->first, one.keyButtons->second);
             alert->onButton(owner(), [&](int button) { pressed.push_back(button); });
             alert->show();
             hand.key(Qt::Key_Return); // meant for what was there before

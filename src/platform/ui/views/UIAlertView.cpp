@@ -37,7 +37,8 @@ UIAlertView::UIAlertView(QString title, QString message, const QString &cancel, 
       cancelable_(!cancel.isNull()) {
     if (cancelable_)
         buttons_.prepend(cancel);
-    mainButton_ = buttons_.size() == 1 ? 0 : buttons_.size() == 2 && cancelable_ ? 1 : -1;
+    returnButton_ = buttons_.size() == 1 ? 0 : buttons_.size() == 2 && cancelable_ ? 1 : -1;
+    escapeButton_ = cancelable_ || buttons_.size() == 1 ? 0 : -1;
 }
 
 void UIAlertView::init() {
@@ -85,18 +86,19 @@ void UIAlertView::addButtons() {
         buttonViews_.push_back(button);
         lines_.push_back(line);
     }
-    markMainButton();
+    markReturnButton();
 }
 
-void UIAlertView::setMainButton(int button) {
-    mainButton_ = button;
-    markMainButton();
+void UIAlertView::setKeyButtons(int returnButton, int escapeButton) {
+    returnButton_ = returnButton;
+    escapeButton_ = escapeButton;
+    markReturnButton();
 }
 
-void UIAlertView::markMainButton() {
+void UIAlertView::markReturnButton() {
     for (int number = 0; number < std::ssize(buttonViews_); ++number)
         buttonViews_[static_cast<std::size_t>(number)]->titleLabel().setFont(
-            systemFont(17, number == mainButton_ && buttons_.size() > 1));
+            systemFont(17, number == returnButton_ && buttons_.size() > 1));
 }
 
 void UIAlertView::setMessage(const QString &message) {
@@ -122,7 +124,7 @@ UITextField &UIAlertView::addTextField(bool secure) {
                              if (auto *following = textField(next))
                                  following->becomeFirstResponder();
                              else if (buttons_.size() == 2 && cancelable_)
-                                 dismiss(mainButton_);
+                                 dismiss(returnButton_);
                          }};
     field->setDelegate(std::shared_ptr<UITextFieldDelegate>(field, &returnKey));
     panel_->addSubview(field);
@@ -218,15 +220,15 @@ void UIAlertView::show() {
 }
 
 bool UIAlertView::escapePressed() {
-    if (cancelable_ || buttons_.size() == 1)
-        dismiss(mainButton_ == 0 && buttons_.size() > 1 ? 1 : 0);
+    if (escapeButton_ >= 0)
+        dismiss(escapeButton_);
     return true;
 }
 
 // Not before it can be read: the key may have been meant for what it covers.
 bool UIAlertView::returnPressed() {
-    if (mainButton_ >= 0 && !panel_->isTravelling())
-        dismiss(mainButton_);
+    if (returnButton_ >= 0 && !panel_->isTravelling())
+        dismiss(returnButton_);
     return true;
 }
 

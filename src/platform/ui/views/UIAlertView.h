@@ -30,9 +30,9 @@ public:
     UITextField &addTextField(bool secure = false);
     UITextField *textField(int index) const; // null beyond the last
 
-    // The one that Return presses: the only one, or the one beside the cancel button. Escape presses the
-    // other.
-    void setMainButton(int button);
+    // Return presses the only button, or the one beside the cancel button, and Escape the cancel button.
+    // Where that one does something, others are named here.
+    void setKeyButtons(int returnButton, int escapeButton);
 
     void onButton(Owner owner, std::function<void(int button)> action);
     void show();
@@ -47,14 +47,15 @@ protected:
 
 private:
     void addButtons();
-    void markMainButton();
+    void markReturnButton();
     double placeButtons(double top);
 
     QString title_;
     QString message_;
     QStringList buttons_;
     bool cancelable_;
-    int mainButton_; // negative: none of them
+    int returnButton_; // negative, like the next: none of them
+    int escapeButton_;
     Colors colors_;
     Alignment messageAlignment_ = Alignment::Center;
     Owner owner_;
