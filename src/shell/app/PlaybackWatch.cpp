@@ -88,14 +88,13 @@ void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
         return;
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     rememberSong(*item);
-    if (!player.isPlayingLocalMusic() && !player.streamMediaCacheMgr().isInCache(item->onlineSongId())) {
-        if (GeneralParameter::sharedParameter().hasActiveNetwork()) {
-            showAudioBufferTip();
-        } else {
-            dimissAudioBufferTip();
-            AppPrompts::shared().showInvalidNetworkAlert();
-        }
-    }
+    const bool isLoaded =
+        player.isPlayingLocalMusic() || player.streamMediaCacheMgr().isInCache(item->onlineSongId());
+    beganWithoutNetwork_ = !isLoaded && !GeneralParameter::sharedParameter().hasActiveNetwork();
+    if (!isLoaded)
+        showAudioBufferTip();
+    if (beganWithoutNetwork_)
+        AppPrompts::shared().showInvalidNetworkAlert();
 }
 
 void PlaybackWatch::otherItemPlays(const MediaItemPtr &item) {
@@ -131,9 +130,11 @@ void PlaybackWatch::showOnLockScreen(const UIImage &picture) {
     LockedScreenInfo::sharedInstance().setLockedScreenImage(showsDefaultPicture_ ? defaultPicture_ : picture);
 }
 
-// The song of the last time is opened at the start too, but nobody waits for it.
+// The song of the last time is opened at the start too, but nobody waits for it. And where the network was
+// missing from the first, the alert has said so.
 void PlaybackWatch::showAudioBufferTip() {
-    if (!AuMusicPlayer::sharedMusicPlayer().isPlaying())
+    const bool isInVain = beganWithoutNetwork_ && !GeneralParameter::sharedParameter().hasActiveNetwork();
+    if (!AuMusicPlayer::sharedMusicPlayer().isPlaying() || isInVain)
         return dimissAudioBufferTip();
     if (!bufferingToast_) {
         bufferingToast_ = make<RaToast>({});

@@ -29,6 +29,7 @@ private:
     UIImage defaultPicture_;
     bool showsDefaultPicture_ = false;
     std::shared_ptr<RaToast> bufferingToast_;
+    bool beganWithoutNetwork_ = false; // the playing song, which needs one
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };

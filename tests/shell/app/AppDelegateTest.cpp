@@ -262,6 +262,8 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
         hand->wait(0);
     }
     EXPECT_EQ(hand->texts().count(Bundle::text("Net UnReachable")), 1);
+    hand->wait(1000);
+    EXPECT_FALSE(hand->sees(Bundle::text("Caching")));
     quit();
 }
 
