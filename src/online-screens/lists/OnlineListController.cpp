@@ -127,13 +127,13 @@ void OnlineListController::finishLoad(bool succeeded) {
         showLoadState(succeeded ? LoadState::EmptyPage : LoadState::NetworkDisabled);
 
     const QString tip = isEmpty ? emptyTip() : hasMore() ? Bundle::text("Pull up to load more") : totalTip();
+    // The strip fades at once: what is worth reading stays under the rows.
+    showFootTip(isEmpty || (succeeded && hasMore()) ? QString() : tip);
     auto &pull = RaPullState::of(*tableView());
     pull.loadingFinished(succeeded, PullType::Refresh);
     pull.loadingFinished(succeeded, PullType::LoadMore, tip);
     if (!hasMore())
         pull.pullToLoadMoreEnded(tip);
-    // The strip fades at once: what is worth reading stays under the rows.
-    showFootTip(isEmpty || (succeeded && hasMore()) ? QString() : tip);
 }
 
 void OnlineListController::showFootTip(const QString &tip) {

@@ -135,6 +135,7 @@ bool RaPullState::takesPulls(PullType type) const {
 }
 
 void RaPullState::contentOffsetChanged() {
+    adjustFrames(); // the content may have another end now
     const auto base = baseContentInsets();
     const double y = view_->contentOffset().y();
     const double top = -base.top();
@@ -150,7 +151,6 @@ void RaPullState::follow(PullType type, double pull, double threshold) {
     // Only a finger arms the strip: not a list that bounces off its end, nor one that is on its way back.
     auto &view = *strip(type).view;
     if (view_->isDragging() && pull > 0) {
-        adjustFrames();
         view.setHidden(!strip(type).ui);
         view.setPullState(pull > threshold ? PullState::ReleaseReady : PullState::Pulling);
     } else if (view.pullState() == PullState::ReleaseReady) {
@@ -192,6 +192,8 @@ void RaPullState::hangTheViewUp(PullType type) {
 
 void RaPullState::hangTheViewBack(PullType type) {
     auto &hung = strip(type);
+    if (hung.baseInset)
+        view_->layoutIfNeeded(); // the rows that have come take its room, or the list would slide back
     const double base = insetOf(baseContentInsets(), type);
     hung.waitForCallBack = false;
     hung.baseInset.reset();
@@ -212,6 +214,7 @@ void RaPullState::loadingFinished(bool succeeded, PullType type, const QString &
     if (state(type) == PullState::Disabled)
         return;
     auto &view = *strip(type).view;
+    hangTheViewBack(type);
     if (!succeeded)
         view.setPullState(PullState::Failed);
     else if (view.pullState() == PullState::AllLoaded) // the list has begun anew
@@ -220,7 +223,6 @@ void RaPullState::loadingFinished(bool succeeded, PullType type, const QString &
         view.setHidden(true); // the new rows stand in its place
     if (!tip.isEmpty())
         view.setStateTip(tip);
-    hangTheViewBack(type);
 }
 
 void RaPullState::pullToLoadMoreEnded(const QString &tip) {
