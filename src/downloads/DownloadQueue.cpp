@@ -18,13 +18,9 @@ constexpr DownloadPriority HighestFirst[] = {User, High, Low, Automatic};
 constexpr char UsedPrioritiesKey[] = "ActiveDownloadQueue";
 constexpr char ActivePriorityKey[] = "CurrentActiveQueue";
 
-// Without this a whole queue would fail, task after task, where it only has to wait.
-bool isNetworkOpen() {
-    return GeneralParameter::sharedParameter().hasActiveNetwork() && !RaNetworkSwitcher::shared().warnning();
-}
-
+// Without a look at the network a whole queue would fail, task after task, where it only has to wait.
 bool mayRun(DownloadPriority priority) {
-    return DownloadQueue::canDownloadSong(priority) && isNetworkOpen();
+    return DownloadQueue::canDownloadSong(priority) && RaNetworkSwitcher::shared().allowsLoading();
 }
 
 // On any network.
@@ -55,17 +51,11 @@ DownloadQueue::DownloadQueue() {
         managers_.at(static_cast<std::size_t>(priority)) = made;
     }
 
-    GeneralParameter::sharedParameter(); // it is who tells of the network
-    const auto follow = [this] { followNetwork(); };
-    observations_.push_back(Notices::NetChanged.observe(follow));
-    observations_.push_back(Notices::SettingChangeToDownloadSongAlways.observe(follow));
-    observations_.push_back(Notices::SettingChangeToStopDownloadSong.observe(follow));
-    observations_.push_back(RaNetworkSwitcher::shared().observeKey(
-        QStringLiteral("onlyWifiMode"),
-        [this](const KeyChange &) {
-            if (GeneralParameter::sharedParameter().isCellular())
-                followNetwork();
-        }));
+    GeneralParameter::sharedParameter(); // these two tell of the network
+    RaNetworkSwitcher::shared();
+    for (const auto &notice : {Notices::NetworkUseChanged, Notices::SettingChangeToDownloadSongAlways,
+                               Notices::SettingChangeToStopDownloadSong})
+        observations_.push_back(notice.observe([this] { followNetwork(); }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { asynToArchiveToFile(); }));
     observations_.push_back(Notices::WillTerminate.observe([this] { archiveToFile(); }));
 }
@@ -82,22 +72,18 @@ bool DownloadQueue::resumeWhenAppBecameActive() {
     return followNetwork();
 }
 
-void DownloadQueue::addRequest(const RequestInfoPtr &task, Priority priority) {
-    addArrayRequest({task}, priority);
+bool DownloadQueue::addRequest(const RequestInfoPtr &task, Priority priority) {
+    return addArrayRequest({task}, priority) > 0;
 }
 
-void DownloadQueue::addArrayRequest(const Tasks &tasks, Priority priority) {
-    int accepted = 0;
-    bool hadSome = false;
-    for (const auto &task : tasks)
-        if (insertRequest(task, priority))
-            ++accepted;
-        else
-            hadSome = true;
-    if (priority == User && hadSome)
-        Notices::NewTaskInDownloadQueue.post();
+int DownloadQueue::addArrayRequest(const Tasks &tasks, Priority priority) {
+    const auto accepted = static_cast<int>(std::ranges::count_if(
+        tasks, [&](const RequestInfoPtr &task) { return insertRequest(task, priority); }));
     if (priority == User && accepted > 0)
         Notices::NewDownloadSongCount.post(accepted);
+    else if (priority == User && !tasks.isEmpty())
+        Notices::NewTaskInDownloadQueue.post();
+    return accepted;
 }
 
 bool DownloadQueue::insertRequest(const RequestInfoPtr &task, Priority priority) {

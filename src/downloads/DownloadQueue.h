@@ -18,7 +18,7 @@ enum class DownloadPriority {
 namespace Notices {
 // The user's downloads took on so many tasks.
 inline constexpr Notice<int> NewDownloadSongCount{u"NewDownloadSongCount"};
-// They had the task already.
+// They had it all already.
 inline constexpr Notice<> NewTaskInDownloadQueue{u"NewTaskInDownloadQueue"};
 } // namespace Notices
 
@@ -37,9 +37,9 @@ public:
     bool resumeWhenAppBecameActive();
 
     // A task moves up from a lower priority, and is refused when a higher one has it. One that has failed
-    // starts again, in the quality that is asked for now.
-    void addRequest(const RequestInfoPtr &task, Priority priority = Priority::Low);
-    void addArrayRequest(const Tasks &tasks, Priority priority = Priority::Low);
+    // starts again, in the quality that is asked for now. Whether, or how many, were taken on.
+    bool addRequest(const RequestInfoPtr &task, Priority priority = Priority::Low);
+    int addArrayRequest(const Tasks &tasks, Priority priority = Priority::Low);
 
     // These answer whether the priority runs now. What is refused for the network's sake waits for another.
     bool startQueue(Priority priority);

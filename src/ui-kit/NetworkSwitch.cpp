@@ -24,5 +24,5 @@ void NetworkSwitch::showMode() {
 }
 
 void wifiOnly_setImageWithURL(UIImageView &view, const QUrl &url, const UIImage &placeholder) {
-    view.setImageUrl(RaNetworkSwitcher::shared().allowsPictures() ? url : QUrl(), placeholder);
+    view.setImageUrl(RaNetworkSwitcher::shared().allowsLoading() ? url : QUrl(), placeholder);
 }

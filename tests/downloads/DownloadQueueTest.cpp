@@ -122,6 +122,8 @@ TEST_F(Downloads, OfTheUserGoFirstAndAreCountedOnce) {
     download(1003, Automatic);
     download(1005, Automatic);
     EXPECT_THAT(counts, ElementsAre(1, 2));
+    EXPECT_EQ(known, 0);
+    download(1002);
     EXPECT_EQ(known, 1);
     EXPECT_THAT(idsAt(Automatic), ElementsAre("1001", "1005"));
     ASSERT_TRUE(awaitHalf(own));

@@ -123,6 +123,16 @@ TEST_F(LoadStates, TheWarningStandsInForLoadingUntilTheUserAllowsIt) {
     EXPECT_THAT(screen->calls, ElementsAre("go on"));
 }
 
+TEST_F(LoadStates, WhatWaitsForWifiGoesOnOnceTheModeHasEndedElsewhere) {
+    setContentLoadDelegate(*page, screen);
+    goCellular();
+    setContentLoadState(*page, LoadState::Loading);
+    ASSERT_EQ(contentLoadState(*page), LoadState::NoWiFi);
+    RaNetworkSwitcher::shared().setOnlyWifiMode(false);
+    EXPECT_EQ(contentLoadState(*page), LoadState::Loading);
+    EXPECT_THAT(screen->calls, ElementsAre("retry"));
+}
+
 TEST_F(LoadStates, AlertsAskOnceAndMayOutliveTheOverlay) {
     setContentLoadDelegate(*page, screen);
     setRemindType(*page, RemindType::Alert);
@@ -219,6 +229,18 @@ TEST_F(Pulling, LoadingMoreEndsWithTheLastPageAndLivesAgainWithANewList) {
     EXPECT_THAT(screen->calls, ElementsAre("more"));
     pullBy(-200);
     EXPECT_THAT(screen->calls, ElementsAre("more", "more"));
+}
+
+TEST_F(Pulling, TheRowsThatHaveComeStandWhereTheListWasPulled) {
+    goToEnd();
+    pullBy(-200);
+    const double pulled = table->contentOffset().y();
+    screen->rows = 40;
+    table->reloadData();
+    pull.loadingFinished(true, PullType::LoadMore);
+    hand.wait(300);
+    EXPECT_EQ(table->contentInset(), Bars);
+    EXPECT_EQ(table->contentOffset().y(), pulled);
 }
 
 TEST_F(Pulling, TheWheelLoadsMoreAtTheBottomAndAgainAfterAFailure) {

@@ -4,7 +4,6 @@
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/RaUserSongLists.h"
 #include "account/favourites/SongsCollector.h"
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 
 namespace {
@@ -13,17 +12,10 @@ constexpr auto BetweenPulls = std::chrono::minutes(5);
 constexpr auto AfterFailure = std::chrono::minutes(1);
 constexpr auto LongestWait = std::chrono::seconds(2);
 
-bool mayUseNetwork() {
-    return GeneralParameter::sharedParameter().hasActiveNetwork() && !RaNetworkSwitcher::shared().warnning();
-}
-
 } // namespace
 
 FavouritesSync::FavouritesSync() {
-    observations_.push_back(Notices::NetChanged.observe([this](const NetChange &change) {
-        if (change.oldNet == NetworkType::None || RaNetworkSwitcher::shared().onlyWifiMode())
-            pull();
-    }));
+    observations_.push_back(Notices::NetworkUseChanged.observe([this] { pull(); }));
     observations_.push_back(Notices::RaUserSonglistsUpdated.observe(
         [this](PullResult pull) { pullAfter(pull.success ? BetweenPulls : AfterFailure); }));
 }
@@ -37,13 +29,13 @@ void FavouritesSync::pull() {
     if (!RaUser::currentActiveUser().isLoggedIn())
         return;
     pullAfter(BetweenPulls);
-    if (mayUseNetwork())
+    if (RaNetworkSwitcher::shared().allowsLoading())
         RaUser::currentActiveUser().requestUserFavorite();
 }
 
 void FavouritesSync::sendLastChanges(const Deferred<> &done) {
     waiting_.push_back(done);
-    if (!RaUser::currentActiveUser().isLoggedIn() || !mayUseNetwork())
+    if (!RaUser::currentActiveUser().isLoggedIn() || !RaNetworkSwitcher::shared().allowsLoading())
         return tellAll();
     patience_ = RunLoop::after(LongestWait, [this] { tellAll(); });
     unanswered_ = 2;

@@ -53,7 +53,7 @@ void TANowPlayingEffectViewController::addNotifications() {
     observe(
         Notices::OtherItemPlays, [this] { updateNowPlayingInfo(); });
     observe(
-        Notices::NetChanged, [this] { updateNetworkChanges(); });
+        Notices::NetworkUseChanged, [this] { updateNetworkChanges(); });
     observe(
         Notices::TACurrentEffectDidChangeNotification, [this] { updateMatchInfo(); });
     observe(
@@ -76,7 +76,7 @@ void TANowPlayingEffectViewController::addNotifications() {
 void TANowPlayingEffectViewController::viewDidAppear(bool animated) {
     NBaseFrameController::viewDidAppear(animated);
     if (std::exchange(needToShowWiFiOnlyAlertIfRequired_, false))
-        askToGoOnline({weak(this), [this] { updateNetworkChanges(); }});
+        askToGoOnline();
 }
 
 void TANowPlayingEffectViewController::setNeedSetContentInset() {

@@ -16,6 +16,7 @@ RaNetworkSwitcher::RaNetworkSwitcher()
       netChanged_(Notices::NetChanged.observe([this](const NetChange &change) {
           if (onlyWifiMode_ && change.newNet == NetworkType::Cellular)
               Notices::NetLimited.post();
+          Notices::NetworkUseChanged.post();
       })) {}
 
 void RaNetworkSwitcher::setOnlyWifiMode(bool on) {
@@ -34,13 +35,15 @@ void RaNetworkSwitcher::didTapSwitch() {
         Bundle::text(on ? QStringLiteral("Only connect in Wi-Fi") : QStringLiteral("Cellar connect")));
     if (const auto delegate = delegate_.lock())
         on ? delegate->trunOnNetworkSwitcher(*this) : delegate->trunOffNetworkSwitcher(*this);
+    if (networkState() == NetworkState::Cellular)
+        Notices::NetworkUseChanged.post();
 }
 
 bool RaNetworkSwitcher::warnning() const {
     return onlyWifiMode_ && networkState() == NetworkState::Cellular;
 }
 
-bool RaNetworkSwitcher::allowsPictures() const {
+bool RaNetworkSwitcher::allowsLoading() const {
     const auto state = networkState();
     return state == NetworkState::WiFi || (state == NetworkState::Cellular && !onlyWifiMode_);
 }

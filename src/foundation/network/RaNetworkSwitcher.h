@@ -15,12 +15,14 @@ public:
 
 namespace Notices {
 inline constexpr Notice<> NetLimited{u"NetLimited"}; // the network turned cellular in only-Wi-Fi mode
-// A request was refused for it.
+// What may be loaded is another matter now: the network has changed, or the mode on a cellular one.
+inline constexpr Notice<> NetworkUseChanged{u"NetworkUseChanged"};
+// A request was refused for the mode.
 inline constexpr Notice<> NotificationWillTriggerNoWIFIWarning{u"NotificationWillTriggerNoWIFIWarning"};
 } // namespace Notices
 
 // The only-Wi-Fi mode: while it is on, the cellular network is not used for online content without asking. It
-// outlives the process. Posts "NetLimited" when the network turns cellular in this mode.
+// outlives the process. Whoever waits for a network that may be used hears of it through "NetworkUseChanged".
 // Changed on the main thread.
 class RaNetworkSwitcher : public RaBaseSingleton<RaNetworkSwitcher> {
     friend RaBaseSingleton;
@@ -33,8 +35,8 @@ public:
 
     // Whether a use of the network has to be refused or confirmed now. Any thread.
     bool warnning() const;
-    // Whether pictures may be loaded from the network now.
-    bool allowsPictures() const;
+    // Whether there is a network, and online content may be loaded from it without asking. Any thread.
+    bool allowsLoading() const;
     enum class NetworkState { None = 0, Cellular = 1, WiFi = 2 };
     static NetworkState networkState();
 

@@ -103,12 +103,13 @@ void ThemeGridController::confirmDeletion(const QString &question, std::function
 }
 
 bool ThemeGridController::isNetworkUsable() {
-    return RaNetworkSwitcher::shared().allowsPictures();
+    return RaNetworkSwitcher::shared().allowsLoading();
 }
 
 void ThemeGridController::offerToGoOnline() {
     if (!ServiceAddress::isSet(Service::Skins) || !RaNetworkSwitcher::shared().warnning() ||
         std::exchange(hasOfferedToGoOnline_, true))
         return;
-    askToGoOnline({weak(this), [this] { reloadItems(); }});
+    observations_.push_back(Notices::NetworkUseChanged.observe([this] { reloadItems(); }));
+    askToGoOnline();
 }

@@ -21,11 +21,10 @@ void askToUncollect(const QString &songTitle, Deferred<> confirmed) {
                  std::move(confirmed));
 }
 
-void askToGoOnline(Deferred<> goneOnline) {
-    const auto goOnline = [goneOnline = std::move(goneOnline)] {
+void askToGoOnline() {
+    const auto goOnline = [] {
         if (RaNetworkSwitcher::networkState() != RaNetworkSwitcher::NetworkState::WiFi)
             RaNetworkSwitcher::shared().setOnlyWifiMode(false);
-        goneOnline();
     };
     askToConfirm(Bundle::text("Alert"), Bundle::text("Wi-Fi Only Alert Message"),
                  Bundle::text("Wi-Fi Only Alert Go Online"), {Unowned, goOnline});

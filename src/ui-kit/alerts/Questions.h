@@ -11,5 +11,6 @@ void askToConfirm(const QString &title, const QString &message, const QString &b
 // Before a song is taken out of the favourites.
 void askToUncollect(const QString &songTitle, Deferred<> confirmed);
 
-// For a screen that the only-Wi-Fi mode keeps offline. A yes ends the mode, unless Wi-Fi has come meanwhile.
-void askToGoOnline(Deferred<> goneOnline);
+// For a screen that the only-Wi-Fi mode keeps offline. A yes ends the mode, unless Wi-Fi has come meanwhile;
+// the screen hears of either through "NetworkUseChanged".
+void askToGoOnline();

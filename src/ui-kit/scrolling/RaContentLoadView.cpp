@@ -1,6 +1,5 @@
 #include "ui-kit/scrolling/RaContentLoadView.h"
 
-#include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
@@ -77,8 +76,11 @@ void RaContentLoadView::init() {
     button_->titleLabel().setFont(systemFont(12));
     button_->addTarget(
         weak(this), [this](UIControl &) { didTapButton(); });
-    network_ =
-        Notices::NetChanged.observe([this](const NetChange &change) { networkChanged(change.newNet); });
+    network_ = Notices::NetworkUseChanged.observe([this] {
+        if (RaNetworkSwitcher::shared().allowsLoading() &&
+            (state_ == LoadState::NetworkDisabled || state_ == LoadState::NoWiFi))
+            tryAgain();
+    });
     setColors(colors_);
     present();
 }
@@ -304,13 +306,6 @@ void RaContentLoadView::willMoveToSuperview(UIView *parent) {
 
 // Another attempt
 
-void RaContentLoadView::networkChanged(NetworkType now) {
-    const bool isUsable = now == NetworkType::WiFi ||
-                          (now == NetworkType::Cellular && !RaNetworkSwitcher::shared().onlyWifiMode());
-    if (isUsable && (state_ == LoadState::NetworkDisabled || state_ == LoadState::NoWiFi))
-        tryAgain();
-}
-
 void RaContentLoadView::tryAgain() {
     if (nextState_.isActive())
         return;
@@ -335,6 +330,7 @@ void RaContentLoadView::didTapButton() {
 void RaContentLoadView::allowCellular() {
     if (RaNetworkSwitcher::networkState() == RaNetworkSwitcher::NetworkState::WiFi)
         return;
-    RaNetworkSwitcher::shared().setOnlyWifiMode(false);
     refusals_ = {};
+    state_ = LoadState::Loading; // the other overlays try again by themselves, this one's screen is asked
+    RaNetworkSwitcher::shared().setOnlyWifiMode(false);
 }

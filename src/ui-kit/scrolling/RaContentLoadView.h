@@ -4,7 +4,6 @@
 #include "platform/ui/views/UIView.h"
 #include "themes/SkinColors.h"
 
-enum class NetworkType;
 class RaContentLoadView;
 class UIButton;
 class UIImageView;
@@ -75,7 +74,6 @@ private:
     void restoreHiddenBrotherviews();
     void tryAgain();
     void didTapButton();
-    void networkChanged(NetworkType now);
     void allowCellular();
 
     std::weak_ptr<RaContentNetworkStateDelegate> delegate_;
