@@ -196,6 +196,26 @@ TEST_F(OnlineSongList, AnotherQualityTakesThePlaceOfACopyOnlyWhenItIsWhole) {
     EXPECT_FALSE(OfflineStorage::isOfflinedWithOnlineSongId(wanted.song_id));
 }
 
+TEST_F(OnlineSongList, OnlyADownloadThatHasBegunIsSaidToRun) {
+    service.setTrouble(Trouble::Slow, "/files/");
+    openSongs(list(stand_in::AllSongsId));
+    const auto wanted = screen->songs().first();
+    const auto download = [&](int type) {
+        tapIn(0, row(0).downloadButtonFrame());
+        choose(UserDownloads::titleOf(*wanted.getUrlInfoByQualityType(type), {}));
+        return !hand.texts().filter("正在下载").isEmpty();
+    };
+    EXPECT_TRUE(download(3));
+    hand.wait(3000);
+    EXPECT_FALSE(download(5));
+    EXPECT_EQ(tasks().size(), 1);
+
+    DownloadQueue::sharedDownloadQueue().stopQueue(DownloadPriority::User);
+    networkIs(NetworkStatus::NotReachable);
+    EXPECT_FALSE(download(3));
+    EXPECT_EQ(tasks().size(), 1);
+}
+
 TEST_F(OnlineSongList, ACollectedListIsCopiedOnWifiUntilItIsLetGo) {
     openSongs(list(307));
     tapListHeart();

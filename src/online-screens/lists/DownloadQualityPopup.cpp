@@ -1,6 +1,5 @@
 #include "online-screens/lists/DownloadQualityPopup.h"
 
-#include "downloads/DownloadQueue.h"
 #include "foundation/text/Format.h"
 #include "online-screens/lists/UserDownloads.h"
 #include "platform/core/Bundle.h"
@@ -26,11 +25,9 @@ void DownloadQualityPopup::choose(int index) {
     if (!isVisible())
         return;
     const auto &file = song_.url_info.at(index);
-    // First, so that "it is in the queue already" has the last word.
-    if (DownloadQueue::canDownloadSong(DownloadPriority::User))
+    if (UserDownloads::start(file, song_, origin_))
         RaToast::showWithText(stringWithFormat(
             Bundle::text("Downloading %@ - %@"),
             {song_.song_name, isPlayingSong_ ? file.type_description() : UserDownloads::titleOf(file, {})}));
-    UserDownloads::start(file, song_, origin_);
     dismiss(true);
 }

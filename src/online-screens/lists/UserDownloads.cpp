@@ -6,18 +6,19 @@
 
 namespace {
 
-void startUserQueue() {
-    DownloadQueue::sharedDownloadQueue().startQueue(DownloadPriority::User);
+bool startUserQueue() {
+    const bool runs = DownloadQueue::sharedDownloadQueue().startQueue(DownloadPriority::User);
     sharedScreens().meteredNetworkAlert();
+    return runs;
 }
 
 } // namespace
 
-void UserDownloads::start(const OnlineMusicUrlInfoModel &file, const OnlineMusicInfoModel &song,
+bool UserDownloads::start(const OnlineMusicUrlInfoModel &file, const OnlineMusicInfoModel &song,
                           const QString &origin) {
-    DownloadQueue::sharedDownloadQueue().addRequest(DownloadingMusicRequestInfo::create(file, song, origin),
-                                                    DownloadPriority::User);
-    startUserQueue();
+    const bool isNew = DownloadQueue::sharedDownloadQueue().addRequest(
+        DownloadingMusicRequestInfo::create(file, song, origin), DownloadPriority::User);
+    return startUserQueue() && isNew;
 }
 
 UserDownloads::Batch UserDownloads::batchOf(const QList<OnlineMusicInfoModel> &songs, int qualityType,

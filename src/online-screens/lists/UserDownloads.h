@@ -8,7 +8,8 @@
 // wait for Wi-Fi, the user is told so.
 namespace UserDownloads {
 
-void start(const OnlineMusicUrlInfoModel &file, const OnlineMusicInfoModel &song, const QString &origin);
+// False when nothing has begun: the song was in the queue already, or has to wait.
+bool start(const OnlineMusicUrlInfoModel &file, const OnlineMusicInfoModel &song, const QString &origin);
 
 struct Batch {
     QList<RequestInfoPtr> tasks;

@@ -13,6 +13,7 @@
 #include "shell/frames/SideBarViewController.h"
 #include "shell/frames/UserAvatarView.h"
 #include "themes/ThemeManage.h"
+#include "ui-kit/alerts/RaToast.h"
 
 namespace {
 
@@ -58,6 +59,8 @@ void MasterViewController::viewDidLoad() {
 void MasterViewController::registerMasterObserver() {
     observations_.push_back(Notices::kNotificationSkinChanged.observe([this] { loadThemeElements(); }));
     observations_.push_back(Notices::NewDownloadSongCount.observe([this] { showDownloadMark(true); }));
+    observations_.push_back(Notices::NewTaskInDownloadQueue.observe(
+        [] { RaToast::showWithText(Bundle::text("This task is in Download Queue")); }));
     observations_.push_back(Notices::GetTalentShowNotification.observe([this] { enableTalentShow(); }));
 }
 

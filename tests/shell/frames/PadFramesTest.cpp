@@ -189,6 +189,8 @@ TEST_F(PadFrames, NewDownloadsAreMarkedUntilTheirRowIsChosen) {
     EXPECT_TRUE(row("下载")->markedImageView().hidden());
     changeSkin("Night");
     EXPECT_TRUE(row("下载")->markedImageView().hidden());
+    Notices::NewTaskInDownloadQueue.post();
+    EXPECT_TRUE(hand.sees("已在下载列表中"));
 }
 
 TEST_F(PadFrames, ThePartnerShowGetsOneRow) {
