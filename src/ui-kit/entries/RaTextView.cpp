@@ -12,13 +12,13 @@ void RaTextView::setPlaceHolder(const QString &text) {
     setNeedsLayout();
 }
 
-// Every change of text or font comes by here.
+// Every change of text, composed text or font comes by here.
 void RaTextView::layoutSubviews() {
     UITextView::layoutSubviews();
     constexpr double Margin = 8;
     const auto inset = contentInset();
     const double width = bounds().width() - inset.left() - inset.right() - 2 * Margin;
-    hint_->setHidden(!text().isEmpty());
+    hint_->setHidden(!text().isEmpty() || isComposing());
     hint_->setFont(font());
     hint_->setFrame({Margin, Margin, width, textSize(hint_->text(), font(), {width, 0}).height()});
 }

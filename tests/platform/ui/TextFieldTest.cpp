@@ -1,4 +1,5 @@
 #include "platform/ui/controls/TextEditing.h"
+#include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
 #include "platform/ui/views/UIAlertView.h"
@@ -102,6 +103,31 @@ TEST_F(TextFields, ComposingIsSilentUntilItIsDone) {
     compose("", QStringLiteral("音乐"));
     EXPECT_EQ(name->text(), QStringLiteral("音乐"));
     EXPECT_EQ(changes, 1);
+}
+
+TEST_F(TextFields, WhatIsStillComposedIsKeptByATouchAndByTheEndOfEditing) {
+    const auto send = make<UIButton>({20, 300, 100, 40});
+    window->addSubview(send);
+    QStringList sent;
+    send->addTarget(weak(window.get()), [&](UIControl &) { sent << name->text(); });
+    name->becomeFirstResponder();
+    compose("", QStringLiteral("新"));
+    compose("yin yue");
+    hand.tap(*send);
+    EXPECT_THAT(sent, ElementsAre(QStringLiteral("新yin yue")));
+
+    compose("hao");
+    hand.key(Qt::Key_Tab);
+    EXPECT_EQ(name->text(), QStringLiteral("新yin yuehao"));
+
+    const auto letter = make<UITextView>({20, 120, 170, 60});
+    window->addSubview(letter);
+    letter->becomeFirstResponder();
+    compose("ge");
+    EXPECT_TRUE(letter->isComposing());
+    hand.tap(*send);
+    EXPECT_EQ(letter->text(), "ge");
+    EXPECT_FALSE(letter->isComposing());
 }
 
 TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {

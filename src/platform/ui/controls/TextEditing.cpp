@@ -5,22 +5,31 @@
 #include "platform/ui/drawing/Tint.h"
 #include "platform/ui/window/UIWindow.h"
 
+#include <QGuiApplication>
+#include <QInputMethod>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QProxyStyle>
 #include <algorithm>
 
-namespace {
-
-constexpr int ClearIcon = 16;
-
-TextEditing *active = nullptr;
-
 // Tab leads to the next field instead of the next widget. Return is the field's alone, or it would also
 // answer the question that it has just led to.
-class KeyFilter : public QObject {
+class TextEditing::Filter : public QObject {
 public:
-    KeyFilter(UIWindow &window, QObject *editor) : QObject(editor), window_(window) {}
+    Filter(UIView &view, QObject *editor) : QObject(editor), window_(*view.window()), view_(weak(&view)) {}
+
+    QString composed;          // what an input method has not finished
+    bool hasCommitted = false; // it has finished some since this was last set
+
     bool eventFilter(QObject *editor, QEvent *event) override {
+        if (event->type() == QEvent::InputMethod) {
+            const auto &input = static_cast<QInputMethodEvent &>(*event);
+            composed = input.preeditString();
+            hasCommitted |= !input.commitString().isEmpty();
+            if (const auto view = view_.lock())
+                view->setNeedsLayout(); // a hint makes room
+            return false;
+        }
         if (event->type() != QEvent::KeyPress)
             return false;
         const int key = static_cast<QKeyEvent *>(event)->key();
@@ -37,7 +46,14 @@ public:
 
 private:
     UIWindow &window_;
+    const std::weak_ptr<UIView> view_; // the editor is deleted later
 };
+
+namespace {
+
+constexpr int ClearIcon = 16;
+
+TextEditing *active = nullptr;
 
 // The sign that clears a field is as small in a tall one.
 class EditorStyle : public QProxyStyle {
@@ -81,16 +97,18 @@ TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> zo
     : view_(view),
       window_(*view.window()),
       editor_(editor),
+      filter_(new Filter(view, editor)),
       zoom_(window_.zoom()),
       zoomChanged_(std::move(zoomChanged)) {
     editor_->setParent(&window_.surface());
-    editor_->installEventFilter(new KeyFilter(window_, editor_));
+    editor_->installEventFilter(filter_);
     active = this;
     window_.setTextEditing(this);
     follow();
 }
 
 TextEditing::~TextEditing() {
+    takeComposed();
     if (active == this)
         active = nullptr;
     window_.setTextEditing(active);
@@ -127,6 +145,29 @@ bool TextEditing::takeKey(QKeyEvent &press) {
         return false;
     static_cast<QObject *>(editor_)->event(&press); // not sent, or what it leaves alone would come back
     return true;
+}
+
+bool TextEditing::isComposing() const {
+    return !filter_->composed.isEmpty();
+}
+
+void TextEditing::endComposing() {
+    if (active)
+        active->takeComposed();
+}
+
+// Some input methods heed the one request, some the other, and some leave it to their application.
+void TextEditing::takeComposed() {
+    if (!isComposing())
+        return;
+    QInputMethodEvent end;
+    end.setCommitString(filter_->composed);
+    filter_->hasCommitted = false;
+    QGuiApplication::inputMethod()->commit();
+    if (!filter_->hasCommitted)
+        QGuiApplication::inputMethod()->reset();
+    if (!filter_->hasCommitted)
+        QCoreApplication::sendEvent(editor_, &end);
 }
 
 bool TextEditing::isTravelling() const {

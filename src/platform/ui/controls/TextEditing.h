@@ -13,6 +13,9 @@ class TextEditing {
 public:
     static bool isIn(const UIView &view);
     static void endCurrent(); // before another one begins
+    // What an input method has not finished becomes part of the text as it stands. So it is before each
+    // touch, since a button may ask for the text, and before the editor goes.
+    static void endComposing();
     TextEditing(UIView &view, QWidget *editor, std::function<void()> zoomChanged);
     ~TextEditing();
     TextEditing(const TextEditing &) = delete;
@@ -23,17 +26,21 @@ public:
     bool isShown() const { return editor_->isVisible(); }
     // What is typed while the view moves, and the editor has no focus.
     bool takeKey(QKeyEvent &press);
+    bool isComposing() const;
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
 
 private:
+    class Filter;
+    void takeComposed();
     bool isTravelling() const;
     bool isFree() const;
 
     UIView &view_;
     UIWindow &window_;
     QWidget *editor_;
+    Filter *filter_; // lives with the editor
     double zoom_;
     std::function<void()> zoomChanged_;
 };

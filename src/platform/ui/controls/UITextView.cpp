@@ -56,6 +56,10 @@ bool UITextView::becomeFirstResponder() {
     return true;
 }
 
+bool UITextView::isComposing() const {
+    return editing_ && editing_->isComposing();
+}
+
 bool UITextView::resignFirstResponder() {
     wantsFocus_ = false;
     if (!editing_)

@@ -23,6 +23,7 @@ public:
     void onChange(Owner owner, std::function<void()> action); // the user's changes
 
     bool isFirstResponder() const { return editing_ != nullptr; }
+    bool isComposing() const; // text that isn't part of it yet
     bool becomeFirstResponder() override;
     bool resignFirstResponder() override;
 

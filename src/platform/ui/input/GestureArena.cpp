@@ -1,6 +1,7 @@
 #include "platform/ui/input/GestureArena.h"
 
 #include "platform/core/RunLoop.h"
+#include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/UIWindow.h"
@@ -44,6 +45,7 @@ int GestureArena::countTap(QPointF position) {
 
 void GestureArena::began(QPointF position) {
     cancelled(); // in case the last finger went unseen
+    TextEditing::endComposing();
     auto *hit = window_.hitTest(position);
     if (!hit || isSlidingAway(*hit))
         return;
