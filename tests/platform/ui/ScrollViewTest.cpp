@@ -1,6 +1,8 @@
 #include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/views/UILabel.h"
 #include "support/Hand.h"
 
+#include <QPaintEvent>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -48,6 +50,26 @@ TEST_F(ScrollView, FollowsTheFingerAndRestsWithIt) {
     const double before = y();
     hand.wait(1000);
     EXPECT_EQ(y(), before);
+}
+
+TEST_F(ScrollView, IsPaintedAnewAlsoWhenOneViewFillsItBeforeAndAfter) {
+    struct Repaints : QObject {
+        QRegion seen;
+        bool eventFilter(QObject *, QEvent *event) override {
+            if (event->type() == QEvent::Paint)
+                seen += static_cast<QPaintEvent *>(event)->region();
+            return false;
+        }
+    } repaints;
+    view->add<UILabel>({0, 0, 200, 2000})->setText("A long text");
+    window->surface().installEventFilter(&repaints);
+    hand.wait(100);
+    QCoreApplication::processEvents();
+    repaints.seen = {};
+    view->setContentOffset({0, 50});
+    hand.wait(100);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(repaints.seen.contains(QRect(0, 0, 200, 400)));
 }
 
 TEST_F(ScrollView, GlidesOnAfterAFlingAndStopsUnderAFinger) {

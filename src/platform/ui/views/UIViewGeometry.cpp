@@ -75,8 +75,8 @@ void UIView::applyBounds(const QRectF &bounds, const QPointF &center) {
     const bool moved = center_.set(center, travels);
     if (resized || moved)
         exactFrame_.reset();
-    if (shifted)
-        pictureChanged();
+    if (shifted) // also when a child fills the view before and after
+        lookChanged(!clips_);
     if (moved)
         placeChanged();
     if (resized) {
