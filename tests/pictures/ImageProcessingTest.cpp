@@ -4,6 +4,7 @@
 #include "platform/ui/views/UIImageView.h"
 #include "stand-in/Pictures.h"
 
+#include <QImageReader>
 #include <QPainter>
 #include <gmock/gmock.h>
 
@@ -65,9 +66,14 @@ TEST(ImageProcessing, DecodesNoMoreThanIsNeededAndKeepsNoMoreThanItMay) {
     EXPECT_EQ(decodeImage(jpeg, {100, 100}).size(), QSizeF(800, 400));
     EXPECT_EQ(decodeImage(jpeg, {1000, 100}).pixels().size(), QSize(800, 400));
     EXPECT_TRUE(decodeImage("<html>").isNull());
+    const int limit = QImageReader::allocationLimit();
+    QImageReader::setAllocationLimit(1); // megabyte, which the whole picture exceeds
+    EXPECT_EQ(decodeImage(jpeg).pixels().size(), QSize(400, 200));
+    EXPECT_EQ(decodeImage(jpeg, {700, 350}).size(), QSizeF(800, 400));
+    QImageReader::setAllocationLimit(limit);
     // A few bytes that take gigabytes.
     EXPECT_TRUE(
-        decodeImage(stand_in::encoded(QImage(9000, 9000, QImage::Format_Grayscale8)), {64, 64}).isNull());
+        decodeImage(stand_in::encoded(QImage(10500, 10500, QImage::Format_Grayscale8)), {64, 64}).isNull());
 
     BoundedImageCache cache(100'000);
     for (const char *name : {"a", "b", "c"})

@@ -2,10 +2,10 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 #include "platform/ui/window/UIWindow.h"
 
 #include <QFileDialog>
-#include <QImageReader>
 #include <QStandardPaths>
 
 namespace {
@@ -13,10 +13,7 @@ namespace {
 std::function<std::optional<UIImage>()> pretendedChooser;
 
 std::optional<UIImage> readPickedPhoto(const QString &path) {
-    QImageReader reader(path);
-    reader.setAutoTransform(true);
-    const auto pixels = reader.read();
-    return pixels.isNull() ? UIImage() : UIImage(pixels);
+    return UIImage(decodeImageFile(path).pixels());
 }
 
 } // namespace

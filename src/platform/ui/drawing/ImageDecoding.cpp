@@ -8,6 +8,14 @@
 
 namespace {
 
+// Qt makes no bitmap beyond its limit, and decodes photos at a half, a quarter or an eighth of their size.
+QSize largestBitmap(QSize whole) {
+    const qint64 mostPixels = QImageReader::allocationLimit() * qint64{1024 * 1024} / 4;
+    while (mostPixels > 0 && qint64{whole.width()} * whole.height() > mostPixels)
+        whole /= 2;
+    return whole;
+}
+
 UIImage decode(QIODevice &device, QSize toCover) {
     QImageReader reader(&device);
     reader.setAutoTransform(true);
@@ -16,8 +24,9 @@ UIImage decode(QIODevice &device, QSize toCover) {
     const QSize whole = reader.size();
     if (!isReadablePictureSize(whole))
         return {};
+    const QSize most = largestBitmap(whole);
     const QSize enough =
-        toCover.isEmpty() ? whole : whole.scaled(toCover, Qt::KeepAspectRatioByExpanding).boundedTo(whole);
+        toCover.isEmpty() ? most : whole.scaled(toCover, Qt::KeepAspectRatioByExpanding).boundedTo(most);
     if (enough.isEmpty() || enough == whole)
         return UIImage(reader.read());
     reader.setScaledSize(enough); // large photos are decoded at a fraction of their size

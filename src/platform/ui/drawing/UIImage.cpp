@@ -1,5 +1,6 @@
 #include "platform/ui/drawing/UIImage.h"
 
+#include "platform/ui/drawing/ImageDecoding.h"
 #include "platform/ui/drawing/KeptBitmap.h"
 #include "platform/ui/drawing/PaintBitmap.h"
 #include "platform/ui/drawing/PicturePainter.h"
@@ -8,7 +9,6 @@
 #include <QDateTime>
 #include <QFileInfo>
 #include <QHash>
-#include <QImageReader>
 #include <QMutex>
 #include <QPainter>
 #include <algorithm>
@@ -24,12 +24,6 @@ constexpr double ScalableScale = 2;
 constexpr int LongestRenderedSide = 8192;
 
 UIImage (*sourceOfNamed)(const QString &) = nullptr; // set before the program begins
-
-QImage read(const QString &path) {
-    QImageReader reader(path);
-    reader.setAutoTransform(true);
-    return reader.read();
-}
 
 double scaleOfName(const QString &path) {
     return QFileInfo(path).completeBaseName().endsWith(u"@2x") ? 2 : 1;
@@ -187,7 +181,8 @@ UIImage UIImage::fromFile(const QString &path) {
         if (const auto known = files.constFind(path); known != files.constEnd() && known->date == date)
             return known->image;
     }
-    const UIImage image(read(path), scaleOfName(path));
+    const auto decoded = decodeImageFile(path);
+    const UIImage image(decoded.pixels(), decoded.scale() * scaleOfName(path));
     const QMutexLocker lock(&guardsFiles);
     if (files.size() >= MostCachedFiles)
         files.clear();
