@@ -10,6 +10,7 @@
 #include "shell/settings/RecommendController.h"
 #include "shell/settings/SettingsStage.h"
 #include "stand-in/StandInService.h"
+#include "support/TaggedSong.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
 #include <QUrlQuery>
@@ -194,6 +195,13 @@ TEST_F(AboutScreens, ContactsOpenOnTheDesktopAndRecommendationsAreShared) {
         QUrlQuery(opened[1]).queryItemValue("body", QUrl::FullyDecoded).contains("Version: 1.2.7.2015"));
     EXPECT_EQ(opened[2], QUrl("mailto:business@orvan.example"));
     hand.wait(3000);
+    const QByteArray usersPrograms = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", home.path("programs").toUtf8());
+    writeFile(home.path("programs/applications/mimeinfo.cache"), "x-scheme-handler/weixin=chat.desktop;\n");
+    tap("official wechat");
+    qputenv("XDG_DATA_HOME", usersPrograms);
+    EXPECT_FALSE(sees("no wechat"));
+    EXPECT_EQ(opened.last(), QUrl("weixin://"));
     goBack();
 
     QStringList shared;

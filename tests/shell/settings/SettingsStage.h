@@ -47,6 +47,6 @@ protected:
     QList<QUrl> opened;
 
 private:
-    static constexpr std::array Schemes = {"http", "https", "mailto", "file"};
+    static constexpr std::array Schemes = {"http", "https", "mailto", "weixin", "file"};
     QTextBrowser desktop_;
 };

@@ -4,13 +4,40 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include <QDesktopServices>
+#include <QFile>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QStandardPaths>
 #include <QWidget>
+#include <algorithm>
 
 namespace {
 constexpr QRectF Pad(0, 0, 768, 1024);
 constexpr double HideSeconds = 0.25;
+
+// The desktop's lists of programs and what they open, as the installed programs and the user have set them.
+bool isOpenedByAProgram(const QString &scheme) {
+    QStringList lists;
+    for (const auto &folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
+        lists << folder + "/mimeinfo.cache" << folder + "/mimeapps.list";
+    for (const auto &folder : QStandardPaths::standardLocations(QStandardPaths::GenericConfigLocation))
+        lists << folder + "/mimeapps.list";
+    const auto key = "x-scheme-handler/" + scheme.toLatin1() + '=';
+    return std::ranges::any_of(lists, [&](const QString &list) {
+        QFile file(list);
+        if (!file.open(QIODevice::ReadOnly))
+            return false;
+        bool isRemoved = false;
+        while (!file.atEnd()) {
+            const auto line = file.readLine().trimmed();
+            if (line.startsWith('['))
+                isRemoved = line.startsWith("[Removed");
+            else if (!isRemoved && line.startsWith(key) && line.size() > key.size())
+                return true;
+        }
+        return false;
+    });
+}
 } // namespace
 
 QRectF Screen::bounds() {
@@ -50,7 +77,8 @@ bool Application::openUrl(const QUrl &url) {
 
 bool Application::canOpenUrl(const QUrl &url) {
     static const QStringList schemes = {"http", "https", "mailto", "tel"};
-    return url.isValid() && schemes.contains(url.scheme());
+    const auto scheme = url.scheme();
+    return url.isValid() && (schemes.contains(scheme) || (scheme == u"weixin" && isOpenedByAProgram(scheme)));
 }
 
 void Application::setStatusBarStyle(StatusBarStyle style) {
