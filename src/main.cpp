@@ -22,7 +22,9 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <fcntl.h>
 #include <thread>
+#include <unistd.h>
 
 // Qt's plug-ins call it when the display goes away. Other threads may be reading songs then, and must not go
 // on with what the orderly end destroys.
@@ -34,6 +36,17 @@ extern "C" [[noreturn, gnu::visibility("default")]] void exit(int code) {
 namespace {
 
 constexpr int CannotStart = 2;
+
+// Whether its user sees in a terminal what it does, and can end it there. A file manager that was started
+// from a terminal hands that on, but in the background.
+bool isInTerminal() {
+    if (tcgetpgrp(STDIN_FILENO) >= 0)
+        return true;
+    const int terminal = open("/dev/tty", O_RDONLY | O_NOCTTY | O_CLOEXEC);
+    const bool isInFront = terminal >= 0 && tcgetpgrp(terminal) == getpgrp();
+    close(terminal);
+    return isInFront;
+}
 
 // Null without a screen. Qt would end the program when it reaches none, so it is given one to fall back on.
 std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
@@ -94,10 +107,10 @@ int playInTerminal(const QStringList &songs) {
     joinFloors(wanted.idiom);
     auto &delegate = AppDelegate::sharedAppDelegate();
     delegate.didFinishLaunching();
-    RunLoop::whenIdle({Unowned, [address = wanted.address] { RaResponser::openURL(address); }});
-    instance.startedAgain = [&](const QUrl &address) {
+    RunLoop::whenIdle({Unowned, [addresses = wanted.addresses()] { RaResponser::open(addresses); }});
+    instance.startedAgain = [&](const QList<QUrl> &addresses) {
         delegate.window()->bringToFront();
-        RaResponser::openURL(address);
+        RaResponser::open(addresses);
     };
     QCoreApplication::exec();
 
@@ -113,7 +126,7 @@ int playInTerminal(const QStringList &songs) {
 
 // Its exit code, when another player has the home.
 std::optional<int> leaveToRunningPlayer(const CommandLine &wanted, SingleInstance &instance) {
-    const auto claim = instance.claim(wanted.address);
+    const auto claim = instance.claim(wanted.addresses());
     if (claim == SingleInstance::Claim::Ours)
         return {};
     if (claim == SingleInstance::Claim::NoAnswer) {
@@ -126,7 +139,7 @@ std::optional<int> leaveToRunningPlayer(const CommandLine &wanted, SingleInstanc
         qWarning("Orvan is running already: end it before you name another folder.");
         return CannotStart;
     }
-    if (wanted.address.isEmpty())
+    if (wanted.addresses().isEmpty())
         std::puts("Orvan is running already.");
     return 0;
 }
@@ -146,11 +159,12 @@ int main(int argc, char **argv) {
     char name[] = "orvan";
     char *qtArgv[] = {name, nullptr};
     int qtArgc = 1;
-    auto application = wanted.songs.isEmpty() ? applicationOnScreen(qtArgc, qtArgv) : nullptr;
+    const bool playsHere = !wanted.songs.isEmpty() && isInTerminal();
+    auto application = playsHere ? nullptr : applicationOnScreen(qtArgc, qtArgv);
     const bool hasScreen = application != nullptr;
     if (!hasScreen)
         application = std::make_unique<QCoreApplication>(qtArgc, qtArgv);
-    if (!wanted.songs.isEmpty())
+    if (!hasScreen && !wanted.songs.isEmpty())
         return playInTerminal(wanted.songs);
 
     if (!QFileInfo(Home::path()).isWritable()) {

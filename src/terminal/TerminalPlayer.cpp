@@ -9,6 +9,7 @@
 #include "platform/core/RunLoop.h"
 #include "playback/player/FailureReason.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/SongsOfFiles.h"
 #include "playback/queue/SongsOfList.h"
 
 #include <QCoreApplication>
@@ -18,17 +19,6 @@ using enum PlaybackStatus;
 using namespace std::chrono_literals;
 
 namespace {
-
-MediaItemPtr songOfFile(const QString &path, int id) {
-    const auto item = std::make_shared<MediaItem>();
-    item->setItemWithId(id, LocationType::AbsolutePath, fileNameWithNoExtension(path), {}, {});
-    item->setFilePath(QFileInfo(path).absoluteFilePath());
-    return item;
-}
-
-ConcreteMediaItemPtr readTags(const MediaItem &item) {
-    return ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(item.contentOfURL());
-}
 
 // The folder as its user knows it: the home only links to it.
 QString musicFolder() {
@@ -44,13 +34,6 @@ QString nameForUser(const QUrl &url) {
                                                      : path;
 }
 
-void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
-    if (!tags)
-        return;
-    item.setItemWithId(item.songId(), item.locationType(), tags->title(), tags->artist(), tags->album());
-    item.setDuration(tags->duration());
-}
-
 } // namespace
 
 TerminalPlayer::TerminalPlayer() {
@@ -62,16 +45,7 @@ TerminalPlayer::TerminalPlayer() {
 }
 
 int TerminalPlayer::playFiles(const QStringList &paths) {
-    QList<MediaItemPtr> items;
-    constexpr int FirstOutsideLibrary = -2; // ids that no song of the library has
-    for (const QString &path : paths)
-        items.append(songOfFile(path, FirstOutsideLibrary - static_cast<int>(items.size())));
-    // The first song shall sound at once, however many there are.
-    setTags(*items.first(), readTags(*items.first()));
-    DispatchQueue::global().async([items] {
-        for (const MediaItemPtr &item : items.mid(1))
-            RunLoop::onMain({Unowned, [item, tags = readTags(*item)] { setTags(*item, tags); }});
-    });
+    const auto items = songsOfFiles(paths);
     player_.setPlayerList(nullptr, items);
     player_.setRepeatMode(RepeatMode::Once);
     player_.playMediaItem(items.first());

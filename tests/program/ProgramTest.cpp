@@ -130,6 +130,23 @@ TEST_F(Program, RunsOnceForAHome) {
     EXPECT_EQ(endWith(SIGHUP), 0);
 }
 
+TEST_F(Program, PlaysInItsWindowWhatAFileManagerOpens) {
+    const QString song = folder.filePath("a song.wav");
+    writeFile(song, testSound("music-44100-stereo.wav"));
+    auto comesToSound = [&, heard = qint64{0}]() mutable {
+        const qint64 before = std::exchange(heard, QFileInfo(sound).size());
+        return RunLoop::runUntil([&] { return (heard = QFileInfo(sound).size()) > before + 44 + 4 * 8000; });
+    };
+    ASSERT_NE(open({song}), "");
+    EXPECT_TRUE(comesToSound());
+    QProcess second;
+    start(second, {QUrl::fromLocalFile(song).toString(QUrl::FullyEncoded)});
+    EXPECT_EQ(exitCodeOf(second), 0);
+    EXPECT_EQ(second.readAllStandardOutput(), "");
+    EXPECT_TRUE(comesToSound());
+    EXPECT_EQ(endWith(SIGTERM), 0);
+}
+
 TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
     start(orvan, {music}, {{"DISPLAY", "/nowhere:0"}, {"WAYLAND_DISPLAY", "nowhere"}});
     while (!orvan.canReadLine())
@@ -149,14 +166,17 @@ TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
 }
 
 TEST(Installation, PutsTheProgramWhereTheDesktopFindsIt) {
-    const QTemporaryDir prefix;
-    ASSERT_EQ(QProcess::execute("cmake", {"--install", BUILD, "--prefix", prefix.path()}), 0);
-    EXPECT_TRUE(QFileInfo(prefix.filePath("bin/orvan")).isExecutable());
-    EXPECT_TRUE(QFile::exists(prefix.filePath("share/icons/hicolor/scalable/apps/orvan.svg")));
-    QFile entry(prefix.filePath("share/applications/orvan.desktop"));
-    ASSERT_TRUE(entry.open(QIODevice::ReadOnly));
-    EXPECT_THAT(entry.readAll().toStdString(),
-                HasSubstr("Exec=\"" + prefix.filePath("bin/orvan").toStdString() + "\" %u\n"));
+    const QTemporaryDir folder;
+    for (const auto &[name, quote] : {std::pair("apps", ""), {"my apps", "\""}}) {
+        const QString prefix = folder.filePath(name);
+        ASSERT_EQ(QProcess::execute("cmake", {"--install", BUILD, "--prefix", prefix}), 0);
+        EXPECT_TRUE(QFileInfo(prefix + "/bin/orvan").isExecutable());
+        EXPECT_TRUE(QFile::exists(prefix + "/share/icons/hicolor/scalable/apps/orvan.svg"));
+        QFile entry(prefix + "/share/applications/orvan.desktop");
+        ASSERT_TRUE(entry.open(QIODevice::ReadOnly));
+        EXPECT_THAT(entry.readAll().toStdString(),
+                    HasSubstr("Exec=" + (quote + prefix + "/bin/orvan" + quote).toStdString() + " %U\n"));
+    }
 }
 
 } // namespace

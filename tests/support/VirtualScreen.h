@@ -7,6 +7,7 @@
 #include <QtEndian>
 #include <csignal>
 #include <sys/prctl.h>
+#include <unistd.h>
 
 // An X server of one's own, without a window manager, for the real program.
 class VirtualScreen {
@@ -31,7 +32,7 @@ public:
         server_.waitForFinished();
     }
 
-    // The process shows its windows here and nowhere else, and has no desktop around it.
+    // The process shows its windows here and nowhere else, and has no desktop or terminal around it.
     void adopt(QProcess &process, const QMap<QString, QString> &variables = {}) const {
         auto environment = QProcessEnvironment::systemEnvironment();
         for (const char *name : {"QT_QPA_PLATFORM", "QT_SCALE_FACTOR", "WAYLAND_DISPLAY"})
@@ -59,7 +60,10 @@ public:
 
 private:
     static void endWithUs(QProcess &process) {
-        process.setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+        process.setChildProcessModifier([] {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            setsid();
+        });
     }
 
     const QSize size_;

@@ -23,7 +23,7 @@ void LastPlaybackLocation::setListCategory(const QString &category, const QStrin
 }
 
 void LastPlaybackLocation::saveToSettingFile() const {
-    if (songId == SplashSoundId)
+    if (songId < 0) // the splash's sound, or a file from outside the library
         return;
     const auto orNothing = [](const QString &text) { return text.isNull() ? QVariant() : QVariant(text); };
     const auto settings = sharedSettingsDictionary();

@@ -5,6 +5,7 @@
 #include "library-screens/menus/ListDialogs.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "ui-kit/alerts/RaToast.h"
 
 bool isSameSong(const MediaItemPtr &one, const MediaItemPtr &other) {
     // A record with tag data equals no plain one, though the plain one equals it.
@@ -26,6 +27,10 @@ QString advanceRepeatMode() {
 void toggleFavourite(const MediaItemPtr &song, Deferred<bool> changed) {
     if (!song)
         return;
+    if (!song->isMusicFromNetwork() && song->songId() < 0) { // a file that was only opened
+        RaToast::showWithText(Bundle::text("Song Outside Library"));
+        return;
+    }
     auto &collector = SongsCollector::sharedSongsCollector();
     if (!collector.isIncludeMediaItem(*song)) {
         collector.collectSongWithMediaItem(song);

@@ -6,8 +6,11 @@
 
 CommandLine CommandLine::read(std::span<const char *const> arguments) {
     QStringList words;
-    for (const char *argument : arguments)
-        words.append(QFile::decodeName(argument));
+    for (const char *argument : arguments) {
+        const QString word = QFile::decodeName(argument);
+        const QUrl address(word); // file managers name files so
+        words.append(address.isLocalFile() ? address.toLocalFile() : word);
+    }
 
     CommandLine wanted;
     while (!words.isEmpty()) {
@@ -35,4 +38,13 @@ CommandLine CommandLine::read(std::span<const char *const> arguments) {
     else if (!only.exists() && !RaResponser::getURLNameWithScheme(QUrl(only.filePath()).scheme()).isNull())
         wanted.address = QUrl(wanted.songs.takeFirst());
     return wanted;
+}
+
+QList<QUrl> CommandLine::addresses() const {
+    QList<QUrl> all;
+    if (!address.isEmpty())
+        all.append(address);
+    for (const QString &song : songs)
+        all.append(QUrl::fromLocalFile(QFileInfo(song).absoluteFilePath()));
+    return all;
 }

@@ -13,7 +13,7 @@ struct CommandLine {
                                     "  --idiom pad|phone    the layout of the window\n"
                                     "  FOLDER               makes that folder your music\n"
                                     "  orvan://...          opens that address in the player\n"
-                                    "  SONG...              plays just these songs, without a window\n";
+                                    "  SONG...              plays just these songs, in the terminal\n";
 
     [[nodiscard]] static CommandLine read(std::span<const char *const> arguments); // those after its name
 
@@ -21,6 +21,7 @@ struct CommandLine {
     QString folder; // at most one of these three
     QUrl address;
     QStringList songs;
+    [[nodiscard]] QList<QUrl> addresses() const; // of the last two
     bool asksForHelp = false;
     QString mistake;
 };

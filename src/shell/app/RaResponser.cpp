@@ -1,14 +1,20 @@
 #include "shell/app/RaResponser.h"
 
 #include "foundation/application/RaUtil.h"
+#include "foundation/files/Directories.h"
+#include "library/lists/ListManager.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/Home.h"
 #include "platform/core/Singleton.h"
 #include "platform/net/WebAddress.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/SongsOfFiles.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/SharedScreens.h"
 #include "ui-kit/alerts/RaToast.h"
+
+#include <QFileInfo>
 
 namespace {
 
@@ -71,7 +77,38 @@ void webRequest(const QString &host, const QMap<QString, QString> &parameters) {
         playLinkedSong(id.toInt());
 }
 
+// The file as the library knows it, with all that the user has made of it there.
+MediaItemPtr songOfLibrary(const QString &path) {
+    const QString music = QFileInfo(Home::documents()).canonicalFilePath() + u'/';
+    const QString file = QFileInfo(path).canonicalFilePath();
+    if (!file.startsWith(music))
+        return nullptr;
+    const QString stored = Home::documents() + u'/' + file.mid(music.size());
+    return ListManager::sharedListManager().mediaItemsWithFilePath(filePathRelateToApplicationHome(stored));
+}
+
+void playFiles(const QStringList &paths) {
+    auto songs = songsOfFiles(paths);
+    for (qsizetype i = 0; i < songs.size(); ++i)
+        if (const auto known = songOfLibrary(paths[i]))
+            songs[i] = known;
+    auto &player = AuMusicPlayer::sharedMusicPlayer();
+    player.setPlayerList(nullptr, songs);
+    player.playMediaItem(songs.first());
+}
+
 } // namespace
+
+void RaResponser::open(const QList<QUrl> &addresses) {
+    QStringList files;
+    for (const auto &address : addresses)
+        if (address.isLocalFile())
+            files.append(address.toLocalFile());
+        else
+            openURL(address);
+    if (!files.isEmpty())
+        playFiles(files);
+}
 
 bool RaResponser::openURL(const QUrl &url) {
     switch (responseTypeOf(getURLNameWithScheme(url.scheme()), url.toString())) {

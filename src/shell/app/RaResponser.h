@@ -7,6 +7,9 @@
 // Anybody may send one, so an id that is no positive number opens nothing.
 namespace RaResponser {
 
+// What the program was started for: such addresses, or songs by their files, which play in their order.
+void open(const QList<QUrl> &addresses);
+
 // True only for a callback that was taken, and for the return from a shared music card.
 bool openURL(const QUrl &url);
 

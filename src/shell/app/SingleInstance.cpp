@@ -14,9 +14,16 @@ namespace {
 
 constexpr int PatienceMilliseconds = 10000;
 constexpr int RetryMilliseconds = 20;
-constexpr qint64 LongestHandOver = 16384;
+constexpr qint64 LongestHandOver = 8 * 1024 * 1024; // more than a command line can have
+
 // With it a Wayland compositor lets the first player's window come to the front.
 constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN";
+
+// Older desktops hand it on under the name that X11 has for it.
+QByteArray activationToken() {
+    const auto token = qgetenv(ActivationToken);
+    return token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token;
+}
 
 } // namespace
 
@@ -35,27 +42,29 @@ QString SingleInstance::socketPath() const {
     return QStringLiteral("/proc/self/fd/%1/player.socket").arg(home_);
 }
 
-SingleInstance::Claim SingleInstance::claim(const QUrl &address) {
+SingleInstance::Claim SingleInstance::claim(const QList<QUrl> &addresses) {
     for (const QDeadlineTimer patience(PatienceMilliseconds); !patience.hasExpired();) {
         // A file system without locks keeps nobody from listening to music.
         if (flock(lock_, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) {
             listen();
             return Claim::Ours;
         }
-        if (handOver(address))
+        if (handOver(addresses))
             return Claim::HandedOver;
         QThread::msleep(RetryMilliseconds);
     }
     return Claim::NoAnswer;
 }
 
-// One line, "address token", which is answered with an empty one.
-bool SingleInstance::handOver(const QUrl &address) const {
+// One line, "address ... token", which is answered with an empty one.
+bool SingleInstance::handOver(const QList<QUrl> &addresses) const {
     QLocalSocket socket;
     socket.connectToServer(socketPath());
     if (!socket.waitForConnected(PatienceMilliseconds))
         return false;
-    socket.write(address.toEncoded() + ' ' + qgetenv(ActivationToken).toPercentEncoding() + '\n');
+    for (const auto &address : addresses)
+        socket.write(address.toEncoded() + ' ');
+    socket.write(activationToken().toPercentEncoding() + '\n');
     return socket.waitForReadyRead(PatienceMilliseconds);
 }
 
@@ -71,14 +80,17 @@ void SingleInstance::listen() {
         QObject::connect(socket, &QLocalSocket::readyRead, socket, [this, socket] {
             if (!socket->canReadLine() && socket->bytesAvailable() < LongestHandOver)
                 return;
-            const QList<QByteArray> words = socket->readLine().chopped(1).split(' ');
+            QList<QByteArray> words = socket->readLine().chopped(1).split(' ');
             socket->write("\n");
             socket->disconnectFromServer();
-            if (words.size() != 2 || !startedAgain)
+            if (!startedAgain)
                 return;
-            if (!words[1].isEmpty())
-                qputenv(ActivationToken, QByteArray::fromPercentEncoding(words[1]));
-            startedAgain(QUrl::fromEncoded(words[0]));
+            if (const auto token = words.takeLast(); !token.isEmpty())
+                qputenv(ActivationToken, QByteArray::fromPercentEncoding(token));
+            QList<QUrl> addresses;
+            for (const auto &word : std::as_const(words))
+                addresses.append(QUrl::fromEncoded(word));
+            startedAgain(addresses);
         });
     });
 }

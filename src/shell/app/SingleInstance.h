@@ -17,17 +17,17 @@ public:
     SingleInstance(const SingleInstance &) = delete;
     SingleInstance &operator=(const SingleInstance &) = delete;
 
-    // Takes the home, or hands the address, which may be empty, to the player that has it. It waits for one
+    // Takes the home, or hands the addresses, if there are any, to the player that has it. It waits for one
     // that is just starting or ending.
-    [[nodiscard]] Claim claim(const QUrl &address);
+    [[nodiscard]] Claim claim(const QList<QUrl> &addresses);
 
     // For the player that has the home: later starts arrive here, from the main loop.
-    std::function<void(const QUrl &address)> startedAgain;
+    std::function<void(const QList<QUrl> &addresses)> startedAgain;
     void stopListening(); // before it ends: a start meanwhile waits for the lock
 
 private:
     void listen();
-    bool handOver(const QUrl &address) const;
+    bool handOver(const QList<QUrl> &addresses) const;
     QString socketPath() const;
 
     const int home_;

@@ -1,4 +1,5 @@
 #include "foundation/storage/ServiceConfiguration.h"
+#include "player-screens/bars/PlayerCommands.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/app/APNS_iGetui.h"
 #include "shell/app/AppFixture.h"
@@ -66,6 +67,35 @@ TEST_F(Addresses, PlayAnOnlineSong) {
     RaResponser::openURL(QUrl("orvan://play?target=song&id=1001"));
     EXPECT_TRUE(reaches(PlaybackStatus::Playing, stand_in::songWithId(1001)->title));
     quit();
+}
+
+TEST_F(Addresses, OfFilesPlayTheseInTheirOrderAndLeaveTheLibraryAsItWas) {
+    launchAndReadSongs();
+    play(0);
+    const QString outside = home.path("Outside.wav");
+    writeSilence(outside, 60);
+    const auto open = [](const QStringList &paths) {
+        QList<QUrl> addresses;
+        for (const QString &path : paths)
+            addresses.append(QUrl::fromLocalFile(path));
+        RaResponser::open(addresses);
+    };
+    for (int time = 0; time < 2; ++time) { // and doesn't pause at the second
+        open({outside, QFileInfo(Home::documents() + "/B.wav").canonicalFilePath()});
+        EXPECT_TRUE(reaches(PlaybackStatus::Playing, "Outside"));
+    }
+    EXPECT_EQ(player().playCollection().itemCount(), 2);
+    settle();
+    toggleFavourite(player().currentMediaItem());
+    EXPECT_TRUE(hand->sees("这首歌不在音乐库中，无法收藏"));
+    quit();
+    launchAndReadSongs();
+    EXPECT_TRUE(reaches(PlaybackStatus::Prepared, "A"));
+
+    open({outside, QFileInfo(Home::documents() + "/B.wav").canonicalFilePath()});
+    player().playNext();
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
+    EXPECT_GT(player().currentMediaItem()->songId(), 0);
 }
 
 TEST_F(Addresses, LeaveTheMusicAloneWhenTheirSongCannotBePlayed) {
