@@ -37,8 +37,8 @@ namespace {
 
 constexpr int CannotStart = 2;
 
-// Whether its user sees in a terminal what it does, and can end it there. A file manager that was started
-// from a terminal hands that on, but in the background.
+// Whether its user sees in a terminal what it does, and can end it there. Not where a file manager hands on
+// the terminal behind which it was started.
 bool isInTerminal() {
     if (tcgetpgrp(STDIN_FILENO) >= 0)
         return true;
