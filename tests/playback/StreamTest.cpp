@@ -44,7 +44,7 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     EXPECT_EQ(failures, 0);
 }
 
-// The server breaks off in the middle of each song, and stays away for a while.
+// The server is overloaded before each song, breaks off in the middle, and stays away for a while.
 TEST(Stream, AQueueIsHeardOnceAndInOrderWhateverItsServerDoes) {
     const TemporaryHome home;
     httpPatience.retry = std::chrono::milliseconds(1);
@@ -58,10 +58,12 @@ TEST(Stream, AQueueIsHeardOnceAndInOrderWhateverItsServerDoes) {
                       [&requests, name, body = std::string(bytes.begin(), bytes.end())](
                           const LocalServer::Request &) -> LocalServer::Answer {
                           const int number = requests[name]++;
-                          if (number == 0)
+                          if (number < 3)
+                              return {.status = 503};
+                          if (number == 3)
                               return {.body = body, .cutAfter = body.size() * 6 / 10};
-                          return number < 8 ? LocalServer::Answer{.status = 0}
-                                            : LocalServer::Answer{.body = body};
+                          return number < 11 ? LocalServer::Answer{.status = 0}
+                                             : LocalServer::Answer{.body = body};
                       });
         const int id = 71 + static_cast<int>(songs.size());
         songs.append(std::make_shared<MediaItem>());

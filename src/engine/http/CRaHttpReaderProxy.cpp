@@ -192,13 +192,13 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
     }
 }
 
-// Whether it is no use to ask again. A server that has given some of the song may just be out of order.
+// Whether it is no use to ask again. A server that says so itself, or has given some of the song, is only out
+// of order.
 bool CRaHttpReaderProxy::isRefused(int detail) const {
     constexpr int ServerError = 500;
-    if (size_ > 0)
-        return detail < ServerError;
-    return detail < ConnectFailed || detail == BadAnswer || detail == BadContentLength ||
-           detail == NotSecure || detail == HostNotNumeric || detail == HostErrorOfSystem + EAI_NONAME;
+    return detail < ServerError ||
+           (size_ == 0 && (detail == BadAnswer || detail == BadContentLength || detail == NotSecure ||
+                           detail == HostNotNumeric || detail == HostErrorOfSystem + EAI_NONAME));
 }
 
 // Until the connection breaks, which is no failure.

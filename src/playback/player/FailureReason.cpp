@@ -25,6 +25,10 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
         return ofCodeTables();
     case RaKErrNetworkFormat:
         return "this kind of file can't be played from the network";
+    case RaKErrConnectionTimedOut:
+        if (statusCode == 0)
+            return "the connection broke off";
+        [[fallthrough]];
     case RaKErrNetwork:
         if (statusCode == NotSecure)
             return "the server can't prove that it is the right one";
@@ -33,8 +37,6 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
         if (statusCode > 0 && statusCode < ConnectFailed)
             return {"the server doesn't give it", statusCode};
         return "the server can't be reached";
-    case RaKErrConnectionTimedOut:
-        return statusCode == 0 ? "the connection broke off" : "the server can't be reached";
     case RaKErrConnectionClosed:
     case RaKErrReceiveFailed:
         return "the connection broke off";

@@ -171,7 +171,7 @@ TEST_F(NetworkSong, outlastsALongBreakWithoutAWord) {
     std::atomic<int> requests = 0;
     server.answer("/song", [&](const LocalServer::Request &) -> LocalServer::Answer {
         const int number = requests++;
-        if (number == 0)
+        if (number == Failures / 2)
             return {.body = song, .cutAfter = 100'000};
         return number <= Failures ? LocalServer::Answer{.status = number % 2 == 0 ? 0 : 503}
                                   : LocalServer::Answer{.body = song};
@@ -265,6 +265,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
     server.answer("/endless", {.body = song, .length = false});
     server.answer("/mute", {.silent = true});
     server.answer("/dead", {.status = 0});
+    server.answer("/busy", {.status = 503});
     server.answer("/short", {.body = song, .cutAfter = 0});
     server.answer("/begun", {.body = song, .cutAfter = 5000});
     server.answer("/flac", {.body = songBytes("flac-5.flac")});
@@ -278,6 +279,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
         {server.url("/endless"), RaKErrNetwork, BadContentLength},
         {server.url("/mute"), RaKErrConnectionTimedOut, AnswerTimedOut},
         {server.url("/dead"), RaKErrConnectionTimedOut, ReceiveFailed},
+        {server.url("/busy"), RaKErrConnectionTimedOut, 503},
         {server.url("/short"), RaKErrConnectionTimedOut, 0},
         {server.url("/begun"), RaKErrConnectionTimedOut, 0},
         {server.url("/flac"), RaKErrNetworkFormat, 0},
