@@ -30,17 +30,20 @@ LyricItem LyricItem::part(int start, int length) const {
     LyricItem row{.text = text.mid(start, length)};
     for (int next = 0; const auto &word : words) {
         const int first = std::exchange(next, next + word.length);
-        const int inside = std::min(next, end) - std::max(first, start);
+        int inside = std::min(next, end) - std::max(first, start);
         const bool pause = word.length == 0 && first >= start && first < end;
         if (inside <= 0 && !pause)
             continue;
-        if (first < start && inside == 1 && length > 1 && row.text.startsWith(u' ')) {
+        const bool isLeadingSpace = first <= start && inside == 1 && length > 1 && row.text.startsWith(u' ');
+        if (isLeadingSpace) {
             row.text.remove(0, 1);
-            continue;
+            inside = 0;
+            if (first < start)
+                continue;
         }
         // The space that is left behind takes no time in the next row, so this one has it.
-        const bool whole =
-            pause || (first >= start && next == end + 1 && QStringView(text).mid(end, 1) == u" ");
+        const bool whole = isLeadingSpace || pause ||
+                           (first >= start && next == end + 1 && QStringView(text).mid(end, 1) == u" ");
         const auto share = whole ? word.duration : qint64{word.duration} * inside / word.length;
         row.words.append({static_cast<int>(share), std::max(inside, 0)});
         row.duration += static_cast<int>(share);

@@ -38,7 +38,7 @@ struct LyricItem {
     [[nodiscard]] double getSeperateWidthByElapseTime(int elapsed, const QFont &font) const; // what is sung
 
     // So many characters as a line of their own, from time 0. A word that is cut shares its time by
-    // characters; a space that is all that is left of the first word is dropped.
+    // characters; a space that is all that there is of the first word is dropped.
     [[nodiscard]] LyricItem part(int start, int length) const;
 
     [[nodiscard]] QString originalText() const; // with its word marks

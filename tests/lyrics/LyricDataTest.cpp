@@ -181,6 +181,12 @@ TEST(LyricRows, RowsWithWordsTakeTheirTimesFromThem) {
     EXPECT_EQ(rows.getSeperateWidthByRow(1, 200, {}), 30);
     EXPECT_EQ(rows.getSeperateWidthByRow(3, 150, {}), 30);
     EXPECT_EQ(rows.getUnformattedRowByFormattedRow(3), 1);
+
+    // A space that is a word of its own leaves the next row its time alone.
+    rows.formatLyric(lyricOf("[00:01]<100>aa<100> <900>bbb<50> <200>cc<100> <300>ddd", true), 80, {});
+    EXPECT_EQ(listed(rows), "1000 aa bbb|2100 cc ddd");
+    EXPECT_EQ(rows.getSeperateWidthByRow(1, 50, {}), 0);
+    EXPECT_EQ(rows.getSeperateWidthByRow(1, 250, {}), 20);
 }
 
 TEST(LyricRows, ATextAndItsTranslationAreOneLineAndTakeTurns) {
