@@ -45,22 +45,6 @@ bool isLyric(const QByteArray &bytes, bool trc) {
     return std::ranges::any_of(lines, [](const auto &line) { return !line.text.isEmpty(); });
 }
 
-// What would be found before the new file has to go. Files of the user's own are only renamed.
-void makeWayFor(const QString &path, const MediaItem &song) {
-    for (const auto &old : LyricUtils::localLyricFiles(song)) {
-        if (old == path)
-            return;
-        if (old.startsWith(LyricUtils::lyricDirectory())) {
-            QFile::remove(old);
-            continue;
-        }
-        QString aside = old + ".bak";
-        for (int number = 2; QFile::exists(aside); ++number)
-            aside = old + ".bak" + QString::number(number);
-        QFile::rename(old, aside);
-    }
-}
-
 } // namespace
 
 void LyricFetcher::searchLyric(const QString &title, const QString &artist, const QString &fileName,
@@ -92,10 +76,16 @@ void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const
         const auto path = LyricUtils::downloadedLyricFilePath(*song, item.trc);
         LyricUtils::ensureLyricPath();
         const bool stored = lyric && isLyric(*lyric, item.trc) && writeAtomically(path, *lyric);
-        if (stored)
-            LyricUtils::cacheCloudItems({results, row}, song->identifier());
-        if (stored && !automatic) // a file that has turned up meanwhile is the user's choice
-            makeWayFor(path, *song);
+        if (stored) {
+            QStringList passedOver;
+            if (!automatic) // a file that has turned up meanwhile is the user's choice
+                for (const auto &own : LyricUtils::ownLyricFiles(*song))
+                    passedOver += QFileInfo(own).fileName();
+            LyricUtils::cacheCloudItems({results, row, passedOver}, song->identifier());
+            for (const auto &old : LyricUtils::downloadedLyricFiles(*song))
+                if (old != path)
+                    QFile::remove(old);
+        }
         LyricPicStatCollector::downloadLyricSucceed(stored, song->artist(), song->title(),
                                                     static_cast<int>(item.lyricID.value_or(0)));
         delegate_.lyricDownloadFinished(song, stored ? path : QString());

@@ -34,6 +34,12 @@ void LyricManager::hideLyric(const MediaItemPtr &song) {
     post({song, LyricAction::Clear});
 }
 
+void LyricManager::showOwnLyric(const MediaItemPtr &song) {
+    fetcher_.cancelRequest();
+    LyricUtils::chooseOwnLyric(song->identifier());
+    loadLyric(song);
+}
+
 void LyricManager::searchLyric(const QString &title, const QString &artist, const MediaItemPtr &song) {
     fetcher_.searchLyric(title, artist, {}, song);
 }

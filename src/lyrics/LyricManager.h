@@ -15,6 +15,8 @@ public:
     void loadLyric(const MediaItemPtr &song);
     // The user wants none for this song, now and later.
     void hideLyric(const MediaItemPtr &song);
+    // The user's own file counts again, or whatever there is on the disk.
+    void showOwnLyric(const MediaItemPtr &song);
 
     // Without title and artist: for the song's own, and the first result is downloaded.
     void searchLyric(const QString &title, const QString &artist, const MediaItemPtr &song);

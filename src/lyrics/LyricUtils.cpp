@@ -28,6 +28,20 @@ QString artistOf(const MediaItem &song) {
     return cleaned(song.artist(), 66);
 }
 
+QStringList namesOf(const MediaItem &song) {
+    return {connectString(artistOf(song), titleOf(song)), connectString(titleOf(song), artistOf(song))};
+}
+
+QStringList filesIn(const QString &folder, const QStringList &names) {
+    QStringList files;
+    for (const auto *extension : Extensions)
+        for (const auto &name : names)
+            if (const QString path = folder + fileNameThatFits(name, extension);
+                QFileInfo(path).isFile() && !files.contains(path))
+                files += path;
+    return files;
+}
+
 } // namespace
 
 QString lyricDirectory() {
@@ -43,27 +57,31 @@ void ensureLyricPath() {
     ensureDirectoryExists(lyricCacheDirectory());
 }
 
-QStringList localLyricFiles(const MediaItem &song) {
+QStringList ownLyricFiles(const MediaItem &song) {
     QStringList files;
-    const auto look = [&](const QString &folder, const QStringList &names) {
-        for (const auto *extension : Extensions)
-            for (const auto &name : names)
-                if (const QString path = folder + fileNameThatFits(name, extension);
-                    QFileInfo(path).isFile() && !files.contains(path))
-                    files += path;
-    };
     if (song.isLocalFile()) {
         const QFileInfo file(song.absoluteUrl().toLocalFile());
-        look(file.path() + u'/', {file.completeBaseName()});
+        files = filesIn(file.path() + u'/', {file.completeBaseName()});
     }
-    const auto title = titleOf(song);
-    const auto artist = artistOf(song);
-    const QStringList names{connectString(artist, title), connectString(title, artist)};
-    if (!title.isEmpty() && !artist.isEmpty())
-        look(documentsDirectoryPath() + u'/', names);
-    if (!names.first().isEmpty())
-        look(lyricDirectory(), names);
+    if (!titleOf(song).isEmpty() && !artistOf(song).isEmpty())
+        files += filesIn(documentsDirectoryPath() + u'/', namesOf(song));
     return files;
+}
+
+QStringList downloadedLyricFiles(const MediaItem &song) {
+    const QStringList names = namesOf(song);
+    return names.first().isEmpty() ? QStringList() : filesIn(lyricDirectory(), names);
+}
+
+QStringList localLyricFiles(const MediaItem &song) {
+    QStringList files = ownLyricFiles(song);
+    const auto cache = files.isEmpty() ? std::nullopt : itemsfromCloudCache(song.identifier());
+    const auto passedOver = std::ranges::stable_partition(files, [&](const QString &own) {
+        return !cache || !cache->passedOver.contains(QFileInfo(own).fileName());
+    });
+    const QStringList last(passedOver.begin(), passedOver.end());
+    files.erase(passedOver.begin(), passedOver.end());
+    return files + downloadedLyricFiles(song) + last;
 }
 
 QString localLyricFilePath(const MediaItem &song) {
@@ -89,9 +107,10 @@ void cacheCloudItems(const CloudCache &cache, const QString &identifier) {
     for (const auto &item : cache.items)
         items += item.archiveFields();
     ensureLyricPath();
-    KeyedArchive::write(
-        lyricCacheFilePath(identifier),
-        QVariantMap{{"Index", cache.index}, {"Content", items.isEmpty() ? QVariant() : items}});
+    KeyedArchive::write(lyricCacheFilePath(identifier),
+                        QVariantMap{{"Index", cache.index},
+                                    {"PassedOver", cache.passedOver},
+                                    {"Content", items.isEmpty() ? QVariant() : items}});
 }
 
 std::optional<CloudCache> itemsfromCloudCache(const QString &identifier) {
@@ -99,7 +118,8 @@ std::optional<CloudCache> itemsfromCloudCache(const QString &identifier) {
     const bool bareList = root.typeId() == QMetaType::QVariantList;
     if (!bareList && root.typeId() != QMetaType::QVariantMap)
         return std::nullopt;
-    CloudCache cache{{}, root.toMap().value("Index").toInt()};
+    CloudCache cache{
+        {}, root.toMap().value("Index").toInt(), root.toMap().value("PassedOver").toStringList()};
     for (const auto &item : (bareList ? root : root.toMap().value("Content")).toList())
         cache.items += LyricCloudItem::fromArchive(item.toMap());
     cache.index = std::min(cache.index, static_cast<int>(cache.items.size()));
@@ -117,6 +137,13 @@ void setLyricShow(bool show, const QString &identifier) {
     else
         cacheCloudItems({itemsfromCloudCache(identifier).value_or(CloudCache()).items, CloudCache::NoLyric},
                         identifier);
+}
+
+void chooseOwnLyric(const QString &identifier) {
+    if (const auto items = itemsfromCloudCache(identifier).value_or(CloudCache()).items; !items.isEmpty())
+        cacheCloudItems({items}, identifier);
+    else
+        setLyricShow(true, identifier);
 }
 
 quint64 totalCacheSize() {

@@ -12,20 +12,24 @@ namespace LyricUtils {
 [[nodiscard]] QString lyricCacheDirectory();
 void ensureLyricPath();
 
-// The lyric files that the song has, the one that counts first: beside it, then "artist - title" either way
-// round in Documents and in the lyric folder; TRC before LRC in each place.
+// The lyric files that the song has: the user's own beside it and, as "artist - title" either way round, in
+// Documents, then those in the lyric folder; TRC before LRC in each place.
+[[nodiscard]] QStringList ownLyricFiles(const MediaItem &song);
+[[nodiscard]] QStringList downloadedLyricFiles(const MediaItem &song);
+// All of them, the one that counts first. Own ones over which the user has chosen a download come last.
 [[nodiscard]] QStringList localLyricFiles(const MediaItem &song);
 [[nodiscard]] QString localLyricFilePath(const MediaItem &song); // empty without one
 [[nodiscard]] QString downloadedLyricFilePath(const MediaItem &song, bool trc);
 // It is the song's under its new names too.
 void keepDownloadedLyric(const MediaItem &before, const MediaItem &after);
 
-// The results of a song's last search, and the one that was chosen.
+// The results of a song's last search, and the one that was downloaded.
 struct CloudCache {
     static constexpr int NoLyric = -1; // the user wants none for this song
 
     QList<LyricCloudItem> items;
     int index = 0;
+    QStringList passedOver = {}; // own files of the user, who has chosen that one instead
 };
 [[nodiscard]] QString lyricCacheFilePath(const QString &identifier);
 void cacheCloudItems(const CloudCache &cache, const QString &identifier);
@@ -33,6 +37,7 @@ void cacheCloudItems(const CloudCache &cache, const QString &identifier);
 
 [[nodiscard]] bool showLyricForIdentifier(const QString &identifier);
 void setLyricShow(bool show, const QString &identifier); // true forgets the search too
+void chooseOwnLyric(const QString &identifier);
 
 [[nodiscard]] quint64 totalCacheSize();
 void clearCaches();

@@ -149,7 +149,7 @@ TEST_F(OnlineLyrics, AFileThatTurnsUpDuringAnAutomaticSearchStays) {
     EXPECT_EQ(LyricUtils::localLyricFilePath(*song), beside);
 }
 
-TEST_F(OnlineLyrics, TheChosenOneTakesOverAndTheUsersFileIsKept) {
+TEST_F(OnlineLyrics, TheChosenOneTakesOverUntilTheUsersFileIsChosen) {
     int updateChecks = 0;
     lyricServices().checkClientUpdate = [&] { ++updateChecks; };
     writeFile(beside, "[00:01]mine");
@@ -164,7 +164,25 @@ TEST_F(OnlineLyrics, TheChosenOneTakesOverAndTheUsersFileIsKept) {
         EXPECT_EQ(last.unformattedData->trc(), row == 0);
         EXPECT_NE(firstLine(), "mine");
     }
-    EXPECT_EQ(contentsOf(beside + ".bak"), "[00:01]mine");
+    EXPECT_EQ(LyricUtils::downloadedLyricFiles(*song).size(), 1);
+    const auto comesBack = [&] {
+        EXPECT_THAT(posted(1), ElementsAre(Ready));
+        EXPECT_EQ(firstLine(), "mine");
+        manager().loadLyric(song);
+        EXPECT_THAT(posted(1), ElementsAre(Ready));
+        EXPECT_EQ(firstLine(), "mine");
+    };
+    manager().downloadLyric(0, results, song); // and is given up
+    manager().showOwnLyric(song);
+    comesBack();
+
+    // One that has turned up since the choice is another choice.
+    manager().downloadLyric(0, results, song);
+    EXPECT_THAT(posted(1), ElementsAre(Ready));
+    QFile::remove(beside);
+    writeFile(Home::documents() + "/Half a Map.trc", "[00:01]<5>mine");
+    manager().loadLyric(song);
+    comesBack();
 }
 
 TEST_F(OnlineLyrics, AFailedDownloadChangesNothing) {

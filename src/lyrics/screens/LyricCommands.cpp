@@ -24,6 +24,12 @@ MediaItemPtr songUnlessIdle() {
     return player().playbackStatus() == PlaybackStatus::Idle ? nullptr : player().currentMediaItem();
 }
 
+// Without results a download is all that is known of one.
+QString fileToOffer(const MediaItem &song, const QList<LyricCloudItem> &results) {
+    return results.isEmpty() ? LyricUtils::localLyricFilePath(song)
+                             : LyricUtils::ownLyricFiles(song).value(0);
+}
+
 bool canSearch(Service service, LyricCommandsHost &host) {
     const bool can = ServiceAddress::isSet(service);
     if (!can)
@@ -48,11 +54,12 @@ void LyricCommands::changeLyricRequested() {
     const auto song = songUnlessIdle();
     if (!song)
         return;
-    const auto cache = LyricUtils::itemsfromCloudCache(song->identifier());
-    if (cache && !cache->items.isEmpty())
-        return popupLyricChangePanel(song, cache->items, {}, cache->index + 1);
-    const auto file = LyricUtils::localLyricFilePath(*song);
-    popupLyricChangePanel(song, {}, file, !file.isEmpty() && !cache ? 1 : 0);
+    const auto cache = LyricUtils::itemsfromCloudCache(song->identifier()).value_or(LyricUtils::CloudCache());
+    const auto file = fileToOffer(*song, cache.items);
+    const bool showsFile = cache.index != LyricUtils::CloudCache::NoLyric && !file.isEmpty() &&
+                           file == LyricUtils::localLyricFilePath(*song);
+    const auto results = static_cast<int>(cache.items.size());
+    popupLyricChangePanel(song, cache.items, showsFile ? results + 1 : results == 0 ? 0 : cache.index + 1);
 }
 
 void LyricCommands::lyricSearchResultCome(const QList<LyricCloudItem> &results) {
@@ -60,29 +67,27 @@ void LyricCommands::lyricSearchResultCome(const QList<LyricCloudItem> &results) 
     const auto song = player().currentMediaItem();
     if (song && (status == PlaybackStatus::Playing || status == PlaybackStatus::Paused ||
                  status == PlaybackStatus::Prepared))
-        popupLyricChangePanel(song, results, {}, -1);
+        popupLyricChangePanel(song, results, -1);
 }
 
 void LyricCommands::popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results,
-                                          const QString &localFile, int selected) {
+                                          int selected) {
     const auto choose = [=](SearchPanel &panel, int row) {
         auto &manager = LyricManager::sharedLyricManager();
         panel.close();
-        if (row == 0) {
+        if (row == 0)
             manager.hideLyric(song);
-        } else if (results.isEmpty()) {
-            LyricUtils::setLyricShow(true, song->identifier());
-            manager.loadLyric(song);
-        } else {
+        else if (row > results.size())
+            manager.showOwnLyric(song);
+        else
             manager.downloadLyric(row - 1, results, song);
-        }
     };
     const auto search = [=, this](const QString &text) {
         if (!text.isEmpty() && canSearch(Service::Lyrics, host_))
             LyricManager::sharedLyricManager().searchLyricWithFileName(text, song);
     };
-    const auto panel =
-        open<LyricSearchPanel>(results, localFile, selected, connectString(song->title(), song->artist()));
+    const auto panel = open<LyricSearchPanel>(results, fileToOffer(*song, results), selected,
+                                              connectString(song->title(), song->artist()));
     panel->rowSelected = {lifetime_, choose};
     panel->doSearch = {lifetime_, search};
 }

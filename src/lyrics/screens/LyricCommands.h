@@ -40,8 +40,7 @@ public:
     void popupPictureChangePanel(const PictureInfoOfSong &record, const QString &defaultText);
 
 private:
-    void popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results,
-                               const QString &localFile, int selected);
+    void popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results, int selected);
     void lyricAdjust(LyricAdjustPanel::Step step);
     void startLyricAdjustPromptAnimation();
     void lyricAdjustEnded();

@@ -9,7 +9,7 @@ QList<SearchPanel::Row> rowsOf(const QList<LyricCloudItem> &results, const QStri
     QList<SearchPanel::Row> rows{{Bundle::text("do not display lyric"), false}};
     for (const auto &result : results)
         rows.append({result.description(), result.trc, result.trc});
-    if (const bool trc = localFile.endsWith(u".trc"); results.isEmpty() && !localFile.isEmpty())
+    if (const bool trc = localFile.endsWith(u".trc"); !localFile.isEmpty())
         rows.append({fileNameWithNoExtension(localFile), trc, trc});
     return rows;
 }

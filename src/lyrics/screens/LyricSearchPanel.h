@@ -3,7 +3,7 @@
 #include "lyrics/LyricCloudItem.h"
 #include "lyrics/screens/SearchPanel.h"
 
-// Offers no lyric at all in row 0; below it the results of a search or, without any, the song's own file.
+// Offers no lyric at all in row 0; below it the results of a search, and the song's own file at the end.
 class LyricSearchPanel : public SearchPanel {
 public:
     LyricSearchPanel(const QList<LyricCloudItem> &results, const QString &localFile, int selected,

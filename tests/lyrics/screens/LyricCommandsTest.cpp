@@ -223,9 +223,14 @@ TEST_F(Commands, AnotherLyricAndAnotherPictureAreSearchedAndChosen) {
     run(&LyricCommands::changeLyricRequested);
     EXPECT_EQ(hand.find<SearchPanel>()->selected(), 3);
     hand.save("lyric-search");
+    tap("Thaw"); // the user's own file
+    ASSERT_TRUE(until([&] { return hand.sees("Wool and woodsmoke"); }));
+    run(&LyricCommands::changeLyricRequested);
+    EXPECT_EQ(hand.find<SearchPanel>()->selected(), 5);
+    EXPECT_EQ(contentsOf(lyricFile), Lyric);
 
     Notices::KeyboardWillShow.post({768, 264});
-    EXPECT_EQ(hand.find<SearchPanel>()->frame().y(), -221);
+    EXPECT_EQ(hand.find<SearchPanel>()->frame().y(), -261);
     Notices::KeyboardWillHide.post();
     rest();
     const std::function<void()> onlyEndTyping[] = {[&] { tap(Outside); }, [&] { hand.key(Qt::Key_Escape); }};
