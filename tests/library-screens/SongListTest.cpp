@@ -1,4 +1,5 @@
 #include "account/favourites/SongsCollector.h"
+#include "foundation/storage/SettingsDictionary.h"
 #include "library-screens/LibraryFixture.h"
 #include "library-screens/rows/SongMarks.h"
 #include "library-screens/songs/SongRows.h"
@@ -136,6 +137,9 @@ TEST_F(SongList, TheSameSortAgainReversesAndOutlivesARestart) {
 
     relaunch();
     EXPECT_EQ(shownSongs(), reversed);
+    changeSetting("SortIdOfListAllSongs", 1085); // of a newer version
+    relaunch();
+    EXPECT_THAT(shownSongs(), ElementsAre("Zebra", "月亮河", "Morning", "Evening 100%"));
 }
 
 TEST_F(SongList, OnlyTheListThatPlaysMarksItsSong) {

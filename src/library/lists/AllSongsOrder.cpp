@@ -13,8 +13,9 @@ constexpr char DescendingKey[] = "SortAscDesc";
 AllSongsOrder AllSongsOrder::stored() {
     const auto settings = sharedSettingsDictionary();
     AllSongsOrder order;
-    if (const auto sort = Values::integer(settings->value(SortKey)))
-        order.by = static_cast<AllSongsSort>(sort);
+    for (const auto sort : {AllSongsSort::Artist, AllSongsSort::Album, AllSongsSort::TimeAdded})
+        if (Values::integer(settings->value(SortKey)) == static_cast<int>(sort))
+            order.by = sort;
     order.descending = Values::boolean(settings->value(DescendingKey));
     return order;
 }
