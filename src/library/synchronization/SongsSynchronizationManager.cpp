@@ -26,10 +26,12 @@ void moveDownloadDir() {
     if (flags & HasMoved)
         return;
     const auto oldDirectory = dataFolderPath() + QStringLiteral("/WebMusic/");
+    bool haveAllMoved = true;
     for (const auto &name : directoryEntries(oldDirectory, EntryKind::Files))
-        if (ensureDirectoryExists(library::downloadDirectory()))
-            QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
-    changeSetting(key, flags | HasMoved);
+        haveAllMoved &= ensureDirectoryExists(library::downloadDirectory()) &&
+                        QFile::rename(oldDirectory + name, library::downloadDirectory() + u'/' + name);
+    if (haveAllMoved) // else the next start tries again
+        changeSetting(key, flags | HasMoved);
 }
 
 library::SongFiles allSongFiles() {
