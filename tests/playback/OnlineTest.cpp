@@ -371,6 +371,33 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     EXPECT_EQ(questions.size(), 2);
 }
 
+TEST_F(OnlinePlayer, AsksNobodyBeforePlayIsPressed) {
+    networkIs(NetworkStatus::ReachableViaWWAN);
+    player.setPlayerList(nullptr, {song, other});
+    const auto waits = [&](const MediaItemPtr &last) {
+        EXPECT_THAT(commands(), IsEmpty());
+        EXPECT_THAT(questions, IsEmpty());
+        EXPECT_EQ(player.playbackStatus(), Prepared);
+        EXPECT_EQ(player.currentMediaItem(), last);
+        EXPECT_EQ(player.currentTime(), 42);
+    };
+    player.preparePlayMediaItem(other, 42);
+    serviceAnswers(72, "http://music.example/72.mp3");
+    waits(other);
+    player.preparePlayMediaItem(song, 42);
+    waits(song);
+
+    for (const bool yes : {false, true}) {
+        player.play();
+        ASSERT_EQ(std::exchange(questions, {}).size(), 1);
+        answer(yes);
+        settle();
+    }
+    EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3", "seek 42000"));
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
 TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);

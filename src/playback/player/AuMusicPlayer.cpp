@@ -88,7 +88,10 @@ void AuMusicPlayer::play() {
     isInterrupted_ = false; // the user knows better, but for a call
     wishToHear();
     const MediaItemPtr item = currentMediaItem();
-    if (status_ == Idle && item && hasDeclinedCellular_) {
+    const bool isHeldBack = status_ == Prepared || status_ == Failed || hasDeclinedCellular_;
+    if (item && isHeldBack && currentPlayedMediaPath_.isEmpty()) { // it has not been opened yet
+        item->setStartPlayWithSeek(true);
+        item->setStartPlayAtTime(static_cast<float>(currentTime()));
         choose(item);
     } else if (status_ == Idle && playCollection_.itemCount() > 0) {
         take({Direction::Next, true, true});
@@ -97,8 +100,6 @@ void AuMusicPlayer::play() {
         wishToHear(); // it has only been prepared
     } else if (status_ != Failed) {
         obey();
-    } else if (item && currentPlayedMediaPath_.isEmpty()) {
-        choose(item);
     } else if (item) {
         cameWith_.reset();
         progress();

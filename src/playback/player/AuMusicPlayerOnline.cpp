@@ -50,6 +50,10 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
         skipItem();
         return false;
     }
+    if (wish_ == Wish::Wait) { // who hasn't asked to hear it isn't asked either
+        setStatusSoon(Prepared);
+        return true;
+    }
     setStatusSoon(Opening);
     showHintAlertView(item);
     return true;
