@@ -1,15 +1,13 @@
 #include "library-screens/ListKinds.h"
 
-#include "account/favourites/SongsCollector.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
+#include "playback/queue/SongsOfList.h"
 
 namespace ListKinds {
 
 bool isFavorites(const ListTypeNormal &list) {
-    const bool isNamedList = list.kind == ListKind::Normal || list.kind == ListKind::UserCollected;
-    return list.kind == ListKind::Favorite ||
-           (isNamedList && list.listName == SongsCollector::myUserFavoriteListName());
+    return isListOfFavorites(list);
 }
 
 bool isOwn(const ListTypeNormal &list) {

@@ -8,7 +8,6 @@
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 #include "playback/player/FailureReason.h"
-#include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfFiles.h"
 #include "playback/queue/SongsOfList.h"
 
@@ -53,7 +52,7 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
 }
 
 int TerminalPlayer::playLibrary() {
-    playsLibrary_ = true;
+    place_.emplace(player_);
     if (const QFileInfo folder(musicFolder()); !folder.isDir() || !folder.isReadable()) {
         line_.message(QStringLiteral("Your music can't be played: %1 %2.")
                           .arg(musicFolder(), folder.isDir() ? QStringLiteral("may not be read")
@@ -107,8 +106,8 @@ int TerminalPlayer::run() {
     if (!isStopped_)
         QCoreApplication::exec();
     clock_.cancel();
-    if (playsLibrary_)
-        saveLocation();
+    if (place_)
+        place_->store();
     end();
     return hasPlayed_ ? 0 : 1;
 }
@@ -120,16 +119,6 @@ void TerminalPlayer::end() {
     RunLoop::settle(2s);
 }
 
-void TerminalPlayer::saveLocation() {
-    const MediaItemPtr item = player_.currentMediaItem();
-    if (!item)
-        return;
-    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    location.songId = item->isMusicFromNetwork() ? item->onlineSongId() : item->songId();
-    location.progress = static_cast<int>(player_.currentTime());
-    location.saveToSettingFile();
-}
-
 void TerminalPlayer::itemStarted(const MediaItemPtr &item) {
     hasPlayed_ = true;
     failuresInARow_ = 0;
@@ -138,8 +127,6 @@ void TerminalPlayer::itemStarted(const MediaItemPtr &item) {
     line_.leave();
     shown_ = item;
     line_.show(connectString(item->title(), item->artist()));
-    if (playsLibrary_)
-        saveLocation();
 }
 
 void TerminalPlayer::itemFailed(const PlayFailure &failure) {

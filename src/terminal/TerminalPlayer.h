@@ -1,6 +1,7 @@
 #pragma once
 
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/PlaceKeeper.h"
 #include "terminal/StatusLine.h"
 #include "terminal/StopSignals.h"
 
@@ -24,16 +25,15 @@ private:
     void statusChanged();
     void showSong();
     void stop();
-    void saveLocation();
 
     AuMusicPlayer &player_ = AuMusicPlayer::sharedMusicPlayer();
     StatusLine line_;
     const StopSignals stopSignals_{[this] { stop(); }};
     MediaItemPtr shown_;
     qsizetype failuresInARow_ = 0;
-    bool playsLibrary_ = false;
     bool hasPlayed_ = false;
     bool isStopped_ = false;
+    std::optional<PlaceKeeper> place_; // of the library's songs
     Timer clock_;
     std::vector<Observation> observations_;
 };

@@ -9,6 +9,8 @@
 #include "platform/net/HttpQueue.h"
 #include "platform/net/Reachability.h"
 #include "platform/ui/controls/UISwitch.h"
+#include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/PlaceKeeper.h"
 #include "screen-framework/SharedScreens.h"
 #include "stand-in/AccountPaths.h"
 #include "stand-in/Catalogue.h"
@@ -121,6 +123,49 @@ TEST_F(OnlineFavorites, TheServiceHearsOfSongsThatAreRemovedTogether) {
     SongsCollector::shared().submit();
     ASSERT_TRUE(eventually(isQuiet));
     EXPECT_THAT(atService(), ElementsAre(songs[1].id));
+}
+
+// The screens of local music leave out the streamed songs of the same lists and artists.
+TEST_F(OnlineFavorites, TheQueueReturnsAsItWasStartedFromEachScreen) {
+    const PlaceKeeper keeper(player());
+    const QString artist = songs[0].singer.name;
+    addFile("own.mp3", {"Own", artist, "Album"});
+    ASSERT_TRUE(eventually([] { return library().localSongsCount() == 5; }));
+    SongsCollector::shared().collectSongWithMediaItem(library().mediaItemsWithFilePath("/Documents/own.mp3"));
+    listWith("Mine", {library().mediaItemsWithFilePath("/Documents/own.mp3")});
+    settle();
+
+    const struct {
+        bool isFavorites;
+        QStringList way;
+        int count;
+        const char *row = "Own";
+    } screens[] = {
+        {false, {"歌曲"}, 5},
+        {false, {"歌手", artist}, 1},
+        {false, {"专辑", "Album"}, 1},
+        {false, {"歌单", "Mine"}, 1},
+        {false, {"文件夹", "导入的歌曲"}, 3, "own.mp3"},
+        {true, {}, 4},
+        {true, {"本地收藏"}, 1},
+    };
+    for (const auto &[isFavorites, way, count, row] : screens) {
+        SCOPED_TRACE(way.join(" > ").toStdString());
+        show(isFavorites ? ScreenPtr(make<FavoriteSongsController>()) : make<LocalMusicController>());
+        for (const QString &step : way)
+            tap(step);
+        hand.tap(row);
+        ASSERT_TRUE(plays("Own"));
+        const QStringList started = queue();
+        EXPECT_EQ(started.size(), count);
+        player().stop();
+
+        LastPlaybackLocation::releasesharedInstance();
+        const auto last = lastPlayed();
+        ASSERT_TRUE(last);
+        EXPECT_EQ(titlesOf(last->songs), started);
+        EXPECT_EQ(last->song->title(), "Own");
+    }
 }
 
 TEST_F(OnlineFavorites, TheMarksOfARowAreThoseOfItsSong) {

@@ -98,7 +98,7 @@ TEST_F(Listening, AnOnlineListComesBackAfterARestart) {
 
     OnlinePlayList::save(songs, charts);
     ASSERT_TRUE(RunLoop::settle());
-    location.songId = 1002;
+    location.setSong(MediaItem(songs[1], true));
     location.saveToSettingFile();
     restart();
     const auto last = lastPlayed();

@@ -2,6 +2,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/KeyedArchive.h"
 #include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/PlaceKeeper.h"
 #include "playback/queue/SongsOfList.h"
 
 using testing::ElementsAre;
@@ -184,7 +185,7 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     EXPECT_FALSE(lastPlayed());
     player.playDefaultSong();
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    location.songId = b->songId();
+    location.setSong(*b);
     location.progress = 42;
     location.saveToSettingFile();
     LastPlaybackLocation::releasesharedInstance();
@@ -198,13 +199,93 @@ TEST_F(Queue, GoesOnWhereTheUserWas) {
     EXPECT_THAT(commands(), testing::Contains("seek 42000"));
 }
 
+// As long as an audio book, by a program that is killed: only what it has stored by itself remains.
+TEST_F(Queue, LosesSecondsOfItsPlaceAtMost) {
+    const PlaceKeeper keeper(player);
+    const auto storedPlace = [] {
+        LastPlaybackLocation::releasesharedInstance();
+        const auto last = lastPlayed();
+        return last ? std::pair(last->song->title(), last->song->startPlayAtTime().value_or(-1))
+                    : std::pair(QString(), -1.0F);
+    };
+    player.playDefaultSong();
+    player.playMediaItem(player.playCollection().items()[1]);
+    prepare();
+    engine->position = 100'000;
+    clock.advance(std::chrono::seconds(15));
+    EXPECT_EQ(storedPlace(), std::pair(QString("b"), 100.0F));
+
+    engine->position = 107'000;
+    player.pause();
+    settle();
+    EXPECT_EQ(storedPlace(), std::pair(QString("b"), 107.0F));
+    player.seek(50);
+    settle();
+    EXPECT_EQ(storedPlace(), std::pair(QString("b"), 50.0F));
+
+    player.setRepeatMode(RepeatMode::Once);
+    player.playNext();
+    prepare();
+    engine->position = 190'000;
+    clock.advance(std::chrono::seconds(15));
+    EXPECT_EQ(storedPlace(), std::pair(QString("c"), 190.0F));
+    engine->ends(); // and nothing follows
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Idle);
+    EXPECT_EQ(storedPlace(), std::pair(QString("c"), 0.0F));
+}
+
+TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
+    const PlaceKeeper keeper(player);
+    const auto favorites = library().permanentListByPermanentListType(PermanentList::Favorite);
+    const MediaItemPtr streamed = onlineSong(0, "http://music.example/71.mp3");
+    streamed->setPersistentID(a->songId()); // no rare number
+    ASSERT_TRUE(library().addMediaItem({a, streamed}, favorites));
+    const auto returns = [&](const QStringList &songs) {
+        LastPlaybackLocation::releasesharedInstance();
+        const LastPlayed last = lastPlayedList();
+        QStringList names;
+        for (const MediaItemPtr &item : last.songs)
+            names.append(item->title());
+        EXPECT_EQ(names, songs);
+        return last.song && last.song->onlineSongId() == streamed->onlineSongId();
+    };
+    const auto songs = songsOfList(*favorites);
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList(*favorites);
+    player.setPlayerList(favorites, songs);
+    player.playMediaItem(songs[0]->isMusicFromNetwork() ? songs[0] : songs[1]);
+    prepare();
+    EXPECT_TRUE(returns({"a", "online"}));
+
+    // Its download arrives while it plays.
+    const MediaItemPtr download = song(0, "download");
+    download->setPersistentID(streamed->persistentID());
+    library().addNewMediaItem(download);
+    settle();
+    EXPECT_TRUE(returns({"a", "download"}));
+
+    ASSERT_TRUE(library().removeMediaItem(player.currentMediaItem(), favorites));
+    settle();
+    EXPECT_TRUE(returns({"a"}));
+    ASSERT_TRUE(library().clearMediaList(favorites));
+    EXPECT_TRUE(returns({"a", "b", "c", "download"}));
+
+    // One that an address has slipped in is in no list.
+    const MediaItemPtr guest = onlineSong(0, "http://music.example/guest.mp3");
+    guest->setPersistentID(streamed->persistentID());
+    guest->setTitle("guest");
+    player.playMediaItemWithoutPlayingList(guest, true);
+    settle();
+    EXPECT_TRUE(returns({"a", "b", "c", "download", "guest"}));
+}
+
 TEST_F(Queue, FindsTheLastListInEveryLanguage) {
     Bundle::setLanguage("zh-Hans");
     const auto favorites = library().permanentListByPermanentListType(PermanentList::Favorite);
     ASSERT_TRUE(library().addMediaItem({b}, favorites));
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    location.setListCategory(listKindName(favorites->kind), favorites->listName);
-    location.songId = b->songId();
+    location.setList(*favorites);
+    location.setSong(*b);
     location.saveToSettingFile();
     Bundle::setLanguage("zh-Hant");
     const auto last = lastPlayed();

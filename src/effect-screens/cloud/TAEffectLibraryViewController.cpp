@@ -10,6 +10,7 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
 #include "screen-framework/RightButtonAction.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/scrolling/TVCoverView.h"
@@ -142,8 +143,9 @@ void TAEffectLibraryViewController::didSelectItem(UICollectionView &, IndexPath 
         song->setTitle(item.song.songName);
         song->setArtist(item.song.artistName);
     }
-    player.setPlayerList(std::make_shared<ListTypeNormal>(-1, "audio_effect", 1, -1, ListKind::AudioEffect),
-                         {song});
+    const ListPtr list = listOfEffectSong();
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList(*list);
+    player.setPlayerList(list, {song});
     player.playMediaItem(song);
     collectionView_->reloadData();
 }

@@ -102,7 +102,7 @@ void keepLastPlayed(const ListTypeNormal &list, const QString &newName) {
     const bool isInside = list.kind == ListKind::Folder && last.listTitle.startsWith(list.listName + u'/');
     if (last.listCategory != listKindName(list.kind) || (last.listTitle != list.listName && !isInside))
         return;
-    last.setListCategory(last.listCategory, newName + last.listTitle.mid(list.listName.size()));
+    last.listTitle = newName + last.listTitle.mid(list.listName.size());
     last.saveToSettingFile();
 }
 

@@ -31,13 +31,13 @@ std::optional<int> playingSongId(const ListTypeNormal &list) {
     if (!isQueueFrom(list))
         return std::nullopt;
     const auto &current = AuMusicPlayer::sharedMusicPlayer().currentMediaItem();
-    return current ? current->songId() : LastPlaybackLocation::sharedLastPlaybackLocation().songId;
+    const auto &last = LastPlaybackLocation::sharedLastPlaybackLocation();
+    return current ? current->songId() : last.librarySongId.value_or(last.songId);
 }
 
 void play(const MediaItemPtr &song, const ListTypeNormal &list, const QList<MediaItemPtr> &shown) {
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(listKindName(list.kind),
-                                                                       list.listName);
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList(list);
     const auto status = player.playbackStatus();
     const bool isOpen = status != PlaybackStatus::Idle && status != PlaybackStatus::Completed;
     if (isOpen && player.currentMediaItem() && playingSongId(list) == song->songId())

@@ -11,6 +11,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
+#include "playback/queue/SongsOfList.h"
 
 namespace {
 
@@ -162,12 +163,9 @@ void NSongsController::didEndDecelerating(UIScrollView &) {
 // The songs
 
 LibraryListController::Reader NSongsController::readerOf(const ListTypeNormal &list) const {
-    const auto group = ListKinds::isFavorites(list) && !hasSearched_ ? GroupBy::TimeInserted : GroupBy::Title;
-    return [list, group] {
-        const auto &library = ListManager::sharedListManager();
-        return list.kind == ListKind::AllSong ? library.listDataOfAllSongs(list)
-                                              : library.listDataOfMediaList(list, group);
-    };
+    if (hasSearched_ && ListKinds::isFavorites(list))
+        return [list] { return ListManager::sharedListManager().listDataOfMediaList(list); };
+    return readerOfList(list);
 }
 
 LibraryListController::Reader NSongsController::reader() const {

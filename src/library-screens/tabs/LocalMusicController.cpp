@@ -8,8 +8,6 @@
 std::vector<ScreenPtr> LocalMusicController::makeTabControllers() {
     const auto songs =
         ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong);
-    if (songs)
-        songs->hasOnlyLocal = true;
     return {make<NSongsController>(songs), make<NArtistsController>(), make<NAlbumsController>(),
             make<CustomSongListsController>(), make<FoldersController>()};
 }

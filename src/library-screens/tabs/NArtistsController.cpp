@@ -60,9 +60,7 @@ CellPtr PicturedListsController::cellForRow(UITableView &table, IndexPath path) 
 }
 
 void PicturedListsController::didSelect(UITableView &, IndexPath path) {
-    const auto list = entryAt(path).list;
-    list->hasOnlyLocal = list->kind == ListKind::Artist;
-    openSongsOf(list);
+    openSongsOf(entryAt(path).list);
 }
 
 NArtistsController::NArtistsController()

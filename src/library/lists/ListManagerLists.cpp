@@ -47,10 +47,7 @@ ListPtr oneList(const library::Database &database, const char *condition, const 
                                 condition);
     if (!row.bind(value).step())
         return nullptr;
-    const auto list = listOfRow(row, ListKind::UserCollected);
-    list->hasOnlyLocal = list->kind != ListKind::Normal && list->kind != ListKind::UserCollected &&
-                         list->kind != ListKind::Favorite;
-    return list;
+    return listOfRow(row, ListKind::UserCollected);
 }
 
 // An artist, album, folder or genre: id, name, amount.

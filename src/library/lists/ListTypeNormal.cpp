@@ -60,7 +60,12 @@ bool isSystemKind(ListKind kind) {
 }
 
 ListTypeNormal::ListTypeNormal(int id, const QString &name, int count, int order, ListKind listKind)
-    : kind(listKind), listid(id), listOrder(order), itemCount(count), listName(name) {}
+    : kind(listKind),
+      listid(id),
+      listOrder(order),
+      itemCount(count),
+      listName(name),
+      hasOnlyLocal(listKind == ListKind::AllSong || listKind == ListKind::Artist) {}
 
 ListTypeNormal::ListTypeNormal(ListKind systemKind, int id, int count, int order)
     : ListTypeNormal(id, Bundle::text(of(systemKind).textKey), count, order, systemKind) {}

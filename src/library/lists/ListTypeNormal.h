@@ -48,7 +48,7 @@ struct ListTypeNormal {
     int itemCount;
     QString listName;
     std::optional<qint64> persistentId; // of the device's playlist that the list mirrors
-    bool hasOnlyLocal = false;          // leaves online songs out
+    bool hasOnlyLocal;                  // leaves online songs out; AllSong and Artist do so from the first
     QString searchText;                 // leaves out what doesn't contain it
 
     std::optional<qint64> representativeItemPersistentID; // Album: the song whose artwork stands for it

@@ -14,16 +14,13 @@ namespace {
 // A file that has gone may only be on its way to another folder, where the library finds it again.
 constexpr std::chrono::seconds LongestMove(3);
 
-// All songs of the library. They are the list played last from now on.
+// All songs, if there are any. They are the list played last from now on.
 ListWithSongs takeAllSongs() {
-    const QList<ListPtr> lists = ListManager::sharedListManager().mediaLists();
-    if (lists.isEmpty() || lists.first()->itemCount == 0)
+    const ListWithSongs all = allSongs();
+    if (all.songs.isEmpty())
         return {};
-    const ListPtr &all = lists.first();
-    all->searchText = QStringLiteral("");
-    LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(listKindName(ListKind::AllSong),
-                                                                       all->listName);
-    return {all, songsOfList(*all)};
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList(*all.list);
+    return all;
 }
 
 // Those that the library has, as it has them now.
@@ -62,8 +59,7 @@ void AuMusicPlayer::listChangedNotify(const LibraryChange &change) {
     } else if (changes & KListMayBeChangeLists && subtype == ListChangeSubtype::ListDeleted) {
         // The list won't come back after a restart, but its song shall.
         if (!ListManager::sharedListManager().newestListTypeNormal(*playList_))
-            LastPlaybackLocation::sharedLastPlaybackLocation().setListCategory(
-                listKindName(ListKind::AllSong), QString());
+            LastPlaybackLocation::sharedLastPlaybackLocation().setList({ListKind::AllSong, 0, 0, 0});
     } else if (changes & KListMayBeChangeSongInfo) {
         playCollection_.updateMediaItem(object.value<MediaItemPtr>());
     } else if (changes & (KListMayBeChangeSongs | KListMayBeChangeFolderDeleted)) {

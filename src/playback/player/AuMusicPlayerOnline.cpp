@@ -6,6 +6,7 @@
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
 
 using namespace std::chrono_literals;
 using enum PlaybackStatus;
@@ -17,6 +18,7 @@ void AuMusicPlayer::playMediaItemWithoutPlayingList(const MediaItemPtr &item, bo
     if (!playList_) {
         const auto list =
             std::make_shared<ListTypeNormal>(item->songId(), QString(), 1, 0, ListKind::OnlineMusic);
+        LastPlaybackLocation::sharedLastPlaybackLocation().setList(*list);
         setPlayerList(list, {item});
     } else if (shouldInsertToPlayList) {
         playCollection_.appendMediaItem(item);

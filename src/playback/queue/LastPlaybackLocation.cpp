@@ -10,16 +10,40 @@
 namespace {
 const QString CategoryKey = QStringLiteral("ListCategoryForLastPlayback");
 const QString TitleKey = QStringLiteral("ListTitleForLastPlayback");
+const QString OnlyLocalKey = QStringLiteral("ListOnlyLocalForLastPlayback");
 const QString SongKey = QStringLiteral("SongIdForLastPlayback");
+const QString LibrarySongKey = QStringLiteral("LibrarySongIdForLastPlayback");
+const QString SongTitleKey = QStringLiteral("SongTitleForLastPlayback");
+const QString SongArtistKey = QStringLiteral("SongArtistForLastPlayback");
 const QString ProgressKey = QStringLiteral("ProgressForLastPlayback");
 const QString OnlineSongsKey = QStringLiteral("OnlineMusicLastPlayingListData");
 const QString OnlineInfoKey = QStringLiteral("OnlineMusicLastPlayingListInfo");
+
+int idOf(const MediaItem &song) {
+    return song.isMusicFromNetwork() ? song.onlineSongId() : song.songId();
+}
 } // namespace
 
-void LastPlaybackLocation::setListCategory(const QString &category, const QString &title) {
+void LastPlaybackLocation::setList(const ListTypeNormal &list) {
     keeping_ = {};
-    listCategory = category;
-    listTitle = title;
+    listCategory = listKindName(list.kind);
+    listTitle = list.listName;
+    hasOnlyLocal = list.hasOnlyLocal;
+}
+
+void LastPlaybackLocation::setSong(const MediaItem &song) {
+    if (!isAt(song))
+        progress = 0;
+    songId = idOf(song);
+    librarySongId = song.songId();
+    songTitle = song.title();
+    songArtist = song.artist();
+}
+
+bool LastPlaybackLocation::isAt(const MediaItem &song) const {
+    if (librarySongId.value_or(0) > 0)
+        return song.songId() == librarySongId;
+    return idOf(song) == songId && (song.isMusicFromNetwork() || !librarySongId);
 }
 
 void LastPlaybackLocation::saveToSettingFile() const {
@@ -29,7 +53,11 @@ void LastPlaybackLocation::saveToSettingFile() const {
     const auto settings = sharedSettingsDictionary();
     settings->setValue(CategoryKey, orNothing(listCategory));
     settings->setValue(TitleKey, orNothing(listTitle));
+    settings->setValue(OnlyLocalKey, hasOnlyLocal);
     settings->setValue(SongKey, songId);
+    settings->setValue(LibrarySongKey, librarySongId ? QVariant(*librarySongId) : QVariant());
+    settings->setValue(SongTitleKey, songTitle);
+    settings->setValue(SongArtistKey, songArtist);
     settings->setValue(ProgressKey, progress);
     saveSettingsDictionary(); // a change of song doesn't wait for the disk
 }
@@ -39,8 +67,16 @@ bool LastPlaybackLocation::readFromSettingFile() {
     const QVariant category = settings->value(CategoryKey);
     if (!category.isValid())
         return false;
-    setListCategory(category.toString(), settings->value(TitleKey).toString());
+    keeping_ = {};
+    listCategory = category.toString();
+    listTitle = settings->value(TitleKey).toString();
+    hasOnlyLocal = Values::boolean(settings->value(OnlyLocalKey));
     songId = static_cast<int>(Values::integer(settings->value(SongKey)));
+    librarySongId.reset();
+    if (const QVariant stored = settings->value(LibrarySongKey); stored.isValid())
+        librarySongId = static_cast<int>(Values::integer(stored));
+    songTitle = settings->value(SongTitleKey).toString();
+    songArtist = settings->value(SongArtistKey).toString();
     if (const QVariant stored = settings->value(ProgressKey); stored.isValid())
         progress = static_cast<int>(Values::integer(stored));
     return true;
@@ -66,10 +102,10 @@ void LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, 
                KeyedArchive::write(onlinePlayListPath(),
                                    QVariantMap{{OnlineSongsKey, songs}, {OnlineInfoKey, listInfo}});
     };
-    const auto written = [this, title = list.listName](bool isKept) {
+    const auto written = [this, list](bool isKept) {
         if (!isKept)
             return;
-        setListCategory(listKindName(ListKind::OnlineMusic), title);
+        setList(list);
         saveToSettingFile();
     };
     keeping_ = {};

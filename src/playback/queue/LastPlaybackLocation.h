@@ -2,6 +2,7 @@
 
 #include "foundation/base/RaBaseSingleton.h"
 #include "library/lists/ListTypeNormal.h"
+#include "library/records/MediaItem.h"
 #include "platform/core/Deferred.h"
 
 #include <QVariantList>
@@ -14,10 +15,17 @@ public:
 
     QString listCategory; // "ListTypeAllSong" and so on: see listKindName
     QString listTitle;
-    int songId = 0;   // of an online song its online id
+    bool hasOnlyLocal = false; // without the list's online songs
+    int songId = 0;            // of an online song its online id
+    // Its row, which stays when a download arrives; 0: it has none. Older versions didn't store it.
+    std::optional<int> librarySongId;
+    QString songTitle;
+    QString songArtist;
     int progress = 0; // seconds
 
-    void setListCategory(const QString &category, const QString &title);
+    void setList(const ListTypeNormal &list);
+    void setSong(const MediaItem &song); // another one than before is at its beginning
+    [[nodiscard]] bool isAt(const MediaItem &song) const;
     void saveToSettingFile() const;
     bool readFromSettingFile(); // false when no list was ever played
 
@@ -32,7 +40,3 @@ public:
 private:
     Lifetime keeping_; // an online list that is being written
 };
-
-// As lastPlayed, but a list whose song has gone comes all the same, with a null song.
-struct LastPlayed;
-[[nodiscard]] LastPlayed lastPlayedList();

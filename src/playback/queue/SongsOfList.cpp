@@ -19,61 +19,109 @@ QList<ListPtr> listsOfKind(ListKind kind) {
         return ListUtily::allAlbumCollections();
     case ListKind::Folder:
         return ListUtily::allFolderCollections();
-    case ListKind::AllSong: // without counting what all the other lists hold
-        if (const auto all = library.permanentListByPermanentListType(PermanentList::AllSong)) {
-            all->hasOnlyLocal = false;
-            return {all};
-        }
-        return {};
     default:
         return library.mediaLists();
     }
 }
 
-ListWithSongs listNamed(ListKind kind, const QString &title) {
+ListPtr listNamed(ListKind kind, const QString &title) {
+    const QList<ListPtr> lists = listsOfKind(kind);
+    if (!isSystemKind(kind))
+        return ListManager::mediaList(kind, title, lists);
+    const auto ofKind = std::ranges::find(lists, kind, &ListTypeNormal::kind);
+    return ofKind != lists.end() ? *ofKind : nullptr;
+}
+
+ListWithSongs withSongs(const ListPtr &list) {
+    return {list, list ? songsOfList(*list) : QList<MediaItemPtr>()};
+}
+
+MediaItemPtr songOfLibrary(const LastPlaybackLocation &location) {
+    return ListManager::sharedListManager().mediaItemWithSongId(location.librarySongId.value_or(0));
+}
+
+// Without songs when the list has gone.
+ListWithSongs listAt(const LastPlaybackLocation &location) {
+    const auto kind = listKindByName(location.listCategory);
+    if (!kind || kind == ListKind::AllSong)
+        return allSongs();
     if (kind == ListKind::OnlineMusic)
         return playbackServices().lastOnlineList();
-    const QList<ListPtr> lists = listsOfKind(kind);
-    const auto ofKind = std::ranges::find(lists, kind, &ListTypeNormal::kind);
-    const ListPtr list = !isSystemKind(kind)     ? ListManager::mediaList(kind, title, lists)
-                         : ofKind != lists.end() ? *ofKind
-                                                 : nullptr;
-    return {list, list ? songsOfList(*list) : QList<MediaItemPtr>()};
+    if (kind == ListKind::AudioEffect) { // holds the song that was chosen for its effect
+        const auto song = songOfLibrary(location);
+        return song ? ListWithSongs{listOfEffectSong(), {song}} : ListWithSongs();
+    }
+    const ListPtr list = listNamed(*kind, location.listTitle);
+    if (list)
+        list->hasOnlyLocal |= location.hasOnlyLocal;
+    return withSongs(list);
+}
+
+// An online song that an address has slipped in. The service knows the rest.
+MediaItemPtr guestAt(const LastPlaybackLocation &location) {
+    const auto song = std::make_shared<MediaItem>();
+    song->setItemWithId(0, LocationType::Online, location.songTitle, location.songArtist, {});
+    song->setPersistentID(location.songId);
+    return song;
 }
 
 } // namespace
 
-QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
-    return readerOfSongs(list)();
+bool isListOfFavorites(const ListTypeNormal &list) {
+    const bool isNamedList = list.kind == ListKind::Normal || list.kind == ListKind::UserCollected;
+    return list.kind == ListKind::Favorite ||
+           (isNamedList && list.listName == playbackServices().userFavoriteListName());
+}
+
+std::function<ListDataPtr()> readerOfList(const ListTypeNormal &list) {
+    const auto group = isListOfFavorites(list) ? GroupBy::TimeInserted : GroupBy::Title;
+    return [=] {
+        const auto &library = ListManager::sharedListManager();
+        return list.kind == ListKind::AllSong ? library.listDataOfAllSongs(list)
+                                              : library.listDataOfMediaList(list, group);
+    };
 }
 
 std::function<QList<MediaItemPtr>()> readerOfSongs(const ListTypeNormal &list) {
-    const bool isFavorites =
-        list.kind == ListKind::Favorite || list.listName == playbackServices().userFavoriteListName();
-    const auto group = isFavorites ? GroupBy::TimeInserted : GroupBy::Title;
-    const bool isAll = list.kind == ListKind::AllSong;
-    const bool descends = isAll && AllSongsOrder::stored().descending;
-    return [=]() -> QList<MediaItemPtr> {
-        const auto &library = ListManager::sharedListManager();
-        const auto data = isAll ? library.listDataOfAllSongs(list) : library.listDataOfMediaList(list, group);
+    const bool descends = list.kind == ListKind::AllSong && AllSongsOrder::stored().descending;
+    return [descends, read = readerOfList(list)]() -> QList<MediaItemPtr> {
+        const ListDataPtr data = read();
         if (!data)
             return {};
         return descends ? data->descMediaCollection() : data->mediaCollection();
     };
 }
 
+QList<MediaItemPtr> songsOfList(const ListTypeNormal &list) {
+    return readerOfSongs(list)();
+}
+
+ListWithSongs allSongs() {
+    return withSongs(
+        ListManager::sharedListManager().permanentListByPermanentListType(PermanentList::AllSong));
+}
+
+ListPtr listOfEffectSong() {
+    return std::make_shared<ListTypeNormal>(-1, QStringLiteral("audio_effect"), 1, -1, ListKind::AudioEffect);
+}
+
 LastPlayed lastPlayedList() {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    const auto kind = location.readFromSettingFile() ? listKindByName(location.listCategory) : std::nullopt;
-    if (!kind)
+    if (!location.readFromSettingFile())
         return {};
-    LastPlayed last{listNamed(*kind, location.listTitle), nullptr};
-    const auto song = std::find_if(last.songs.cbegin(), last.songs.cend(), [&](const MediaItemPtr &item) {
-        return location.songId == (item->isMusicFromNetwork() ? item->onlineSongId() : item->songId());
-    });
-    if (song == last.songs.cend())
+    LastPlayed last{listAt(location), nullptr};
+    if (last.songs.isEmpty())
+        last = {allSongs(), nullptr};
+    const auto song =
+        std::ranges::find_if(last.songs, [&](const MediaItemPtr &item) { return location.isAt(*item); });
+    if (song != last.songs.cend())
+        last.song = *song;
+    else if (location.librarySongId != 0)
+        last.song = songOfLibrary(location);
+    else if (location.songId > 0)
+        last.songs.append(last.song = guestAt(location));
+    if (!last.song)
         return last;
-    last.song = *song;
     const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
     last.song->setStartPlayWithSeek(true);
     last.song->setStartPlayAtTime(static_cast<float>(remembersTime ? location.progress : 0));

@@ -1,21 +1,28 @@
 #pragma once
 
+#include "library/lists/ListData.h"
 #include "library/lists/ListTypeNormal.h"
 #include "library/records/MediaItem.h"
 
-// The songs of a list of the library, in the order in which they are shown and played.
+// The songs of a list of the library, in the order in which they are shown and played. The readers are for
+// any thread.
+[[nodiscard]] std::function<ListDataPtr()> readerOfList(const ListTypeNormal &list);
+[[nodiscard]] std::function<QList<MediaItemPtr>()> readerOfSongs(const ListTypeNormal &list);
 [[nodiscard]] QList<MediaItemPtr> songsOfList(const ListTypeNormal &list);
-[[nodiscard]] std::function<QList<MediaItemPtr>()>
-readerOfSongs(const ListTypeNormal &list); // for any thread
+
+[[nodiscard]] bool isListOfFavorites(const ListTypeNormal &list); // of this machine, or of the account
 
 struct ListWithSongs {
     ListPtr list;
     QList<MediaItemPtr> songs;
 };
+[[nodiscard]] ListWithSongs allSongs();
+[[nodiscard]] ListPtr listOfEffectSong(); // which was chosen for its effect and plays alone
 
-// Where the user was when the program ended: the list with its songs, and the song with its time, which is
-// set as the start of its next play. Nothing when the list or the song has gone.
+// Where the user was when the program ended: the list with its songs, or all songs when it has none any more,
+// and the song with its time, which is set as the start of its next play.
 struct LastPlayed : ListWithSongs {
-    MediaItemPtr song;
+    MediaItemPtr song; // null when it has left the library
 };
-[[nodiscard]] std::optional<LastPlayed> lastPlayed();
+[[nodiscard]] LastPlayed lastPlayedList();            // without a list when none was ever played
+[[nodiscard]] std::optional<LastPlayed> lastPlayed(); // only with its song

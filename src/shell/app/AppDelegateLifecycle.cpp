@@ -24,7 +24,7 @@ void AppDelegate::observeLifecycle() {
     observations_.push_back(Notices::WillResignActive.observe([this] {
         becomeActive_ = false;
         RaSceneOwner::shared().onEnterBackground();
-        PlaybackWatch::rememberPlace();
+        playback_->rememberPlace();
     }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { applicationDidEnterBackground(); }));
     observations_.push_back(
@@ -72,7 +72,7 @@ void AppDelegate::applicationWillTerminate() {
     lifetime_ = {};
     updateCheck_.cancel();
     observations_.clear();
-    PlaybackWatch::rememberPlace();
+    playback_->rememberPlace();
     playback_.reset();
     saveState(); // a window is closed without going into the background first
     sharedSettingsDictionary()->save();

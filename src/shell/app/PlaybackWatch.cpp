@@ -5,7 +5,6 @@
 #include "pictures/PictureNotices.h"
 #include "platform/audio/AudioSession.h"
 #include "platform/core/Bundle.h"
-#include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SplashSound.h"
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "shell/app/AppPrompts.h"
@@ -19,18 +18,6 @@ constexpr double BufferTipSeconds = 100;
 constexpr double BufferTipOffset = 103;
 constexpr QSize LockScreenPixels(512, 512);
 
-int rememberedIdOf(const MediaItem &song) {
-    return song.isMusicFromNetwork() ? song.onlineSongId() : song.songId();
-}
-
-// At once and not only at the end, so that not even a crash loses it.
-void rememberSong(const MediaItem &song) {
-    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    if (const int id = rememberedIdOf(song); std::exchange(location.songId, id) != id)
-        location.progress = 0;
-    location.saveToSettingFile();
-}
-
 bool isCurrentMusic(const MediaItemPtr &item) {
     return item && item == AuMusicPlayer::sharedMusicPlayer().currentMediaItem() && !isSplashSound(item);
 }
@@ -38,7 +25,8 @@ bool isCurrentMusic(const MediaItemPtr &item) {
 } // namespace
 
 PlaybackWatch::PlaybackWatch(AppWindow &window)
-    : desktop_(AuMusicPlayer::sharedMusicPlayer(),
+    : place_(AuMusicPlayer::sharedMusicPlayer()),
+      desktop_(AuMusicPlayer::sharedMusicPlayer(),
                [&window](NowPlaying::Command command) { window.mediaKeyPressed(command); }) {
     observations_.push_back(
         Notices::PlayItemChanged.observe([this](const MediaItemPtr &item) { playbackItemChanged(item); }));
@@ -68,26 +56,10 @@ PlaybackWatch::~PlaybackWatch() {
     dimissAudioBufferTip();
 }
 
-void PlaybackWatch::rememberPlace() {
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
-    const MediaItemPtr song = player.currentMediaItem();
-    if (!song || isSplashSound(song))
-        return;
-    auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
-    const PlaybackStatus status = player.playbackStatus();
-    const int seconds = static_cast<int>(player.currentTime());
-    if (seconds > 0 || status == PlaybackStatus::Playing || status == PlaybackStatus::Paused) {
-        location.songId = rememberedIdOf(*song);
-        location.progress = seconds;
-    }
-    rememberSong(*song);
-}
-
 void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
     if (!isCurrentMusic(item))
         return;
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    rememberSong(*item);
     const bool isLoaded =
         player.isPlayingLocalMusic() || player.streamMediaCacheMgr().isInCache(item->onlineSongId());
     beganWithoutNetwork_ = !isLoaded && !GeneralParameter::sharedParameter().hasActiveNetwork();

@@ -2,6 +2,7 @@
 
 #include "platform/ui/drawing/UIImage.h"
 #include "playback/desktop/DesktopControls.h"
+#include "playback/queue/PlaceKeeper.h"
 
 class AppWindow;
 class RaToast;
@@ -14,8 +15,7 @@ public:
     explicit PlaybackWatch(AppWindow &window); // which gets the desktop's media keys
     ~PlaybackWatch();
 
-    // Stores how far the song has come. One that has not opened keeps the place that it had.
-    static void rememberPlace();
+    void rememberPlace() const { place_.store(); }
 
 private:
     void playbackItemChanged(const MediaItemPtr &item);
@@ -25,6 +25,7 @@ private:
     void showAudioBufferTip();
     void dimissAudioBufferTip();
 
+    const PlaceKeeper place_;
     DesktopControls desktop_;
     UIImage defaultPicture_;
     bool showsDefaultPicture_ = false;

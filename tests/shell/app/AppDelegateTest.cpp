@@ -67,7 +67,7 @@ TEST_F(App, GoesOnWhereItEnded) {
     EXPECT_GE(second(), 42);
 }
 
-TEST_F(App, RemembersEachSongAtOnceAndItsTimeWhenMinimised) {
+TEST_F(App, RemembersEachSongAndItsTimeAtOnce) {
     const auto isStored = [this](const char *key, int value) {
         return until(
             [=] { return StoredDictionary(sharedSettingsDictionary()->path()).value(key).toInt() == value; });
@@ -75,7 +75,6 @@ TEST_F(App, RemembersEachSongAtOnceAndItsTimeWhenMinimised) {
     launchAndReadSongs();
     play(0);
     pauseAt(30);
-    minimise();
     EXPECT_TRUE(isStored("ProgressForLastPlayback", 30));
     player().playNext();
     ASSERT_TRUE(reaches(Playing, "B"));
@@ -118,7 +117,7 @@ TEST_F(App, RestoresTheListOfASongThatHasGone) {
     launchAndReadSongs();
     play(1);
     quit();
-    changeSetting("SongIdForLastPlayback", 999);
+    changeSetting("LibrarySongIdForLastPlayback", 999);
     launch();
     settle();
     EXPECT_EQ(player().playCollection().itemCount(), 3);
