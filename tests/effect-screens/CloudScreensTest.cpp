@@ -12,6 +12,8 @@
 #include "platform/core/Keychain.h"
 #include "platform/ui/controls/UISwitch.h"
 #include "platform/ui/scrolling/UICollectionView.h"
+#include "playback/queue/LastPlaybackLocation.h"
+#include "playback/queue/PlaceKeeper.h"
 #include "stand-in/AccountPaths.h"
 #include "stand-in/EffectPaths.h"
 #include "stand-in/StandInService.h"
@@ -218,6 +220,11 @@ TEST_P(CloudScreens, AnEffectIsSharedPlayedAgainAndRemoved) {
     EXPECT_EQ(presets().currentEqualizerName(), "ROCK");
     EXPECT_TRUE(hand.find<TABoundEffectCell>("晨光")->playing());
     save("mine");
+    PlaceKeeper(player()).store();
+    LastPlaybackLocation::releasesharedInstance();
+    ASSERT_TRUE(lastPlayed());
+    EXPECT_EQ(lastPlayed()->song->title(), "晨光");
+    EXPECT_EQ(lastPlayed()->songs.size(), 1);
     tap("晨光");
     ASSERT_TRUE(awaitStatus(hand, PlaybackStatus::Paused));
     settle();

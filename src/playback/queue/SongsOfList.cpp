@@ -36,8 +36,16 @@ ListWithSongs withSongs(const ListPtr &list) {
     return {list, list ? songsOfList(*list) : QList<MediaItemPtr>()};
 }
 
-MediaItemPtr songOfLibrary(const LastPlaybackLocation &location) {
-    return ListManager::sharedListManager().mediaItemWithSongId(location.librarySongId.value_or(0));
+// The song without its list. Of one that the library doesn't have, the service will tell the rest.
+MediaItemPtr songAt(const LastPlaybackLocation &location) {
+    if (!location.librarySongId)
+        return nullptr;
+    if (location.librarySongId != 0)
+        return ListManager::sharedListManager().mediaItemWithSongId(*location.librarySongId);
+    const auto song = std::make_shared<MediaItem>();
+    song->setItemWithId(0, LocationType::Online, location.songTitle, location.songArtist, {});
+    song->setPersistentID(location.songId);
+    return song;
 }
 
 // Without songs when the list has gone.
@@ -48,29 +56,22 @@ ListWithSongs listAt(const LastPlaybackLocation &location) {
     if (kind == ListKind::OnlineMusic)
         return playbackServices().lastOnlineList();
     if (kind == ListKind::AudioEffect) { // holds the song that was chosen for its effect
-        const auto song = songOfLibrary(location);
+        const auto song = songAt(location);
         return song ? ListWithSongs{listOfEffectSong(), {song}} : ListWithSongs();
     }
     const ListPtr list = listNamed(*kind, location.listTitle);
-    if (list)
+    if (list) {
+        list->kind = *kind; // the library doesn't know which ones are the account's
         list->hasOnlyLocal |= location.hasOnlyLocal;
+    }
     return withSongs(list);
-}
-
-// An online song that an address has slipped in. The service knows the rest.
-MediaItemPtr guestAt(const LastPlaybackLocation &location) {
-    const auto song = std::make_shared<MediaItem>();
-    song->setItemWithId(0, LocationType::Online, location.songTitle, location.songArtist, {});
-    song->setPersistentID(location.songId);
-    return song;
 }
 
 } // namespace
 
 bool isListOfFavorites(const ListTypeNormal &list) {
-    const bool isNamedList = list.kind == ListKind::Normal || list.kind == ListKind::UserCollected;
-    return list.kind == ListKind::Favorite ||
-           (isNamedList && list.listName == playbackServices().userFavoriteListName());
+    return list.kind == ListKind::Favorite || (list.kind == ListKind::UserCollected && !list.persistentId) ||
+           (list.kind == ListKind::Normal && list.listName == playbackServices().userFavoriteListName());
 }
 
 std::function<ListDataPtr()> readerOfList(const ListTypeNormal &list) {
@@ -114,14 +115,11 @@ LastPlayed lastPlayedList() {
         last = {allSongs(), nullptr};
     const auto song =
         std::ranges::find_if(last.songs, [&](const MediaItemPtr &item) { return location.isAt(*item); });
-    if (song != last.songs.cend())
-        last.song = *song;
-    else if (location.librarySongId != 0)
-        last.song = songOfLibrary(location);
-    else if (location.songId > 0)
-        last.songs.append(last.song = guestAt(location));
+    last.song = song != last.songs.cend() ? *song : songAt(location);
     if (!last.song)
         return last;
+    if (last.song->songId() == 0 && !last.songs.contains(last.song))
+        last.songs.append(last.song);
     const bool remembersTime = RaSetting::currentSettings().isRemberRecentPlayedProgress();
     last.song->setStartPlayWithSeek(true);
     last.song->setStartPlayAtTime(static_cast<float>(remembersTime ? location.progress : 0));
