@@ -7,6 +7,7 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/storage/ServiceConfiguration.h"
+#include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Format.h"
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
@@ -199,6 +200,18 @@ TEST_F(App, OffersToFetchTheDownloadsAgainWhoseFilesAreGone) {
     service.use();
     launchAndReadSongs();
     EXPECT_FALSE(hand->sees(Bundle::text("Lost Downloads")));
+    quit();
+}
+
+TEST_F(App, MovesTheDownloadsOfOlderVersionsOnceTheirNewFolderCanBeWritten) {
+    const QString folder = Home::documents() + "/Download";
+    writeSong(dataFolderPath() + "/WebMusic/1001_Song.mp3", {"Song"});
+    writeFile(folder, "in the way");
+    launchAndReadSongs();
+    quit();
+    QFile::remove(folder);
+    launchAndReadSongs();
+    EXPECT_TRUE(QFile::exists(folder + "/1001_Song.mp3"));
     quit();
 }
 
