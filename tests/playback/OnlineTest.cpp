@@ -23,7 +23,10 @@ protected:
             answer = answered;
         };
     }
-    ~OnlinePlayer() override { playbackServices() = {}; }
+    ~OnlinePlayer() override {
+        playbackServices() = {};
+        Reachability::pretend(NetworkStatus::ReachableViaWiFi);
+    }
 
     void serviceAnswers(int id, const QString &url) {
         UrlListAnswer reply{id};
