@@ -248,27 +248,27 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
         for (const MediaItemPtr &item : last.songs)
             names.append(item->title());
         EXPECT_EQ(names, songs);
-        return last.song && last.song->onlineSongId() == streamed->onlineSongId();
+        return last.song ? last.song->title() : QString();
     };
     const auto songs = songsOfList(*favorites);
     LastPlaybackLocation::sharedLastPlaybackLocation().setList(*favorites);
     player.setPlayerList(favorites, songs);
     player.playMediaItem(songs[0]->isMusicFromNetwork() ? songs[0] : songs[1]);
     prepare();
-    EXPECT_TRUE(returns({"a", "online"}));
+    EXPECT_EQ(returns({"a", "online"}), "online");
 
     // Its download arrives while it plays.
     const MediaItemPtr download = song(0, "download");
     download->setPersistentID(streamed->persistentID());
     library().addNewMediaItem(download);
     settle();
-    EXPECT_TRUE(returns({"a", "download"}));
+    EXPECT_EQ(returns({"a", "download"}), "download");
 
     ASSERT_TRUE(library().removeMediaItem(player.currentMediaItem(), favorites));
     settle();
-    EXPECT_TRUE(returns({"a"}));
+    EXPECT_EQ(returns({"a"}), "download");
     ASSERT_TRUE(library().clearMediaList(favorites));
-    EXPECT_TRUE(returns({"a", "b", "c", "download"}));
+    EXPECT_EQ(returns({"a", "b", "c", "download"}), "download");
 
     // One that an address has slipped in is in no list.
     const MediaItemPtr guest = onlineSong(0, "http://music.example/guest.mp3");
@@ -276,7 +276,19 @@ TEST_F(Queue, FindsItsSongWhateverHasBecomeOfItAndOfItsList) {
     guest->setTitle("guest");
     player.playMediaItemWithoutPlayingList(guest, true);
     settle();
-    EXPECT_TRUE(returns({"a", "b", "c", "download", "guest"}));
+    EXPECT_EQ(returns({"a", "b", "c", "download", "guest"}), "guest");
+
+    // Without a heart the library forgets a streamed one.
+    const MediaItemPtr liked = onlineSong(0, "http://music.example/72.mp3");
+    liked->setPersistentID(72);
+    ASSERT_TRUE(library().addMediaItem({a, liked}, favorites));
+    player.setPlayerList(favorites, songsOfList(*favorites));
+    player.playMediaItem(player.playCollection().items().last());
+    LastPlaybackLocation::sharedLastPlaybackLocation().setList(*favorites);
+    settle();
+    ASSERT_TRUE(library().removeMediaItem(player.currentMediaItem(), favorites));
+    settle();
+    EXPECT_EQ(returns({"a", "online"}), "online");
 }
 
 TEST_F(Queue, FindsTheLastListInEveryLanguage) {

@@ -40,8 +40,9 @@ ListWithSongs withSongs(const ListPtr &list) {
 MediaItemPtr songAt(const LastPlaybackLocation &location) {
     if (!location.librarySongId)
         return nullptr;
-    if (location.librarySongId != 0)
-        return ListManager::sharedListManager().mediaItemWithSongId(*location.librarySongId);
+    const auto known = ListManager::sharedListManager().mediaItemWithSongId(*location.librarySongId);
+    if (known || location.songId == location.librarySongId) // it had a file
+        return known;
     const auto song = std::make_shared<MediaItem>();
     song->setItemWithId(0, LocationType::Online, location.songTitle, location.songArtist, {});
     song->setPersistentID(location.songId);

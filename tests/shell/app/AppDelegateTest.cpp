@@ -118,7 +118,8 @@ TEST_F(App, RestoresTheListOfASongThatHasGone) {
     launchAndReadSongs();
     play(1);
     quit();
-    changeSetting("LibrarySongIdForLastPlayback", 999);
+    for (const char *key : {"SongIdForLastPlayback", "LibrarySongIdForLastPlayback"})
+        changeSetting(key, 999);
     launch();
     settle();
     EXPECT_EQ(player().playCollection().itemCount(), 3);
