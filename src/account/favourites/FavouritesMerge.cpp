@@ -102,7 +102,8 @@ void FavouritesMerge::fetch(const QList<int> &newIds) {
     newIds_.removeIf([&](int id) { // only this thread changes what is left alone
         return library_->leftAlone.contains(id) || unknownIds.contains(id);
     });
-    begun_ = RunLoop::date();
+    // A second for each until now: what the user hearts from here on stands above them.
+    first_ = RunLoop::date().addSecs(-newIds_.size());
     if (!newIds_.isEmpty())
         foundNewIds(newIds_);
     requestSongInfos();
@@ -122,7 +123,7 @@ void FavouritesMerge::requestSongInfos() {
 }
 
 void FavouritesMerge::insert(const QList<int> &asked, const QList<OnlineMusicInfoModel> &songs) {
-    const QDateTime first = begun_.addSecs(fetched_);
+    const QDateTime first = first_.addSecs(fetched_);
     fetched_ += asked.size();
     unknownIds += setOf(asked);
     for (const auto &song : songs)

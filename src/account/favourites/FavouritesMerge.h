@@ -42,6 +42,6 @@ private:
     RaUserFavourites &service_; // of the same session
     QList<int> newIds_;         // the oldest first
     qsizetype fetched_ = 0;
-    QDateTime begun_;
+    QDateTime first_; // the date of the oldest
     Lifetime lifetime_;
 };

@@ -134,7 +134,9 @@ public:
                       const QList<QDateTime> &insertedTimes = {});
     bool addMediaItemWithPersistentIDs(const QList<qint64> &persistentIds, const ListPtr &list);
     bool addMediaItemWithId(int songId, const ListPtr &list);
-    bool addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list);
+    // Songs of another list keep the dates at which they joined that.
+    bool addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list,
+                             const ListTypeNormal *other = nullptr);
 
     // An online song that no other list holds leaves the library.
     bool removeMediaItem(const MediaItemPtr &song, const ListPtr &list);

@@ -11,7 +11,7 @@ bool holdsHearts(const ListTypeNormal &list) {
 }
 
 void join(ListDbOperator &database, const ListTypeNormal &list, int listId, int songId,
-          const QDateTime &time = {}) {
+          std::optional<qint64> time = {}) {
     // An online song has one heart, whichever of its files it is given to.
     if (holdsHearts(list) &&
         database.exists("SELECT 1 FROM songinfo song JOIN songinfo file USING(persistent_id)"
@@ -20,11 +20,16 @@ void join(ListDbOperator &database, const ListTypeNormal &list, int listId, int 
                         songId, listId))
         return;
     database.run("INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime) VALUES(?, ?, ?)", songId,
-                 listId, databaseTime(time.isValid() ? time : RunLoop::date()));
+                 listId, time.value_or(databaseTime(RunLoop::date())));
 }
 
 void leave(ListDbOperator &database, int listId, int songId) {
     database.run("DELETE FROM songinlist WHERE songid = ? AND listid = ?", songId, listId);
+}
+
+std::optional<qint64> timeInList(const ListDbOperator &database, const ListTypeNormal &list, int songId) {
+    return database.integer("SELECT insertedTime FROM songinlist WHERE listid = ? AND songid = ?",
+                            list.listid, songId);
 }
 
 int rowOf(ListDbOperator &database, const ListTypeNormal &list) {
@@ -79,7 +84,8 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
                 id = writer.replaceSongInfo(*songs[i], false);
                 songsAreNew = true;
             }
-            join(database, *list, listId, *id, insertedTimes.value(i));
+            join(database, *list, listId, *id,
+                 insertedTimes.isEmpty() ? std::nullopt : std::optional(databaseTime(insertedTimes[i])));
         }
     };
     const bool added = changeSongsOfList(list, KListMayBeChangeSongsAdded, addAll);
@@ -104,13 +110,15 @@ bool ListManager::addMediaItemWithId(int songId, const ListPtr &list) {
     return addMediaItemWithIDs({songId}, list);
 }
 
-bool ListManager::addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list) {
+bool ListManager::addMediaItemWithIDs(const QList<int> &songIds, const ListPtr &list,
+                                      const ListTypeNormal *other) {
     return !songIds.isEmpty() && !songIds.contains(-1) &&
            changeSongsOfList(
                list, KListMayBeChangeSongsAdded,
                [&](ListDbOperator &database, int listId) {
                    for (const int id : songIds)
-                       join(database, *list, listId, id);
+                       join(database, *list, listId, id,
+                            other ? timeInList(database, *other, id) : std::nullopt);
                });
 }
 
