@@ -2,6 +2,7 @@
 
 #include "foundation/application/RaUtil.h"
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/Home.h"
 #include "platform/core/Keychain.h"
@@ -9,6 +10,7 @@
 #include "platform/core/Singleton.h"
 #include "platform/core/Values.h"
 
+#include <QFile>
 #include <atomic>
 #include <future>
 
@@ -81,16 +83,18 @@ void Session::save(qint64 userId, QVariantMap record) {
     if (std::exchange(state().keptToken, token) != token)
         state().keychain.async(
             [account = keychainAccount(userId), token] { Keychain::write(KeychainService, account, token); });
-    PropertyList::write(recordPath(userId), record);
+    const bool isRecordKept = PropertyList::write(recordPath(userId), record);
     const QVariantMap info = {{UserKey, userId}, {LastUserKey, record.value("user_name")}};
-    if (PropertyList::readDictionary(infoPath()) != info)
-        PropertyList::write(infoPath(), info);
+    if (PropertyList::readDictionary(infoPath()) != info &&
+        !(isRecordKept && PropertyList::write(infoPath(), info)))
+        tellOfUnsavedChange(); // the next start knows nothing of this log-in
 }
 
 void Session::end(qint64 userId) {
     QVariantMap info = PropertyList::readDictionary(infoPath());
     info.insert(UserKey, 0);
-    PropertyList::write(infoPath(), info);
+    if (!PropertyList::write(infoPath(), info))
+        QFile::remove(infoPath()); // the next start must not log in again
     state().keptToken.clear();
     state().keychain.async(
         [account = keychainAccount(userId)] { Keychain::remove(KeychainService, account); });

@@ -1,6 +1,7 @@
 #include "circle/RaInfoService.h"
 
 #include "account/Session.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "platform/core/PropertyList.h"
 
 namespace {
@@ -18,7 +19,8 @@ void RaInfoService::insertFavourite(const QVariantMap &message) {
     messages.removeIf(
         [&](const QVariant &kept) { return kept.toMap().value("msg_id") == message["msg_id"]; });
     messages.prepend(message);
-    PropertyList::write(favouritesPath(), messages);
+    if (!PropertyList::write(favouritesPath(), messages))
+        tellOfUnsavedChange();
 }
 
 QVariantList RaInfoService::favourites() {

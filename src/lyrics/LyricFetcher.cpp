@@ -81,7 +81,9 @@ void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const
             if (!automatic) // a file that has turned up meanwhile is the user's choice
                 for (const auto &own : LyricUtils::ownLyricFiles(*song))
                     passedOver += QFileInfo(own).fileName();
-            LyricUtils::cacheCloudItems({results, row, passedOver}, song->identifier());
+            if (!LyricUtils::cacheCloudItems({results, row, passedOver}, song->identifier()) &&
+                !passedOver.isEmpty())
+                tellOfUnsavedChange();
             for (const auto &old : LyricUtils::downloadedLyricFiles(*song))
                 if (old != path)
                     QFile::remove(old);

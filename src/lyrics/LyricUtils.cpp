@@ -3,6 +3,7 @@
 #include "foundation/files/Directories.h"
 #include "foundation/files/RaFileManager.h"
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "foundation/text/Text.h"
 #include "library/records/MediaItem.h"
 #include "platform/core/FileNames.h"
@@ -102,15 +103,15 @@ QString lyricCacheFilePath(const QString &identifier) {
     return lyricCacheDirectory() + identifier + ".lch";
 }
 
-void cacheCloudItems(const CloudCache &cache, const QString &identifier) {
+bool cacheCloudItems(const CloudCache &cache, const QString &identifier) {
     QVariantList items;
     for (const auto &item : cache.items)
         items += item.archiveFields();
     ensureLyricPath();
-    KeyedArchive::write(lyricCacheFilePath(identifier),
-                        QVariantMap{{"Index", cache.index},
-                                    {"PassedOver", cache.passedOver},
-                                    {"Content", items.isEmpty() ? QVariant() : items}});
+    return KeyedArchive::write(lyricCacheFilePath(identifier),
+                               QVariantMap{{"Index", cache.index},
+                                           {"PassedOver", cache.passedOver},
+                                           {"Content", items.isEmpty() ? QVariant() : items}});
 }
 
 std::optional<CloudCache> itemsfromCloudCache(const QString &identifier) {
@@ -134,16 +135,17 @@ bool showLyricForIdentifier(const QString &identifier) {
 void setLyricShow(bool show, const QString &identifier) {
     if (show)
         QFile::remove(lyricCacheFilePath(identifier));
-    else
-        cacheCloudItems({itemsfromCloudCache(identifier).value_or(CloudCache()).items, CloudCache::NoLyric},
-                        identifier);
+    else if (!cacheCloudItems(
+                 {itemsfromCloudCache(identifier).value_or(CloudCache()).items, CloudCache::NoLyric},
+                 identifier))
+        tellOfUnsavedChange();
 }
 
 void chooseOwnLyric(const QString &identifier) {
-    if (const auto items = itemsfromCloudCache(identifier).value_or(CloudCache()).items; !items.isEmpty())
-        cacheCloudItems({items}, identifier);
-    else
+    if (const auto items = itemsfromCloudCache(identifier).value_or(CloudCache()).items; items.isEmpty())
         setLyricShow(true, identifier);
+    else if (!cacheCloudItems({items}, identifier))
+        tellOfUnsavedChange();
 }
 
 quint64 totalCacheSize() {

@@ -32,7 +32,7 @@ struct CloudCache {
     QStringList passedOver = {}; // own files of the user, who has chosen that one instead
 };
 [[nodiscard]] QString lyricCacheFilePath(const QString &identifier);
-void cacheCloudItems(const CloudCache &cache, const QString &identifier);
+bool cacheCloudItems(const CloudCache &cache, const QString &identifier);
 [[nodiscard]] std::optional<CloudCache> itemsfromCloudCache(const QString &identifier); // damaged: nothing
 
 [[nodiscard]] bool showLyricForIdentifier(const QString &identifier);

@@ -82,7 +82,7 @@ bool OnlineMusicCache::isDateExpired(const QDateTime &date) {
 void OnlineMusicCache::saveCacheToDiskForKey(const QString &key) const {
     // The user may have cleared the caches since the start.
     if (memCache_.contains(key) && ensureDirectoryExists(folder()))
-        KeyedArchive::write(cachePathForKey(key), memCache_[key]);
+        (void)KeyedArchive::write(cachePathForKey(key), memCache_[key]);
 }
 
 void OnlineMusicCache::removeCacheForKey(const QString &key, bool fromDisk) {

@@ -26,16 +26,16 @@ PictureInfoOfSong PictureInfoOfSong::pictureInfoOfSongFromCacheFile(const QStrin
     return record;
 }
 
-void PictureInfoOfSong::saveAsFileWithName(const QString &identifier) const {
+bool PictureInfoOfSong::saveAsFileWithName(const QString &identifier) const {
     QVariantList items;
     for (const auto &item : pictureInfoCacheItems)
         items += item.archiveFields();
     const std::lock_guard guard(Singleton<RecordFiles>::get().lock);
     ensureDirectoryExists(PictureUtil::pictureCacheFileDirectory());
-    KeyedArchive::write(PictureUtil::pictureCacheFilePath(identifier),
-                        QVariantMap{{"PictureCacheItems", items},
-                                    {"LastUsedArtist", lastUsedArtist},
-                                    {"LastUsedPictureName", lastUsedPictureName}});
+    return KeyedArchive::write(PictureUtil::pictureCacheFilePath(identifier),
+                               QVariantMap{{"PictureCacheItems", items},
+                                           {"LastUsedArtist", lastUsedArtist},
+                                           {"LastUsedPictureName", lastUsedPictureName}});
 }
 
 void PictureInfoOfSong::changeCacheFile(const QString &identifier,

@@ -15,7 +15,7 @@ struct PictureInfoOfSong {
 
     // An empty record when the file is missing or damaged.
     [[nodiscard]] static PictureInfoOfSong pictureInfoOfSongFromCacheFile(const QString &identifier);
-    void saveAsFileWithName(const QString &identifier) const;
+    bool saveAsFileWithName(const QString &identifier) const;
     // Reads, changes and writes the record while nobody else saves one.
     static void changeCacheFile(const QString &identifier,
                                 const std::function<void(PictureInfoOfSong &)> &change);

@@ -1,6 +1,7 @@
 #include "pictures/PictureManager.h"
 
 #include "foundation/storage/SettingsDictionary.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "foundation/text/Text.h"
 #include "library/lists/ListManager.h"
 #include "online/ServiceAddress.h"
@@ -108,12 +109,13 @@ bool PictureManager::loadLocalPictureRandomlyWithArtist(const QString &artist, c
     return true;
 }
 
-void PictureManager::choose(const PictureInfoCacheItem &item, const MediaItemPtr &song,
+bool PictureManager::choose(const PictureInfoCacheItem &item, const MediaItemPtr &song,
                             PictureInfoOfSong record, std::optional<bool> downloadSucceeded) {
     record.use(item);
-    record.saveAsFileWithName(song->identifier());
+    const bool isKept = record.saveAsFileWithName(song->identifier());
     thumbnails_.updateThumbnail(item.path(), song);
     Notices::PictureLoadingFinished.post({song, item.path(), downloadSucceeded});
+    return isKept;
 }
 
 void PictureManager::loadImage(const QString &path, const MediaItemPtr &song, QSize pixelsToCover,
@@ -154,7 +156,8 @@ void PictureManager::changePictureWithCacheItem(const PictureInfoCacheItem &item
         return downloadPictureWithCacheItem(item, song, record);
     if (fetchingFor_ == song->identifier())
         fetcher_.cancelRequest(); // its end would undo this choice
-    choose(item, song, record);
+    if (!choose(item, song, record))
+        tellOfUnsavedChange();
 }
 
 void PictureManager::searchPictureWithArtist(const QString &artist, const QString &title,
@@ -176,8 +179,10 @@ void PictureManager::pictureSearchFinished(const PictureSearching &result) {
 }
 
 void PictureManager::pictureDownloadFinished(const PictureDownload &result) {
-    if (result.downloadSucceeded.value_or(false))
-        return choose(result.selectedItem, result.mediaItem, result.pictureInfoOfSong, true);
+    if (result.downloadSucceeded.value_or(false)) {
+        choose(result.selectedItem, result.mediaItem, result.pictureInfoOfSong, true);
+        return;
+    }
     // The entries are kept for the picture panel; the choice stays what it is by now.
     PictureInfoOfSong::changeCacheFile(result.mediaItem->identifier(), [&](auto &record) {
         record.pictureInfoCacheItems = result.pictureInfoOfSong.pictureInfoCacheItems;

@@ -45,7 +45,7 @@ private:
 
     bool loadLocalPictureRandomlyWithArtist(const QString &artist, const MediaItemPtr &song,
                                             const PictureInfoOfSong &record);
-    void choose(const PictureInfoCacheItem &item, const MediaItemPtr &song, PictureInfoOfSong record,
+    bool choose(const PictureInfoCacheItem &item, const MediaItemPtr &song, PictureInfoOfSong record,
                 std::optional<bool> downloadSucceeded = {});
     void pictureSearchFinished(const PictureSearching &result) override;
     void pictureDownloadFinished(const PictureDownload &result) override;

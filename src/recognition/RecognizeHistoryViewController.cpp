@@ -1,6 +1,7 @@
 #include "recognition/RecognizeHistoryViewController.h"
 
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "online-screens/lists/OMSongAccessoryOperation.h"
 #include "online/models/ModelArchive.h"
 #include "platform/core/Bundle.h"
@@ -30,8 +31,9 @@ QString RecognizeHistoryViewController::historyPath() {
 
 void RecognizeHistoryViewController::removeRecognizeResultWithMusicInfo(const OnlineMusicInfoModel &song) {
     auto songs = recognizedSongs();
-    if (songs.removeIf([&](const OnlineMusicInfoModel &heard) { return heard.isEqual(song); }) > 0)
-        KeyedArchive::write(historyPath(), ModelArchive::records(songs));
+    if (songs.removeIf([&](const OnlineMusicInfoModel &heard) { return heard.isEqual(song); }) > 0 &&
+        !KeyedArchive::write(historyPath(), ModelArchive::records(songs)))
+        tellOfUnsavedChange();
     Notices::RecognizeHistoryChangedNotification.post();
 }
 

@@ -3,10 +3,12 @@
 #include "account/favourites/ListCollector.h"
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
+#include "foundation/FoundationServices.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "stand-in/Catalogue.h"
+#include "support/FullDisk.h"
 #include "support/TaggedSong.h"
 
 #include <random>
@@ -45,6 +47,15 @@ protected:
         const auto ids =
             ListManager::sharedListManager().persistentIDInList(*SongsCollector::currentFavList());
         return {ids.begin(), ids.end()};
+    }
+    static QList<int> shown() { // as their screen sorts them
+        QList<int> ids;
+        for (const auto &song :
+             ListManager::sharedListManager()
+                 .listDataOfMediaList(*SongsCollector::favList(), GroupBy::None, OrderBy::TimeInserted)
+                 ->mediaCollection())
+            ids.append(song->onlineSongId());
+        return ids;
     }
     static QSet<int> collectedLists() {
         QSet<int> ids;
@@ -119,6 +130,36 @@ TEST_F(Favourites, OfTheDeviceGoToAnAccountOnlyWhenItsUserSaysSo) {
     EXPECT_THAT(anna().favourites, ElementsAre(1001));
     EXPECT_THAT(accounts().users[Accounts::Ben].favourites, IsEmpty());
     EXPECT_THAT(ListManager::sharedListManager().customLists(), IsEmpty());
+}
+
+TEST_F(Favourites, StandInTheOrderOfTheirHeartsWhereverTheyWereGiven) {
+    for (const int id : {1003, 1001, 1002}) {
+        songs().collectSongWithMediaItem(online(id));
+        clock.advance(1min);
+    }
+    anna().favourites = {1006, 1005, 1004};
+    logIn();
+    answer(true);
+    awaitMerge();
+    songs().collectSongWithMediaItem(online(1007));
+    EXPECT_THAT(shown(), ElementsAre(1007, 1006, 1005, 1004, 1002, 1001, 1003));
+}
+
+TEST_F(Favourites, ThatCantBeStoredAreNotSentEither) {
+    logIn();
+    songs().collectSongWithMediaItem(online(1001));
+    wait(11s);
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(songs().collectSongWithMediaItem(online(1002)));
+        EXPECT_FALSE(songs().uncollectSongWithMediaItem(online(1001)));
+    }
+    wait(11s);
+    EXPECT_EQ(toasts.size(), 2);
+    EXPECT_THAT(onlineFavourites(), ElementsAre(1001));
+    EXPECT_THAT(anna().favourites, ElementsAre(1001));
 }
 
 TEST_F(Favourites, OfTheDeviceAreOfferedOnceToEachUser) {
@@ -332,13 +373,7 @@ TEST_F(Favourites, OfTheServiceComeInItsOrderWhateverItLeavesOut) {
     wait(20s);
     EXPECT_EQ(service.calls("/v2/songs/download").size(), 3);
     EXPECT_THAT(overlay, ElementsAre("同步中...", "gone"));
-    QList<int> shown;
-    for (const auto &song :
-         ListManager::sharedListManager()
-             .listDataOfMediaList(*SongsCollector::favList(), GroupBy::None, OrderBy::TimeInserted)
-             ->mediaCollection())
-        shown.append(song->onlineSongId());
-    EXPECT_THAT(shown, ElementsAre(1003, 1001, 1002));
+    EXPECT_THAT(shown(), ElementsAre(1003, 1001, 1002));
     EXPECT_EQ(anna().favourites, before);
 }
 

@@ -10,14 +10,13 @@
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/SongsOfList.h"
+#include "support/FullDisk.h"
 #include "support/TaggedSong.h"
 
 #include <QCoreApplication>
 #include <QProcess>
 #include <QScopeGuard>
-#include <csignal>
 #include <random>
-#include <sys/resource.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -494,12 +493,7 @@ TEST_F(Downloads, FailWithAMessageOnAFullDisk) {
     service.serve(pathAtService(1001), {.body = large});
     service.serve(pathAtService(1002), {.body = large});
     {
-        rlimit before;
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit small = {2 << 20, before.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &small);
-        const auto restore = qScopeGuard([&] { setrlimit(RLIMIT_FSIZE, &before); });
+        const FullDisk disk(2 << 20);
         download(1001);
         download(1002);
         download(1003);

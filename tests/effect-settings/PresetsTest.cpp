@@ -105,17 +105,17 @@ TEST_F(Presets, OwnOnesSurviveACrashBetweenTheFilesAndTheLossOfOne) {
 }
 
 TEST_F(Presets, WithoutABackupTheMatchingEntriesAreRescued) {
-    PropertyList::write(cache("Names"), QVariantList{"New", "Bath", "Car"});
-    PropertyList::write(cache("Values"), QVariantList{stored(200), stored(100)});
-    PropertyList::write(cache("MusicStyle"), QVariantList{1004, 1004});
+    ASSERT_TRUE(PropertyList::write(cache("Names"), QVariantList{"New", "Bath", "Car"}));
+    ASSERT_TRUE(PropertyList::write(cache("Values"), QVariantList{stored(200), stored(100)}));
+    ASSERT_TRUE(PropertyList::write(cache("MusicStyle"), QVariantList{1004, 1004}));
     EXPECT_EQ(afterRestart(), "Bath 1004 200, Car 1005 100");
     EXPECT_TRUE(QFile::exists(cache("Names") + ".damaged"));
     EXPECT_EQ(afterRestart(), "Bath 1004 200, Car 1005 100");
 }
 
 TEST_F(Presets, AnOlderVersionsChoiceIsTakenOver) {
-    PropertyList::write(cache("Names"), QVariantList{"Bath", "Car"});
-    PropertyList::write(cache("Values"), QVariantList{stored(200), stored(100)});
+    ASSERT_TRUE(PropertyList::write(cache("Names"), QVariantList{"Bath", "Car"}));
+    ASSERT_TRUE(PropertyList::write(cache("Values"), QVariantList{stored(200), stored(100)}));
     const std::tuple<QString, MusicStyle, int> cases[] = {
         {"Car", 1002, 100}, {"##CUSTOM##", 1000, 400}, {"ROCK", 1000, 0}};
     for (const auto &[name, style, level] : cases) {

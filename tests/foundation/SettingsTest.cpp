@@ -1,11 +1,14 @@
+#include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/settings/Setting.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "foundation/storage/StorageRoots.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/NotificationCenter.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/RunLoop.h"
+#include "support/FullDisk.h"
 #include "support/TemporaryHome.h"
 
 #include <gmock/gmock.h>
@@ -43,6 +46,25 @@ TEST_F(Preferences, TheFirstStartStoresTheDefaults) {
                            {"ListenAndSave", "Off"}}));
     settings.setIsLandscapeEnabled(false);
     EXPECT_EQ(stored("LandscapeEnabled"), "Off");
+}
+
+TEST_F(Preferences, ThatAFullDiskRefusesAreToldOfAndStoredLater) {
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
+    const auto onDisk = [] {
+        EXPECT_TRUE(RunLoop::settle());
+        return PropertyList::readDictionary(dataFolderPath() + "/Settings.plist").value("ListenAndSave");
+    };
+    EXPECT_EQ(onDisk(), "Off");
+    {
+        const FullDisk disk;
+        settings.setIsListenAndSave(true);
+        EXPECT_EQ(onDisk(), "Off");
+    }
+    EXPECT_THAT(toasts, ElementsAre(Bundle::text("Change Not Stored")));
+    settings.setIsLandscapeEnabled(false);
+    EXPECT_EQ(onDisk(), "On");
+    EXPECT_EQ(toasts.size(), 1);
 }
 
 TEST_F(Preferences, OddValuesCountAsWhatTheyAreNearest) {

@@ -3,11 +3,10 @@
 #include "library/database/Schema.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
+#include "support/FullDisk.h"
 
 #include <QDir>
-#include <csignal>
 #include <future>
-#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -242,19 +241,12 @@ TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
 TEST_F(SongDatabase, IsShownOnAFullDisk) {
     ASSERT_TRUE(ListManager().addMediaList("Mine"));
 
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit usual = {};
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit nothing = {0, usual.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &nothing);
-    const bool isShown = manager.listExist("Mine");
-    const qsizetype listCount = manager.mediaLists().size();
-    const auto added = manager.addMediaList("More");
-    setrlimit(RLIMIT_FSIZE, &usual);
-
-    EXPECT_TRUE(isShown);
-    EXPECT_EQ(listCount, 8);
-    EXPECT_FALSE(added);
+    {
+        const FullDisk disk;
+        EXPECT_TRUE(manager.listExist("Mine"));
+        EXPECT_EQ(manager.mediaLists().size(), 8);
+        EXPECT_FALSE(manager.addMediaList("More"));
+    }
     EXPECT_TRUE(manager.addMediaList("More"));
 }
 

@@ -99,7 +99,7 @@ TEST_F(LocalLyrics, TheWishForNoneOutlivesARestart) {
     EXPECT_THAT(posted(1), ElementsAre(Ready));
 
     const LyricCloudItem item{"a", "b", 7, true};
-    KeyedArchive::write(cache, QVariantList{item.archiveFields()});
+    ASSERT_TRUE(KeyedArchive::write(cache, QVariantList{item.archiveFields()}));
     EXPECT_THAT(LyricUtils::itemsfromCloudCache(song->identifier())->items, ElementsAre(item));
     EXPECT_GT(LyricUtils::totalCacheSize(), 0U);
     LyricUtils::clearCaches();

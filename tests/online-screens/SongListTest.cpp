@@ -19,6 +19,7 @@
 #include "platform/ui/controls/UISwitch.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/SharedScreens.h"
+#include "support/FullDisk.h"
 
 #include <gmock/gmock.h>
 
@@ -156,6 +157,29 @@ TEST_F(OnlineSongList, AHeartCollectsAtOnceAndAsksBeforeItLetsGo) {
     }
     EXPECT_FALSE(row(1).collected());
     EXPECT_EQ(row(1).pickCount(), picks);
+}
+
+TEST_F(OnlineSongList, AHeartThatCantBeStoredChangesNothing) {
+    openSongs(list(301));
+    const int picks = row(1).pickCount();
+    {
+        const FullDisk disk;
+        tapIn(1, row(1).collectedFrame());
+        settle();
+        EXPECT_TRUE(hand.sees(Bundle::text("Change Not Stored")));
+    }
+    EXPECT_FALSE(row(1).collected());
+    EXPECT_EQ(row(1).pickCount(), picks);
+
+    tapIn(1, row(1).collectedFrame());
+    EXPECT_TRUE(row(1).collected());
+    {
+        const FullDisk disk;
+        tapIn(1, row(1).collectedFrame());
+        choose(Bundle::text("Ok"));
+    }
+    EXPECT_TRUE(row(1).collected());
+    EXPECT_EQ(row(1).pickCount(), picks + 1);
 }
 
 TEST_F(OnlineSongList, AnotherQualityTakesThePlaceOfACopyOnlyWhenItIsWhole) {

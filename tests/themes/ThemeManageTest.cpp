@@ -145,8 +145,9 @@ TEST_F(ThemeManageTest, ASkinIsValidFromVersionFour) {
 }
 
 TEST_F(ThemeManageTest, SkinsAreListedByTheirOwnNamesElseByTheirFolders) {
-    PropertyList::write(install("a") + "/skin.plist", QVariantMap{{"zh-Hans", "海"}, {"zh-Hant", "海"}});
-    PropertyList::write(install("b") + "/skin.plist", QVariantMap{{"zh-Hans", ""}});
+    ASSERT_TRUE(
+        PropertyList::write(install("a") + "/skin.plist", QVariantMap{{"zh-Hans", "海"}, {"zh-Hant", "海"}}));
+    ASSERT_TRUE(PropertyList::write(install("b") + "/skin.plist", QVariantMap{{"zh-Hans", ""}}));
     write(ThemeUtil::customSkinsFolderPath() + "/file", "");
     EXPECT_EQ(ThemeUtil::customSkinFoldersAndNames(), (QMap<QString, QString>{{"a", "海"}, {"b", "b"}}));
     EXPECT_THAT(ThemeUtil::skinNamesAtPath({}), IsEmpty());

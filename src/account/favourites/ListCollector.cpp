@@ -5,12 +5,11 @@
 #include "account/favourites/RaUserSongLists.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "online/OnlineMusicManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
-
-#include <QFile>
 
 namespace {
 
@@ -29,14 +28,6 @@ ListId idOf(const OnlineListInfoModel &list) {
 
 RaUserSongLists &service() {
     return RaUser::currentActiveUser().songLists();
-}
-
-// With nothing to keep, what the file held must not come back.
-void writeOrRemove(const QString &path, const QVariantMap &archive) {
-    if (archive.isEmpty())
-        QFile::remove(path);
-    else
-        KeyedArchive::write(path, archive);
 }
 
 } // namespace
@@ -129,7 +120,7 @@ void ListCollector::dropCopyOf(ListId id) {
 
 void ListCollector::record(Change change, ListId id) {
     pending_.record(change, id, service().songLists().contains(id));
-    saveListIds();
+    saveUsersChange();
     Notices::ListCollectionChanged.post();
 }
 
@@ -175,7 +166,7 @@ bool ListCollector::hasTurnedOnAutoDownload(const OnlineListInfoModel &list) con
 
 void ListCollector::turnOnAutoDownload(const OnlineListInfoModel &list) {
     collectedListPreferences_.insert(list.identifier(), QVariantMap{{AutoDownKey, 1}});
-    saveListIds();
+    saveUsersChange();
     if (!hasCollectSongsCollection(list))
         return; // the favourite songs, whose screen knows them
     keepListInfo(list);
@@ -184,7 +175,7 @@ void ListCollector::turnOnAutoDownload(const OnlineListInfoModel &list) {
 
 void ListCollector::turnOffAutodownload(const OnlineListInfoModel &list) {
     if (collectedListPreferences_.remove(list.identifier()))
-        saveListIds();
+        saveUsersChange();
 }
 
 void ListCollector::listsCollectionToIndex(int count, const Descriptions &handler) {
@@ -223,7 +214,12 @@ void ListCollector::save() const {
     saveCache();
 }
 
-void ListCollector::saveListIds() const {
+void ListCollector::saveUsersChange() const {
+    if (!saveListIds())
+        tellOfUnsavedChange();
+}
+
+bool ListCollector::saveListIds() const {
     QVariantMap archive;
     for (const auto &[key, ids] :
          {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes()),
@@ -232,7 +228,7 @@ void ListCollector::saveListIds() const {
             archive.insert(key, ListId::toList(ids));
     if (!collectedListPreferences_.isEmpty())
         archive.insert(PreferencesKey, collectedListPreferences_);
-    writeOrRemove(pathOf(IdsFile), archive);
+    return KeyedArchive::writeOrRemove(pathOf(IdsFile), archive);
 }
 
 void ListCollector::saveCache() const {
@@ -240,7 +236,7 @@ void ListCollector::saveCache() const {
     for (const auto &[identifier, list] : cacheListInfos_.asKeyValueRange())
         if (hasCollectSongsCollection(*list))
             archive.insert(identifier, QVariant::fromValue(list));
-    writeOrRemove(pathOf(CacheFile), archive);
+    (void)KeyedArchive::writeOrRemove(pathOf(CacheFile), archive); // the service can be asked again
 }
 
 QString ListCollector::pathOf(const char *file) const {

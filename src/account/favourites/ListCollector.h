@@ -52,7 +52,8 @@ private:
     [[nodiscard]] QList<ListId> withPendingChanges(QList<ListId> ids) const;
     void keepListInfo(const OnlineListInfoModel &list);
     void takeListsOffline() const;
-    void saveListIds() const;
+    void saveUsersChange() const;
+    bool saveListIds() const;
     void saveCache() const;
     [[nodiscard]] QString pathOf(const char *file) const;
 

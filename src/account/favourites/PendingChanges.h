@@ -41,6 +41,12 @@ public:
         startTimerToSubmit();
     }
 
+    // What the queues held before a change that has come to nothing in the same moment.
+    void takeBack(const QList<Id> &adds, const QList<Id> &removes) {
+        adds_ = adds;
+        removes_ = removes;
+    }
+
     // The service has been seen to have it so already. One that was sent stays: its opposite may be on its
     // way too.
     void forget(Change change, const Id &id) {

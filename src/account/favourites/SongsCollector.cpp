@@ -5,6 +5,7 @@
 #include "account/Session.h"
 #include "account/favourites/RaUserFavourites.h"
 #include "foundation/network/GeneralParameter.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "library/lists/ListManager.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
@@ -12,8 +13,6 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
-
-#include <QFile>
 
 namespace {
 
@@ -29,8 +28,14 @@ RaUserFavourites &service() {
     return RaUser::currentActiveUser().favourites();
 }
 
+QList<int> onlineIdOf(const MediaItem &song) {
+    return song.onlineSongId() > 0 ? QList{song.onlineSongId()} : QList<int>();
+}
+
 // The device's media library has ids of its own, which may be the same numbers.
 QList<MediaItemPtr> songsWithOnlineId(int onlineSongId) {
+    if (onlineSongId <= 0)
+        return {};
     auto songs = lists().mediaItemsWithPersistentId(onlineSongId);
     songs.removeIf([&](const MediaItemPtr &song) { return song->onlineSongId() != onlineSongId; });
     return songs;
@@ -112,63 +117,66 @@ void SongsCollector::globalFavoriteSyncToUserFavorite() {
     const ListPtr device = globalFavList();
     if (userId_ == 0 || !list_ || !device)
         return;
+    const QList<int> songs = lists().songIDsInList(*device, copied_);
     const QSet<qint64> fresh =
         lists().persistentIDInList(*device, copied_) - lists().persistentIDInList(*list_);
     QList<int> ids(fresh.begin(), fresh.end());
     std::ranges::sort(ids);
-    record(Change::Add, ids);
-    if (!lists().addMediaItemWithIDs(lists().songIDsInList(*device, copied_), list_))
+    if (songs.isEmpty() || !changeFavourites(Change::Add, ids, [&] {
+            return lists().addMediaItemWithIDs(songs, list_, device.get());
+        }))
         return;
     copied_ = RunLoop::date();
     save();
     postNotificationUpdated();
 }
 
-// Before the library is changed: if the program ends in between, the next merge makes up for it.
-void SongsCollector::record(Change change, const QList<int> &onlineSongIds) {
-    if (userId_ == 0)
-        return;
-    for (const int id : onlineSongIds) {
-        if (merge_)
-            merge_->leaveAlone(id);
-        pending_.record(change, id, service().favSongs().contains(id));
-    }
+// The service's part is stored first: if the program ends in between, the next merge makes up for it. What
+// the disk doesn't take hasn't happened, for the service neither.
+bool SongsCollector::changeFavourites(Change change, const QList<int> &onlineSongIds,
+                                      const std::function<bool()> &changeLibrary) {
+    const QList<int> adds = pending_.adds();
+    const QList<int> removes = pending_.removes();
+    if (userId_ != 0)
+        for (const int id : onlineSongIds) {
+            if (merge_)
+                merge_->leaveAlone(id);
+            pending_.record(change, id, service().favSongs().contains(id));
+        }
+    if ((onlineSongIds.isEmpty() || save()) && changeLibrary())
+        return true;
+    pending_.takeBack(adds, removes);
     save();
+    tellOfUnsavedChange();
+    return false;
 }
 
-void SongsCollector::collectSongWithMediaItem(const MediaItemPtr &song) {
-    if (!song)
-        return;
-    if (song->onlineSongId() > 0)
-        record(Change::Add, {song->onlineSongId()});
-    lists().addMediaItem({ConcreteMediaItem::concreteMediaItemWithMediaItem(*song)}, list_);
+bool SongsCollector::collectSongWithMediaItem(const MediaItemPtr &song) {
+    const auto add = [&] {
+        return lists().addMediaItem({ConcreteMediaItem::concreteMediaItemWithMediaItem(*song)}, list_);
+    };
+    return song && changeFavourites(Change::Add, onlineIdOf(*song), add);
 }
 
-void SongsCollector::uncollectSongWithMediaItem(const MediaItemPtr &song) {
-    if (!song)
-        return;
-    if (song->onlineSongId() <= 0) {
-        lists().removeMediaItem(song, list_);
-        return;
-    }
-    record(Change::Remove, {song->onlineSongId()});
-    lists().removeMediaItems(songsWithOnlineId(song->onlineSongId()) << song, list_);
+bool SongsCollector::uncollectSongWithMediaItem(const MediaItemPtr &song) {
+    const auto remove = [&] {
+        return lists().removeMediaItems(songsWithOnlineId(song->onlineSongId()) << song, list_);
+    };
+    return song && changeFavourites(Change::Remove, onlineIdOf(*song), remove);
 }
 
-void SongsCollector::collectSongWithSongId(int onlineSongId) {
-    if (onlineSongId <= 0)
-        return;
-    record(Change::Add, {onlineSongId});
-    lists().addMediaItem(songsWithOnlineId(onlineSongId), list_);
-    Notices::SongsCollectionChanged.post({CollectOperation::Added, listId(), onlineSongId});
-}
-
-void SongsCollector::uncollectSongWithID(int onlineSongId) {
-    if (onlineSongId <= 0)
-        return;
-    record(Change::Remove, {onlineSongId});
-    lists().removeMediaItems(songsWithOnlineId(onlineSongId), list_);
-    Notices::SongsCollectionChanged.post({CollectOperation::Removed, listId(), onlineSongId});
+bool SongsCollector::changeSongWithId(Change change, int onlineSongId) {
+    const bool isAdd = change == Change::Add;
+    const auto changeLibrary = [&] {
+        const auto songs = songsWithOnlineId(onlineSongId); // it needn't have any
+        return songs.isEmpty() ||
+               (isAdd ? lists().addMediaItem(songs, list_) : lists().removeMediaItems(songs, list_));
+    };
+    if (onlineSongId <= 0 || !changeFavourites(change, {onlineSongId}, changeLibrary))
+        return false;
+    Notices::SongsCollectionChanged.post(
+        {isAdd ? CollectOperation::Added : CollectOperation::Removed, listId(), onlineSongId});
+    return true;
 }
 
 void SongsCollector::postNotificationUpdated() {
@@ -226,9 +234,9 @@ QString SongsCollector::archivePath() const {
     return Session::folderOfUser(userId_) + QStringLiteral("bakFavSongs0");
 }
 
-void SongsCollector::save() const {
+bool SongsCollector::save() const {
     if (userId_ == 0)
-        return;
+        return true;
     QVariantMap archive;
     for (const auto &[key, ids] :
          {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes())})
@@ -236,8 +244,5 @@ void SongsCollector::save() const {
             archive.insert(key, QVariantList(ids.begin(), ids.end()));
     if (copied_.isValid())
         archive.insert(CopiedKey, copied_);
-    if (archive.isEmpty())
-        QFile::remove(archivePath());
-    else
-        KeyedArchive::write(archivePath(), archive);
+    return KeyedArchive::writeOrRemove(archivePath(), archive);
 }

@@ -14,13 +14,14 @@ class SongsCollector : public RaBaseSingleton<SongsCollector> {
 public:
     static SongsCollector &sharedSongsCollector() { return shared(); }
 
+    // False when nothing has changed, since it can't be written to the disk: the user has been told.
     // The library tells of these two, with KNotificationListNotify...
-    void collectSongWithMediaItem(const MediaItemPtr &song);
-    void uncollectSongWithMediaItem(const MediaItemPtr &song);
+    bool collectSongWithMediaItem(const MediaItemPtr &song);
+    bool uncollectSongWithMediaItem(const MediaItemPtr &song);
     // ... and of these, by online id, SongsCollectionChanged tells too.
-    void collectSongWithSongId(int onlineSongId);
-    void uncollectSongWithID(int onlineSongId);
-    void uncollectSong(const OnlineMusicInfoModel &song) { uncollectSongWithID(song.song_id); }
+    bool collectSongWithSongId(int onlineSongId) { return changeSongWithId(Change::Add, onlineSongId); }
+    bool uncollectSongWithID(int onlineSongId) { return changeSongWithId(Change::Remove, onlineSongId); }
+    bool uncollectSong(const OnlineMusicInfoModel &song) { return uncollectSongWithID(song.song_id); }
 
     [[nodiscard]] bool isIncludeMediaItem(const MediaItem &song) const;
     [[nodiscard]] bool isIncludeOnlineSongID(int onlineSongId) const;
@@ -40,7 +41,7 @@ public:
 
     // Each change is on the disk at once, and is sent after some seconds or when the application goes into
     // the background: nobody needs to call these.
-    void save() const;
+    bool save() const;
     void submit() { pending_.submit(); }
     void submitAll(const Deferred<> &done) { pending_.submitAll(done); }
     [[nodiscard]] const QList<int> &periodicCollectedSongIds() const { return pending_.adds(); }
@@ -67,7 +68,9 @@ private:
 
     void loadUser();
     void userLogin();
-    void record(Change change, const QList<int> &onlineSongIds);
+    bool changeFavourites(Change change, const QList<int> &onlineSongIds,
+                          const std::function<bool()> &changeLibrary);
+    bool changeSongWithId(Change change, int onlineSongId);
     [[nodiscard]] QString archivePath() const;
     static void postNotificationUpdated();
 

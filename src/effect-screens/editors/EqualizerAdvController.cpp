@@ -141,7 +141,7 @@ void EqualizerAdvController::alertView(RaUIAlertViewController &alert, int butto
         return;
     }
     const bool isStored = editedPresets().addCustomEqWithName(name, levelsToSave_);
-    RaToast::showWithText(Bundle::text(isStored ? "EqualizerSaved" : "EqualizerNotStored"));
+    RaToast::showWithText(Bundle::text(isStored ? "EqualizerSaved" : "Change Not Stored"));
     // What the user has adjusted now goes by this name. A song's own effect stays that song's.
     auto &manager = TAEffectManager::sharedInstance();
     if (editedPresets().currentMusicStyle() == UnsavedCustomStyle &&

@@ -146,5 +146,5 @@ void TAPresetsListViewController::presetsChanged(bool areStored) {
     customItems_ = listedPresets().allCustomEqualizerNames();
     tableView()->reloadData();
     if (!areStored)
-        RaToast::showWithText(Bundle::text("EqualizerNotStored"));
+        RaToast::showWithText(Bundle::text("Change Not Stored"));
 }

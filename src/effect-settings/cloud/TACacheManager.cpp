@@ -2,6 +2,7 @@
 
 #include "account/Session.h"
 #include "foundation/network/ReplyEntry.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/Home.h"
@@ -75,7 +76,8 @@ TACacheManager::TACacheManager() : defaultEffect_(unarchivedRecord<TAEffectItem>
 
 void TACacheManager::archiveEffectAsDefault(const TAEffectItem &item) {
     defaultEffect_ = item;
-    archiveRecord(defaultEffectPath(), item);
+    if (!archiveRecord(defaultEffectPath(), item))
+        tellOfUnsavedChange();
 }
 
 std::optional<TAEffectItem> TACacheManager::effectForMediaItem(const MediaItem &song) {
@@ -117,7 +119,7 @@ bool TACacheManager::unboundSong(int localSongId) {
     if (localSongId < 0) {
         QVariantMap names = PropertyList::readDictionary(onlineSongInfoPath());
         if (names.remove(QString::number(-qint64{localSongId})) > 0)
-            PropertyList::write(onlineSongInfoPath(), names);
+            (void)PropertyList::write(onlineSongInfoPath(), names); // a name too many shows nowhere
     }
     return true;
 }

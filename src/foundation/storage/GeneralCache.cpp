@@ -66,7 +66,7 @@ void GeneralCache::write(const QString &path) {
     if (data.isNull())
         return; // given up, or written by an earlier turn
     ensureDirectoryExists(QFileInfo(path).path());
-    writeAtomically(path, data);
+    (void)writeAtomically(path, data);
     const std::lock_guard guard(lock_);
     if (unwritten_.value(path).constData() == data.constData())
         unwritten_.remove(path);

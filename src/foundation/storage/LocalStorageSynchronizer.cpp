@@ -39,7 +39,7 @@ void copy(const QString &from, const QString &to) {
     QFile file(from);
     if (!QFileInfo::exists(to) && file.exists() && file.open(QIODevice::ReadOnly) &&
         ensureDirectoryExists(QFileInfo(to).path()))
-        writeAtomically(to, file.readAll());
+        (void)writeAtomically(to, file.readAll());
 }
 
 QVariantMap externalTexts() {
@@ -80,7 +80,7 @@ void LocalStorageSynchronizer::setExternalStorageData(const QString &text, const
     auto texts = externalTexts();
     texts.insert(key, append ? texts.value(key).toString() + text : text);
     if (ensureDirectoryExists(backupFolder()))
-        KeyedArchive::write(externalStorage(), texts);
+        (void)KeyedArchive::write(externalStorage(), texts);
 }
 
 QString LocalStorageSynchronizer::externalStorageDataForKey(const QString &key) {

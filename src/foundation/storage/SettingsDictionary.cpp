@@ -1,6 +1,7 @@
 #include "foundation/storage/SettingsDictionary.h"
 
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/storage/UnsavedChange.h"
 
 std::shared_ptr<StoredDictionary> sharedSettingsDictionary() {
     return StoredDictionary::shared(dataFolderPath() + QStringLiteral("/Settings.plist"),
@@ -22,5 +23,5 @@ QVariant settingOrDefault(const QString &key, const QVariant &defaultValue) {
 }
 
 void saveSettingsDictionary() {
-    sharedSettingsDictionary()->saveSoon();
+    sharedSettingsDictionary()->saveSoon(&tellOfUnsavedChange);
 }

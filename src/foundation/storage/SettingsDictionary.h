@@ -15,5 +15,5 @@ void changeSetting(const QString &key, const QVariant &value);
 // The setting; a missing one is stored as this first.
 [[nodiscard]] QVariant settingOrDefault(const QString &key, const QVariant &defaultValue);
 
-// The whole dictionary, soon, without waiting for the disk.
+// The whole dictionary, soon, without waiting for the disk. The user hears when that fails.
 void saveSettingsDictionary();

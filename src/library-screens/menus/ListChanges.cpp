@@ -55,17 +55,18 @@ Songs asTheyAreNow(const Songs &songs) {
     return now;
 }
 
-// The service must hear of the favourites that it knows, or the next merge would undo the change.
-Songs passToCollector(const Songs &songs, const ListTypeNormal &list,
-                      void (SongsCollector::*change)(const MediaItemPtr &)) {
+// The service must hear of the favourites that it knows, or the next merge would undo the change. Answers the
+// other songs; nothing after a failure, of which the collector has told.
+std::optional<Songs> passToCollector(const Songs &songs, const ListTypeNormal &list,
+                                     bool (SongsCollector::*change)(const MediaItemPtr &)) {
     if (!ListKinds::isFavorites(list))
         return songs;
     Songs rest;
     for (const auto &song : songs)
-        if (song->onlineSongId() > 0)
-            (SongsCollector::shared().*change)(song);
-        else
+        if (song->onlineSongId() <= 0)
             rest.append(song);
+        else if (!(SongsCollector::shared().*change)(song))
+            return std::nullopt;
     return rest;
 }
 
@@ -143,21 +144,25 @@ void reportClick(const char *label) {
 
 void addSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
     const auto rest = passToCollector(songs, list, &SongsCollector::collectSongWithMediaItem);
-    const auto add = [rest, target = std::make_shared<ListTypeNormal>(list)] {
-        if (!rest.isEmpty() && !ListManager::sharedListManager().addMediaItem(asTheyAreNow(rest), target))
+    if (!rest)
+        return;
+    const auto add = [songs = *rest, target = std::make_shared<ListTypeNormal>(list)] {
+        if (!songs.isEmpty() && !ListManager::sharedListManager().addMediaItem(asTheyAreNow(songs), target))
             return false;
         reportClick("AddMediaToFavoriteOrUserCreatedList");
         return true;
     };
-    carryOut(rest.size() > MostSongsAtOnce, add, "Add To List failed", std::move(done));
+    carryOut(rest->size() > MostSongsAtOnce, add, "Add To List failed", std::move(done));
 }
 
 void removeSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
     const auto rest = passToCollector(songs, list, &SongsCollector::uncollectSongWithMediaItem);
-    const auto remove = [rest, source = std::make_shared<ListTypeNormal>(list)] {
-        return rest.isEmpty() || ListManager::sharedListManager().removeMediaItems(rest, source);
+    if (!rest)
+        return;
+    const auto remove = [songs = *rest, source = std::make_shared<ListTypeNormal>(list)] {
+        return songs.isEmpty() || ListManager::sharedListManager().removeMediaItems(songs, source);
     };
-    carryOut(rest.size() > MostSongsAtOnce, remove, "Op Failed", std::move(done));
+    carryOut(rest->size() > MostSongsAtOnce, remove, "Op Failed", std::move(done));
 }
 
 void deleteFiles(const Songs &songs) {
@@ -205,8 +210,12 @@ Naming createFolder(const QString &name) {
     const QDir documents(Home::documents());
     if (existsOrIsLink(documents.filePath(name)))
         return Naming::Taken;
-    if (!documents.mkdir(name) || !ListManager::sharedListManager().addFolder("/Documents/" + name))
+    if (!documents.mkdir(name))
         return Naming::Failed;
+    if (!ListManager::sharedListManager().addFolder("/Documents/" + name)) {
+        documents.rmdir(name); // or the name would count as taken
+        return Naming::Failed;
+    }
     reportClick("CreateFolderSucess");
     return Naming::Done;
 }

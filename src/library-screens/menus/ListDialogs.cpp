@@ -163,8 +163,8 @@ void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
 
 void showUncollect(const MediaItemPtr &song, Deferred<> done) {
     const auto uncollect = [song, done = std::move(done)] {
-        SongsCollector::shared().uncollectSongWithMediaItem(song);
-        done();
+        if (SongsCollector::shared().uncollectSongWithMediaItem(song))
+            done();
     };
     askToUncollect(song->title(), {Unowned, uncollect});
 }

@@ -13,7 +13,6 @@
 #include "platform/ui/scrolling/UITableView.h"
 #include "screen-framework/SharedScreens.h"
 #include "themes/ThemeManage.h"
-#include "ui-kit/alerts/RaToast.h"
 
 namespace {
 
@@ -99,12 +98,8 @@ void SongRows::inverseCollected(SongContentView &row) {
                                                      if (rows && songOfRow(row)->isEqual(*song))
                                                          rows->showHeart(row, false);
                                                  }});
-    auto &collector = SongsCollector::shared();
-    collector.collectSongWithMediaItem(song);
-    if (collector.isIncludeMediaItem(*song))
+    if (SongsCollector::shared().collectSongWithMediaItem(song))
         showHeart(row, true);
-    else
-        RaToast::showWithText(Bundle::text("Op Failed"));
 }
 
 void SongRows::showHeart(SongContentView &row, bool collected) {

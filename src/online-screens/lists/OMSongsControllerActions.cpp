@@ -75,21 +75,23 @@ void OMSongsController::inverseCollected(const OnlineMusicInfoModel &song) {
 }
 
 void OMSongsController::setSongCollected(int songId, bool collected) {
-    MediaItemPtr item;
+    const auto shown = std::ranges::find(songsArray_, songId, &OnlineMusicInfoModel::song_id);
+    if (shown == songsArray_.end())
+        return;
+    OnlineMusicInfoModel song = *shown;
+    song.pick_count =
+        static_cast<int>(std::clamp<qint64>(qint64{song.pick_count} + (collected ? 1 : -1), 0, INT_MAX));
+    const auto item = std::make_shared<MediaItem>(song, false);
+    auto &collector = SongsCollector::sharedSongsCollector();
+    if (!(collected ? collector.collectSongWithMediaItem(item) : collector.uncollectSongWithMediaItem(item)))
+        return;
     for (int index = 0; index < itemCount(); ++index) {
-        auto &song = songsArray_[index];
-        if (song.song_id != songId)
+        if (songsArray_[index].song_id != songId)
             continue;
-        song.pick_count =
-            static_cast<int>(std::clamp<qint64>(qint64{song.pick_count} + (collected ? 1 : -1), 0, INT_MAX));
-        item = std::make_shared<MediaItem>(song, false);
+        songsArray_[index].pick_count = song.pick_count;
         if (const auto *row = rowAt(index))
             SongMarks::showCollectedAnimation(*row, *view(), collected);
     }
-    if (!item)
-        return;
-    auto &collector = SongsCollector::sharedSongsCollector();
-    collected ? collector.collectSongWithMediaItem(item) : collector.uncollectSongWithMediaItem(item);
     refreshRows();
 }
 

@@ -1,6 +1,7 @@
 #include "online-screens/search/SearchHistory.h"
 
 #include "foundation/storage/StorageRoots.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "platform/core/KeyedArchive.h"
 
 #include <QDir>
@@ -34,20 +35,21 @@ void SearchHistory::add(const QString &text) {
     entries_.append(text);
     if (entries_.size() > MostSearchesKept)
         entries_.removeFirst();
-    save();
+    (void)save();
 }
 
 void SearchHistory::remove(const QString &text) {
-    if (entries_.removeOne(text))
-        save();
+    if (entries_.removeOne(text) && !save())
+        tellOfUnsavedChange();
 }
 
 void SearchHistory::clear() {
     entries_.clear();
-    save();
+    if (!save())
+        tellOfUnsavedChange();
 }
 
-void SearchHistory::save() const {
+bool SearchHistory::save() const {
     QDir().mkpath(QFileInfo(searchHistoryPath()).path());
-    KeyedArchive::write(searchHistoryPath(), QVariantList(entries_.begin(), entries_.end()));
+    return KeyedArchive::write(searchHistoryPath(), QVariantList(entries_.begin(), entries_.end()));
 }

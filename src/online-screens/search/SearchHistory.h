@@ -16,7 +16,7 @@ public:
     void clear();
 
 private:
-    void save() const;
+    [[nodiscard]] bool save() const;
 
     QStringList entries_;
 };

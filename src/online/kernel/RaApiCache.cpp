@@ -101,8 +101,8 @@ void RaApiCacheFactory::clearCacheWithKeyChain(const QStringList &chain) {
 
 void RaApiCacheSerialize::saveResource(const QVariant &value, const QString &key) {
     if (!Values::isAbsent(value) && ensureDirectoryExists(folder()))
-        PropertyList::write(pathOf(key),
-                            value.typeId() == QMetaType::QVariantMap ? value : QVariantMap{{RootKey, value}});
+        (void)PropertyList::write(
+            pathOf(key), value.typeId() == QMetaType::QVariantMap ? value : QVariantMap{{RootKey, value}});
 }
 
 bool RaApiCacheSerialize::resourceExistsWithKey(const QString &key) {

@@ -1,6 +1,17 @@
 #include "platform/core/AtomicFile.h"
 
 #include <QSaveFile>
+#include <cerrno>
+#include <unistd.h>
+
+namespace {
+
+// The last bytes may wait in memory until here, and only now turn out to have no room.
+bool reachesTheDisk(QSaveFile &file) {
+    return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL); // some file systems know no fsync
+}
+
+} // namespace
 
 bool writeAtomically(const QString &path, const QByteArray &contents,
                      std::optional<QFile::Permissions> permissions) {
@@ -9,5 +20,5 @@ bool writeAtomically(const QString &path, const QByteArray &contents,
         return false;
     if (permissions && !file.setPermissions(*permissions))
         return false;
-    return file.write(contents) == contents.size() && file.commit();
+    return file.write(contents) == contents.size() && reachesTheDisk(file) && file.commit();
 }

@@ -9,6 +9,7 @@
 inline constexpr QFile::Permissions ForOwnerOnly = QFile::ReadOwner | QFile::WriteOwner;
 
 // Writes the whole file to the disk and then renames it over the old one: whoever reads, and whatever
-// happens in between, finds either the old contents or the new. The folder must exist.
-bool writeAtomically(const QString &path, const QByteArray &contents,
-                     std::optional<QFile::Permissions> permissions = std::nullopt);
+// happens in between, finds either the old contents or the new. The folder must exist. False when the old
+// contents stay, on a full disk for one.
+[[nodiscard]] bool writeAtomically(const QString &path, const QByteArray &contents,
+                                   std::optional<QFile::Permissions> permissions = std::nullopt);

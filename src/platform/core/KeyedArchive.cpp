@@ -163,3 +163,7 @@ bool KeyedArchive::write(const QString &path, const QVariant &value) {
     const auto bytes = toBytes(value);
     return !bytes.isEmpty() && writeAtomically(path, bytes, ForOwnerOnly);
 }
+
+bool KeyedArchive::writeOrRemove(const QString &path, const QVariantMap &values) {
+    return values.isEmpty() ? QFile::remove(path) || !QFile::exists(path) : write(path, values);
+}

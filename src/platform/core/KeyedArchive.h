@@ -18,7 +18,9 @@ QVariant fromBytes(const QByteArray &bytes);
 QByteArray toBytes(const QVariant &value);
 
 QVariant read(const QString &path);
-bool write(const QString &path, const QVariant &value); // in one step
+[[nodiscard]] bool write(const QString &path, const QVariant &value); // in one step
+// With nothing to keep, what the file held must not come back: it goes.
+[[nodiscard]] bool writeOrRemove(const QString &path, const QVariantMap &values);
 
 // An entry of the table: the record's stored name and how it becomes fields and back.
 struct RecordType {

@@ -19,6 +19,6 @@ QVariantMap readDictionary(const QString &path); // empty when the file is missi
 // Recovers the entries of a damaged dictionary up to the damage. Only the XML format allows that.
 QVariantMap readUndamagedEntries(const QString &path);
 // Replaces the file in one step, or leaves it as it was and answers false.
-bool write(const QString &path, const QVariant &value, Format format = Format::Xml);
+[[nodiscard]] bool write(const QString &path, const QVariant &value, Format format = Format::Xml);
 
 } // namespace PropertyList

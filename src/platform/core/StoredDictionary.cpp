@@ -72,11 +72,15 @@ bool StoredDictionary::save() const {
     return !isLocked_ && PropertyList::write(path_, all());
 }
 
-void StoredDictionary::saveSoon() const {
+void StoredDictionary::saveSoon(Failed failed) const {
     static const auto writer = DispatchQueue::serial(QStringLiteral("stored dictionaries"));
+    if (failed)
+        failed_ = failed;
     if (!willSave_.exchange(true))
         writer.async([self = shared_from_this()] {
             self->willSave_ = false;
-            self->save();
+            const auto tell = self->failed_.exchange(nullptr);
+            if (!self->save() && tell)
+                tell();
         });
 }

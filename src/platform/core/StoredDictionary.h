@@ -29,7 +29,9 @@ public:
     // False when the file could not be written: the values stay and reach it with a later save.
     bool save() const;
     // Without waiting for the disk; many at once become one. A dictionary held as a shared pointer alone.
-    void saveSoon() const;
+    // Who wants to hear of a failure does so on another thread.
+    using Failed = void (*)();
+    void saveSoon(Failed failed = nullptr) const;
 
     const QString &path() const { return path_; }
 
@@ -40,4 +42,5 @@ private:
     mutable std::mutex file_; // held while saving, so that the newest values are written last
     QVariantMap values_;
     mutable std::atomic<bool> willSave_ = false;
+    mutable std::atomic<Failed> failed_ = nullptr;
 };

@@ -1,10 +1,12 @@
 #include "playback/cache/StreamMediaCacheManager.h"
 
+#include "foundation/FoundationServices.h"
 #include "foundation/files/Directories.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/RunLoop.h"
@@ -87,7 +89,7 @@ void StreamMediaCacheManager::access(int onlineSongId) {
 }
 
 void StreamMediaCacheManager::saveToFile() const {
-    KeyedArchive::write(indexPath(), QVariantList(mMediaIdCache_.begin(), mMediaIdCache_.end()));
+    (void)KeyedArchive::write(indexPath(), QVariantList(mMediaIdCache_.begin(), mMediaIdCache_.end()));
 }
 
 void StreamMediaCacheManager::recyleCache() {
@@ -123,7 +125,11 @@ void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString
     const QString name =
         fileNameThatFits(QStringLiteral("%1_%2").arg(item.onlineSongId()).arg(title), QStringLiteral(".mp3"));
     const QString copy = library::downloadDirectory() + u'/' + name;
+    if (QFile::exists(copy))
+        return;
     if (ensureDirectoryExists(library::downloadDirectory()) && QFile::copy(path, copy))
         SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
             copy, RunLoop::date(), item.onlineSongId(), item.title(), item.artist());
+    else
+        foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
 }

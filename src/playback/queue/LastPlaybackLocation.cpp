@@ -59,7 +59,7 @@ void LastPlaybackLocation::saveToSettingFile() const {
     settings->setValue(SongTitleKey, songTitle);
     settings->setValue(SongArtistKey, songArtist);
     settings->setValue(ProgressKey, progress);
-    saveSettingsDictionary(); // a change of song doesn't wait for the disk
+    settings->saveSoon(); // a change of song doesn't wait for the disk, nor tells of a full one
 }
 
 bool LastPlaybackLocation::readFromSettingFile() {

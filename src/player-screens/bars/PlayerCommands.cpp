@@ -32,11 +32,8 @@ void toggleFavourite(const MediaItemPtr &song, Deferred<bool> changed) {
         return;
     }
     auto &collector = SongsCollector::sharedSongsCollector();
-    if (!collector.isIncludeMediaItem(*song)) {
-        collector.collectSongWithMediaItem(song);
-        if (collector.isIncludeMediaItem(*song))
-            changed(true);
-        return;
-    }
-    ListDialogs::showUncollect(song, {Unowned, [changed = std::move(changed)] { changed(false); }});
+    if (collector.isIncludeMediaItem(*song))
+        ListDialogs::showUncollect(song, {Unowned, [changed = std::move(changed)] { changed(false); }});
+    else if (collector.collectSongWithMediaItem(song))
+        changed(true);
 }

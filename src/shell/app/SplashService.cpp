@@ -108,8 +108,8 @@ void SplashService::didGetSplashData(const SplashAnswer &answer) {
         cancelDownloads();
         QDir(SplashCache::folder()).removeRecursively();
         ensureDirectoryExists(SplashCache::folder());
-        KeyedArchive::write(splashListPath(), QVariantMap{{"data", ModelArchive::records(answer.data)},
-                                                          {"version", answer.version}});
+        (void)KeyedArchive::write(splashListPath(), QVariantMap{{"data", ModelArchive::records(answer.data)},
+                                                                {"version", answer.version}});
     }
     for (const SplashItemModel &item : SplashCache::items()) {
         const QString picture = SplashCache::getScreenSuitablePicUrl(item);

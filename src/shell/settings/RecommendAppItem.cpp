@@ -59,5 +59,5 @@ void RecommendCache::write() const {
     if (!version.isEmpty())
         stored["version"] = version;
     ensureDirectoryExists(recommendCacheFolder());
-    KeyedArchive::write(recommendCacheFolder() + "/cache.xml", stored);
+    (void)KeyedArchive::write(recommendCacheFolder() + "/cache.xml", stored);
 }

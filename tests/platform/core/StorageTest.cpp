@@ -6,6 +6,7 @@
 #include "platform/core/RunLoop.h"
 #include "platform/core/StoredDictionary.h"
 #include "platform/core/UserDefaults.h"
+#include "support/FullDisk.h"
 #include "support/TemporaryHome.h"
 
 #include <QDir>
@@ -68,6 +69,21 @@ TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
 
     const StoredDictionary nowhere(home.path("missing/Settings.plist"));
     EXPECT_FALSE(nowhere.save());
+}
+
+TEST_F(Storage, AFileKeepsItsContentsOnAFullDisk) {
+    const QDir folder(home.path("files"));
+    folder.mkpath(".");
+    for (const int size : {3, 3 << 20}) {
+        ASSERT_TRUE(writeAtomically(folder.filePath("old"), "old"));
+        {
+            const FullDisk disk;
+            EXPECT_FALSE(writeAtomically(folder.filePath("old"), QByteArray(size, 'x')));
+            EXPECT_FALSE(writeAtomically(folder.filePath("new"), QByteArray(size, 'x')));
+        }
+        EXPECT_EQ(contents(folder.filePath("old")), "old");
+        EXPECT_EQ(folder.entryList(QDir::Files | QDir::Hidden), QStringList("old"));
+    }
 }
 
 TEST_F(Storage, ADictionaryIsWrittenWholeFromManyThreads) {
