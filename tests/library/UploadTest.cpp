@@ -5,6 +5,7 @@
 #include "support/TaggedSong.h"
 
 #include <QHostInfo>
+#include <QStandardPaths>
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -94,6 +95,22 @@ TEST_F(Upload, KeepsNamesInsideTheFolder) {
     EXPECT_EQ(ask(post(part("run.sh", "song") + "---xy--\r\n")), "500 not-music");
     EXPECT_EQ(uploads().size(), names.size());
     EXPECT_EQ(server.uploadCount(), names.size());
+}
+
+TEST_F(Upload, PutsAnotherSongOfTheSameNameIntoTheTrash) {
+    const auto upload = [&](const QByteArray &song) {
+        EXPECT_EQ(ask(post(part("\"Track 01.mp3\"", song) + "---xy--\r\n")), "200 ");
+        EXPECT_EQ(contents("Documents/Track 01.mp3"), song);
+    };
+    QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
+    trash.removeRecursively();
+    QFile inTrash(trash.filePath("files/Track 01.mp3"));
+    const QByteArray tagged = testSound() + QByteArray("TAG").leftJustified(128, '\0');
+    upload(testSound());
+    upload(tagged); // the same song
+    EXPECT_FALSE(inTrash.exists());
+    upload(testSound("mp3-128-joint.mp3"));
+    EXPECT_TRUE(inTrash.open(QIODevice::ReadOnly) && inTrash.readAll() == tagged);
 }
 
 TEST_F(Upload, TakesTheKindsThatThePageOffersAndThePlayerKnows) {

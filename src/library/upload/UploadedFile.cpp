@@ -1,7 +1,9 @@
 #include "library/upload/UploadedFile.h"
 
 #include "foundation/files/AudioFileType.h"
+#include "foundation/files/Trash.h"
 #include "library/synchronization/SongFiles.h"
+#include "library/tags/SoundMark.h"
 #include "platform/core/FileNames.h"
 
 #include <QDir>
@@ -60,13 +62,20 @@ void UploadedFile::finish() {
     constexpr auto Usual = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther;
     if (!problem_.isEmpty())
         return;
-    const auto path = QFile::encodeName(folder_ + u'/' + name_);
+    const QString path = folder_ + u'/' + name_;
     // On the disk first: a power cut may not leave half a song in the place of a whole one.
-    if (file_.flush() && fsync(file_.handle()) == 0 && file_.setPermissions(Usual) &&
-        std::rename(QFile::encodeName(file_.fileName()).constData(), path.constData()) == 0)
+    if (file_.flush() && fsync(file_.handle()) == 0 && file_.setPermissions(Usual) && makeWay(path) &&
+        std::rename(QFile::encodeName(file_.fileName()).constData(), QFile::encodeName(path).constData()) ==
+            0)
         file_.setAutoRemove(false);
     else
         fail();
+}
+
+// The older file goes where deleted ones go, unless it has the same song: many albums have a "Track 01.mp3".
+bool UploadedFile::makeWay(const QString &path) const {
+    return !QFileInfo(path).isFile() || soundMark(path) == soundMark(file_.fileName()) ||
+           discardUserFile(path);
 }
 
 void UploadedFile::fail() {

@@ -5,8 +5,8 @@
 
 namespace library {
 
-// A file being uploaded. It is written under a hidden temporary name and renamed, over any older file, when
-// it is complete; an incomplete one is deleted.
+// A file being uploaded. It is written under a hidden temporary name and renamed, in the place of any older
+// file, when it is complete; an incomplete one is deleted.
 class UploadedFile {
 public:
     // Only the last part of the name counts: it can't lead out of the folder.
@@ -23,6 +23,7 @@ public:
     static void removeLeftovers(const QString &folder);
 
 private:
+    [[nodiscard]] bool makeWay(const QString &path) const;
     void fail();
 
     const QString folder_;
