@@ -184,9 +184,10 @@ TEST_F(Synchronization, FollowsAFolderThatTookThePlaceOfAMovedOne) {
 }
 
 TEST_F(Synchronization, GivesEachFileARowOfItsOwn) {
-    const QStringList files = {"Download/01_Gamma.mp3",    "Download/471100_Song.mp3",
-                               "Download/471100_Twin.mp3", "Downloads/A/01_Alpha.mp3",
-                               "Downloads/B/01_Beta.mp3",  "Downloads/B/20150202_Live.mp3"};
+    const QStringList files = {
+        "Download/01_Gamma.mp3",    "Download/20230514_183012.mp3", "Download/20230514_Lecture.mp3",
+        "Download/471100_Song.mp3", "Download/471100_Twin.mp3",     "Download/5550123_20230514.mp3",
+        "Downloads/A/01_Alpha.mp3", "Downloads/B/01_Beta.mp3",      "Downloads/B/20150202_Live.mp3"};
     for (const auto &file : files)
         writeFile(at(file), testSound());
     for (int round = 0; round < 2; ++round) {

@@ -32,12 +32,21 @@ bool leadsOutOfDocuments(const auto &link) {
     return !target.isEmpty() && !target.startsWith(documents + u'/');
 }
 
+// "20230514", as recorders name their files.
+bool isDay(qint64 number) {
+    const auto day = QDate::fromString(QString::number(number), QStringLiteral("yyyyMMdd"));
+    return day.year() >= 1970 && day.year() < 2100; // an invalid one has the year 0
+}
+
 // Downloads lie directly in their folder and begin with their online id. The user's own files may lie there
-// too: a track number or a year is no id.
+// too: a track number, a year or the day of a recording is no id, and no song is called by its time of day.
 bool isNamedLikeADownload(const QString &file) {
     constexpr qint64 SmallestId = 10'000;
-    return QFileInfo(file).path() == downloadDirectory() &&
-           ConcreteMediaItem::titleAndPersistentIdFromFilePath(file).persistentId >= SmallestId;
+    if (QFileInfo(file).path() != downloadDirectory())
+        return false;
+    const auto [title, id] = ConcreteMediaItem::titleAndPersistentIdFromFilePath(file);
+    return id >= SmallestId && !isDay(id) &&
+           std::ranges::any_of(title, [](QChar character) { return character.isLetter(); });
 }
 
 bool isInFile(const CueSheetSong &song, const QString &path) {
