@@ -199,6 +199,20 @@ TEST_F(Synchronization, GivesEachFileARowOfItsOwn) {
     }
 }
 
+TEST_F(Synchronization, TakesSongsThatArriveWhileAnotherProgramHoldsTheDatabase) {
+    start();
+    {
+        library::Database other(dataFolderPath() + "/ratb");
+        const library::Transaction writing(other);
+        const auto &library = ListManager::sharedListManager();
+        const int failures = library.failures();
+        song("new.mp3", "New");
+        EXPECT_TRUE(comesTrue([&] { return library.failures() > failures; }));
+        EXPECT_TRUE(paths().isEmpty());
+    }
+    EXPECT_TRUE(becomes({"new.mp3"}));
+}
+
 TEST_F(Synchronization, LosesNothingWhenAnotherFolderIsNamed) {
     const QTemporaryDir disk;
     for (const QString name : {"Music/X/a", "Music/Y/b", "Music/c", "Musical/c"})

@@ -193,7 +193,8 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle,
     idle.push_back(std::move(database));
 }
 
-void Connections::report(const DatabaseError &error) const {
+void Connections::report(const DatabaseError &error) {
+    ++failures_;
     warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
     if (error.meansDamage())
         RaFileManager::createFileAtFilepath(path() + SuspicionSuffix);

@@ -53,6 +53,9 @@ public:
         });
     }
 
+    // How often the database has refused something since the start.
+    [[nodiscard]] int failures() const noexcept { return failures_; }
+
     // For many changes in a row: until the answer is given up, the connection that makes them keeps in memory
     // what it has read of the file.
     [[nodiscard]] std::shared_ptr<void> manyChanges();
@@ -109,13 +112,14 @@ private:
     [[nodiscard]] QString path() const;
     std::unique_ptr<ListDbOperator> take(Pool &idle);
     void giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle, Clock::duration used);
-    void report(const DatabaseError &error) const;
+    void report(const DatabaseError &error);
 
     const QString databaseName_;
     std::optional<int> rescuedSongs_; // set at the start
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
     std::atomic<bool> hasMoreToWrite_ = false;
+    std::atomic<int> failures_ = 0;
     std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
     std::mutex lock_; // guards everything below
     Pool readers_;

@@ -26,6 +26,10 @@ std::optional<int> ListManager::rescuedSongs() const noexcept {
     return database_->rescuedSongs();
 }
 
+int ListManager::failures() const noexcept {
+    return database_->failures();
+}
+
 void ListManager::postAsynNotificationToMainThreadWithChanges(unsigned changes, ListChangeSubtype subtype,
                                                               const QVariant &object) const {
     if (needNotify_)

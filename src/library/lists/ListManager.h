@@ -79,6 +79,8 @@ public:
     // How that went: whether the file can be read, and how many songs a damaged one still had.
     [[nodiscard]] bool isDBExecutable() const noexcept { return isDBExecutable_; }
     [[nodiscard]] std::optional<int> rescuedSongs() const noexcept;
+    // How often it has refused something since: another program held it, or the disk was full.
+    [[nodiscard]] int failures() const noexcept;
     // When the program ends: this leaves the database as a single file.
     void closeIdleConnections();
 

@@ -17,6 +17,8 @@ namespace {
 const QString SynchronizedStatusKey = QStringLiteral("synchronizedStatus");
 constexpr Milliseconds UntilImport = std::chrono::seconds(2);
 constexpr Milliseconds UntilListening = std::chrono::seconds(1);
+constexpr Milliseconds FirstRetry = std::chrono::seconds(5);
+constexpr int MostDoublings = 6; // then it is five minutes
 
 // Once for each installation: downloads of older versions move to where the user finds them.
 void moveDownloadDir() {
@@ -100,7 +102,8 @@ bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, cons
         song->setArtist(artist);
     const ListPtr favorites =
         persistentId > 0 ? libraryServices().favListWithOnlineSong(static_cast<int>(persistentId)) : nullptr;
-    lists_.addNewMediaItem(song, nullptr, favorites);
+    if (lists_.addNewMediaItem(song, nullptr, favorites) == 0)
+        lookAgain();
     return true;
 }
 
@@ -132,7 +135,24 @@ void SongsSynchronizationManager::synchronizeWhenAppLaunched() {
     synchronizedFinished();
 }
 
+// What the database has refused is tried again, less and less often: another program may hold it for a moment
+// only, but a disk may stay full for long.
 void SongsSynchronizationManager::synchronizeFiles() {
+    const int failures = lists_.failures();
+    compareWithFiles();
+    failedPasses_ = lists_.failures() == failures ? 0 : failedPasses_ + 1;
+    if (failedPasses_ == 0 || std::exchange(isToRetry_, true))
+        return;
+    queue_.after(FirstRetry * (1 << std::min(failedPasses_ - 1, MostDoublings)),
+                 [this, watcher = std::weak_ptr(autoDirectoryWatcher_)] {
+                     if (!watcher.lock())
+                         return; // the program ends
+                     isToRetry_ = false;
+                     synchronizeFiles();
+                 });
+}
+
+void SongsSynchronizationManager::compareWithFiles() {
     isPassDue_ = false;
     const auto hasOtherFolder = lists_.followDocumentsLink();
     if (!hasOtherFolder)

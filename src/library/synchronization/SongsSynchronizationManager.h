@@ -52,6 +52,7 @@ private:
     void initDocumentsDirectoryWatcher();
     void synchronizeWhenAppLaunched();
     void synchronizeFiles();
+    void compareWithFiles();
     void listenSoon();
     void listen();
     void synchronizeCachedSongs();
@@ -70,6 +71,8 @@ private:
     library::PassProgress progress_;
     library::FilePass::Times neverHeard_;
     bool isToListen_ = false;
+    int failedPasses_ = 0; // in a row
+    bool isToRetry_ = false;
     bool isPassDue_ = false;
     bool isChanging_ = false; // some folder was, during the last pass
     bool hasDatabaseChanged_ = false;
