@@ -38,7 +38,7 @@ QStringList titles(std::initializer_list<const char *> texts) {
 TEST_F(Lists, ShowTheLibraryFromEachSide) {
     EXPECT_EQ(allTitles(), titles({"alpha", "Beta", "周杰伦"}));
     EXPECT_EQ(titlesIn(*permanent(PermanentList::AllSong), GroupBy::Artist),
-              titles({"Beta", "alpha", "周杰伦"}));
+              titles({"alpha", "Beta", "周杰伦"}));
     EXPECT_EQ(titlesIn(*permanent(PermanentList::DocumentsFolder)), titles({"周杰伦", "Beta"}));
 
     const auto anna = listNamed(contentsOf(PermanentList::AllArtist), "Anna");
@@ -131,6 +131,16 @@ TEST_F(Lists, MayHaveAnyName) {
     EXPECT_EQ(allTitles().size(), 3);
 }
 
+TEST_F(Lists, OfTheUserStandInTheOrderOfTheirReading) {
+    const auto sorted = titles({"apple", "Go", "Shower", "时光", "Zebra", "周杰伦", "80s"});
+    for (const auto &name : {"Zebra", "80s", "时光", "Go", "周杰伦", "apple", "Shower"})
+        ASSERT_TRUE(manager.addMediaList(QString::fromUtf8(name)));
+    QStringList names;
+    for (const auto &list : manager.customLists())
+        names.append(list->listName);
+    EXPECT_EQ(names, sorted);
+}
+
 TEST_F(Lists, KeepTheirSongsInOrderAndOnce) {
     const auto mine = std::make_shared<ListTypeNormal>(0, "Mine", 0, 0); // has no row yet
     const auto now = QDateTime::currentDateTime();
@@ -162,7 +172,7 @@ TEST_F(Lists, HoldOnlineSongsForAsLongAsTheyAreIn) {
     EXPECT_EQ(manager.mediaItemsWithPersistentId(77).size(), 1);
     EXPECT_TRUE(manager.isMediaItemWithPersistentId(77, *mine));
     EXPECT_EQ(allTitles().size(), 3); // the list of all songs leaves it out
-    EXPECT_EQ(titlesIn(*favorites), titles({"Stream", "alpha"}));
+    EXPECT_EQ(titlesIn(*favorites), titles({"alpha", "Stream"}));
     favorites->hasOnlyLocal = true;
     EXPECT_EQ(titlesIn(*favorites), titles({"alpha"}));
 

@@ -26,19 +26,22 @@ ListDataPtr listsIn(const library::Database &database, ListKind kind) {
     switch (kind) {
     case ListKind::AllArtist:
         return listsOf(database, ListKind::Artist,
-                       "SELECT id, artist, amount, spelling FROM v_artist_info ORDER BY spelling");
+                       "SELECT id, artist, amount, spelling FROM v_artist_info"
+                       " ORDER BY spelling COLLATE NOCASE");
     case ListKind::AllAlbum:
         return listsOf(database, ListKind::Album,
                        "SELECT id, album, amount, album_spell, persistent_id FROM v_album_info"
-                       " WHERE id IN (SELECT album_id FROM songinfo WHERE type <> 2) ORDER BY album_spell");
+                       " WHERE id IN (SELECT album_id FROM songinfo WHERE type <> 2)"
+                       " ORDER BY album_spell COLLATE NOCASE");
     case ListKind::AllGenre:
         return listsOf(database, ListKind::Genre,
                        "SELECT id, genre, amount, spelling FROM v_genre_info"
-                       " WHERE id IN (SELECT genre_id FROM songinfo WHERE type <> 2) ORDER BY spelling");
+                       " WHERE id IN (SELECT genre_id FROM songinfo WHERE type <> 2)"
+                       " ORDER BY spelling COLLATE NOCASE");
     case ListKind::UserCreatedFolder:
         return listsOf(database, ListKind::Folder,
                        "SELECT id, folder, amount, spelling FROM v_folder_info"
-                       " WHERE id NOT IN (1999998, 1999999, 2100000) ORDER BY spelling");
+                       " WHERE id NOT IN (1999998, 1999999, 2100000) ORDER BY spelling COLLATE NOCASE");
     default:
         return nullptr;
     }

@@ -1,3 +1,4 @@
+#include "foundation/text/SortKey.h"
 #include "library/database/Connections.h"
 #include "library/lists/ListManager.h"
 
@@ -77,11 +78,15 @@ QList<ListPtr> ListManager::mediaLists() const {
 QList<ListPtr> ListManager::customLists() const {
     return database_->use([](ListDbOperator &database) {
         Statement rows(database, "SELECT id, list, amount, orderno, persistent_id FROM v_all_custom_list"
-                                 " WHERE id > 1 AND user_id = 0 ORDER BY list");
-        QList<ListPtr> lists;
+                                 " WHERE id > 1 AND user_id = 0");
+        QMultiMap<QString, ListPtr> bySortKey;
         while (rows.step())
-            lists.append(listOfRow(rows, ListKind::Normal));
-        return lists;
+            bySortKey.insert(transformToPinchedPinyin(rows.text(1)).toLower(),
+                             listOfRow(rows, ListKind::Normal));
+        ListData sorted; // as artists and albums are
+        for (const auto &[key, list] : bySortKey.asKeyValueRange())
+            sorted.addObject({nullptr, list}, key);
+        return sorted.listCollection();
     });
 }
 

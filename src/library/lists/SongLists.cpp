@@ -12,18 +12,14 @@ namespace library {
 namespace {
 
 // By the numbers of GroupBy and OrderBy.
-constexpr std::array GroupColumns = {
-    "songinfo.spelling", "songinfo.spelling", "artist.spelling",   "album.spelling",
-    "urlspell",          "time_added",        "insertedTime DESC", ""};
-constexpr std::array OrderColumns = {"songinfo.spelling",
-                                     "songinfo.spelling",
-                                     "artist.spelling",
-                                     "album.spelling",
-                                     "track",
-                                     "urlspell",
-                                     "time_added",
-                                     "insertedTime DESC",
+constexpr auto Title = "songinfo.spelling COLLATE NOCASE";
+constexpr auto Artist = "artist.spelling COLLATE NOCASE";
+constexpr auto Album = "album.spelling COLLATE NOCASE";
+constexpr auto FileName = "urlspell COLLATE NOCASE";
+constexpr std::array GroupColumns = {Title, Title, Artist, Album, FileName, "time_added", "insertedTime DESC",
                                      ""};
+constexpr std::array OrderColumns = {
+    Title, Title, Artist, Album, "track", FileName, "time_added", "insertedTime DESC", ""};
 
 QByteArray orderedBy(GroupBy group, OrderBy order) {
     const QByteArray first = GroupColumns[static_cast<size_t>(group)];
@@ -52,7 +48,8 @@ std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, 
     case ListKind::Favorite:
         return Selection{"listid = ?", {list.listid}, "listid", sorted};
     case ListKind::AllSong:
-        return Selection{"1", {}, section, sorted};
+        // In the order of its index, a long library is read in two thirds of the time.
+        return Selection{"1", {}, section, sorted == Title ? "songinfo.spelling" : sorted};
     case ListKind::Artist:
         return Selection{"songinfo.artist_id = ?", {list.listid}, section, sorted};
     case ListKind::Genre:
@@ -61,7 +58,7 @@ std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, 
         return Selection{"album_id = ?", {list.listid}, "track", "track"};
     case ListKind::Folder:
     case ListKind::DocumentsFolder:
-        return Selection{"folderid = ?", {list.listid}, "urlspell", "urlspell"};
+        return Selection{"folderid = ?", {list.listid}, FileName, FileName};
     case ListKind::WebMusic: // all in one section
         return Selection{
             "folderid = ? AND songinfo.persistent_id <> 0", {list.listid}, "'kkk'", "time_added DESC"};
