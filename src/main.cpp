@@ -2,6 +2,7 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/collectors/SingleStatCollector.h"
+#include "foundation/text/Format.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
@@ -124,17 +125,22 @@ int playInTerminal(const QStringList &songs) {
     std::exit(0);
 }
 
+// Who starts the program from the desktop sees no terminal.
+int refuseToStart(const QString &reason, const QString &inWindow) {
+    qWarning("%s", qUtf8Printable(reason));
+    if (qobject_cast<QApplication *>(QCoreApplication::instance()))
+        QMessageBox::warning(nullptr, QStringLiteral("Orvan"), inWindow);
+    return CannotStart;
+}
+
 // Its exit code, when another player has the home.
 std::optional<int> leaveToRunningPlayer(const CommandLine &wanted, SingleInstance &instance) {
     const auto claim = instance.claim(wanted.addresses());
     if (claim == SingleInstance::Claim::Ours)
         return {};
-    if (claim == SingleInstance::Claim::NoAnswer) {
-        qWarning("Orvan is running already, and doesn't answer.");
-        if (qobject_cast<QApplication *>(QCoreApplication::instance()))
-            QMessageBox::warning(nullptr, QStringLiteral("Orvan"), Bundle::text("Running Without Answer"));
-        return CannotStart;
-    }
+    if (claim == SingleInstance::Claim::NoAnswer)
+        return refuseToStart(QStringLiteral("Orvan is running already, and doesn't answer."),
+                             Bundle::text("Running Without Answer"));
     if (!wanted.folder.isEmpty() && QFileInfo(wanted.folder) != QFileInfo(Home::documents())) {
         qWarning("Orvan is running already: end it before you name another folder.");
         return CannotStart;
@@ -167,10 +173,10 @@ int main(int argc, char **argv) {
     if (!hasScreen && !wanted.songs.isEmpty())
         return playInTerminal(wanted.songs);
 
-    if (!QFileInfo(Home::path()).isWritable()) {
-        qWarning("Your library has no place: %s can't be written.", qUtf8Printable(Home::path()));
-        return CannotStart;
-    }
+    if (const QFileInfo home(Home::path()); !home.isDir() || !home.isWritable())
+        return refuseToStart(
+            QStringLiteral("Your library has no place: %1 can't be written.").arg(Home::path()),
+            stringWithFormat(Bundle::text("Home Not Writable"), {Home::path()}));
     SingleInstance instance(Home::path());
     if (const auto exitCode = leaveToRunningPlayer(wanted, instance))
         return *exitCode;

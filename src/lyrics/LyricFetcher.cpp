@@ -1,6 +1,7 @@
 #include "lyrics/LyricFetcher.h"
 
 #include "foundation/statistics/collectors/LyricPicStatCollector.h"
+#include "foundation/storage/UnsavedChange.h"
 #include "lyrics/LyricParser.h"
 #include "lyrics/LyricUtils.h"
 #include "online/ServiceAddress.h"

@@ -147,6 +147,14 @@ TEST_F(Program, PlaysInItsWindowWhatAFileManagerOpens) {
     EXPECT_EQ(endWith(SIGTERM), 0);
 }
 
+TEST_F(Program, ShowsAWindowWhenItsHomeCantBeWritten) {
+    writeFile(home, "no folder");
+    ASSERT_NE(open({}), "");
+    orvan.setReadChannel(QProcess::StandardError);
+    ASSERT_TRUE(orvan.waitForReadyRead());
+    EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr(home.toStdString()));
+}
+
 TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
     start(orvan, {music}, {{"DISPLAY", "/nowhere:0"}, {"WAYLAND_DISPLAY", "nowhere"}});
     while (!orvan.canReadLine())
