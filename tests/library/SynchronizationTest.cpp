@@ -79,6 +79,7 @@ TEST_F(Synchronization, FindsEachSongOnce) {
     writeFile(at("._notes.mp3"), "a trace of another system");
     QFile::link(Home::documents(), at("周杰伦/round"));
     QFile::link(home.path(), at("up"));
+    QFile::link("/", at("c:"));
     QFile::link(at("周杰伦"), at("Again"));
     QFile::link(at("周杰伦/七里香.MP3"), at("again.mp3"));
     QTemporaryDir disk;

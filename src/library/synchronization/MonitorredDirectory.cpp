@@ -38,9 +38,11 @@ bool MonitorredDirectory::add(const QString &directory, QStringList &later) {
         removeMonitorDirectorys(later.last());
     }
     // A link out of the tree and to above it would bring in everything that stands there.
-    const auto above = QFileInfo(directory).canonicalFilePath() + u'/';
-    if (directory != directory_ && QFileInfo(directory_).canonicalFilePath().startsWith(above))
-        return false;
+    for (auto above = QFileInfo(directory_).canonicalFilePath(); above.size() > 1;) {
+        above = QFileInfo(above).path();
+        if (identityOf(above) == identity)
+            return false;
+    }
     monitorDirectorys_.insert(directory);
     paths_.insert(*identity, directory);
     return true;
