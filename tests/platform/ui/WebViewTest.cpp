@@ -1,4 +1,5 @@
 #include "platform/ui/views/WebView.h"
+#include "platform/ui/drawing/PageTrial.h"
 #include "support/Hand.h"
 #include "support/LocalServer.h"
 
@@ -24,6 +25,7 @@ QImage plate(const QColor &color, int width) {
 
 class WebViews : public testing::Test {
 protected:
+    ~WebViews() override { PageTrial::setProgram({}); }
     WebViews() {
         web->setDelegate(log);
         window->makeKeyAndVisible();
@@ -109,6 +111,19 @@ TEST_F(WebViews, APageOfScriptsIsOfferedForTheBrowser) {
     page("/", "<div id=app></div><script>start()</script>");
     load("/");
     hand.save("web-scripts");
+    EXPECT_TRUE(web->readableText().contains("在浏览器中打开"));
+}
+
+TEST_F(WebViews, WhatTheLayoutCannotCopeWithIsLeftToTheBrowser) {
+    page("/", "正文");
+    PageTrial::setProgram("/bin/false");
+    load("/");
+    EXPECT_TRUE(web->readableText().contains("在浏览器中打开"));
+    PageTrial::setProgram("/bin/true");
+    load("/");
+    EXPECT_EQ(web->readableText(), "正文");
+    PageTrial::setProgram("/nowhere");
+    load("/");
     EXPECT_TRUE(web->readableText().contains("在浏览器中打开"));
 }
 

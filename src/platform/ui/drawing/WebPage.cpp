@@ -1,6 +1,7 @@
 #include "platform/ui/drawing/WebPage.h"
 
 #include "platform/core/Bundle.h"
+#include "platform/core/PictureLimit.h"
 #include "platform/core/TextEncoding.h"
 #include "platform/ui/drawing/ImageDecoding.h"
 #include "platform/ui/drawing/ImageLoad.h"
@@ -15,7 +16,9 @@ namespace {
 
 constexpr double Margin = 14;
 constexpr int MostPictures = 200;
-constexpr qsizetype HeadLength = 2048; // in which a page names its character set
+constexpr qint64 MostPixels = 150'000'000; // of all pictures together
+constexpr double HighestPicture = 16000;   // in points; all of them together leave the page below 8 million
+constexpr qsizetype HeadLength = 2048;     // in which a page names its character set
 
 QString textOf(const QByteArray &body, const QByteArray &contentType) {
     const auto named =
@@ -52,12 +55,16 @@ WebPage::WebPage(const QUrl &url, const QByteArray &body, const QByteArray &cont
         setPlainText(source);
     } else {
         setHtml(withPicturesApart(source));
-        needsScripts_ = toPlainText().trimmed().isEmpty() && source.contains(u"<script", Qt::CaseInsensitive);
+        if (toPlainText().trimmed().isEmpty() && source.contains(u"<script", Qt::CaseInsensitive))
+            leaveToBrowser();
     }
-    if (needsScripts_)
-        setHtml(QStringLiteral("<br><p align=center>%1</p><p align=center><a href='#'>%2</a></p>")
-                    .arg(Bundle::text("Page needs a browser"), Bundle::text("Open in browser")));
     setDocumentMargin(Margin);
+}
+
+void WebPage::leaveToBrowser() {
+    needsBrowser_ = true;
+    setHtml(QStringLiteral("<br><p align=center>%1</p><p align=center><a href='#'>%2</a></p>")
+                .arg(Bundle::text("Page needs a browser"), Bundle::text("Open in browser")));
 }
 
 QVariant WebPage::loadResource(int type, const QUrl &name) {
@@ -67,7 +74,8 @@ QVariant WebPage::loadResource(int type, const QUrl &name) {
     if (picture.isNull())
         return blank();
     // One that is wider than the page keeps its pixels, which are then smaller.
-    picture.setDevicePixelRatio(std::max(1.0, picture.width() / std::max(1.0, textWidth() - 2 * Margin - 1)));
+    picture.setDevicePixelRatio(std::max({1.0, picture.width() / std::max(1.0, textWidth() - 2 * Margin - 1),
+                                          picture.height() / HighestPicture}));
     return picture;
 }
 
@@ -78,17 +86,24 @@ QImage WebPage::pictureAt(const QUrl &url) {
         return {};
     auto &picture = pictures_[url];
     if (url.scheme() == u"data") {
-        picture.pixels = decodeImage(QByteArray::fromBase64(url.path().section(u',', 1).toLatin1())).pixels();
-    } else if (url.scheme() == u"http" || url.scheme() == u"https") {
+        keep(picture, decodeImage(QByteArray::fromBase64(url.path().section(u',', 1).toLatin1())));
+    } else if (pictureArrived_ && (url.scheme() == u"http" || url.scheme() == u"https")) {
         picture.load = ImageLoad::start(
             url,
             [this, url](const UIImage &image) {
-                pictures_[url].pixels = image.pixels();
+                keep(pictures_[url], image);
                 picturesChanged_ = true;
                 pictureArrived_();
             });
     }
     return picture.pixels;
+}
+
+void WebPage::keep(Picture &picture, const UIImage &image) {
+    const auto pixels = image.pixels();
+    pixelsKept_ += pixelsOf(pixels.size());
+    if (pixelsKept_ <= MostPixels)
+        picture.pixels = pixels;
 }
 
 void WebPage::fitTo(double width) {

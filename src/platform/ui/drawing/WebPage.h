@@ -8,16 +8,20 @@
 #include <memory>
 
 class ImageLoad;
+class UIImage;
 
 // One HTML page, laid out as rich text. Of all that it refers to it fetches only pictures, and those only
 // over HTTP: left to itself, a text document would read any file that the page names.
 class WebPage : public QTextDocument {
 public:
+    // Without anybody to hear of its pictures, the page fetches none.
     WebPage(const QUrl &url, const QByteArray &body, const QByteArray &contentType,
             std::function<void()> pictureArrived);
 
-    // The page had nothing to show without scripts; it now says so, with one link.
-    bool needsScripts() const { return needsScripts_; }
+    // The page can be shown only by a browser, as one that has nothing to show without scripts. It now says
+    // so, with one link.
+    void leaveToBrowser();
+    bool needsBrowser() const { return needsBrowser_; }
 
     void fitTo(double width);
     void paint(QPainter &painter, const QRectF &area);
@@ -33,10 +37,12 @@ private:
         QImage pixels = {};
     };
     QImage pictureAt(const QUrl &url);
+    void keep(Picture &picture, const UIImage &image);
 
     QUrl url_;
     std::function<void()> pictureArrived_;
     QHash<QUrl, Picture> pictures_;
+    qint64 pixelsKept_ = 0;
     bool picturesChanged_ = false;
-    bool needsScripts_ = false;
+    bool needsBrowser_ = false;
 };

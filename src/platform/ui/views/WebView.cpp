@@ -2,6 +2,7 @@
 
 #include "platform/net/HttpRequest.h"
 #include "platform/net/WebAddress.h"
+#include "platform/ui/drawing/PageTrial.h"
 #include "platform/ui/drawing/WebPage.h"
 #include "platform/ui/window/Application.h"
 
@@ -42,7 +43,7 @@ void WebView::tapped(QPointF point) {
     const auto link = page_ ? page_->linkAt(point) : QUrl();
     if (link.isEmpty())
         return;
-    if (page_->needsScripts())
+    if (page_->needsBrowser())
         Application::openUrl(url_); // the only link is our own offer
     else if (link.hasFragment() && link.matches(url_, QUrl::RemoveFragment))
         scrollToFragment(link.fragment());
@@ -80,6 +81,7 @@ void WebView::navigate(const QUrl &url, WebNavigation cause) {
 void WebView::stop() {
     if (const auto request = std::exchange(request_, nullptr))
         request->cancel();
+    trial_.reset();
 }
 
 void WebView::fail() {
@@ -90,10 +92,19 @@ void WebView::fail() {
 void WebView::received(HttpRequest &request) {
     if (!canBeShown(request))
         return fail();
-    const auto kept = std::exchange(request_, nullptr);
+    const auto answered = std::exchange(request_, nullptr);
+    trial_ = std::make_unique<PageTrial>(
+        answered->answer().body, answered->header("Content-Type"), bounds().width(),
+        PageTrial::Done{weak(this), [this, answered](bool passes) { show(*answered, passes); }});
+}
+
+void WebView::show(const HttpRequest &request, bool canBeLaidOut) {
+    trial_.reset();
     url_ = request.answer().url.isEmpty() ? request.url : request.answer().url;
-    page_ = std::make_unique<WebPage>(url_, request.answer().body, request.header("Content-Type"),
-                                      [this] { setNeedsLayout(); });
+    page_ = std::make_unique<WebPage>(url_, canBeLaidOut ? request.answer().body : QByteArray(),
+                                      request.header("Content-Type"), [this] { setNeedsLayout(); });
+    if (!canBeLaidOut)
+        page_->leaveToBrowser();
     setNeedsLayout();
     layoutIfNeeded();
     setContentOffset({-contentInset().left(), -contentInset().top()});

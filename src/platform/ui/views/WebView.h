@@ -5,6 +5,7 @@
 #include <QUrl>
 
 class HttpRequest;
+class PageTrial;
 class WebPage;
 class WebView;
 
@@ -45,12 +46,14 @@ private:
     void navigate(const QUrl &url, WebNavigation cause);
     void tapped(QPointF point);
     void received(HttpRequest &request);
+    void show(const HttpRequest &request, bool canBeLaidOut);
     void fail();
     void scrollToFragment(const QString &name);
     void tell(void (WebViewDelegate::*notice)(WebView &));
 
     std::weak_ptr<WebViewDelegate> delegate_;
     std::shared_ptr<HttpRequest> request_;
+    std::unique_ptr<PageTrial> trial_; // of the page that has come
     std::unique_ptr<WebPage> page_;
     QUrl url_;
 };
