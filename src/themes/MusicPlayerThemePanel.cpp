@@ -30,6 +30,7 @@ constexpr std::pair<QStringView, Kind> ButtonIds[] = {
 };
 
 constexpr int LargestFont = 400;
+constexpr int MostControls = 500; // real skins have some 50
 constexpr double StatusBarHeight = 20;
 
 QStringList wordsOf(const QString &text) {
@@ -81,7 +82,7 @@ private:
             readView(element);
         else if (name == u"Panel")
             beginPage(element);
-        else if (!page_)
+        else if (!page_ || ++controls_ > MostControls)
             return;
         else if (name == u"Icon" && element.has("Icon"))
             readIcon(element);
@@ -227,7 +228,12 @@ private:
     static QFont font(const QString &name, int size) {
         return fontNamed(name, size).value_or(systemFont(size));
     }
-    UIImage image(const QString &name) const { return ThemeUtil::imageForPlay(name, skinPath_); }
+    // Each picture is read once, however many controls show it: UIImage keeps only the last large one.
+    UIImage image(const QString &name) {
+        const auto known = images_.constFind(name);
+        return known != images_.cend() ? *known
+                                       : *images_.insert(name, ThemeUtil::imageForPlay(name, skinPath_));
+    }
 
     const QString skinPath_;
     const bool isPad_ = DeviceDescription::sharedDeviceDescription().isPad();
@@ -235,6 +241,8 @@ private:
     float version_ = 0;
     PlayerPanel panel_;
     PlayerPanelPage *page_ = nullptr; // that controls are added to
+    int controls_ = 0;
+    QHash<QString, UIImage> images_;
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "support/TemporaryHome.h"
 #include "themes/ThemeUtil.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QImage>
 #include <gmock/gmock.h>
@@ -30,6 +31,15 @@ protected:
         QImage pixels(size, QImage::Format_RGB32);
         pixels.fill(color);
         ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()) && pixels.save(path));
+    }
+
+    // A few kilobytes of 50 million pixels: one of them may be read, two are too much for a skin.
+    static QByteArray hugePicture() {
+        QImage pixels(10'000, 5'000, QImage::Format_Mono);
+        pixels.fill(1);
+        QBuffer png;
+        pixels.save(&png, "PNG");
+        return png.data();
     }
 
     static QString install(const QString &name, const QByteArray &version = "4") {

@@ -181,6 +181,7 @@ TEST_F(SkinService, InstallsNothingOfAHostileArchive) {
         {"a bomb that lies", zip({good, {"skin/zeros", zeros, 0100644, 10}})},
         {"shorter than it says", zip({good, {"skin/short", "abc", 0100644, 10}})},
         {"too many entries", zip(many)},
+        {"huge pictures", zip({good, {"skin/a.png", hugePicture()}, {"skin/b.png", hugePicture()}})},
         {"too deep", zip({good, {QByteArray("a/").repeated(200) + "b", "x"}})},
         {"damaged", damaged},
         {"cut", zip({good}).chopped(10)},

@@ -98,13 +98,18 @@ TEST_F(ThemeManageTest, OfQuickChoicesTheLastWins) {
 TEST_F(ThemeManageTest, AStoredSkinThatCannotBeUsedGivesWayToABuiltInOne) {
     const auto kept = install("Kept");
     const auto old = install("Old", "3.9");
-    for (const auto *name : {"Old", "Gone", "..", ""}) {
+    const auto huge = install("Huge");
+    for (const auto *name : {"/play/a.png", "/list/b.png"}) {
+        EXPECT_TRUE(ThemeValidation::validate(huge));
+        write(huge + name, hugePicture());
+    }
+    for (const auto *name : {"Old", "Huge", "Gone", "..", ""}) {
         ThemeSettings::setSkin({name, SkinType::Downloaded});
         TemporaryHome::restart();
         EXPECT_EQ(currentTheme()->themeName(), "Day");
         EXPECT_EQ(ThemeSettings::skin(), (SkinChoice{"Day", SkinType::BuiltIn}));
     }
-    EXPECT_FALSE(QFile::exists(old));
+    EXPECT_FALSE(QFile::exists(old) || QFile::exists(huge));
     EXPECT_TRUE(ThemeValidation::validate(kept));
 }
 

@@ -3,6 +3,7 @@
 #include "platform/core/FileNames.h"
 #include "platform/core/TextEncoding.h"
 #include "themes/ThemeUtil.h"
+#include "themes/ThemeValidation.h"
 
 #include <QScopeGuard>
 #include <minizip/unzip.h>
@@ -101,5 +102,6 @@ bool SkinArchive::install(const QString &archive, const QString &name) {
     const bool isWhole = QDir().mkpath(unpacked.path()) && unpack(archive, unpacked.path());
     QFile::remove(archive);
     const auto skin = isWhole ? skinFolderIn(unpacked) : QString();
-    return !skin.isEmpty() && QDir().rename(unpacked.filePath(skin), place);
+    return !skin.isEmpty() && ThemeValidation::hasReadablePictures(unpacked.filePath(skin)) &&
+           QDir().rename(unpacked.filePath(skin), place);
 }
