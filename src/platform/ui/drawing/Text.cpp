@@ -58,17 +58,17 @@ double textWidth(const QString &text, const QFont &font) {
 // lengths to try first.
 constexpr qsizetype UsualLength = 256;
 
-bool isWider(const QString &text, const QFont &font, double width) {
+bool isWider(QStringView text, const QFont &font, double width) {
     for (qsizetype length = UsualLength; length < text.size(); length *= 2)
-        if (textWidth(text.left(length), font) > width)
+        if (textWidth(text.first(length).toString(), font) > width)
             return true;
-    return textWidth(text, font) > width;
+    return textWidth(text.toString(), font) > width;
 }
 
 // How much of the text, from its start or up to its end, is at most so wide.
-qsizetype fittingLength(const QString &text, const QFont &font, double width, bool fromEnd = false) {
+qsizetype fittingLength(QStringView text, const QFont &font, double width, bool fromEnd = false) {
     const auto doesFit = [&](qsizetype length) {
-        return textWidth(fromEnd ? text.right(length) : text.left(length), font) <= width;
+        return textWidth((fromEnd ? text.last(length) : text.first(length)).toString(), font) <= width;
     };
     qsizetype fits = 0;
     qsizetype tooLong = UsualLength;
@@ -86,7 +86,7 @@ qsizetype fittingLength(const QString &text, const QFont &font, double width, bo
     return fits;
 }
 
-qsizetype lineLength(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
+qsizetype lineLength(QStringView text, const QFont &font, double width, LineBreak lineBreak) {
     const auto fits = std::max<qsizetype>(1, fittingLength(text, font, width));
     if (fits >= text.size() || lineBreak == LineBreak::Character)
         return fits;
@@ -94,7 +94,7 @@ qsizetype lineLength(const QString &text, const QFont &font, double width, LineB
     auto reach = fits;
     while (reach < text.size() && text[reach].isSpace())
         ++reach;
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, text.left(reach + UsualLength));
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, text.left(reach + UsualLength).toString());
     finder.setPosition(reach);
     const auto at = finder.isAtBoundary() ? reach : finder.toPreviousBoundary();
     return at > 0 ? at : fits;
@@ -108,11 +108,12 @@ struct Line {
 std::vector<Line> brokenLines(const QString &text, const QFont &font, double width, LineBreak lineBreak,
                               std::size_t enough) {
     std::vector<Line> lines;
+    const QStringView whole(text);
     for (qsizetype start = 0; start <= text.size() && lines.size() < enough;) {
         const auto next = text.indexOf(u'\n', start);
         const auto end = next < 0 ? text.size() : next;
-        while (lines.size() < enough && isWider(text.mid(start, end - start), font, width)) {
-            const auto length = lineLength(text.mid(start, end - start), font, width, lineBreak);
+        while (lines.size() < enough && isWider(whole.sliced(start, end - start), font, width)) {
+            const auto length = lineLength(whole.sliced(start, end - start), font, width, lineBreak);
             if (length >= end - start)
                 break;
             lines.push_back({start, start + length});
