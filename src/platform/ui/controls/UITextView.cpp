@@ -4,14 +4,27 @@
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/window/UIWindow.h"
 
+#include <QMimeData>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTextDocument>
 
 namespace {
+
 constexpr double Margin = 5;
-}
+
+class Editor : public QPlainTextEdit {
+protected:
+    // A long text without blanks keeps the editor busy for the square of its length.
+    void insertFromMimeData(const QMimeData *source) override {
+        constexpr qsizetype MostLetters = 20'000;
+        const auto others = toPlainText().size() - textCursor().selectedText().size();
+        insertPlainText(source->text().left(std::max<qsizetype>(0, MostLetters - others)));
+    }
+};
+
+} // namespace
 
 UITextView::UITextView() = default;
 UITextView::~UITextView() = default;
@@ -34,7 +47,7 @@ bool UITextView::becomeFirstResponder() {
     TextEditing::endCurrent();
     if (editing_ || !window())
         return isFirstResponder();
-    editor_ = new QPlainTextEdit;
+    editor_ = new Editor;
     editor_->setFrameStyle(QFrame::NoFrame);
     editor_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     editor_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
