@@ -6,8 +6,6 @@
 
 namespace {
 
-using enum AudioEffectType;
-constexpr std::array EngineTypes = {Virtualizer, BassBoost, TrebleBoost, Volume, Equalizer, Reverb};
 constexpr std::int16_t NotForBalance = -1;
 
 } // namespace
@@ -28,13 +26,15 @@ std::optional<AppleCRaAudioEffect> AppleCRaAudioEffect::withEffectUUID(const Eff
 }
 
 std::optional<EffectUuid> AppleCRaAudioEffect::getEffectUUID(AudioEffectType type) {
-    const auto found = std::ranges::find(EngineTypes, type);
-    return found != EngineTypes.end() ? std::optional(effects::uuidOf(*found)) : std::nullopt;
+    const auto uuid = effects::uuidOf(type);
+    return uuid != EffectUuid() ? std::optional(uuid) : std::nullopt;
 }
 
 std::optional<AudioEffectType> AppleCRaAudioEffect::getAudioEffectType(const EffectUuid &uuid) {
-    const auto found = std::ranges::find(EngineTypes, uuid, effects::uuidOf);
-    return found != EngineTypes.end() ? std::optional(*found) : std::nullopt;
+    for (int number = 0; const auto known = getEffectUUID(AudioEffectType{number}); ++number)
+        if (known == uuid)
+            return AudioEffectType{number};
+    return std::nullopt;
 }
 
 int AppleCRaAudioEffect::Status() const {

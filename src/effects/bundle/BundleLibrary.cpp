@@ -26,6 +26,7 @@ constexpr std::array Descriptors = {
     EffectDescriptor{"Volume", builtInUuid(0xe9f0fcf8, 0x62b8, 0x493f, 0xb95e),
                      uuidOf(AudioEffectType::Volume)},
 };
+static_assert(Descriptors.size() == BundleEffectCount);
 
 // The settings and the sound of an audio session live as long as one of its effects.
 std::shared_ptr<BundleSession> sessionOf(int id) {

@@ -4,8 +4,9 @@
 #include "effects/bundle/EqualizerPresets.h"
 
 enum class BundleEffectType { BassBoost, TrebleBoost, Virtualizer, Equalizer, Volume };
+inline constexpr std::size_t BundleEffectCount = 5;
 
-// What the five effects are set to, and the one sound processing that they share.
+// What the effects are set to, and the one sound processing that they share.
 class BundleSession {
 public:
     struct EffectState {
@@ -27,5 +28,5 @@ public:
     BundleCore core;
 
 private:
-    std::array<EffectState, 5> effects_;
+    std::array<EffectState, BundleEffectCount> effects_;
 };

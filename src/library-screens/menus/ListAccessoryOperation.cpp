@@ -14,7 +14,6 @@
 #include "screen-framework/SharedScreens.h"
 #include "ui-kit/alerts/RaToast.h"
 
-// The sorts go by the numbers of AllSongsSort.
 enum class ListAccessoryOperation::Command {
     Sort = 1,
     MultipleSelection = 2,
@@ -27,10 +26,10 @@ enum class ListAccessoryOperation::Command {
     CreateList = 9,
     CreateFolder = 10,
     DeleteAllTasks = 11,
-    SortByTitle = 1081,
-    SortByArtist = 1082,
-    SortByAlbum = 1083,
-    SortByAddTime = 1084,
+    SortByTitle = static_cast<int>(AllSongsSort::Title),
+    SortByArtist = static_cast<int>(AllSongsSort::Artist),
+    SortByAlbum = static_cast<int>(AllSongsSort::Album),
+    SortByAddTime = static_cast<int>(AllSongsSort::TimeAdded),
 };
 
 namespace {

@@ -5,25 +5,61 @@
 
 #include <QDateTime>
 #include <algorithm>
-#include <array>
 
 namespace library {
 
 namespace {
 
-// By the numbers of GroupBy and OrderBy.
 constexpr auto Title = "songinfo.spelling COLLATE NOCASE";
 constexpr auto Artist = "artist.spelling COLLATE NOCASE";
 constexpr auto Album = "album.spelling COLLATE NOCASE";
 constexpr auto FileName = "urlspell COLLATE NOCASE";
-constexpr std::array GroupColumns = {Title, Title, Artist, Album, FileName, "time_added", "insertedTime DESC",
-                                     ""};
-constexpr std::array OrderColumns = {
-    Title, Title, Artist, Album, "track", FileName, "time_added", "insertedTime DESC", ""};
+
+QByteArray columnOf(GroupBy group) {
+    switch (group) {
+    case GroupBy::Title:
+        return Title;
+    case GroupBy::Artist:
+        return Artist;
+    case GroupBy::Album:
+        return Album;
+    case GroupBy::FileName:
+        return FileName;
+    case GroupBy::TimeAdded:
+        return "time_added";
+    case GroupBy::TimeInserted:
+        return "insertedTime DESC";
+    case GroupBy::None:
+        break;
+    }
+    return {};
+}
+
+QByteArray columnOf(OrderBy order) {
+    switch (order) {
+    case OrderBy::Title:
+        return Title;
+    case OrderBy::Artist:
+        return Artist;
+    case OrderBy::Album:
+        return Album;
+    case OrderBy::Track:
+        return "track";
+    case OrderBy::FileName:
+        return FileName;
+    case OrderBy::TimeAdded:
+        return "time_added";
+    case OrderBy::TimeInserted:
+        return "insertedTime DESC";
+    case OrderBy::None:
+        break;
+    }
+    return {};
+}
 
 QByteArray orderedBy(GroupBy group, OrderBy order) {
-    const QByteArray first = GroupColumns[static_cast<size_t>(group)];
-    const QByteArray second = OrderColumns[static_cast<size_t>(order)];
+    const QByteArray first = columnOf(group);
+    const QByteArray second = columnOf(order);
     if (first == second || second.isEmpty()) // the same one twice would cost a sort of its own
         return first;
     return first.isEmpty() ? second : first + ", " + second;
@@ -40,7 +76,7 @@ struct Selection {
 std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, OrderBy order) {
     constexpr qint64 Days30 = 2592000;
     const qint64 now = databaseTime(RunLoop::date());
-    const QByteArray section = GroupColumns[static_cast<size_t>(group)];
+    const QByteArray section = columnOf(group);
     const auto sorted = orderedBy(group, order);
     switch (list.kind) {
     case ListKind::Normal:

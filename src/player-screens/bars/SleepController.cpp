@@ -26,7 +26,7 @@ constexpr std::array<SleepChoice, 7> SleepChoices = {{
     {"By User", 0},
 }};
 constexpr int NoSleepRow = 0;
-constexpr int CustomSleepRow = 6;
+constexpr int CustomSleepRow = SleepChoices.size() - 1;
 
 } // namespace
 
