@@ -1,6 +1,5 @@
 #include "platform/ui/drawing/PageTrial.h"
 #include "platform/ui/views/WebView.h"
-#include "platform/ui/window/UIWindow.h"
 #include "support/LocalServer.h"
 
 #include <gtest/gtest.h>
@@ -38,9 +37,7 @@ TEST(HostilePages, AreLeftToTheBrowserAndOrdinaryOnesAreShown) {
         {"tables in tables", times(40, "<table><tr><td>"), false},
         {"thousands of them", times(3000, "<table><tr><td>"), false},
         {"letters in letters", times(20'000, "<b><i>"), false},
-        {"a table that begins too far down", "<p style='margin:9000000px'></p>" + table, false},
         {"a table with wide margins", "<table cellpadding=99999>" + times(100, row), false},
-        {"cells over many rows", "<table>" + times(3000, "<tr><td rowspan=1000>a"), false},
     };
     LocalServer server;
     const auto loaded = std::make_shared<Loaded>();

@@ -6,6 +6,7 @@
 #include "support/Hand.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QInputMethodEvent>
 #include <gmock/gmock.h>
 
@@ -226,4 +227,17 @@ TEST_F(TextFields, SeveralLines) {
     text->setText(QString("line\n").repeated(30));
     hand.drag({100, 170}, {100, 130});
     EXPECT_GT(text->contentOffset().y(), 20);
+}
+
+TEST_F(TextFields, AnEndlessWordIsNotPastedWhole) {
+    const auto text = window->add<UITextView>({20, 120, 300, 60});
+    text->becomeFirstResponder();
+    hand.type("一二");
+    QApplication::clipboard()->setText(QString(3'000'000, u'a'));
+    for (int turn = 0; turn < 2; ++turn) {
+        QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+        QApplication::sendEvent(QApplication::focusWidget(), &paste);
+    }
+    EXPECT_EQ(text->text().left(3), "一二a");
+    EXPECT_LE(text->text().size(), 20'000);
 }

@@ -22,7 +22,8 @@ public:
 };
 
 // Shows the text, pictures and links of a page that comes over HTTP. It runs no scripts, follows no frames
-// and reads no files; what needs scripts is offered for the desktop's browser.
+// and reads no files; what needs scripts, or is too much for the text layout, is offered for the desktop's
+// browser.
 class WebView : public UIScrollView {
 public:
     WebView();
