@@ -30,6 +30,12 @@ protected:
         song.parseFromData(stand_in::songEntry(*stand_in::songWithId(id), {{"GET", "/"}, service.url()}));
         return std::make_shared<MediaItem>(song, false);
     }
+    static OnlineMusicInfoModel songWithId(int id) {
+        OnlineMusicInfoModel song;
+        song.song_id = id;
+        song.song_name = QString::number(id);
+        return song;
+    }
     static MediaItemPtr local(const QString &name) {
         const QString path = Home::documents() + '/' + name + ".mp3";
         writeSong(path, {name});
@@ -234,6 +240,34 @@ TEST_F(Favourites, AreSentTogetherAfterElevenSeconds) {
     relaunch();
     EXPECT_THAT(songs().periodicCollectedSongIds(), IsEmpty());
     EXPECT_THAT(lists().periodicCollectedIds(), IsEmpty());
+}
+
+TEST_F(Favourites, AreAllSentHoweverManyThereAreAndWhicheverTheServiceRefuses) {
+    QList<int> ids;
+    for (int id = 10001; id <= 11200; ++id) {
+        songs().collectSongWithMediaItem(std::make_shared<MediaItem>(songWithId(id), false));
+        ids.prepend(id);
+    }
+    accounts().lostSongs = {10001, 10150, 10151, 11200};
+    logIn();
+    answer(true);
+    wait(11s);
+    for (const int id : accounts().lostSongs)
+        ids.removeAll(id);
+    EXPECT_EQ(anna().favourites, ids);
+    EXPECT_THAT(songs().periodicCollectedSongIds(), UnorderedElementsAre(10001, 10150, 10151, 11200));
+    EXPECT_EQ(songs().itemCount(), 1200);
+
+    // Those aren't asked for again and again, and hold no other up.
+    const auto asked = service.calls("/favorites/create/").size();
+    songs().collectSongWithMediaItem(online(1001));
+    wait(30min);
+    EXPECT_EQ(anna().favourites.first(), 1001);
+    EXPECT_EQ(service.calls("/favorites/create/").size(), asked + 1);
+    accounts().lostSongs.clear();
+    relaunch();
+    wait(11s);
+    EXPECT_EQ(anna().favourites.size(), 1201);
 }
 
 TEST_F(Favourites, AreSentBeforeTheSessionOrTheProgramEnds) {

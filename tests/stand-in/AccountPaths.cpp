@@ -146,10 +146,16 @@ Answer changed(const Accounts &accounts) {
 
 // "/favorites/create/TOKEN/3_2_1"
 Answer changeFavourites(Accounts &accounts, Call &call) {
+    constexpr qsizetype LongestTarget = 8190; // as web servers have it
     call.expectMethod("GET");
+    if (call.target.size() > LongestTarget)
+        return {.status = 414, .body = "<html>too long</html>"};
     Account *const self = accounts.withToken(call.path.section('/', 3, 3));
     if (!self)
         return tokenRefused();
+    for (const QString &id : call.path.section('/', 4).split('_'))
+        if (accounts.lostSongs.contains(id.toInt()))
+            return refusal(0, "没有这首歌");
     for (QStringList ids = call.path.section('/', 4).split('_'); !ids.isEmpty();) {
         const int id = ids.takeLast().toInt();
         if (id <= 0)

@@ -26,6 +26,7 @@ struct Accounts {
     QMap<qint64, Account> users;
     QMap<QString, qint64> tokens; // without his, a user is logged out by the service
     int tokensGiven = 0;
+    QSet<int> lostSongs;       // no change of favourites may name one of them
     bool losesAnswers = false; // a change of favourites or lists is made, but its answer is an error
 };
 

@@ -6,6 +6,12 @@
 
 enum class Change { Add, Remove };
 
+enum class ChangeAnswer {
+    Done,
+    Refused, // the same change will always be
+    None,    // none that says anything about the change: it may succeed later
+};
+
 // What the service is known to hold for a user: its last answer to a pull, and what it has confirmed since.
 template <class Id>
 class IdsAtService {

@@ -3,12 +3,16 @@
 #include "account/favourites/IdsAtService.h"
 #include "platform/core/RunLoop.h"
 
+#include <deque>
+
 // What one user has collected and uncollected, until the service has confirmed it. The changes of some ten
-// seconds go out together; those that fail go out again with the next. Main thread.
+// seconds go out together, in batches; those that get no answer go out again with the next. Of a batch that
+// is refused, the rest is sent without those that the service doesn't want. These wait for the next start.
+// Main thread.
 template <class Id>
 class PendingChanges {
 public:
-    using Answer = Deferred<bool, const QList<Id> &>;
+    using Answer = Deferred<ChangeAnswer, const QList<Id> &>;
     using Send = std::function<void(Change, const QList<Id> &, const Answer &)>;
 
     // The second is called when the service has confirmed some.
@@ -23,7 +27,8 @@ public:
         adds_ = adds;
         removes_ = removes;
         mayHaveArrived_ = QSet<Id>(adds.begin(), adds.end()) + QSet<Id>(removes.begin(), removes.end());
-        unanswered_ = 0;
+        refused_.clear();
+        batches_.clear();
         user_ = {};
         whenAnswered_ = {};
         timer_.cancel();
@@ -33,6 +38,7 @@ public:
     // A change and its opposite cancel out, but only while the service can't have heard of the first and has
     // what the user wants anyway.
     void record(Change change, const Id &id, bool isAtService) {
+        refused_.remove(id);
         const bool isAdd = change == Change::Add;
         const bool undoes = queue(isAdd ? Change::Remove : Change::Add).removeAll(id) > 0;
         const bool cancels = undoes && isAtService == isAdd && !mayHaveArrived_.contains(id);
@@ -55,64 +61,85 @@ public:
     }
 
     void startTimerToSubmit() {
-        if (!timer_.isActive() && !(adds_.isEmpty() && removes_.isEmpty()))
+        if (!timer_.isActive() && !(unsent(Change::Add).isEmpty() && unsent(Change::Remove).isEmpty()))
             timer_ = RunLoop::every(
                 std::chrono::seconds(1), [this] { timeToSubmit(); });
     }
 
     // While earlier ones are unanswered, the timer goes on.
     void submit() {
-        if (unanswered_ > 0)
+        if (!batches_.empty())
             return;
         timer_.cancel();
-        unanswered_ = !adds_.isEmpty() + !removes_.isEmpty();
-        for (const auto &[change, ids] :
-             {std::pair(Change::Add, adds_), std::pair(Change::Remove, removes_)}) {
-            if (ids.isEmpty())
-                continue;
-            mayHaveArrived_ += QSet<Id>(ids.begin(), ids.end());
-            send_(change, ids, {user_, std::bind_front(&PendingChanges::answered, this, change)});
-        }
+        refusedInRow_ = 0;
+        for (const Change change : {Change::Add, Change::Remove})
+            for (QList<Id> ids = unsent(change); !ids.isEmpty(); ids = ids.mid(MostAtOnce))
+                batches_.push_back({change, ids.first(std::min(ids.size(), MostAtOnce))});
+        sendNext();
     }
 
     // Sends all that there is, also what has changed since the last submission began, and tells when each has
     // its answer, whatever that says.
     void submitAll(const Deferred<> &done) {
-        if (unanswered_ > 0) {
+        if (!batches_.empty()) {
             whenAnswered_ = {user_, [this, done] { submitAll(done); }};
             return;
         }
         whenAnswered_ = done;
         submit();
-        tellIfAnswered();
     }
 
 private:
     static constexpr int QuietTicks = 10;
+    static constexpr qsizetype MostAtOnce = 100;
+    static constexpr int MostRefusedInRow = 10; // then it isn't about them
 
     QList<Id> &queue(Change change) { return change == Change::Add ? adds_ : removes_; }
 
+    QList<Id> unsent(Change change) {
+        QList<Id> ids = queue(change);
+        ids.removeIf([&](const Id &id) { return refused_.contains(id); });
+        return ids;
+    }
+
     void timeToSubmit() {
-        if (++ticks_ > QuietTicks && unanswered_ == 0) {
+        if (++ticks_ > QuietTicks && batches_.empty()) {
             ticks_ = 0;
             submit();
         }
     }
 
-    void answered(Change change, bool success, const QList<Id> &ids) {
-        --unanswered_;
-        if (success) {
-            const QSet<Id> done(ids.begin(), ids.end());
-            queue(change).removeIf([&](const Id &id) { return done.contains(id); });
-            mayHaveArrived_ -= done;
-            confirmed_();
+    void sendNext() {
+        for (; !batches_.empty(); batches_.pop_front()) {
+            const Change change = batches_.front().first;
+            QList<Id> &ids = batches_.front().second;
+            ids.removeIf([&](const Id &id) { return !queue(change).contains(id); }); // the user's last word
+            if (ids.isEmpty())
+                continue;
+            mayHaveArrived_ += QSet<Id>(ids.begin(), ids.end());
+            return send_(change, QList(ids),
+                         {user_, std::bind_front(&PendingChanges::answered, this, change)});
         }
-        tellIfAnswered();
+        std::exchange(whenAnswered_, {})();
     }
 
-    void tellIfAnswered() {
-        if (unanswered_ == 0)
-            std::exchange(whenAnswered_, {})();
+    void answered(Change change, ChangeAnswer answer, const QList<Id> &ids) {
+        const QSet<Id> sent(ids.begin(), ids.end());
+        batches_.pop_front();
+        if (answer == ChangeAnswer::Done) {
+            refusedInRow_ = 0;
+            mayHaveArrived_ -= sent;
+            queue(change).removeIf([&](const Id &id) { return sent.contains(id); });
+            confirmed_();
+        } else if (answer == ChangeAnswer::Refused && ids.size() > 1) {
+            batches_.push_front({change, ids.mid(ids.size() / 2)});
+            batches_.push_front({change, ids.first(ids.size() / 2)});
+        } else if (answer == ChangeAnswer::Refused && ++refusedInRow_ <= MostRefusedInRow) {
+            refused_ += sent;
+        } else {
+            batches_.clear();
+        }
+        sendNext();
     }
 
     const Send send_;
@@ -120,7 +147,9 @@ private:
     QList<Id> adds_;
     QList<Id> removes_;
     QSet<Id> mayHaveArrived_; // sent, and not confirmed: a failure may be the answer's alone
-    int unanswered_ = 0;
+    QSet<Id> refused_;
+    int refusedInRow_ = 0;
+    std::deque<std::pair<Change, QList<Id>>> batches_; // the first is on its way
     Deferred<> whenAnswered_;
     int ticks_ = 0;
     Timer timer_;

@@ -52,13 +52,12 @@ RaUserFavourites::RequestCode RaUserFavourites::change(Change change, const QLis
     std::ranges::reverse(latestFirst);
     const QString path = (change == Change::Add ? "/favorites/create/" : "/favorites/destroy/") +
                          ServiceAddress::segment(accessToken_) + u'/' + latestFirst.join(u'_');
-    return send(get(ServiceAddress::secureUrl(Service::UserData, path), accessToken_),
-                [this, change, ids, handler](const QVariantMap &result) {
-                    const bool success = RaUserRequest::isSuccess(result);
-                    if (success)
-                        favList_.confirm(change, ids);
-                    handler(success, ids);
-                });
+    return sendChange(get(ServiceAddress::secureUrl(Service::UserData, path), accessToken_),
+                      [this, change, ids, handler](ChangeAnswer answer) {
+                          if (answer == ChangeAnswer::Done)
+                              favList_.confirm(change, ids);
+                          handler(answer, ids);
+                      });
 }
 
 RaUserFavourites::RequestCode RaUserFavourites::fetchSongInfos(const QList<int> &ids,

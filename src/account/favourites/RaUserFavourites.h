@@ -13,7 +13,7 @@ inline constexpr Notice<PullResult> FavouritesPulled{u"FavouritesPulled"}; // on
 // One user's favourite songs at the service, by their online ids. Screens go through SongsCollector.
 class RaUserFavourites : public RaUserRequestQueue {
 public:
-    using Changed = Deferred<bool, const QList<int> &>; // whether it succeeded, and the ids
+    using Changed = Deferred<ChangeAnswer, const QList<int> &>;
     using SongInfos = Deferred<bool, const QList<OnlineMusicInfoModel> &>;
 
     void setAccessToken(const QString &token) { accessToken_ = token; }

@@ -1,6 +1,21 @@
 #include "account/favourites/RaUserRequestQueue.h"
 
 #include "platform/core/Deferred.h"
+#include "platform/net/HttpRequest.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// With these a server refuses what it is asked, also without a readable word. The others mean somebody else,
+// or another time.
+bool isRefusal(int status) {
+    constexpr std::array Statuses = {400, 404, 410, 413, 414, 422};
+    return std::ranges::find(Statuses, status) != Statuses.end();
+}
+
+} // namespace
 
 RaUserRequestQueue::RequestCode RaUserRequestQueue::send(const RaUserRequest::Pointer &request,
                                                          const RaUserRequest::SuccessBlock &answered) {
@@ -12,6 +27,22 @@ RaUserRequestQueue::RequestCode RaUserRequestQueue::send(const RaUserRequest::Po
                 answered(result);
         }));
     return code;
+}
+
+RaUserRequestQueue::RequestCode
+RaUserRequestQueue::sendChange(const RaUserRequest::Pointer &request,
+                               const std::function<void(ChangeAnswer)> &answered) {
+    return send(
+        request,
+        [request, answered](const QVariantMap &result) {
+            const int status = request->req().answer().status;
+            const int code = RaUserRequest::codeOf(result);
+            const bool isRead = status / 100 == 2 && code != ResultCode::UnreadableReply;
+            answered(code == ResultCode::Success          ? ChangeAnswer::Done
+                     : code == ResultCode::AccountRefused ? ChangeAnswer::None
+                     : isRead || isRefusal(status)        ? ChangeAnswer::Refused
+                                                          : ChangeAnswer::None);
+        });
 }
 
 RaUserRequest::Pointer RaUserRequestQueue::get(const QUrl &url, const QString &secret) {

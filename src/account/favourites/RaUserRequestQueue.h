@@ -1,5 +1,6 @@
 #pragma once
 
+#include "account/favourites/IdsAtService.h"
 #include "foundation/network/RaUserRequest.h"
 
 #include <QHash>
@@ -22,6 +23,8 @@ protected:
 
     // A refusal is answered before this returns.
     RequestCode send(const RaUserRequest::Pointer &request, const RaUserRequest::SuccessBlock &answered);
+    RequestCode sendChange(const RaUserRequest::Pointer &request,
+                           const std::function<void(ChangeAnswer)> &answered);
     [[nodiscard]] static RaUserRequest::Pointer get(const QUrl &url, const QString &secret = {});
 
 private:

@@ -51,7 +51,7 @@ RaUserSongLists::RequestCode RaUserSongLists::removeSongLists(const QList<ListId
 RaUserSongLists::RequestCode RaUserSongLists::change(Change change, const QList<ListId> &ids,
                                                      const Changed &handler) {
     if (ids.isEmpty() || accessToken_.isEmpty() || accessToken_ == u"null") {
-        handler(false, ids);
+        handler(ChangeAnswer::None, ids);
         return {};
     }
     const auto request = RaUserRequest::create(
@@ -59,11 +59,10 @@ RaUserSongLists::RequestCode RaUserSongLists::change(Change change, const QList<
         QVariantMap());
     request->req().body = jsonOf(ListId::toList(ids));
     request->setSecret(accessToken_);
-    return send(request, [this, change, ids, handler](const QVariantMap &result) {
-        const bool success = RaUserRequest::isSuccess(result);
-        if (success)
+    return sendChange(request, [this, change, ids, handler](ChangeAnswer answer) {
+        if (answer == ChangeAnswer::Done)
             songListsData_.confirm(change, ids);
-        handler(success, ids);
+        handler(answer, ids);
     });
 }
 

@@ -14,7 +14,7 @@ inline constexpr Notice<PullResult> RaUserSonglistsUpdated{u"RaUserSonglistsUpda
 // One user's collected song lists at the service. Screens go through ListCollector.
 class RaUserSongLists : public RaUserRequestQueue {
 public:
-    using Changed = Deferred<bool, const QList<ListId> &>; // whether it succeeded, and the ids
+    using Changed = Deferred<ChangeAnswer, const QList<ListId> &>;
     using Details = Deferred<bool, const QList<ReplyEntry> &>;
 
     void setAccessToken(const QString &token); // and pulls
