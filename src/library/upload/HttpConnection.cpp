@@ -34,7 +34,7 @@ HttpConnection::HttpConnection(QTcpSocket &socket, const UploadFolders &folders,
     // A sender that is faster than the disk has to wait.
     constexpr qint64 MostInMemory = 262144;
     socket.setReadBufferSize(MostInMemory);
-    connect(&socket, &QTcpSocket::readyRead, this, &HttpConnection::read);
+    connect(&socket, &QTcpSocket::readyRead, this, &HttpConnection::readSoon);
     connect(&socket, &QTcpSocket::disconnected, &socket, &QObject::deleteLater);
 }
 
@@ -45,23 +45,35 @@ void HttpConnection::endIfStuck() {
         socket_.abort();
 }
 
-void HttpConnection::read() {
-    if (!head_ && !isAnswered_)
-        readHead();
-    if (head_)
-        looksInVain_ = 0;
-    while (head_ && !isAnswered_ && socket_.bytesAvailable() > 0) {
-        constexpr qint64 Block = 65536;
-        readBody(socket_.read(Block));
-    }
-    if (head_ && !isAnswered_ && bodySize_ >= head_->contentLength)
-        answerRequest();
+// The disk may take its time for each of many small files in a block: other connections come between.
+void HttpConnection::readSoon() {
+    if (!std::exchange(willRead_, true))
+        QMetaObject::invokeMethod(
+            this, [this] { read(); }, Qt::QueuedConnection);
 }
 
-void HttpConnection::readHead() {
+void HttpConnection::read() {
+    constexpr qint64 Block = 2048;
+    willRead_ = false;
+    const auto bytes = isAnswered_ ? QByteArray() : socket_.read(Block);
+    if (bytes.isEmpty())
+        return;
+    if (head_)
+        readBody(bytes);
+    else
+        readHead(bytes);
+    if (head_)
+        looksInVain_ = 0;
+    if (head_ && !isAnswered_ && bodySize_ >= head_->contentLength)
+        answerRequest();
+    if (socket_.bytesAvailable() > 0)
+        readSoon();
+}
+
+void HttpConnection::readHead(const QByteArray &bytes) {
     constexpr qsizetype Longest = 32768;
     constexpr QByteArrayView EmptyLine = "\r\n\r\n";
-    headText_ += socket_.read(Longest);
+    headText_ += bytes;
     // A browser that was told "https" says nothing readable, and waits for an answer of that kind.
     if (headText_.front() < 'A' || headText_.front() > 'Z')
         return socket_.abort();

@@ -30,8 +30,9 @@ public:
     void endIfStuck();
 
 private:
+    void readSoon();
     void read();
-    void readHead();
+    void readHead(const QByteArray &bytes);
     void readBody(const QByteArray &bytes);
     void answerRequest();
     void answer(int status, const QByteArray &contentType, const QByteArray &body);
@@ -53,6 +54,7 @@ private:
     QByteArray problem_; // of the first file that didn't get there
     bool hasFile_ = false;
     bool isAnswered_ = false;
+    bool willRead_ = false;
     int looksInVain_ = 0;
 };
 
