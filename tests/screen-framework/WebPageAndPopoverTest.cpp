@@ -87,6 +87,17 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
     EXPECT_TRUE(RunLoop::runUntil([&] { return server.requests().back().path == "/Singer-Song.mp3"; }));
 }
 
+TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
+    server.answer("/play", {.status = 302, .headers = {{"Location", "/Singer-Song.mp3"}}});
+    server.answer("/Singer-Song.mp3",
+                  {.body = std::string(20000, 's'), .headers = {{"Content-Type", "audio/mpeg"}}});
+    open("play");
+    tapLink();
+    ASSERT_EQ(downloads().size(), 1);
+    EXPECT_EQ(downloads()[0]->urlString.toStdString(), server.url("/Singer-Song.mp3"));
+    EXPECT_EQ(page->webView().url().path(), "/");
+}
+
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
     server.answer("/itms-appss", {.body = "next"});
     page->disableInnerLink = true;

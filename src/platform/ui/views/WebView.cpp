@@ -51,8 +51,13 @@ void WebView::tapped(QPointF point) {
         navigate(link, WebNavigation::LinkClicked);
 }
 
+bool WebView::mayLoad(const QUrl &url, WebNavigation cause) {
+    const auto delegate = delegate_.lock();
+    return !delegate || delegate->shouldLoad(*this, url, cause);
+}
+
 void WebView::navigate(const QUrl &url, WebNavigation cause) {
-    if (const auto delegate = delegate_.lock(); delegate && !delegate->shouldLoad(*this, url, cause))
+    if (!mayLoad(url, cause))
         return;
     if (cause == WebNavigation::LinkClicked && !isWebAddress(url)) {
         if (url.scheme() == u"javascript") // the browser can do what the link was for
@@ -65,6 +70,13 @@ void WebView::navigate(const QUrl &url, WebNavigation cause) {
     request_ = HttpRequest::create(url);
     request_->timeOut = TimeOut;
     request_->headers["Cache-Control"] = "no-cache";
+    request_->headersReceived = {weak(this),
+                                 [this](HttpRequest &request) {
+                                     const auto &answering = request.answer().url;
+                                     if (answering != request.url &&
+                                         !mayLoad(answering, WebNavigation::Requested))
+                                         fail();
+                                 }};
     request_->bytesReceived = {weak(this),
                                [this](HttpRequest &request) {
                                    if (!canBeShown(request))

@@ -10,7 +10,7 @@ class WebPage;
 class WebView;
 
 // Why an address is about to be loaded.
-enum class WebNavigation { Requested, LinkClicked }; // by load; by the user's tap
+enum class WebNavigation { Requested, LinkClicked }; // by load, or by a server that sends us on; by a tap
 
 class WebViewDelegate {
 public:
@@ -45,6 +45,7 @@ protected:
 
 private:
     void navigate(const QUrl &url, WebNavigation cause);
+    [[nodiscard]] bool mayLoad(const QUrl &url, WebNavigation cause);
     void tapped(QPointF point);
     void received(HttpRequest &request);
     void show(const HttpRequest &request, bool canBeLaidOut);
