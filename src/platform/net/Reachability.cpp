@@ -4,6 +4,8 @@
 #include "platform/core/RunLoop.h"
 
 #include <QCoreApplication>
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
 #include <QFileInfo>
 #include <QHostAddress>
 #include <QNetworkInformation>
@@ -55,8 +57,27 @@ void followMachine() {
     read();
 }
 
+// Qt waits half a minute for a network manager that is there but doesn't answer. So we ask it first, and go
+// on without it until it does.
+void followMachineOnceItAnswers() {
+    constexpr int LongestWait = 500, NoLimit = std::numeric_limits<int>::max(); // ms
+    auto question = QDBusMessage::createMethodCall(
+        QStringLiteral("org.freedesktop.NetworkManager"), QStringLiteral("/org/freedesktop/NetworkManager"),
+        QStringLiteral("org.freedesktop.DBus.Properties"), QStringLiteral("Get"));
+    question.setAutoStartService(false);
+    question << QStringLiteral("org.freedesktop.NetworkManager") << QStringLiteral("State");
+    const auto bus = QDBusConnection::systemBus();
+    if (QDBusError(bus.call(question, QDBus::Block, LongestWait)).type() != QDBusError::NoReply)
+        return followMachine();
+    auto *late = new QDBusPendingCallWatcher(bus.asyncCall(question, NoLimit));
+    QObject::connect(late, &QDBusPendingCallWatcher::finished, late, [late] {
+        late->deleteLater();
+        followMachine();
+    });
+}
+
 } // namespace
-Q_COREAPP_STARTUP_FUNCTION(followMachine)
+Q_COREAPP_STARTUP_FUNCTION(followMachineOnceItAnswers)
 
 NetworkStatus Reachability::status() {
     return present;
