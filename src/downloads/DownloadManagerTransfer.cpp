@@ -85,6 +85,7 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
     const auto request = HttpRequest::create(QUrl(task->urlString));
     request->destination = request->temporaryFile = tempDownloadingFold(task->fileName());
     request->retriesOnTimeOut = RetriesOnTimeOut;
+    request->mostBytes = task->mostBytes();
     if (!task->validator.isEmpty())
         request->headers["If-Range"] = task->validator;
 
@@ -148,7 +149,7 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
     const QString partial = request.temporaryFile;
     const qint64 size = QFileInfo(partial).size();
     setProgress(*task, size);
-    if (size < task->fileSize)
+    if (size < (task->fileSize > 0 ? task->fileSize : task->leastFileSize))
         return fail(task);
     if (size <= LargestNonFile || (task->fileSize > 0 && size > task->fileSize) ||
         task->isErrorPage(beginningOf(partial))) {

@@ -117,7 +117,7 @@ bool DownloadQueue::startAgain(RequestInfo &failed, const RequestInfo &wanted) {
         manager(priority).stopRequest(failed.requestInfoID());
         return false;
     }
-    failed.urlString = wanted.urlString;
+    failed.moveTo(wanted);
     if (mayRun(priority))
         resumeRequest(failed, priority);
     else

@@ -287,7 +287,7 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
     if (queue_.requestInfoWithID(failed->requestInfoID()) == failed && hasQuality(*failed, *choice) &&
         fresh->fileName() == failed->fileName()) {
         // The same file at another address: what has arrived of it is still good.
-        failed->urlString = fresh->urlString;
+        failed->moveTo(*fresh);
         if (!queue_.resumeRequest(*failed, priority) && answer.onlineSongId == offliningSongId_)
             offliningSongId_ = -1;
         songIdsForHasRequestUrls_.insert(answer.onlineSongId);

@@ -50,6 +50,11 @@ int RequestInfo::songId() const {
     return static_cast<int>(Values::integer(storedId_));
 }
 
+void RequestInfo::moveTo(const RequestInfo &fresh) {
+    urlString = fresh.urlString;
+    leastFileSize = fresh.leastFileSize;
+}
+
 QString RequestInfo::fileName() const {
     if (fileName_.isEmpty())
         fileName_ = safeFileName(makeFileName());
@@ -99,6 +104,10 @@ bool RequestInfo::isErrorPage(const QByteArray &beginning) const {
     return text.startsWith("<!doctype html") || text.startsWith("<html");
 }
 
+qint64 RequestInfo::mostBytes() const {
+    return 64 << 20;
+}
+
 RequestInfoPtr RequestInfo::copy() const {
     return RequestInfoPtr(new RequestInfo(*this));
 }
@@ -119,6 +128,7 @@ QVariantMap RequestInfo::archiveFields() const {
         {"title", title},
         {"artist", artist},
         {"fileSize", fileSize},
+        {"leastFileSize", leastFileSize},
         {"progressNumber", downloadedFileSize},
         {"downProgress", downProgress},
         {"songID", storedId_},
@@ -141,6 +151,7 @@ void RequestInfo::restore(const QVariantMap &fields) {
     title = Values::text(fields.value("title"));
     artist = Values::text(fields.value("artist"));
     fileSize = Values::integer(fields.value("fileSize"));
+    leastFileSize = Values::integer(fields.value("leastFileSize"));
     downloadedFileSize = Values::integer(fields.value("progressNumber"));
     downProgress = Values::text(fields.value("downProgress"));
     storedId_ = Values::text(fields.value("songID"));
@@ -169,6 +180,7 @@ DownloadingMusicRequestInfo::create(const OnlineMusicUrlInfoModel &urlInfo, cons
     const auto task = std::make_shared<DownloadingMusicRequestInfo>();
     task->setRequestInfoID(QString::number(songId));
     task->urlString = urlInfo.url;
+    task->leastFileSize = urlInfo.leastBytes();
     task->title = title;
     task->artist = artist;
     task->mimeType = urlInfo.format.isEmpty() ? QString(UsualSongType) : urlInfo.format;
@@ -190,6 +202,10 @@ QString DownloadingMusicRequestInfo::makeFileName() const {
 bool DownloadingMusicRequestInfo::isErrorPage(const QByteArray &beginning) const {
     const QByteArray text = firstWords(beginning);
     return text.startsWith('<') || text.startsWith('{');
+}
+
+qint64 DownloadingMusicRequestInfo::mostBytes() const {
+    return INT32_MAX;
 }
 
 RequestInfoPtr DownloadingMusicRequestInfo::copy() const {

@@ -40,6 +40,7 @@ public:
     QString title;
     QString artist;
     qint64 fileSize = 0;           // 0 until an answer tells it
+    qint64 leastFileSize = 0;      // by the service's list, for a server that doesn't tell it
     qint64 downloadedFileSize = 0; // with what earlier attempts brought
     QString downProgress;          // "1.50M/3.00M"
     QString mimeType;              // the file's extension
@@ -53,6 +54,8 @@ public:
     void setRequestInfoID(const QString &id) { storedId_ = id; }
     [[nodiscard]] int songId() const; // at the music service; not above 0 for what comes from elsewhere
 
+    void moveTo(const RequestInfo &fresh); // the same file at another address
+
     // Made when it is first asked for, and kept; empty when there is nothing to make it of. It never leads
     // out of its folder or gets too long, whatever it is made of or set to.
     [[nodiscard]] QString fileName() const;
@@ -64,6 +67,7 @@ public:
     void setFailure(DownloadFailure failure);
     // Whether a file that begins so is what a server, or a hotel's network, sends in place of the real one.
     [[nodiscard]] virtual bool isErrorPage(const QByteArray &beginning) const;
+    [[nodiscard]] virtual qint64 mostBytes() const; // no real file of the kind is larger
 
     [[nodiscard]] virtual RequestInfoPtr copy() const; // of the same kind: each kind has its own
     [[nodiscard]] QString description() const;
@@ -99,6 +103,7 @@ public:
     static constexpr char QualityKey[] = "QualityType";
 
     [[nodiscard]] bool isErrorPage(const QByteArray &beginning) const override;
+    [[nodiscard]] qint64 mostBytes() const override;
     [[nodiscard]] RequestInfoPtr copy() const override;
     [[nodiscard]] static Pointer fromArchive(const QVariantMap &fields);
 

@@ -9,6 +9,7 @@
 
 namespace {
 constexpr qint64 WorthWaitingFor = 512 * 1024; // bytes that come sooner than another request's answer
+constexpr qint64 LargestVideo = INT32_MAX;
 constexpr int MostFailures = 3, MostPatientFailures = 6;
 } // namespace
 
@@ -71,6 +72,7 @@ void VideoFile::ask(qint64 position) {
     request_ = HttpRequest::create(url_);
     request_->temporaryFile = file->fileName();
     request_->destination = file->fileName() + ".whole";
+    request_->mostBytes = LargestVideo;
     stretches_.push_back({position, position, std::move(file)});
 
     request_->headersReceived = {lifetime_, [this](HttpRequest &request) { headersCame(request); }};

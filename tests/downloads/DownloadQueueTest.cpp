@@ -453,6 +453,16 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     expectStored(1030, original(1030));
 }
 
+TEST_F(Downloads, OfAServerThatNamesNoLengthAreAsLongAsTheServicesListSays) {
+    const std::string song = original(1001).toStdString();
+    service.serve(pathAtService(1001), {.body = song, .length = false, .cutAfter = song.size() / 2});
+    download(1001);
+    ASSERT_TRUE(awaitState(1001, OfflineState::Failed));
+    service.serve(pathAtService(1001), {.body = song, .length = false});
+    download(1001);
+    expectStored(1001, original(1001));
+}
+
 TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
     service.setTrouble(Trouble::Failing, "/files/");
     service.setTrouble(Trouble::Slow, "/v2/");

@@ -253,7 +253,7 @@ bool LocalServer::send(int socket, const Request &request, const Answer &answer)
     auto head = "HTTP/1.1 " + std::to_string(status) + " Answer\r\n";
     for (const auto &[name, value] : headers)
         head += (answer.lowerCase ? lowerCase(name) : name) + ": " + value + "\r\n";
-    if (!sendAll(socket, head + "\r\n"))
+    if (answer.head && !sendAll(socket, head + "\r\n"))
         return false;
     if (request.method == "HEAD")
         return answer.length;
@@ -264,5 +264,17 @@ bool LocalServer::send(int socket, const Request &request, const Answer &answer)
         return false;
     if (answer.holdAfter && (!waitForRelease() || !sendAll(socket, body.substr(hold, end - hold))))
         return false;
+    if (!answer.endless.empty()) {
+        std::string block;
+        while (block.size() < 65536)
+            block += answer.endless;
+        while (sendAll(socket, block)) {
+        }
+    }
+    if (answer.reset) {
+        const linger none{.l_onoff = 1, .l_linger = 0};
+        setsockopt(socket, SOL_SOCKET, SO_LINGER, &none, sizeof none);
+        return false;
+    }
     return answer.length && !answer.cutAfter;
 }

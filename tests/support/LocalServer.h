@@ -32,9 +32,12 @@ public:
         bool ranges = true;     // "Range" gets the part, else the whole
         bool length = true;     // else only the end of the connection tells the end of the body
         bool lowerCase = false; // header names
+        bool head = true;       // else the body is all that is sent
         std::optional<std::size_t> cutAfter = {};  // bytes of the body, then the connection ends
         std::optional<std::size_t> holdAfter = {}; // bytes of the body, the rest comes with release
         bool silent = false;                       // nothing at all before release
+        bool reset = false;                        // the connection breaks in place of ending
+        std::string endless = {};                  // follows again and again, until nobody takes any more
     };
     using Handler = std::function<Answer(const Request &)>;
 

@@ -162,6 +162,20 @@ TEST_F(SkinService, LeavesNothingOfAFailedDownloadAndTakesItAgain) {
     EXPECT_THAT(awaitEnds(1), ElementsAre("A done"));
 }
 
+TEST_F(SkinService, ClearsAwayWhatAnEarlierRunWasInTheMiddleOf) {
+    const auto skins = ThemeUtil::customSkinsFolderPath() + "/",
+               pictures = ThemeUtil::customBackgroundPath() + "/";
+    const auto unpacking = ThemeUtil::ThemeListPath() + "/temp_A";
+    for (const auto &path :
+         {skins + "A.ziptmp", skins + "B.zip", skins + "Ctmp/play/skin.xml", pictures + "D.jpg",
+          pictures + "D.jpgtmp", pictures + "tmp", pictures + "Preview/tmp", unpacking + "/x"})
+        writeFile(path, "x");
+    ThemeDownload::shared();
+    EXPECT_THAT(allBelow(skins.chopped(1)), ElementsAre("Ctmp", "Ctmp/play", "Ctmp/play/skin.xml"));
+    EXPECT_THAT(QDir(pictures).entryList(QDir::Files), ElementsAre("D.jpg", "tmp"));
+    EXPECT_FALSE(QFileInfo::exists(unpacking));
+}
+
 TEST_F(SkinService, InstallsNothingOfAHostileArchive) {
     using stand_in::zip;
     const stand_in::ZipEntry good{"skin/play/skin.xml", "<Theme Ver='4'/>"};

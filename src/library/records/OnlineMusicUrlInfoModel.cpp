@@ -6,6 +6,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <array>
+#include <cmath>
 
 QString OnlineMusicUrlInfoModel::type_description() const {
     return Bundle::text(bitrate <= 64    ? "Compressed Quality"
@@ -17,6 +18,13 @@ QString OnlineMusicUrlInfoModel::type_description() const {
 
 qint64 OnlineMusicUrlInfoModel::sizeBytes() const {
     return size.endsWith(u'M') ? std::max<qint64>(Values::integer(Values::real(size) * 1024 * 1024), 0) : 0;
+}
+
+// A service may also mean a million bytes.
+qint64 OnlineMusicUrlInfoModel::leastBytes() const {
+    const auto decimals = static_cast<double>(size.chopped(1).section(u'.', 1).size());
+    const double megabytes = Values::real(size) - std::pow(10, -decimals);
+    return size.endsWith(u'M') ? std::max<qint64>(Values::integer(megabytes * 1'000'000), 0) : 0;
 }
 
 void OnlineMusicUrlInfoModel::parseFromData(const ReplyEntry &data) {

@@ -20,6 +20,8 @@ struct OnlineMusicUrlInfoModel {
     [[nodiscard]] QString type_description() const;
     // 0 unless the size text ends in "M".
     [[nodiscard]] qint64 sizeBytes() const;
+    // The whole file has no fewer, however the text was rounded.
+    [[nodiscard]] qint64 leastBytes() const;
 
     void parseFromData(const ReplyEntry &data); // a URL that is no web address is left out
     [[nodiscard]] QJsonObject toDictionary() const;

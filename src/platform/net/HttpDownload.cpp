@@ -1,47 +1,35 @@
 #include "platform/net/HttpDownload.h"
 
+#include "platform/net/HttpExchange.h"
+
 #include <QFileInfo>
-#include <QNetworkReply>
-#include <QUuid>
 #include <cstdio>
 
-HttpDownload::HttpDownload(const QString &destination, const QString &temporaryFile)
-    : destination_(destination),
-      ownsTemporaryFile_(temporaryFile.isEmpty()),
-      file_(ownsTemporaryFile_ ? QFileInfo(destination).path() + u'/' +
-                                     QUuid::createUuid().toString(QUuid::Id128) + QStringLiteral("tmp")
-                               : temporaryFile) {}
-
-HttpDownload::~HttpDownload() {
-    if (ownsTemporaryFile_)
-        file_.remove();
-}
-
-void HttpDownload::ask(QNetworkRequest &question) {
-    question.setRawHeader("Accept-Encoding", "identity");
+void HttpDownload::ask(HttpQuestion &question) {
+    question.headers["Accept-Encoding"] = "identity";
     partialSize_ = QFileInfo(file_).size();
     if (partialSize_ == 0)
         return;
-    question.setRawHeader("Range", "bytes=" + QByteArray::number(partialSize_) + '-');
+    question.headers["Range"] = "bytes=" + QByteArray::number(partialSize_) + '-';
     if (!validator_.isEmpty())
-        question.setRawHeader("If-Range", validator_);
+        question.headers["If-Range"] = validator_;
 }
 
-HttpDownload::Answer HttpDownload::begin(const QNetworkReply &reply) {
-    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+HttpDownload::Answer HttpDownload::begin(const HttpAnswerReader &answer) {
+    const int status = answer.status();
     if (status != 200 && status != 206 && status != 416)
         return Answer::NoFile;
 
-    validator_ = reply.rawHeader("ETag");
+    validator_ = headerIn(answer.headers(), "ETag");
     if (validator_.isEmpty() || validator_.startsWith("W/"))
-        validator_ = reply.rawHeader("Last-Modified");
+        validator_ = headerIn(answer.headers(), "Last-Modified");
     if (status == 200) {
         partialSize_ = 0;
         return open(QFile::WriteOnly | QFile::Truncate);
     }
 
     // "bytes 500-999/1000", or "bytes */1000" when nothing is left.
-    const auto range = reply.rawHeader("Content-Range");
+    const auto range = headerIn(answer.headers(), "Content-Range");
     const auto from = range.mid(range.indexOf(' ') + 1).split('-')[0];
     complete_ = status == 416 && from == "*/" + QByteArray::number(partialSize_);
     if (complete_ || (status == 206 && (range.isEmpty() || from == QByteArray::number(partialSize_))))

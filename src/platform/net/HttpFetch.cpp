@@ -7,17 +7,11 @@ std::shared_ptr<HttpRequest> fetchSmallBody(const QUrl &url, Milliseconds timeOu
     const auto request = HttpRequest::create(url);
     request->timeOut = timeOut;
     request->shouldIgnoreWIFIWarning = true;
-    request->bytesReceived = {Unowned, [=](HttpRequest &growing) {
-                                  if (growing.answer().bytesRead > mostBytes) {
-                                      growing.cancel();
-                                      done(std::nullopt);
-                                  }
-                              }};
+    request->mostBytes = mostBytes;
     request->finished = {Unowned,
                          [=](HttpRequest &answered) {
                              const auto &answer = answered.answer();
-                             const bool good = answer.status / 100 == 2 && answer.body.size() <= mostBytes;
-                             done(good ? std::optional(answer.body) : std::nullopt);
+                             done(answer.status / 100 == 2 ? std::optional(answer.body) : std::nullopt);
                          }};
     request->failed = {Unowned, [=](HttpRequest &) { done(std::nullopt); }};
     if (url.isEmpty() || !request->start())

@@ -1,19 +1,20 @@
 #include "platform/net/HttpNetwork.h"
 
 #include "platform/core/EventThread.h"
+#include "platform/net/HttpConnections.h"
 
-#include <QNetworkAccessManager>
 #include <QPointer>
 #include <QThread>
 
-void HttpNetwork::run(const std::function<void(QNetworkAccessManager &)> &work) {
+void HttpNetwork::run(const std::function<void(HttpConnections &)> &work) {
     static auto *thread = new EventThread(QStringLiteral("network")); // requests come until the very end
-    static QPointer<QNetworkAccessManager> manager;                   // belongs to the thread
+    static QPointer<HttpConnections> connections;                     // belongs to the thread
     thread->run([work] {
-        if (!manager) {
-            manager = new QNetworkAccessManager;
-            QObject::connect(QThread::currentThread(), &QThread::finished, manager, &QObject::deleteLater);
+        if (!connections) {
+            connections = new HttpConnections;
+            QObject::connect(QThread::currentThread(), &QThread::finished, connections,
+                             &QObject::deleteLater);
         }
-        work(*manager);
+        work(*connections);
     });
 }

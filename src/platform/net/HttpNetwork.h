@@ -2,11 +2,11 @@
 
 #include <functional>
 
-class QNetworkAccessManager;
+class HttpConnections;
 
 // The thread on which all requests do their network I/O. It lives as long as the application.
 namespace HttpNetwork {
 
-void run(const std::function<void(QNetworkAccessManager &)> &work);
+void run(const std::function<void(HttpConnections &)> &work);
 
 } // namespace HttpNetwork

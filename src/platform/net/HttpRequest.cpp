@@ -66,10 +66,7 @@ const HttpRequest::Answer &HttpRequest::answer() const {
 }
 
 QByteArray HttpRequest::header(const QByteArray &name) const {
-    for (const auto &[key, value] : state_->answer.headers)
-        if (key.compare(name, Qt::CaseInsensitive) == 0)
-            return value;
-    return {};
+    return headerIn(state_->answer.headers, name);
 }
 
 QString HttpRequest::text() const {

@@ -3,6 +3,7 @@
 #include "platform/core/Deferred.h"
 #include "platform/core/Notice.h"
 #include "platform/core/Timer.h"
+#include "platform/net/HttpAnswerReader.h"
 
 #include <QByteArray>
 #include <QList>
@@ -27,6 +28,7 @@ enum class HttpError {
     InvalidUrl = 4,
     File = 5,          // the download can't be written
     NotDownloaded = 6, // the server answered a download with something else, see the status
+    TooLarge = 7,      // more than mostBytes
     Refused = 1000,    // by the rules for all requests, see HttpRules
 };
 
@@ -49,12 +51,13 @@ public:
     QByteArray body;
     Milliseconds timeOut = std::chrono::seconds(20); // idle time, without a byte in either direction
     int retriesOnTimeOut = 0;
+    qint64 mostBytes = 32 << 20; // of the answer's body, or of the whole file: a server may never end
     bool shouldIgnoreWIFIWarning = false; // read by HttpRules
     QVariantMap userInfo;                 // the maker's own, never sent
 
     // With a destination the answer goes to that file, which is in its place when the request finishes. It
-    // grows in the temporary file; one that is named here, in the same folder, is kept after a failure, and
-    // the next request asks for the rest only.
+    // grows in the temporary file, in the same folder, which outlasts a failure and the program: the next
+    // request asks for the rest only. Its maker has to clear away what nobody asks for again.
     QString destination;
     QString temporaryFile;
 
@@ -76,7 +79,7 @@ public:
     // What has come back so far. Read it on the main thread, or after startSynchronous.
     struct Answer {
         int status = 0;
-        QList<std::pair<QByteArray, QByteArray>> headers = {};
+        HttpHeaders headers = {};
         QByteArray body = {};     // not of a download that finished
         QUrl url = {};            // after redirects
         qint64 partialSize = 0;   // what the temporary file held before

@@ -4,19 +4,14 @@
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpNetwork.h"
 #include "platform/net/HttpRules.h"
-#include "platform/net/PostedBody.h"
+#include "platform/net/Inflate.h"
+#include "platform/net/WebAddress.h"
 
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
+#include <QLocale>
 #include <QThread>
 #include <algorithm>
 
 namespace {
-
-constexpr int MostRedirects = 10;
-constexpr int NotModified = 304;
-constexpr qint64 MostBuffered = 1 << 20; // of what has come and isn't read yet
-constexpr qint64 LargestBody = 32 << 20; // in memory: an answer may never end
 
 // By value: a callback may put another in its place while it runs.
 void call(const HttpRequest::Callback callback, HttpRequest &request) {
@@ -24,27 +19,11 @@ void call(const HttpRequest::Callback callback, HttpRequest &request) {
         callback(request);
 }
 
-QNetworkReply *post(QNetworkAccessManager &manager, const QNetworkRequest &question, const QByteArray &body) {
-    auto *posted = new PostedBody(body);
-    auto *reply = manager.post(question, posted);
-    posted->setParent(reply);
-    return reply;
-}
-
-// Whether the server answered, though with a status that Qt takes for an error.
-bool isStatus(QNetworkReply::NetworkError error) {
-    if (error == QNetworkReply::ProtocolInvalidOperationError) // statuses 400 and 418
-        return true;
-    return error != QNetworkReply::ContentReSendError &&
-           ((error > 200 && error < 300) || (error > 400 && error < 500));
-}
-
 } // namespace
 
 void HttpTransfer::begin(const Request &request, const Ended &ended) {
     request->state_->begun = RunLoop::now();
-    const auto &url = request->url;
-    if (!url.isValid() || url.host().isEmpty() || (url.scheme() != u"http" && url.scheme() != u"https"))
+    if (!isWebAddress(request->url))
         return tell(request,
                     {.error = HttpError::InvalidUrl, .errorText = QStringLiteral("Not a web address")},
                     ended);
@@ -57,24 +36,24 @@ void HttpTransfer::begin(const Request &request, const Ended &ended) {
                          if (request->state_->live)
                              call(request->started, *request);
                      }});
-    HttpNetwork::run([request, ended](QNetworkAccessManager &manager) {
+    HttpNetwork::run([request, ended](HttpConnections &connections) {
         if (request->state_->live)
-            (new HttpTransfer(manager, request, ended))->send();
+            (new HttpTransfer(connections, request, ended))->send();
     });
 }
 
 void HttpTransfer::abort(const Request &request) {
-    HttpNetwork::run([request](QNetworkAccessManager &) { delete request->state_->transfer; });
+    HttpNetwork::run([request](HttpConnections &) { delete request->state_->transfer; });
 }
 
-HttpTransfer::HttpTransfer(QNetworkAccessManager &manager, Request request, Ended ended)
-    : manager_(manager),
+HttpTransfer::HttpTransfer(HttpConnections &connections, Request request, Ended ended)
+    : connections_(connections),
       request_(std::move(request)),
       state_(*request_->state_),
       ended_(std::move(ended)),
       retries_(request_->retriesOnTimeOut) {
     state_.transfer = this;
-    // With the application the thread ends, and before its manager goes, so must everything that uses it.
+    // With the application the thread ends, and before its connections go, so must everything that uses them.
     connect(QThread::currentThread(), &QThread::finished, this, [this] { delete this; });
     if (!request_->destination.isEmpty())
         download_.emplace(request_->destination, request_->temporaryFile);
@@ -82,66 +61,63 @@ HttpTransfer::HttpTransfer(QNetworkAccessManager &manager, Request request, Ende
 
 HttpTransfer::~HttpTransfer() {
     state_.transfer = nullptr;
-    dropReply();
+    leaveExchange();
 }
 
 void HttpTransfer::send() {
     static const auto program =
         "Orvan/" + Bundle::information().value(QStringLiteral("CFBundleShortVersionString")).toByteArray();
-    const auto &method = request_->method;
-    const bool posts = method == "POST" || (method.isEmpty() && !request_->body.isEmpty());
-
-    QNetworkRequest question(request_->url);
-    question.setMaximumRedirectsAllowed(MostRedirects);
-    question.setRawHeader("User-Agent", program);
-    if (posts)
-        question.setRawHeader("Content-Type", "application/x-www-form-urlencoded");
-    for (auto header = request_->headers.begin(); header != request_->headers.end(); ++header)
-        question.setRawHeader(header.key(), header.value());
+    static const auto languages = QLocale::system().bcp47Name().toLatin1() + ", *";
+    const bool posts = request_->method.isEmpty() && !request_->body.isEmpty();
+    HttpQuestion question{
+        .url = request_->url,
+        .method = posts                        ? "POST"
+                  : request_->method.isEmpty() ? "GET"
+                                               : request_->method,
+        .headers = {{"User-Agent", program}, {"Accept-Language", languages}, {"Accept-Encoding", "gzip"}},
+        .body = request_->body};
+    if (question.method == "POST")
+        question.headers["Content-Type"] = "application/x-www-form-urlencoded";
+    question.headers.insert(request_->headers);
     if (download_)
         download_->ask(question);
 
     answer_ = {};
-    headersRead_ = false;
+    headIsRead_ = false;
     state_.lastByte = RunLoop::now();
     RunLoop::onMain({Unowned, [request = request_] { watch(request); }});
-
-    reply_ = posts                                 ? post(manager_, question, request_->body)
-             : method.isEmpty() || method == "GET" ? manager_.get(question)
-             : method == "HEAD"                    ? manager_.head(question)
-                                : manager_.sendCustomRequest(question, method, request_->body);
-    reply_->setReadBufferSize(MostBuffered);
-    connect(reply_, &QNetworkReply::uploadProgress, this, [this] { state_.lastByte = RunLoop::now(); });
-    connect(reply_, &QNetworkReply::readyRead, this, &HttpTransfer::readBytes);
-    connect(reply_, &QNetworkReply::finished, this, &HttpTransfer::readEnd);
+    exchange_ = new HttpExchange(connections_, question, *this);
+    exchange_->begin();
 }
 
-void HttpTransfer::dropReply() {
-    if (auto *reply = std::exchange(reply_, nullptr)) {
-        reply->disconnect(this);
-        reply->abort();
-        reply->deleteLater();
-    }
+void HttpTransfer::leaveExchange() {
+    if (auto *exchange = std::exchange(exchange_, nullptr))
+        exchange->giveUp();
     if (download_)
         download_->pause();
 }
 
-bool HttpTransfer::readHeaders() {
-    headersRead_ = true;
+void HttpTransfer::questionMoves() {
+    state_.lastByte = RunLoop::now();
+}
+
+bool HttpTransfer::readHead() {
+    const auto &answer = exchange_->answer();
+    headIsRead_ = true;
     bringsFile_ = false;
-    answer_.status = reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    answer_.headers = reply_->rawHeaderPairs();
-    answer_.url = reply_->url();
-    answer_.contentLength = reply_->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    answer_.status = answer.status();
+    answer_.headers = answer.headers();
+    answer_.url = exchange_->url();
+    answer_.contentLength = answer.length().value_or(0);
     if (download_) {
         const std::lock_guard guard(state_.files);
         if (!state_.live)
             return false;
-        const auto use = download_->begin(*reply_);
+        const auto use = download_->begin(answer);
         answer_.partialSize = download_->partialSize();
         bringsFile_ = use == HttpDownload::Answer::File;
         if (use == HttpDownload::Answer::AskAgain) {
-            dropReply();
+            leaveExchange();
             send();
             return false;
         }
@@ -159,25 +135,24 @@ bool HttpTransfer::readHeaders() {
     return true;
 }
 
-bool HttpTransfer::readBytes() {
-    if (!headersRead_ && !readHeaders())
-        return false;
-    const auto bytes = reply_->readAll();
-    answer_.bytesRead += bytes.size();
+void HttpTransfer::answerComes(const QByteArray &body) {
+    if (!headIsRead_ && !readHead())
+        return;
+    answer_.bytesRead += body.size();
     state_.bytesRead = answer_.bytesRead;
     state_.lastByte = RunLoop::now();
-    if (!bringsFile_) {
-        answer_.body += bytes;
-        if (!bytes.isEmpty() && std::max(answer_.contentLength, answer_.bytesRead) > LargestBody) {
-            answer_.body = {};
-            fail(HttpError::Connection, QStringLiteral("The answer is too large"));
-            return false;
-        }
-    } else if (!download_->write(bytes)) {
-        fail(HttpError::File, download_->errorText());
-        return false;
+    const auto size = answer_.partialSize + std::max(answer_.contentLength, answer_.bytesRead);
+    if (!body.isEmpty() && size > request_->mostBytes) {
+        answer_.body = {};
+        if (bringsFile_)
+            download_->discard();
+        return fail(HttpError::TooLarge, QStringLiteral("The answer is too large"));
     }
-    if (!bytes.isEmpty() && !state_.tellsBytes.exchange(true))
+    if (!bringsFile_)
+        answer_.body += body;
+    else if (!download_->write(body))
+        return fail(HttpError::File, download_->errorText());
+    if (!body.isEmpty() && !state_.tellsBytes.exchange(true))
         RunLoop::onMain({Unowned, [request = request_] {
                              auto &state = *request->state_;
                              state.tellsBytes = false;
@@ -186,27 +161,16 @@ bool HttpTransfer::readBytes() {
                              state.answer.bytesRead = state.bytesRead;
                              call(request->bytesReceived, *request);
                          }});
-    return true;
 }
 
-void HttpTransfer::readEnd() {
-    const auto error = reply_->error();
-    const auto errorText = reply_->errorString();
-    const bool answered = error == QNetworkReply::NoError || isStatus(error);
-    if (reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid() && !readBytes())
-        return;
-    if (!answered)
-        return fail(HttpError::Connection, errorText);
-    // Now and then Qt takes a connection that broke for the end of the answer. (These two tell the length of
-    // a body that they don't bring.)
-    const bool hasBody = request_->method != "HEAD" && answer_.status != NotModified;
-    if (hasBody && answer_.bytesRead < answer_.contentLength)
-        return fail(HttpError::Connection, QStringLiteral("The answer was cut off"));
+void HttpTransfer::exchangeEnds(const QString &problem) {
+    if (!problem.isNull())
+        return fail(HttpError::Connection, problem);
     if (!download_)
-        return end();
+        return unpackBody() ? end() : fail(HttpError::Connection, QStringLiteral("The answer is damaged"));
     if (!bringsFile_)
         return fail(answer_.status == 401 ? HttpError::AuthenticationNeeded : HttpError::NotDownloaded,
-                    errorText);
+                    QStringLiteral("Status %1").arg(answer_.status));
 
     const std::lock_guard guard(state_.files);
     if (!state_.live)
@@ -215,6 +179,16 @@ void HttpTransfer::readEnd() {
         end();
     else
         fail(HttpError::File, download_->errorText());
+}
+
+// What the server has compressed only for the way.
+bool HttpTransfer::unpackBody() {
+    if (answer_.body.isEmpty() || headerIn(answer_.headers, "Content-Encoding").toLower() != "gzip")
+        return true;
+    const auto whole = inflated(answer_.body, request_->mostBytes);
+    answer_.body = whole.value_or(QByteArray());
+    answer_.bytesRead = answer_.body.size();
+    return whole.has_value();
 }
 
 void HttpTransfer::watch(const Request &request) {
@@ -229,14 +203,14 @@ void HttpTransfer::watch(const Request &request) {
         });
         return;
     }
-    HttpNetwork::run([request](QNetworkAccessManager &) {
+    HttpNetwork::run([request](HttpConnections &) {
         if (auto *transfer = request->state_->transfer)
             transfer->timeOut();
     });
 }
 
 void HttpTransfer::timeOut() {
-    dropReply();
+    leaveExchange();
     if (retries_-- > 0)
         send();
     else
@@ -251,7 +225,7 @@ void HttpTransfer::fail(HttpError error, const QString &text) {
 
 void HttpTransfer::end() {
     state_.transfer = nullptr;
-    dropReply();
+    leaveExchange();
     tell(request_, answer_, ended_);
     deleteLater();
 }

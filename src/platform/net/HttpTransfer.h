@@ -1,16 +1,13 @@
 #pragma once
 
 #include "platform/net/HttpDownload.h"
+#include "platform/net/HttpExchange.h"
 #include "platform/net/HttpRequest.h"
 
-#include <QObject>
 #include <atomic>
 #include <mutex>
-#include <optional>
 
 class HttpTransfer;
-class QNetworkAccessManager;
-class QNetworkReply;
 
 // The progress of a request.
 struct HttpRequest::State {
@@ -28,7 +25,7 @@ struct HttpRequest::State {
 };
 
 // One request on the network's thread, from its first byte to its end.
-class HttpTransfer : public QObject {
+class HttpTransfer : public QObject, private HttpExchange::Listener {
 public:
     using Request = std::shared_ptr<HttpRequest>;
     using Ended = std::function<void(HttpRequest &)>;
@@ -39,16 +36,17 @@ public:
     static void abort(const Request &request);
 
 private:
-    HttpTransfer(QNetworkAccessManager &manager, Request request, Ended ended);
+    HttpTransfer(HttpConnections &connections, Request request, Ended ended);
     ~HttpTransfer() override;
 
     void send();
-    void dropReply();
+    void leaveExchange();
 
-    // False when the request has ended with it or is sent again.
-    bool readHeaders();
-    bool readBytes();
-    void readEnd();
+    void questionMoves() override;
+    void answerComes(const QByteArray &body) override;
+    void exchangeEnds(const QString &problem) override;
+    bool readHead(); // false when the request has ended with it or is sent again
+    bool unpackBody();
 
     static void watch(const Request &request);
     void timeOut();
@@ -57,15 +55,15 @@ private:
     void end();
     static void tell(const Request &request, const HttpRequest::Answer &answer, const Ended &ended);
 
-    QNetworkAccessManager &manager_;
+    HttpConnections &connections_;
     const Request request_;
     HttpRequest::State &state_;
     const Ended ended_;
     std::optional<HttpDownload> download_;
     int retries_;
 
-    QNetworkReply *reply_ = nullptr;
+    HttpExchange *exchange_ = nullptr;
     HttpRequest::Answer answer_;
-    bool headersRead_ = false;
+    bool headIsRead_ = false;
     bool bringsFile_ = false;
 };

@@ -5,6 +5,8 @@
 #include "online/OnlineMusicManager.h"
 #include "online/OnlineNotices.h"
 #include "online/models/ModelArchive.h"
+#include "platform/core/AtomicFile.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/RunLoop.h"
@@ -135,9 +137,17 @@ bool SplashService::downloadIfMissing(const QString &address) {
     if (splashDownloaders_.contains(path))
         return true;
     const auto request = HttpRequest::create(QUrl(address));
-    request->destination = path;
-    request->finished =
-        request->failed = {lifetime_, [this, path](HttpRequest &) { splashDownloaders_.remove(path); }};
+    const auto ended = [this, path] { splashDownloaders_.remove(path); };
+    request->finished = {lifetime_,
+                         [this, path, ended](HttpRequest &answered) {
+                             const auto &answer = answered.answer();
+                             DispatchQueue::global().async(
+                                 [path, isFile = answer.status == 200, bytes = answer.body] {
+                                     return isFile && writeAtomically(path, bytes);
+                                 },
+                                 {lifetime_, [ended](bool) { ended(); }});
+                         }};
+    request->failed = {lifetime_, [ended](HttpRequest &) { ended(); }};
     if (request->start())
         splashDownloaders_.insert(path, request);
     return true;

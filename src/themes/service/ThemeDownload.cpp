@@ -12,11 +12,24 @@
 namespace {
 
 constexpr int MostThemeDownloadsAtOnce = 3;
-constexpr qint64 LargestThemeDownload = 64 << 20;
 constexpr char ThemeTypeKey[] = "ThemeType";
 
 std::pair<QString, ThemeDownload::Kind> keyOfTask(const RequestInfo &task) {
     return {task.title, ThemeDownload::Kind{task.requestInfoDescription.value(ThemeTypeKey).toInt()}};
+}
+
+// What an earlier run was in the middle of when it ended.
+void removeUnfinished() {
+    QDir skins(ThemeUtil::customSkinsFolderPath());
+    for (const QString &archive : skins.entryList({"*.zip", "*.ziptmp"}, QDir::Files))
+        skins.remove(archive);
+    const QDir unpacking(ThemeUtil::ThemeListPath());
+    for (const QString &folder : unpacking.entryList({"temp_*"}, QDir::Dirs))
+        QDir(unpacking.filePath(folder)).removeRecursively();
+    QDir pictures(ThemeUtil::customBackgroundPath());
+    for (const QString &name : pictures.entryList({"*tmp"}, QDir::Files))
+        if (!QFileInfo::exists(ThemeUtil::backgroundPreviewPathWithName(name, BackgroundType::Downloaded)))
+            pictures.remove(name); // a whole one of that name has its preview
 }
 
 void announceEnd(const ThemeDownloadInfo &info, bool isInstalled) {
@@ -36,6 +49,7 @@ ThemeDownload::ThemeDownload()
       backDownload_(ThemeUtil::customBackgroundPath(), self_) {
     skinDownload_.setMaxDownloadTask(MostThemeDownloadsAtOnce);
     backDownload_.setMaxDownloadTask(MostThemeDownloadsAtOnce);
+    removeUnfinished();
 }
 
 void ThemeDownload::setThemeWithDownload(const ThemeDownloadInfo &info) {
@@ -89,8 +103,6 @@ void ThemeDownload::updateProgress(const RequestInfoPtr &task) {
     const auto found = underWay_.find(keyOfTask(*task));
     if (found == underWay_.end() || task->state != DownloadState::Receiving)
         return;
-    if (std::max(task->fileSize, task->downloadedFileSize) > LargestThemeDownload)
-        return downloadFailed(task, {});
     if (task->fileSize == 0)
         return;
     auto &info = found->second;

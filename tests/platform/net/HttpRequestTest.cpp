@@ -127,9 +127,70 @@ TEST_F(Http, EveryRequestEndsOnce) {
         EXPECT_TRUE(request(url)->start());
     EXPECT_THAT(endsAfter(9),
                 testing::UnorderedElementsAre("finished here", "finished ", "failed 1", "failed 1",
-                                              "failed 1", "failed 1", "failed 1", "failed 4", "failed 4"));
+                                              "failed 1", "failed 1", "failed 7", "failed 4", "failed 4"));
     EXPECT_TRUE(RunLoop::settle());
     EXPECT_EQ(ends.size(), 9);
+}
+
+// Whatever it sends, and however fast: the others are answered meanwhile.
+TEST_F(Http, NoServerHoldsTheOthersUp) {
+    const std::string head = "HTTP/1.1 200 OK\r\n";
+    const std::string chunked = head + "Transfer-Encoding: chunked\r\n\r\n";
+    const std::string refusal = "HTTP/1.1 401 No\r\nWWW-Authenticate: Basic realm=\"a\"\r\n\r\n";
+    const struct {
+        const char *name;
+        std::string begins, goesOn, ends;
+    } cases[] = {
+        {"status", "HTTP/1.1 200 ", "O", "failed 1"},
+        {"interim answers", "", "HTTP/1.1 100 Continue\r\n\r\n", "failed 1"},
+        {"headers", head, "X: a\r\n", "failed 1"},
+        {"one header", head + "X: ", "a", "failed 1"},
+        {"chunk's size", chunked, "0", "failed 1"},
+        {"chunk's extension", chunked + "5;", "a", "failed 1"},
+        {"trailer", chunked + "0\r\n", "X: a\r\n", "failed 1"},
+        {"chunks", chunked, "1000\r\n" + std::string(0x1000, 'a') + "\r\n", "failed 7"},
+        {"body", head + "\r\n", "a", "failed 7"},
+        {"refusal", refusal, "a", "failed 7"},
+    };
+    server.answer("/other", {.body = "other"});
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.name);
+        ends.clear();
+        server.answer("/endless", {.body = one.begins, .head = false, .endless = one.goesOn});
+        request(server.url("/endless"))->start();
+        server.waitForRequests(1);
+        EXPECT_TRUE(request(server.url("/other"))->startSynchronous());
+        EXPECT_THAT(endsAfter(2), testing::UnorderedElementsAre("finished other", one.ends));
+    }
+}
+
+TEST_F(Http, CookiesGoBackToWhomTheyCameFrom) {
+    server.answer("/enter", {.status = 302,
+                             .headers = {{"Set-Cookie", "a=1; Path=/"},
+                                         {"Set-Cookie", "b=2; Path=/inside"},
+                                         {"Location", "/inside/page"}}});
+    server.answer("/inside/page", {.body = "page"});
+    EXPECT_TRUE(request(server.url("/enter"))->startSynchronous());
+    EXPECT_TRUE(request(server.url("/outside"))->startSynchronous());
+    EXPECT_EQ(server.requests().at(1).headers.at("cookie"), "b=2; a=1");
+    EXPECT_EQ(server.requests().at(2).headers.at("cookie"), "a=1");
+}
+
+TEST_F(Http, AConnectionThatWasKeptMayEndUnderTheNextQuestion) {
+    int answered = 0;
+    server.answer("/a", [&](const LocalServer::Request &) {
+        return LocalServer::Answer{.status = ++answered == 2 ? 0 : 200, .body = std::to_string(answered)};
+    });
+    EXPECT_TRUE(request(server.url("/a"))->startSynchronous());
+    EXPECT_TRUE(request(server.url("/a"))->startSynchronous());
+    EXPECT_THAT(ends, ElementsAre("finished 1", "finished 3"));
+}
+
+TEST_F(Http, OnlyAConnectionThatEndsInOrderEndsAnAnswer) {
+    server.answer("/whole", {.body = "0123456789", .length = false});
+    server.answer("/half", {.body = "01234", .length = false, .reset = true});
+    EXPECT_TRUE(request(server.url("/whole"))->startSynchronous());
+    EXPECT_FALSE(request(server.url("/half"))->startSynchronous());
 }
 
 TEST_F(Http, NothingIsPostedTwice) {
@@ -364,7 +425,6 @@ TEST_F(Download, ARetryDoesNotMixTwoVersions) {
     ManualClock clock;
     server.answer("/song", {.body = "aaaaaaaaaa", .headers = {{"ETag", "\"1\""}}, .holdAfter = 5});
     auto asked = download("/song");
-    asked->temporaryFile.clear();
     asked->retriesOnTimeOut = 1;
     asked->start();
     ASSERT_TRUE(RunLoop::runUntil([&] { return asked->answer().bytesRead == 5; }));
@@ -388,6 +448,17 @@ TEST_F(Download, LeavesNothingBehindWhenCancelled) {
     server.release();
     request(server.url("/none"))->startSynchronous();
     EXPECT_EQ(files(), "");
+}
+
+TEST_F(Download, LeavesNothingOfAFileThatIsTooLarge) {
+    for (const bool namesLength : {true, false}) {
+        server.answer("/song", {.body = "0123456789", .length = namesLength});
+        auto asked = download("/song");
+        asked->mostBytes = 9;
+        EXPECT_FALSE(asked->startSynchronous());
+        EXPECT_EQ(asked->answer().error, HttpError::TooLarge);
+        EXPECT_EQ(files(), "");
+    }
 }
 
 TEST_F(Download, SaysWhenItCannotBeWritten) {

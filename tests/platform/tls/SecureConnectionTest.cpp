@@ -1,5 +1,6 @@
 #include "platform/tls/SecureConnection.h"
 #include "engine/http/CRaHttpClient.h"
+#include "platform/net/HttpRequest.h"
 
 #include <QFile>
 #include <QProcess>
@@ -9,6 +10,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 using namespace std::chrono_literals;
 
@@ -34,22 +36,25 @@ Certificate certificateFor(const QString &host) {
     return {QSslCertificate::fromPath(certificate).value(0), QSslKey(&keyFile, QSsl::Ec)};
 }
 
-// Answers every request with the same text.
+// Answers every request with the same text, and ends the connection in order or cuts it.
 class Server {
 public:
-    Server(const Certificate &own, const QByteArray &answer) {
+    Server(const Certificate &own, const QByteArray &answer, bool endsInOrder = true) {
         auto *const server = new QSslServer;
         QSslConfiguration configuration;
         configuration.setLocalCertificate(own.certificate);
         configuration.setPrivateKey(own.key);
         server->setSslConfiguration(configuration);
-        QObject::connect(server, &QSslServer::pendingConnectionAvailable, server, [server, answer] {
+        QObject::connect(server, &QSslServer::pendingConnectionAvailable, server, [=] {
             auto *const client = server->nextPendingConnection();
-            QObject::connect(client, &QIODevice::readyRead, client, [client, answer] {
+            QObject::connect(client, &QIODevice::readyRead, client, [=] {
                 if (client->peek(10000).contains("\r\n\r\n")) {
                     client->readAll();
                     client->write(answer);
-                    client->disconnectFromHost();
+                    if (endsInOrder)
+                        return client->disconnectFromHost();
+                    client->flush();
+                    ::shutdown(static_cast<int>(client->socketDescriptor()), SHUT_WR);
                 }
             });
         });
@@ -130,4 +135,15 @@ TEST_F(SecureConnection, canBeGivenUpWhileTheServerSaysNothing) {
               RaKErrCancelled);
     EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
     impatient.join();
+}
+
+TEST_F(SecureConnection, tellsAWholeAnswerFromOneThatWasCutOff) {
+    const auto certificate = certificateFor(QStringLiteral("IP:127.0.0.1"));
+    trust(certificate);
+    for (const bool isWhole : {true, false}) {
+        const Server server(certificate, "HTTP/1.1 200 OK\r\n\r\nsong", isWhole);
+        const auto request = HttpRequest::create(QUrl(QString::fromStdString(server.url)));
+        EXPECT_EQ(request->startSynchronous(), isWhole) << request->answer().errorText.toStdString();
+        EXPECT_EQ(request->answer().body, "song");
+    }
 }

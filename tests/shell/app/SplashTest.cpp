@@ -64,8 +64,8 @@ TEST_F(Splash, KnowsItsDays) {
 
 TEST_F(Splash, KeepsItsCacheWhateverTheServiceSends) {
     StandInService service;
-    service.serve(
-        "/splash/", [](stand_in::Call &) { return stand_in::Answer{.body = "picture"}; });
+    service.serve("/splash/", [](stand_in::Call &) { return stand_in::Answer{.body = "picture"}; });
+    service.serve("/splash/endless", {.length = false, .endless = "picture"});
     const auto answer = [&](const QStringList &names, int version) {
         SplashAnswer list{.data = {}, .version = version};
         for (const QString &name : names)
@@ -75,9 +75,9 @@ TEST_F(Splash, KeepsItsCacheWhateverTheServiceSends) {
         EXPECT_TRUE(RunLoop::runUntil([&] { return !splashes.isDownloading(); }));
         return QDir(SplashCache::folder()).entryList(QDir::Files).join(u' ');
     };
-    EXPECT_EQ(answer({"1", "2", "3", "4", "5", "6", "7", "8", "splashinfo", "..%2F..%2Fx"}, 1),
+    EXPECT_EQ(answer({"1", "2", "3", "4", "5", "6", "7", "8", "splashinfo", "..%2F..%2Fx", "endless"}, 1),
               "1 2 3 4 5 6 7 8 splashinfo x");
-    EXPECT_EQ(SplashCache::items().size(), 10);
+    EXPECT_EQ(SplashCache::items().size(), 11);
     EXPECT_EQ(answer({}, 1), "1 2 3 4 5 6 7 8 splashinfo x");
     EXPECT_EQ(answer({"9"}, 2), "9 splashinfo");
 

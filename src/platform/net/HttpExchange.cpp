@@ -1,0 +1,219 @@
+#include "platform/net/HttpExchange.h"
+
+#include "platform/net/HttpConnections.h"
+#include "platform/net/WebAddress.h"
+
+#include <QNetworkCookie>
+#include <QSslSocket>
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int MostRedirects = 10;
+
+bool isRedirect(int status) {
+    return (status >= 301 && status <= 303) || status == 307 || status == 308;
+}
+
+QByteArray credentials(const QString &user, const QString &password) {
+    return "Basic " + (user + u':' + password).toUtf8().toBase64();
+}
+
+} // namespace
+
+HttpExchange::HttpExchange(HttpConnections &connections, HttpQuestion question, Listener &listener)
+    : connections_(connections), question_(std::move(question)), listener_(&listener) {}
+
+void HttpExchange::begin() {
+    const auto &url = question_.url;
+    const bool isSecure = url.scheme() == u"https";
+    proxy_ = QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(url)).value(0);
+    asksProxy_ = !isSecure && proxy_.capabilities().testFlag(QNetworkProxy::CachingCapability);
+    server_.setScheme(url.scheme());
+    server_.setHost(asksProxy_ ? proxy_.hostName() : url.host());
+    server_.setPort(asksProxy_ ? proxy_.port() : url.port(isSecure ? 443 : 80));
+    triesOldProtocol_ = asksProxy_ || proxy_.type() == QNetworkProxy::NoProxy;
+    answer_.emplace(question_.method);
+
+    // A server may close a kept connection just when the next question leaves: then it is asked again.
+    const bool mayAskTwice = question_.method == "GET" || question_.method == "HEAD";
+    if (auto *kept = mayAskTwice ? connections_.take(server_) : nullptr) {
+        isKept_ = true;
+        use(kept);
+        return send();
+    }
+    connectToServer();
+}
+
+// Some networks give addresses of the newer protocol that lead nowhere, and only tell by silence.
+void HttpExchange::connectToServer() {
+    const auto protocol = triesOldProtocol_ ? QAbstractSocket::IPv4Protocol : QAbstractSocket::AnyIPProtocol;
+    const auto host = server_.host(QUrl::FullyEncoded);
+    const auto port = static_cast<quint16>(server_.port());
+    auto *secure = server_.scheme() == u"https" ? new QSslSocket : nullptr;
+    use(secure ? secure : new QTcpSocket);
+    socket_->setProxy(asksProxy_ ? QNetworkProxy(QNetworkProxy::NoProxy) : proxy_);
+    if (secure) {
+        connect(secure, &QSslSocket::encrypted, this, &HttpExchange::send);
+        secure->connectToHostEncrypted(host, port, QIODevice::ReadWrite, protocol);
+    } else {
+        connect(socket_, &QTcpSocket::connected, this, &HttpExchange::send);
+        socket_->connectToHost(host, port, QIODevice::ReadWrite, protocol);
+    }
+}
+
+void HttpExchange::use(QTcpSocket *socket) {
+    socket_ = socket;
+    socket->setParent(this);
+    wasConnected_ = socket->state() == QTcpSocket::ConnectedState;
+    hasCloseNotice_ = false;
+    const auto moves = [this] { listener_->questionMoves(); };
+    if (auto *secure = qobject_cast<QSslSocket *>(socket)) {
+        connect(secure, &QSslSocket::encryptedBytesWritten, this, moves);
+        connect(secure, &QSslSocket::alertReceived, this, [this](QSsl::AlertLevel, QSsl::AlertType type) {
+            hasCloseNotice_ |= type == QSsl::AlertType::CloseNotify;
+        });
+    } else {
+        connect(socket, &QTcpSocket::bytesWritten, this, moves);
+    }
+    connect(socket, &QTcpSocket::connected, this, [this] { wasConnected_ = true; });
+    connect(socket, &QTcpSocket::readyRead, this, &HttpExchange::receive);
+    // After what is being done with the socket just now.
+    const auto ends = [this, socket] {
+        if (socket == socket_)
+            connectionEnds();
+    };
+    connect(socket, &QTcpSocket::disconnected, this, ends, Qt::QueuedConnection);
+    connect(socket, &QTcpSocket::errorOccurred, this, ends, Qt::QueuedConnection);
+}
+
+void HttpExchange::leaveSocket() {
+    if (const int descriptor = std::exchange(descriptor_, -1); descriptor >= 0)
+        ::close(descriptor);
+    auto *socket = std::exchange(socket_, nullptr);
+    if (!socket)
+        return;
+    socket->disconnect(this);
+    if (answer_->isComplete() && answer_->keepsConnection() && socket->bytesToWrite() == 0)
+        return connections_.keep(server_, socket);
+    socket->abort();
+    socket->deleteLater();
+}
+
+void HttpExchange::send() {
+    const auto &url = question_.url;
+    const auto host = url.adjusted(QUrl::RemoveUserInfo).authority(QUrl::FullyEncoded).toLatin1();
+    auto target = url.adjusted(QUrl::NormalizePathSegments).path(QUrl::FullyEncoded).toLatin1();
+    if (target.isEmpty())
+        target = "/";
+    if (url.hasQuery())
+        target += '?' + url.query(QUrl::FullyEncoded).toLatin1();
+    if (asksProxy_)
+        target.prepend("http://" + host);
+
+    auto headers = question_.headers;
+    headers["Host"] = host;
+    headers["Connection"] = "keep-alive";
+    if (!url.userName().isEmpty())
+        headers["Authorization"] = credentials(url.userName(), url.password());
+    if (asksProxy_ && !proxy_.user().isEmpty())
+        headers["Proxy-Authorization"] = credentials(proxy_.user(), proxy_.password());
+    QByteArrayList cookies;
+    for (const auto &cookie : connections_.cookies.cookiesForUrl(url))
+        cookies.append(cookie.toRawForm(QNetworkCookie::NameAndValueOnly));
+    if (!cookies.isEmpty())
+        headers["Cookie"] = cookies.join("; ");
+    if (!question_.body.isEmpty() || question_.method == "POST")
+        headers["Content-Length"] = QByteArray::number(question_.body.size());
+
+    QByteArray text = question_.method + ' ' + target + " HTTP/1.1\r\n";
+    for (const auto &[name, value] : headers.asKeyValueRange())
+        text += name + ": " + value + "\r\n";
+    socket_->write(text + "\r\n" + question_.body);
+}
+
+void HttpExchange::receive() {
+    const auto bytes = socket_->readAll();
+    if (bytes.isEmpty())
+        return;
+    isKept_ = false;
+    const bool isNew = !answer_->hasHead();
+    const auto body = answer_->read(bytes);
+    if (answer_->isDamaged())
+        return end(QStringLiteral("The answer is damaged"));
+    if (!answer_->hasHead())
+        return;
+    if (isNew) {
+        keepCookies();
+        if (followsRedirect())
+            return;
+    }
+    if (answer_->endsWithConnection() && descriptor_ < 0)
+        descriptor_ = ::fcntl(static_cast<int>(socket_->socketDescriptor()), F_DUPFD_CLOEXEC, 0);
+    listener_->answerComes(body);
+    if (listener_ && answer_->isComplete())
+        end({});
+}
+
+void HttpExchange::keepCookies() {
+    for (const auto &[name, value] : answer_->headers())
+        if (name.compare("Set-Cookie", Qt::CaseInsensitive) == 0)
+            connections_.cookies.setCookiesFromUrl(QNetworkCookie::parseCookies(value), question_.url);
+}
+
+bool HttpExchange::followsRedirect() {
+    const auto location = headerIn(answer_->headers(), "Location");
+    const int status = answer_->status();
+    if (!isRedirect(status) || location.isEmpty())
+        return false;
+    const auto target = question_.url.resolved(QUrl::fromEncoded(location));
+    const bool losesSecrecy = question_.url.scheme() == u"https" && target.scheme() != u"https";
+    if (++redirects_ > MostRedirects || losesSecrecy || !isWebAddress(target)) {
+        end(QStringLiteral("The server sends us nowhere"));
+        return true;
+    }
+    if (status < 307 && question_.method != "HEAD") {
+        question_.method = "GET";
+        question_.headers.remove("Content-Type");
+        question_.body.clear();
+    }
+    leaveSocket();
+    question_.url = target;
+    begin();
+    return true;
+}
+
+void HttpExchange::connectionEnds() {
+    const auto *const ended = socket_;
+    const auto problem = socket_->errorString();
+    receive(); // what is left
+    if (socket_ != ended)
+        return;
+    if (isKept_ || (triesOldProtocol_ && !wasConnected_)) {
+        leaveSocket();
+        triesOldProtocol_ &= std::exchange(isKept_, false);
+        return connectToServer();
+    }
+    end(answer_->endsWithConnection() && wasClosedInOrder() ? QString() : problem);
+}
+
+// Whether the server has said all, as far as its connection tells. Qt takes one that was reset for closed.
+bool HttpExchange::wasClosedInOrder() const {
+    if (server_.scheme() == u"https")
+        return hasCloseNotice_;
+    pollfd connection{.fd = descriptor_, .events = 0, .revents = 0};
+    return ::poll(&connection, 1, 0) == 0;
+}
+
+void HttpExchange::giveUp() {
+    listener_ = nullptr;
+    leaveSocket();
+    deleteLater();
+}
+
+void HttpExchange::end(const QString &problem) {
+    leaveSocket();
+    std::exchange(listener_, nullptr)->exchangeEnds(problem);
+}
