@@ -6,6 +6,7 @@
 #include "stand-in/Pictures.h"
 #include "stand-in/StandInService.h"
 #include "stand-in/Zip.h"
+#include "support/TaggedSong.h"
 #include "themes/SkinFixture.h"
 #include "themes/ThemeManage.h"
 #include "themes/ThemeSettings.h"

@@ -92,7 +92,7 @@ HttpAnswerReader::Place HttpAnswerReader::afterHead() {
         return Place::Status;
     }
     hasHead_ = true;
-    if (headerIn(headers_, "Connection").toLower() == "close")
+    if (headerIn(headers_, "Connection").toLower().contains("close"))
         keepsConnection_ = false;
     const bool isChunked = headerIn(headers_, "Transfer-Encoding").toLower().endsWith("chunked");
     bool isNumber = false;

@@ -17,7 +17,7 @@ struct HttpQuestion {
 };
 
 // A question to a server and its answer, over redirects. It belongs to the network's thread, which no server
-// can hold up: each event takes in what has come by then, and no more.
+// can hold up: each event takes in what has come by then, and goes on.
 class HttpExchange : public QObject {
 public:
     class Listener {

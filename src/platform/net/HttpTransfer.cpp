@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr qint64 LargestInMemory = 32 << 20;
+
 // By value: a callback may put another in its place while it runs.
 void call(const HttpRequest::Callback callback, HttpRequest &request) {
     if (callback)
@@ -141,8 +143,9 @@ void HttpTransfer::answerComes(const QByteArray &body) {
     answer_.bytesRead += body.size();
     state_.bytesRead = answer_.bytesRead;
     state_.lastByte = RunLoop::now();
-    const auto size = answer_.partialSize + std::max(answer_.contentLength, answer_.bytesRead);
-    if (!body.isEmpty() && size > request_->mostBytes) {
+    const qint64 most = bringsFile_ ? request_->mostBytes - answer_.partialSize
+                                    : std::min(request_->mostBytes, LargestInMemory);
+    if (!body.isEmpty() && std::max(answer_.contentLength, answer_.bytesRead) > most) {
         answer_.body = {};
         if (bringsFile_)
             download_->discard();
@@ -183,7 +186,7 @@ void HttpTransfer::exchangeEnds(const QString &problem) {
 
 // What the server has compressed only for the way.
 bool HttpTransfer::unpackBody() {
-    if (answer_.body.isEmpty() || headerIn(answer_.headers, "Content-Encoding").toLower() != "gzip")
+    if (answer_.body.isEmpty() || !headerIn(answer_.headers, "Content-Encoding").toLower().endsWith("gzip"))
         return true;
     const auto whole = inflated(answer_.body, request_->mostBytes);
     answer_.body = whole.value_or(QByteArray());
