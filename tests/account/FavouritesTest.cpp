@@ -244,18 +244,19 @@ TEST_F(Favourites, AreSentTogetherAfterElevenSeconds) {
 
 TEST_F(Favourites, AreAllSentHoweverManyThereAreAndWhicheverTheServiceRefuses) {
     QList<int> ids;
-    for (int id = 10001; id <= 11200; ++id) {
+    for (int id = 10000001; id <= 10001200; ++id) {
         songs().collectSongWithMediaItem(std::make_shared<MediaItem>(songWithId(id), false));
         ids.prepend(id);
     }
-    accounts().lostSongs = {10001, 10150, 10151, 11200};
+    accounts().lostSongs = {10000001, 10000150, 10000151, 10001200};
     logIn();
     answer(true);
     wait(11s);
     for (const int id : accounts().lostSongs)
         ids.removeAll(id);
     EXPECT_EQ(anna().favourites, ids);
-    EXPECT_THAT(songs().periodicCollectedSongIds(), UnorderedElementsAre(10001, 10150, 10151, 11200));
+    EXPECT_THAT(songs().periodicCollectedSongIds(),
+                UnorderedElementsAre(10000001, 10000150, 10000151, 10001200));
     EXPECT_EQ(songs().itemCount(), 1200);
 
     // Those aren't asked for again and again, and hold no other up.

@@ -1,9 +1,14 @@
 #include "platform/core/PropertyList.h"
 #include "support/LocalServer.h"
+#include "support/PrivateBus.h"
 #include "support/TaggedSong.h"
 #include "support/VirtualScreen.h"
 #include "support/WholeApplication.h"
 
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QDBusVirtualObject>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -43,8 +48,8 @@ protected:
         ASSERT_TRUE(process.waitForStarted());
     }
     // The id of its window, once that is on the screen.
-    QString open(const QStringList &arguments) {
-        start(orvan, arguments);
+    QString open(const QStringList &arguments, const QMap<QString, QString> &variables = {}) {
+        start(orvan, arguments, variables);
         return screen.xdotool(QStringLiteral("search --sync --onlyvisible --pid %1").arg(orvan.processId()));
     }
     static int exitCodeOf(QProcess &process) {
@@ -163,6 +168,36 @@ TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
     EXPECT_EQ(endWith(SIGINT), 0);
     EXPECT_EQ(orvan.readAllStandardError().toStdString(),
               "There is no screen for a window, so Orvan plays here.\n");
+}
+
+// It is on the bus, and answers only the question that a test answers for it.
+struct NetworkManager : QDBusVirtualObject {
+    explicit NetworkManager(QDBusConnection bus) {
+        EXPECT_TRUE(bus.registerVirtualObject("/", this, QDBusConnection::SubPath));
+        EXPECT_TRUE(bus.registerService("org.freedesktop.NetworkManager"));
+    }
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &question, const QDBusConnection &) override {
+        questions.append(question);
+        return true;
+    }
+    QList<QDBusMessage> questions;
+};
+
+TEST_F(Program, OpensWhileTheNetworkManagerIsSilentAndFollowsItLater) {
+    const PrivateBus daemon;
+    const auto address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+    const auto bus = QDBusConnection::connectToBus(address, "network manager");
+    NetworkManager manager(bus);
+    ASSERT_NE(open({}, {{"DBUS_SYSTEM_BUS_ADDRESS", address}}), "");
+    const auto awaitQuestions = [&](qsizetype count) {
+        return RunLoop::runUntil([&] { return manager.questions.size() >= count; });
+    };
+    ASSERT_TRUE(awaitQuestions(2)); // the first was asked with little patience
+    constexpr uint Connected = 70;
+    bus.send(manager.questions.last().createReply(QVariant::fromValue(QDBusVariant(Connected))));
+    ASSERT_TRUE(awaitQuestions(3));
+    EXPECT_EQ(manager.questions.last().member(), "GetAll"); // by Qt, which waits until it is answered
 }
 
 TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
