@@ -69,7 +69,10 @@ void HttpExchange::use(QTcpSocket *socket) {
     socket->setParent(this);
     wasConnected_ = socket->state() == QTcpSocket::ConnectedState;
     hasCloseNotice_ = false;
-    const auto moves = [this] { listener_->questionMoves(); };
+    const auto moves = [this] {
+        if (!question_.body.isEmpty())
+            listener_->bodyMoves();
+    };
     if (auto *secure = qobject_cast<QSslSocket *>(socket)) {
         connect(secure, &QSslSocket::encryptedBytesWritten, this, moves);
         connect(secure, &QSslSocket::alertReceived, this, [this](QSsl::AlertLevel, QSsl::AlertType type) {

@@ -22,7 +22,7 @@ class HttpExchange : public QObject {
 public:
     class Listener {
     public:
-        virtual void questionMoves() = 0;                      // some more of it has left
+        virtual void bodyMoves() = 0;                          // some more of the question's has left
         virtual void answerComes(const QByteArray &body) = 0;  // its head is there; this of the body is new
         virtual void exchangeEnds(const QString &problem) = 0; // null: the answer is complete
 

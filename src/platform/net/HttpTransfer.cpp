@@ -99,7 +99,7 @@ void HttpTransfer::leaveExchange() {
         download_->pause();
 }
 
-void HttpTransfer::questionMoves() {
+void HttpTransfer::bodyMoves() {
     state_.lastByte = RunLoop::now();
 }
 

@@ -42,7 +42,7 @@ private:
     void send();
     void leaveExchange();
 
-    void questionMoves() override;
+    void bodyMoves() override;
     void answerComes(const QByteArray &body) override;
     void exchangeEnds(const QString &problem) override;
     bool readHead(); // false when the request has ended with it or is sent again
