@@ -2,14 +2,25 @@
 
 #include "platform/core/RunLoop.h"
 
+#include <QNetworkCookie>
 #include <QTcpSocket>
 
 namespace {
 
+constexpr qsizetype MostCookies = 1000;
+constexpr qsizetype LargestCookie = 4096;
 constexpr qsizetype MostIdle = 8;
 constexpr auto LongestIdle = std::chrono::seconds(30); // later it may lead nowhere, without a word
 
 } // namespace
+
+bool CookieJar::insertCookie(const QNetworkCookie &cookie) {
+    if (cookie.name().size() + cookie.value().size() > LargestCookie)
+        return false;
+    if (allCookies().size() >= MostCookies)
+        setAllCookies(allCookies().mid(MostCookies / 2));
+    return QNetworkCookieJar::insertCookie(cookie);
+}
 
 QTcpSocket *HttpConnections::take(const QUrl &server) {
     while (!idle_.isEmpty() && RunLoop::now() - idle_.first().since > LongestIdle)

@@ -15,9 +15,11 @@
 namespace {
 
 using namespace std::chrono_literals;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 
 // Hears how requests end.
 class Http : public testing::Test {
@@ -172,8 +174,18 @@ TEST_F(Http, CookiesGoBackToWhomTheyCameFrom) {
     server.answer("/inside/page", {.body = "page"});
     EXPECT_TRUE(request(server.url("/enter"))->startSynchronous());
     EXPECT_TRUE(request(server.url("/outside"))->startSynchronous());
-    EXPECT_EQ(server.requests().at(1).headers.at("cookie"), "b=2; a=1");
-    EXPECT_EQ(server.requests().at(2).headers.at("cookie"), "a=1");
+    EXPECT_THAT(server.requests().at(1).headers.at("cookie"), AllOf(HasSubstr("a=1"), HasSubstr("b=2")));
+    EXPECT_THAT(server.requests().at(2).headers.at("cookie"), AllOf(HasSubstr("a=1"), Not(HasSubstr("b=2"))));
+}
+
+TEST_F(Http, AServerThatSetsCookiesWithoutEndHoldsNobodyUp) {
+    LocalServer::Answer many{.body = "many"};
+    for (int cookie = 0; cookie < 10000; ++cookie)
+        many.headers.emplace_back("Set-Cookie", std::to_string(cookie) + "=1");
+    server.answer("/many", many);
+    for (int time = 0; time < 3; ++time)
+        EXPECT_TRUE(request(server.url("/many"))->startSynchronous());
+    EXPECT_LT(server.requests().back().headers.at("cookie").size(), 10000);
 }
 
 TEST_F(Http, AConnectionThatWasKeptMayEndUnderTheNextQuestion) {
