@@ -168,7 +168,7 @@ bool NRaBaseViewController::shouldBegin(UIGestureRecognizer &gesture) {
         return true;
     const auto stack = stack_.lock();
     const auto *holder = view()->superview();
-    if (!holder || arrive_ || !stack || !stack->canPopViewControllers() || !isFront())
+    if (!holder || arrive_ || !stack || !stack->canPopViewControllers() || !isFront() || !swipeMayClose())
         return false;
     const auto way = gesture.translationIn(*holder);
     const auto velocity = gesture.velocityIn(*holder);

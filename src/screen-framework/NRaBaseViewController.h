@@ -88,6 +88,7 @@ public:
 
 protected:
     virtual QRectF paintedArea() { return view()->bounds(); } // what darkens under the next screen
+    virtual bool swipeMayClose() const { return true; }       // now, where the gesture is enabled
     std::shared_ptr<TabBarScrollViewSynchronizer> scrollViewSynchronizer() const {
         return synchronizer_.lock();
     }

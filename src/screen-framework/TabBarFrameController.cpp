@@ -45,7 +45,7 @@ void TabBarFrameController::setTabBar(std::shared_ptr<NTabBar> bar) {
     setHeaderView(bar);
     loadNavigationBar();
     layOutPages();
-    refreshGesture();
+    resetSidebarGestureEnabled();
 }
 
 void TabBarFrameController::installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar) {
@@ -100,7 +100,7 @@ void TabBarFrameController::setViewControllers(std::vector<ScreenPtr> pages) {
     layOutPages();
     for (const auto &page : pages_)
         pager_->addSubview(page->view());
-    refreshGesture();
+    resetSidebarGestureEnabled();
 }
 
 ScreenPtr TabBarFrameController::currentViewController() const {
@@ -165,7 +165,7 @@ void TabBarFrameController::changeTab(int index) {
     if (tabBar_)
         tabBar_->setSelectedIndex(index);
     scrollFromTab(from, index);
-    refreshGesture();
+    resetSidebarGestureEnabled();
 }
 
 void TabBarFrameController::scrollFromTab(int from, int to) {
@@ -195,11 +195,9 @@ void TabBarFrameController::didEndDecelerating(UIScrollView &view) {
         changeTab(std::clamp(qRound(view.contentOffset().x() / view.bounds().width()), 0, pageCount() - 1));
 }
 
-void TabBarFrameController::refreshGesture() {
-    // Elsewhere than on the first tab a swipe to the right turns the page.
-    if (nonInbuilt)
-        setEnableGesture(pagingIsEnabled_ && curTabIdx_ == 0);
-    resetSidebarGestureEnabled();
+// Elsewhere than on the first tab a swipe to the right turns the page.
+bool TabBarFrameController::swipeMayClose() const {
+    return pagingIsEnabled_ && curTabIdx_ == 0;
 }
 
 void TabBarFrameController::resetSidebarGestureEnabled() {
@@ -210,7 +208,6 @@ void TabBarFrameController::resetSidebarGestureEnabled() {
 void TabBarFrameController::enableScrollOnScrollView(bool enabled) {
     pagingIsEnabled_ = enabled;
     pager_->setScrollEnabled(enabled);
-    refreshGesture();
 }
 
 void TabBarFrameController::gestureBegan() {
@@ -274,7 +271,7 @@ void TabBarFrameController::viewDidAppear(bool animated) {
         page->viewDidAppear(false);
         page->setScrollViewSynchronizer(weak(this));
     }
-    refreshGesture();
+    resetSidebarGestureEnabled();
 }
 
 void TabBarFrameController::viewWillDisappear(bool animated) {

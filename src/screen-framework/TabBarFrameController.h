@@ -55,12 +55,12 @@ protected:
     void setNeedSetContentInset() override;
     void installNavigationBar(const std::shared_ptr<TVNavigationBar> &bar) override;
     bool veilsBackgroundPicture() const override { return false; } // its pages do
+    bool swipeMayClose() const override;
 
 private:
     void tabTapped(int index);
     void changeTab(int index);
     void layOutPages();
-    void refreshGesture();
     void scrollToPage(int index, bool animated);
     int pageCount() const { return static_cast<int>(pages_.size()); }
 

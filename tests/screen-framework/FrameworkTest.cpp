@@ -239,6 +239,27 @@ TEST_F(Phone, OnlyTheCurrentPageAppearsAndIsFilled) {
     EXPECT_EQ(hand.middleOf(*hand.find<UITableViewCell>("B0")), QPointF(160, 96 + 22));
 }
 
+TEST_F(Phone, ASwipeThatItsOpenerHasSwitchedOffStaysOff) {
+    show(list("R"));
+    const auto tabs = make<Tabs>(std::vector<ScreenPtr>{a, b});
+    const auto isOpenAfterSwipe = [&] {
+        hand.drag({20, 300}, {300, 300});
+        settle();
+        return tabs->isFront();
+    };
+    stack()->pushViewController(tabs, true);
+    tabs->setEnableGesture(false); // as it slides in
+    settle();
+    EXPECT_TRUE(isOpenAfterSwipe());
+    for (const char *tab : {"Tab 1", "Tab 0"}) {
+        hand.tap(tab);
+        settle();
+        EXPECT_TRUE(isOpenAfterSwipe());
+    }
+    tabs->setEnableGesture(true);
+    EXPECT_FALSE(isOpenAfterSwipe());
+}
+
 TEST_F(Phone, TheTitleOfTabsScrollsAwayWithTheList) {
     const auto tabs = showTabs();
     tabs->synchronizeTabBarScrollView = true;

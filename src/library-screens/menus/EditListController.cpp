@@ -33,11 +33,6 @@ void EditListController::viewDidLoad() {
     setFooterView(listEditBar_);
 }
 
-void EditListController::viewDidAppear(bool animated) {
-    LetteredListController::viewDidAppear(animated);
-    setEnableGesture(false);
-}
-
 NavigationItemPtr EditListController::navigationBarDescription() {
     const auto item = defaultNavigationDescription(
         Bundle::text(type_ == ListEditType::AddSongs ? "Add Song To List Title" : "Select Song"));

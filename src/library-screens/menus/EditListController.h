@@ -22,7 +22,6 @@ public:
     [[nodiscard]] QList<MediaItemPtr> selectedItemArray() const; // in the order of the rows
 
     void viewDidLoad() override;
-    void viewDidAppear(bool animated) override;
     NavigationItemPtr navigationBarDescription() override;
     void leftButtonClicked() override;
     void rightButtonClicked(UIButton &) override;
