@@ -163,8 +163,7 @@ void OMSongAccessoryOperation::handleCommand(ContextMenu &menu, int command) {
     }
 }
 
-void OMSongAccessoryOperation::rightIconClicked(ContextMenu &menu, int command) {
-    BaseAccessoryOperation::rightIconClicked(menu, command);
+void OMSongAccessoryOperation::rightIconClicked(ContextMenu &menu, int) {
     popupDownloadList(menu.attached<OpenSongMenu>().songs.first());
 }
 

@@ -26,9 +26,7 @@ public:
 
     int numberOfMenuItems(ContextMenu &) override { return count(); }
     std::optional<MenuItemDescription> descriptionAtIndex(ContextMenu &, int index) override;
-    // Overrides call these first.
-    void handleCommand(ContextMenu &, int) override { items_.clear(); }
-    void rightIconClicked(ContextMenu &, int) override { items_.clear(); }
+    void handleCommand(ContextMenu &, int) override { items_.clear(); } // overrides call this first
 
     // For opening further screens: the phone has the one, the pad the other.
     static ControllerPtr sharedNavigationController();
