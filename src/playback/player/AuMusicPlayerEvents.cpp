@@ -216,8 +216,8 @@ void AuMusicPlayer::giveUp(const MediaItem &item, const Failure &failure) {
 }
 
 void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, const Failure &failure) const {
-    if (wish_ == Wish::Wait)
-        return; // nobody has asked to hear it yet
+    if (wish_ == Wish::Wait || item.songId() == SplashSoundId)
+        return; // nobody has asked to hear it
     const auto reason = FailureReason::of(failure.error, failure.statusCode, currentPlayedMediaPath_);
     foundationServices().showToast(
         QStringLiteral("%1《%2》：%3")

@@ -145,9 +145,10 @@ void AuMusicPlayer::passOver() {
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {
-    const bool isOver = isSplashSound(playingMediaItem())
-                            ? status_ == Idle || status_ == Paused || status_ == Completed
-                            : status_ == Idle && isSplashSound(playCollection_.mediaItemAtIndex(0));
+    const bool isOver =
+        isSplashSound(currentMediaItem())
+            ? status_ == Idle || status_ == Paused || status_ == Completed || status_ == Failed
+            : status_ == Idle && isSplashSound(playCollection_.mediaItemAtIndex(0));
     if (!isOver)
         return;
     restoreRepeatMode();

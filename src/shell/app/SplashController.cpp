@@ -16,6 +16,7 @@ namespace {
 
 const QString SplashMuteKey = QStringLiteral("SplashAudioMute");
 constexpr double SplashLogoBarHeight = 140;
+constexpr Milliseconds TimeWithoutSound = 3s;
 
 // As much of its middle as fills the view.
 std::shared_ptr<UIImageView> addFillingPicture(UIView &parent, const UIImage &image) {
@@ -73,9 +74,12 @@ void SplashController::viewDidLoad() {
     logo->setAutoresizing(Flexible::Width | Flexible::TopMargin);
 
     observations_.push_back(Notices::PlayStatusChanged.observe([this](const PlayStatus &now) {
-        const bool isOver = now.status == PlaybackStatus::Paused || now.status == PlaybackStatus::Completed;
-        if (isOver && isSplashSound(now.mediaItem) && !isSettingSplashAudioMute())
+        if (!isSplashSound(now.mediaItem) || isSettingSplashAudioMute())
+            return;
+        if (now.status == PlaybackStatus::Paused || now.status == PlaybackStatus::Completed)
             closeView();
+        else if (now.status == PlaybackStatus::Failed)
+            closeAfter(TimeWithoutSound);
     }));
 }
 
@@ -100,7 +104,7 @@ void SplashController::addButtons() {
 void SplashController::viewDidAppear(bool animated) {
     NRaBaseViewController::viewDidAppear(animated);
     if (isSplashViewController() && isFront() && !std::exchange(isViewAppeared_, true))
-        closeAfter(playSplashAudio() ? 10s : 3s);
+        closeAfter(playSplashAudio() ? 10s : TimeWithoutSound);
 }
 
 void SplashController::viewDidDisappear(bool animated) {
@@ -130,7 +134,7 @@ void SplashController::gestureBegan() {
 void SplashController::gestureEnd() {
     isGestureDragging_ = false;
     if (!closeTimer_.isActive() && isViewAppeared_)
-        closeAfter(3s);
+        closeAfter(TimeWithoutSound);
 }
 
 void SplashController::showShareMenu() {

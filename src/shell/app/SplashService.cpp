@@ -2,6 +2,7 @@
 
 #include "foundation/device/DeviceDescription.h"
 #include "foundation/storage/StorageRoots.h"
+#include "library/tags/SongTags.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OnlineNotices.h"
 #include "online/models/ModelArchive.h"
@@ -12,6 +13,7 @@
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpRequest.h"
 #include "platform/net/WebAddress.h"
+#include "platform/ui/drawing/ImageDecoding.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -35,6 +37,14 @@ QString splashFileOf(const QString &address) {
     if (!isWebAddress(url) || !isFileName(name) || name == SplashListName)
         return {};
     return SplashCache::folder() + u'/' + name;
+}
+
+bool isSplashPicture(const QString &path) {
+    return !decodeImageFile(path, {64, 64}).isNull();
+}
+
+bool isSplashAudio(const QString &path) {
+    return library::SongTags::read(path).sound.sampleRate > 0;
 }
 
 template <class Test>
@@ -117,20 +127,22 @@ void SplashService::didGetSplashData(const SplashAnswer &answer) {
         const QString picture = SplashCache::getScreenSuitablePicUrl(item);
         if (!SplashCache::isStillAhead(item) || picture.isEmpty())
             continue;
-        downloadIfMissing(picture);
-        downloadIfMissing(item.audio_url);
+        downloadIfMissing(picture, isSplashPicture);
+        downloadIfMissing(item.audio_url, isSplashAudio);
     }
 }
 
 void SplashService::getOneSplashItemToDownload() {
     for (const SplashItemModel &item : SplashCache::items())
-        if (SplashCache::isCurrent(item) && (downloadIfMissing(SplashCache::getScreenSuitablePicUrl(item)) ||
-                                             downloadIfMissing(item.audio_url)))
+        if (SplashCache::isCurrent(item) &&
+            (downloadIfMissing(SplashCache::getScreenSuitablePicUrl(item), isSplashPicture) ||
+             downloadIfMissing(item.audio_url, isSplashAudio)))
             return;
 }
 
-// The shared queue runs a few at a time.
-bool SplashService::downloadIfMissing(const QString &address) {
+// The shared queue runs a few at a time. The log-in page of a hotel's network answers any address, so only
+// what proves good stays; the rest is asked for again at the next start.
+bool SplashService::downloadIfMissing(const QString &address, bool (*isGood)(const QString &path)) {
     const QString path = splashFileOf(address);
     if (path.isNull() || QFileInfo(path).isFile())
         return false;
@@ -138,15 +150,15 @@ bool SplashService::downloadIfMissing(const QString &address) {
         return true;
     const auto request = HttpRequest::create(QUrl(address));
     const auto ended = [this, path] { splashDownloaders_.remove(path); };
-    request->finished = {lifetime_,
-                         [this, path, ended](HttpRequest &answered) {
-                             const auto &answer = answered.answer();
-                             DispatchQueue::global().async(
-                                 [path, isFile = answer.status == 200, bytes = answer.body] {
-                                     return isFile && writeAtomically(path, bytes);
-                                 },
-                                 {lifetime_, [ended](bool) { ended(); }});
-                         }};
+    request->finished = {
+        lifetime_,
+        [this, ended, path, isGood](HttpRequest &answered) {
+            const auto &answer = answered.answer();
+            const auto keep = [path, isGood, isFile = answer.status == 200, bytes = answer.body] {
+                return isFile && writeAtomically(path, bytes) && (isGood(path) || QFile::remove(path));
+            };
+            DispatchQueue::global().async(keep, {lifetime_, [ended](bool) { ended(); }});
+        }};
     request->failed = {lifetime_, [ended](HttpRequest &) { ended(); }};
     if (request->start())
         splashDownloaders_.insert(path, request);

@@ -38,7 +38,7 @@ private:
     SplashService();
 
     void didGetSplashData(const SplashAnswer &answer);
-    bool downloadIfMissing(const QString &address);
+    bool downloadIfMissing(const QString &address, bool (*isGood)(const QString &path));
     void cancelDownloads();
 
     QHash<QString, std::shared_ptr<HttpRequest>> splashDownloaders_; // by their files

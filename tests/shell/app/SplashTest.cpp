@@ -9,7 +9,9 @@
 #include "shell/app/AppFixture.h"
 #include "shell/app/SplashController.h"
 #include "shell/app/SplashService.h"
+#include "stand-in/Pictures.h"
 #include "stand-in/StandInService.h"
+#include "ui-kit/alerts/RaToast.h"
 
 namespace {
 
@@ -64,7 +66,11 @@ TEST_F(Splash, KnowsItsDays) {
 
 TEST_F(Splash, KeepsItsCacheWhateverTheServiceSends) {
     StandInService service;
-    service.serve("/splash/", [](stand_in::Call &) { return stand_in::Answer{.body = "picture"}; });
+    service.serve("/splash/", [](stand_in::Call &call) {
+        const QByteArray picture = stand_in::encoded(stand_in::cover(1, {32, 48}));
+        const bool isPage = call.path.endsWith("/page");
+        return stand_in::Answer{.body = isPage ? "<html>Welcome to our hotel</html>" : picture.toStdString()};
+    });
     service.serve("/splash/endless", {.length = false, .endless = "picture"});
     const auto answer = [&](const QStringList &names, int version) {
         SplashAnswer list{.data = {}, .version = version};
@@ -75,9 +81,10 @@ TEST_F(Splash, KeepsItsCacheWhateverTheServiceSends) {
         EXPECT_TRUE(RunLoop::runUntil([&] { return !splashes.isDownloading(); }));
         return QDir(SplashCache::folder()).entryList(QDir::Files).join(u' ');
     };
-    EXPECT_EQ(answer({"1", "2", "3", "4", "5", "6", "7", "8", "splashinfo", "..%2F..%2Fx", "endless"}, 1),
-              "1 2 3 4 5 6 7 8 splashinfo x");
-    EXPECT_EQ(SplashCache::items().size(), 11);
+    EXPECT_EQ(
+        answer({"1", "2", "3", "4", "5", "6", "7", "8", "page", "splashinfo", "..%2F..%2Fx", "endless"}, 1),
+        "1 2 3 4 5 6 7 8 splashinfo x");
+    EXPECT_EQ(SplashCache::items().size(), 12);
     EXPECT_EQ(answer({}, 1), "1 2 3 4 5 6 7 8 splashinfo x");
     EXPECT_EQ(answer({"9"}, 2), "9 splashinfo");
 
@@ -114,6 +121,18 @@ TEST_F(Splash, HoldsTheLastListBackOnlyWhileItSounds) {
     hand->tap(Picture);
     EXPECT_FALSE(player().isPlaying()); // it takes its sound along
     EXPECT_TRUE(reaches(Prepared, "B"));
+}
+
+TEST_F(Splash, ASoundThatCantBePlayedHoldsNothingBack) {
+    prepare();
+    writeFile(SplashController::splashAudioFilePath(), "<html>Welcome to our hotel</html>");
+    launch(Idiom::Phone);
+    EXPECT_TRUE(reaches(Prepared, "B"));
+    settle();
+    EXPECT_FALSE(hand->find<RaToast>());
+    EXPECT_TRUE(isShown());
+    hand->wait(3000);
+    EXPECT_FALSE(isShown());
 }
 
 TEST_F(Splash, StaysMutedAndClosesItselfAlone) {
