@@ -15,6 +15,15 @@ struct Counted : UILabel {
     int times = 0;
 };
 
+// Of two pictures in one colour, from 0 to 255.
+int largestDifference(const QImage &one, const QImage &other) {
+    int largest = 0;
+    for (int y = 0; y < one.height(); ++y)
+        for (int x = 0; x < one.width(); ++x)
+            largest = std::max(largest, std::abs(qRed(one.pixel(x, y)) - qRed(other.pixel(x, y))));
+    return largest;
+}
+
 // Two screens, of which the upper one slides in while the lower one recedes into the dark.
 class Slide : public testing::Test {
 protected:
@@ -81,6 +90,28 @@ TEST_F(Slide, LeavesOnTheScreenWhatANewPaintingWouldShow) {
         EXPECT_EQ(shown(), hand.picture().convertToFormat(QImage::Format_RGB32)) << isIn;
     }
     EXPECT_EQ(shown(), before);
+}
+
+// It comes into sight strip by strip, whose edges seldom fall between two pixels.
+TEST_F(Slide, LeavesNoLineInARoundedPictureAtAnyZoom) {
+    for (int row = 0; row < 3; ++row) {
+        const auto card = upper->add<UIView>({17, 7 + row * 97.0, 160, 90});
+        card->setCornerRadius(6);
+        card->setClipsToBounds(true);
+        card->add<UIView>(card->bounds())->setBackground(QColor(Qt::blue));
+    }
+    window->setShorterSide(200);
+    for (const int width : {320, 333, 350}) {
+        window->surface().resize(width, width * 3 / 2);
+        for (const bool isIn : {true, false}) {
+            slide(isIn);
+            for (int frame = 0; frame < 30; ++frame) {
+                hand.wait(16);
+                QApplication::processEvents();
+            }
+            EXPECT_LT(largestDifference(shown(), hand.picture()), 8) << width << isIn;
+        }
+    }
 }
 
 TEST_F(Slide, PaintsAScreenOnceWhileItsDarknessGrows) {

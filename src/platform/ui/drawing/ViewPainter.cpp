@@ -47,6 +47,14 @@ QRectF without(QRectF area, const QRectF &cover) {
     return area;
 }
 
+// As much more as it takes to end between two pixels everywhere. A view that is turned has no such place.
+QRectF onWholePixels(const QRectF &area, const QPainter &painter) {
+    const auto toDevice = painter.deviceTransform();
+    return toDevice.type() > QTransform::TxScale
+               ? area
+               : toDevice.inverted().mapRect(QRectF(toDevice.mapRect(area).toAlignedRect()));
+}
+
 // Half a point is a thin line on every screen, wherever it lies.
 QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
     const auto toDevice = painter.deviceTransform();
@@ -123,12 +131,13 @@ void ViewPainter::paintVisible(UIView &view, const ShownView &shown) {
             }
     if (!isOnePiece)
         return paintParts(view, shown);
-    const auto area = visiblePart(extent(view, shown, all).toAlignedRect());
-    if (area.isEmpty())
+    const auto visible = visiblePart(extent(view, shown, all).toAlignedRect());
+    if (visible.isEmpty())
         return;
+    const auto area = onWholePixels(visible, painter_);
     auto picture = blankPicture(view, shown, area, pixelsPerPoint(painter_), all);
     paintInto(picture, area, view, shown, area, all);
-    painter_.drawImage(area.topLeft(), picture);
+    paintOnPixels(painter_, area, picture);
 }
 
 QRect ViewPainter::visiblePart(const QRect &area) const {
@@ -164,23 +173,24 @@ bool ViewPainter::paintStillPart(UIView &view, const ShownView &shown, std::size
 }
 
 // For an area of the view, with so many of its subviews.
-QImage ViewPainter::blankPicture(const UIView &view, const ShownView &shown, const QRect &area, double scale,
+QImage ViewPainter::blankPicture(const UIView &view, const ShownView &shown, const QRectF &area, double scale,
                                  std::size_t subviews) {
     const bool isOpaque = view.cornerRadius_ == 0 && view.mask_.isNull() && shown.bounds.contains(area) &&
                           (isSolid(view.background_.shown()) ||
                            std::ranges::any_of(std::span(view.subviews_).first(subviews),
                                                [&](const ViewPtr &child) { return hides(*child, area); }));
-    auto picture = largeBitmap((QSizeF(area.size()) * scale).toSize(),
+    auto picture = largeBitmap((area.size() * scale).toSize(),
                                isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     picture.setDevicePixelRatio(scale);
     return picture;
 }
 
 // Paints one part of a picture, which shows that area of the view.
-void ViewPainter::paintInto(QImage &picture, const QRect &area, UIView &view, const ShownView &shown,
-                            const QRect &part, std::size_t subviews) {
+void ViewPainter::paintInto(QImage &picture, const QRectF &area, UIView &view, const ShownView &shown,
+                            const QRectF &wanted, std::size_t subviews) {
     PicturePainter painter(picture);
     painter.translate(-area.topLeft());
+    const auto part = onWholePixels(wanted, painter); // or a line would remain between two parts
     painter.setClipRect(part);
     if (picture.hasAlphaChannel()) {
         painter.setCompositionMode(QPainter::CompositionMode_Source);
@@ -195,10 +205,10 @@ void ViewPainter::paintInto(QImage &picture, const QRect &area, UIView &view, co
     painter.restore();
     painter.setRenderHint(QPainter::Antialiasing);
     if (isRounded(view)) {
-        QPainterPath outside;
-        outside.addRect(QRectF(area).adjusted(-1, -1, 1, 1));
+        auto outside = rounded(shown.bounds, view.cornerRadius_);
+        outside.addRect(area.adjusted(-1, -1, 1, 1));
         painter.setCompositionMode(QPainter::CompositionMode_DestinationOut);
-        painter.fillPath(outside - rounded(shown.bounds, view.cornerRadius_), Qt::black);
+        painter.fillPath(outside, Qt::black);
     }
     if (!view.mask_.isNull()) {
         painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);

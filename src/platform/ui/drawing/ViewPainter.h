@@ -27,10 +27,10 @@ private:
     void paintFront(UIView &view, const ShownView &shown, std::size_t firstSubview);
     void paintContent(UIView &view, const ShownView &shown);
     void paintChildren(UIView &view, const ShownView &shown, std::size_t first, std::size_t end);
-    static QImage blankPicture(const UIView &view, const ShownView &shown, const QRect &area, double scale,
+    static QImage blankPicture(const UIView &view, const ShownView &shown, const QRectF &area, double scale,
                                std::size_t subviews);
-    static void paintInto(QImage &picture, const QRect &area, UIView &view, const ShownView &shown,
-                          const QRect &part, std::size_t subviews);
+    static void paintInto(QImage &picture, const QRectF &area, UIView &view, const ShownView &shown,
+                          const QRectF &wanted, std::size_t subviews);
     static bool isRounded(const UIView &view); // with all that it holds
     bool needsSmoothEdge(const UIView &view) const;
 
