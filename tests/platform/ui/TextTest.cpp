@@ -2,6 +2,7 @@
 #include "platform/ui/views/UILabel.h"
 #include "support/EvenLetters.h"
 
+#include <QPainter>
 #include <gtest/gtest.h>
 
 namespace {
@@ -27,6 +28,20 @@ TEST_F(Text, SizeHoldsTheLimit) {
     EXPECT_EQ(textSize("one two three", font, {70, 0}), QSizeF(70, 40));
     EXPECT_EQ(textSize("one two three", font, {70, 30}), QSizeF(70, 20));
     EXPECT_EQ(textSize("", font), QSizeF(0, 0));
+}
+
+TEST_F(Text, ALineBreakOnTheOnlyLineIsABlank) {
+    setTextMeasurer(nullptr);
+    const auto size = textSize("one\ntwo", font);
+    EXPECT_EQ(size, textSize("one two", font));
+    const auto drawn = [&](const QString &text) {
+        QImage picture(size.toSize() + QSize(2, 2), QImage::Format_RGB32);
+        picture.fill(Qt::white);
+        QPainter painter(&picture);
+        drawText(painter, text, {{}, size}, font, Qt::black);
+        return picture;
+    };
+    EXPECT_EQ(drawn("one\ntwo"), drawn("one two"));
 }
 
 TEST_F(Text, LabelTakesTheSizeOfItsText) {

@@ -138,6 +138,10 @@ QStringList textsOf(const std::vector<Line> &lines, const QString &text) {
     return texts;
 }
 
+QString onOneLine(QString text) {
+    return text.replace(u'\n', u' ');
+}
+
 QString shortened(const QString &text, const QFont &font, double width, LineBreak lineBreak) {
     if (lineBreak == LineBreak::Clip || !isWider(text, font, width))
         return text;
@@ -219,11 +223,11 @@ QSizeF textSize(const QString &text, const QFont &font, QSizeF limit, LineBreak 
         return {0, 0};
     const double height = lineHeight(font);
     if (limit.width() <= 0)
-        return {textWidth(text, font), height};
+        return {textWidth(onOneLine(text), font), height};
     const bool wraps = lineBreak == LineBreak::Word || lineBreak == LineBreak::Character;
     const auto room = limit.height() > 0 ? linesIn(limit.height(), height) : AllLines;
-    auto lines =
-        wraps ? textsOf(brokenLines(text, font, limit.width(), lineBreak, room), text) : QStringList{text};
+    auto lines = wraps ? textsOf(brokenLines(text, font, limit.width(), lineBreak, room), text)
+                       : QStringList{onOneLine(text)};
     lines = lines.mid(0, static_cast<qsizetype>(std::min<std::size_t>(room, lines.size())));
     double width = 0;
     for (const auto &line : lines)
@@ -246,7 +250,7 @@ void drawText(QPainter &painter, const QString &text, const QRectF &rect, const 
         if (broken.size() > room)
             lines = lines.mid(0, static_cast<qsizetype>(room) - 1) << text.mid(broken[room - 1].start);
     }
-    lines.last().replace(u'\n', u' ');
+    lines.last() = onOneLine(lines.last());
     if (room == 1 && lineBreak == LineBreak::Word)
         lineBreak = LineBreak::Tail;
 
