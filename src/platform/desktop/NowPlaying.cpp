@@ -93,7 +93,7 @@ public:
         if (song)
             ++track_;
         song_ = song;
-        picture_.reset();
+        takePictureAway();
         lyric_.clear();
         announce({"Metadata", "CanGoNext", "CanGoPrevious", "CanSeek"});
     }
@@ -104,13 +104,17 @@ public:
         announce({"Metadata"});
     }
     void setPicture(const QImage &picture) {
-        picture_.reset();
-        if (song_ && !picture.isNull()) {
+        if (!song_ || picture == picture_)
+            return;
+        takePictureAway();
+        if (!picture.isNull()) {
             // A new name for each: desktops remember the picture of a name.
-            picture_ =
+            pictureFile_ =
                 std::make_unique<QTemporaryFile>(QDir::tempPath() + QStringLiteral("/orvan-XXXXXX.jpg"));
-            if (!picture_->open() || !picture.save(picture_.get(), "JPG") || !picture_->flush())
-                picture_.reset();
+            if (pictureFile_->open() && picture.save(pictureFile_.get(), "JPG") && pictureFile_->flush())
+                picture_ = picture;
+            else
+                pictureFile_.reset();
         }
         announce({"Metadata"});
     }
@@ -141,8 +145,8 @@ public:
         add("xesam:artist", QStringList(song_->artist), !song_->artist.isEmpty());
         add("xesam:album", album, !album.isEmpty());
         add("mpris:length", microseconds(song_->duration), song_->duration.count() > 0);
-        if (picture_)
-            add("mpris:artUrl", QUrl::fromLocalFile(picture_->fileName()).toString(), true);
+        if (pictureFile_)
+            add("mpris:artUrl", QUrl::fromLocalFile(pictureFile_->fileName()).toString(), true);
         return data;
     }
     qlonglong position() const { return microseconds(player_.position()); }
@@ -175,6 +179,10 @@ public slots:
     void OpenUri(const QString &) {}
 
 private:
+    void takePictureAway() {
+        pictureFile_.reset();
+        picture_ = {};
+    }
     QDBusObjectPath trackId() const {
         return QDBusObjectPath(song_ ? QStringLiteral("/org/orvan/song/%1").arg(track_)
                                      : QStringLiteral("/org/mpris/MediaPlayer2/TrackList/NoTrack"));
@@ -195,7 +203,8 @@ private:
     std::optional<Song> song_;
     State state_ = State::Stopped;
     int track_ = 0;
-    std::unique_ptr<QTemporaryFile> picture_;
+    std::unique_ptr<QTemporaryFile> pictureFile_;
+    QImage picture_; // what it shows
     QString lyric_;
 };
 

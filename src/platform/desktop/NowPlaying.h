@@ -33,7 +33,7 @@ public:
     };
     void setSong(const std::optional<Song> &song); // takes the picture and the lyric away
     void setDuration(Milliseconds duration);
-    void setPicture(const QImage &picture);
+    void setPicture(const QImage &picture); // the one that it has already changes nothing
     // The line that is being sung, in the album's place; none when it's empty.
     void setLyric(const QString &line);
 

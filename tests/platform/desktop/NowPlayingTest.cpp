@@ -36,6 +36,11 @@ TEST_F(Desktop, SeesTheSong) {
     EXPECT_EQ(song["xesam:album"], "First");
     EXPECT_EQ(song["mpris:length"], 200'000'000);
     EXPECT_EQ(QImage(QUrl(song["mpris:artUrl"].toString()).toLocalFile()).size(), picture.size());
+    player.setPicture(picture.copy());
+    EXPECT_EQ(panel.song(), song) << "the same picture is no news";
+    picture.fill(Qt::red);
+    player.setPicture(picture);
+    EXPECT_NE(panel.song()["mpris:artUrl"], song["mpris:artUrl"]);
     EXPECT_EQ(panel.property("PlaybackStatus"), "Playing");
     EXPECT_EQ(panel.property("Position"), 10'000'000);
 
