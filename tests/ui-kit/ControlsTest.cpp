@@ -209,10 +209,14 @@ TEST_F(Controls, ASelfLitButtonGlowsAfterASingleTapOnly) {
 TEST_F(Controls, AnIrregularButtonLetsTouchesThroughWhereItIsClear) {
     const auto button = page->add<IrregularButton>({0, 100, 80, 20});
     EXPECT_EQ(window->hitTest({60, 110}), button.get());
-    button->setImage(UIImage::draw(
-        {40, 20}, [](QPainter &painter) { painter.fillRect(0, 0, 20, 20, Qt::red); }, 2));
-    EXPECT_EQ(window->hitTest({35, 110}), button.get());
-    EXPECT_EQ(window->hitTest({45, 110}), page.get());
+    const auto half = UIImage::draw(
+        {40, 20}, [](QPainter &painter) { painter.fillRect(0, 0, 20, 20, Qt::red); }, 2);
+    for (const auto set : {&UIButton::setBackgroundImage, &UIButton::setImage}) {
+        ((*button).*set)(half, {});
+        EXPECT_EQ(window->hitTest({35, 110}), button.get());
+        EXPECT_EQ(window->hitTest({45, 110}), page.get());
+        ((*button).*set)({}, {});
+    }
 }
 
 TEST_F(Controls, ASwipeCountsFromTwelvePoints) {

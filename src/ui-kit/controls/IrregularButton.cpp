@@ -18,7 +18,7 @@ bool hitsPicture(const UIView &view, const UIImage &picture, QPointF point) {
 } // namespace
 
 bool IrregularButton::pointInside(QPointF point) const {
-    return hitsPicture(*this, image(), point);
+    return hitsPicture(*this, image().isNull() ? backgroundImage() : image(), point);
 }
 
 void IrregularView::init() {
