@@ -75,6 +75,22 @@ TEST_F(Alerts, AToastShownWhileTheLastOneFadesStays) {
     EXPECT_FALSE(RaToast::sharedInstance().superview());
 }
 
+TEST_F(Alerts, ATapOnAButtonUnderAToastIsTheButtons) {
+    int taps = 0;
+    const auto button = page->add<UIButton>({0, 240, 150, 80});
+    button->addTarget(page, [&](UIControl &) { ++taps; });
+    const auto &toast = RaToast::showWithText("一条很长很长的提示", 0);
+    hand.wait(350);
+    ASSERT_TRUE(toast.frame().contains(QPointF(140, 280)) && toast.frame().contains(QPointF(180, 280)));
+    hand.tap({140, 280});
+    hand.wait(350);
+    EXPECT_EQ(taps, 1);
+    EXPECT_TRUE(toast.superview());
+    hand.tap({180, 280});
+    hand.wait(350);
+    EXPECT_FALSE(toast.superview());
+}
+
 TEST_F(Alerts, AToastKeepsItsDistanceFromItsEdgeAndOutlivesItsMaker) {
     const auto &top = RaToast::showWithTextTopOffset("top", 100);
     std::weak_ptr<RaToast> own;

@@ -1,5 +1,6 @@
 #include "shell/app/PlaybackWatch.h"
 
+#include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
@@ -15,8 +16,12 @@ namespace {
 
 constexpr double SoundTipSeconds = 4;
 constexpr double BufferTipSeconds = 100;
-constexpr double BufferTipOffset = 103;
 constexpr QSize LockScreenPixels(512, 512);
+
+// It stands there for long, and so above the gauge and the buttons of the now-playing screen.
+double bufferTipOffset() {
+    return deviceFacts().isPad ? 205 : 138;
+}
 
 bool isCurrentMusic(const MediaItemPtr &item) {
     return item && item == AuMusicPlayer::sharedMusicPlayer().currentMediaItem() && !isSplashSound(item);
@@ -113,7 +118,7 @@ void PlaybackWatch::showAudioBufferTip() {
         bufferingToast_->setText(Bundle::text(QStringLiteral("Caching")));
         bufferingToast_->setDuration(BufferTipSeconds);
     }
-    bufferingToast_->showFromBottomOffset(BufferTipOffset);
+    bufferingToast_->showFromBottomOffset(bufferTipOffset());
 }
 
 void PlaybackWatch::dimissAudioBufferTip() {

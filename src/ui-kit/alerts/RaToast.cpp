@@ -128,6 +128,17 @@ void RaToast::dismissToast() {
     removeFromSuperview();
 }
 
+bool RaToast::pointInside(QPointF point) const {
+    if (!UIButton::pointInside(point))
+        return false;
+    const auto siblings = superview() ? superview()->subviews() : std::vector<ViewPtr>();
+    const auto self = std::ranges::find(siblings, this, &ViewPtr::get);
+    for (auto below = std::make_reverse_iterator(self); below != siblings.rend(); ++below)
+        if (const auto *hit = (*below)->hitTest(convertPoint(point, below->get())))
+            return !dynamic_cast<const UIControl *>(hit);
+    return true;
+}
+
 void RaToast::showWaitAnim(const QString &text) {
     auto *window = UIWindow::keyWindow();
     if (!window)

@@ -4,8 +4,9 @@
 
 class ProgressOverlay;
 
-// A short text in a dark box that fades in, stays for a while and fades out; a tap sends it away early.
-// The application has one, so a new text replaces the old and starts its time anew:
+// A short text in a dark box that fades in, stays for a while and fades out; a tap sends it away early,
+// unless it is meant for a button under it. The application has one, so a new text replaces the old and
+// starts its time anew:
 //     RaToast::showWithText(Bundle::text("Saved"));
 class RaToast : public UIButton {
 public:
@@ -35,6 +36,8 @@ public:
     // changes its words.
     void showWaitAnim(const QString &text);
     void hideWaitAnim();
+
+    bool pointInside(QPointF point) const override;
 
 private:
     enum class Place { Middle, Top, Bottom };
