@@ -4,6 +4,16 @@
 #include "themes/SkinColors.h"
 #include "themes/ThemeUtil.h"
 
+namespace {
+
+QColor averageColor(const QImage &picture) {
+    return picture.scaled(16, 16)
+        .scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+        .pixelColor(0, 0);
+}
+
+} // namespace
+
 QColor ListThemePanel::indicatorColor() const {
     return colors_.indicator.isValid() || !commonTheme_ ? colors_.indicator : commonTheme_->indicatorColor();
 }
@@ -18,7 +28,9 @@ UIImage ListThemePanel::listImage(const QString &name) const {
 
 UIImage ListThemePanel::drawnImage(const QString &name) const {
     const auto &behind = commonTheme_ ? commonTheme_->skinGround_ : skinGround_;
-    const bool isDark = looksDark(backgroundColor().normalColor, behind);
+    const QImage picture = backgroundImage().pixels(); // hides the colour
+    const QColor ground = picture.isNull() ? backgroundColor().normalColor : averageColor(picture);
+    const bool isDark = looksDark(ground, behind);
     return Pictures::named(name, isDark ? Pictures::Ground::Dark : Pictures::Ground::Light);
 }
 

@@ -107,6 +107,11 @@ TEST_F(ThemeDescriptionTest, TheApplicationsPicturesFollowTheGroundThatTheyStand
     EXPECT_EQ(theme.songListItemPanel().operationMenuImage(), dark);
     EXPECT_EQ(theme.playBarPanel().playImage(), Pictures::named("play_bar_play"));
     EXPECT_EQ(read("<View/>").songListItemPanel().operationMenuImage(), light);
+
+    writePicture(install("Own") + "/list/play_bar_bkg.png", {40, 51}, {20, 25, 30});
+    EXPECT_EQ(ThemeDescription("Own", SkinType::Downloaded).playBarPanel().playImage(),
+              Pictures::named("play_bar_play", Pictures::Ground::Dark))
+        << "a picture hides the colour";
 }
 
 TEST_F(ThemeDescriptionTest, NoNameLeadsOutOfItsFolder) {
