@@ -245,9 +245,9 @@ TEST_F(Phone, ASwipeThatItsOpenerHasSwitchedOffStaysOff) {
     const auto isOpenAfterSwipe = [&] {
         hand.drag({20, 300}, {300, 300});
         settle();
-        return tabs->isFront();
+        return stack()->topViewController() == tabs;
     };
-    stack()->pushViewController(tabs, true);
+    stack()->topViewController()->push(tabs);
     tabs->setEnableGesture(false); // as it slides in
     settle();
     EXPECT_TRUE(isOpenAfterSwipe());

@@ -26,8 +26,10 @@ TAEffectManager::TAEffectManager()
         song_ = song;
         applyEffectOf(*song);
     });
-    otherItemPlays_ =
-        Notices::OtherItemPlays.observe([this](const MediaItemPtr &song) { askForEffectOf(*song); });
+    otherItemPlays_ = Notices::OtherItemPlays.observe([this](const MediaItemPtr &song) {
+        if (song)
+            askForEffectOf(*song);
+    });
 }
 
 void TAEffectManager::setCloudAudioEffect(bool on) {

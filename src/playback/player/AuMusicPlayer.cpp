@@ -206,6 +206,9 @@ void AuMusicPlayer::setStatusSoon(PlaybackStatus status) {
 
 void AuMusicPlayer::notifyStatusChanged() {
     Notices::PlayStatusChanged.postSoon({status_, currentMediaItem()});
+    const bool isNothingLeft = !currentMediaItem() && playCollection_.itemCount() == 0;
+    if (isNothingLeft && std::exchange(announcedItem_, nullptr))
+        Notices::OtherItemPlays.postSoon(nullptr);
     processSplashAudioStatusChanged();
 }
 

@@ -27,7 +27,8 @@ struct PlayFailure {
 
 // What AuMusicPlayer posts, on the main thread, at the end of the pass in which it happened.
 namespace Notices {
-// A song begins, or begins again. The second one follows only when it is another song than before.
+// A song begins, or begins again. The second one follows only when it is another song than before, and comes
+// without a song when the last one has gone.
 inline constexpr Notice<MediaItemPtr> PlayItemChanged{u"PlayItemChanged"};
 inline constexpr Notice<MediaItemPtr> OtherItemPlays{u"OtherItemPlays"};
 inline constexpr Notice<PlayStatus> PlayStatusChanged{u"PlayStatusChanged"};

@@ -104,6 +104,10 @@ void MusicPlayerBarView::loadThemElements() {
 void MusicPlayerBarView::observePlayer() {
     observations_.push_back(
         Notices::PlayItemChanged.observe([this](const MediaItemPtr &song) { playItemChanged(song); }));
+    observations_.push_back(Notices::OtherItemPlays.observe([this](const MediaItemPtr &song) {
+        if (!song)
+            showSong(nullptr);
+    }));
     observations_.push_back(Notices::PlayStatusChanged.observe([this] { playStatusChanged(); }));
     observations_.push_back(Notices::DurationUpdated.observe([this] { updatePlaybackTime(); }));
     observations_.push_back(Notices::PlayPositionJumped.observe([this] { updatePlaybackTime(); }));
@@ -154,9 +158,6 @@ void MusicPlayerBarView::playStatusChanged() {
     updateTimer();
     if (status == PlaybackStatus::Prepared || status == PlaybackStatus::Paused)
         updatePlaybackTime();
-    else if (status == PlaybackStatus::Idle && player.playCollection().itemCount() == 0 &&
-             !player.currentMediaItem())
-        showSong(nullptr);
 }
 
 void MusicPlayerBarView::pictureLoaded(const PictureLoading &picture) {

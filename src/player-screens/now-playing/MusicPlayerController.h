@@ -92,6 +92,7 @@ private:
     void setLyric(const LyricDataPtr &lyric);
     void lyricNotify(const LyricNotify &notice);
     void pictureLoaded(const PictureLoading &notice);
+    void showPicture(const UIImage &picture, const QString &path);
     void pictureSearchFinished(const PictureSearching &notice);
 
     // MusicPlayerControllerActions.cpp
@@ -107,6 +108,7 @@ private:
     bool isShown_ = false; // slid in, and not covered
     bool isActive_ = true; // the window can be seen
 
+    MediaItemPtr shownSong_; // the current one, or the last of a list that has ended
     LyricDataPtr lyricData_;
     UIImage picture_;
     QString lastLoadPictureFilePath_; // empty: the next one is loaded whatever its file

@@ -55,11 +55,14 @@ void MusicPlayerController::addObservers() {
 }
 
 void MusicPlayerController::reloadSubViews() {
-    const auto song = AuMusicPlayer::shared().currentMediaItem();
+    const auto &player = AuMusicPlayer::shared();
+    const auto song = player.currentMediaItem();
+    if (song || player.playCollection().itemCount() == 0)
+        shownSong_ = song;
     for (auto *one : playerViews()) {
-        one->setTitleText(song ? song->title() : QString());
-        one->setArtistText(song ? song->artist() : QString());
-        one->setAlbumText(song ? song->album() : QString());
+        one->setTitleText(shownSong_ ? shownSong_->title() : QString());
+        one->setArtistText(shownSong_ ? shownSong_->artist() : QString());
+        one->setAlbumText(shownSong_ ? shownSong_->album() : QString());
     }
     musicPlayerView_->setDownloadButtonDisabled(!song || !song->isMusicFromNetwork());
     musicPlayerView_->setRepeatMode(RaSetting::currentSettings().repeatMode());
@@ -80,7 +83,10 @@ void MusicPlayerController::otherItemPlays() {
     musicPlayerView_->setCacheValue(0);
     setLyric(nullptr);
     if (const auto song = AuMusicPlayer::shared().currentMediaItem())
-        LyricManager::shared().loadLyric(song);
+        return LyricManager::shared().loadLyric(song);
+    reloadSubViews();
+    pictureLoad_ = {};
+    showPicture({}, {});
 }
 
 void MusicPlayerController::loadLyricAndPicture() {
@@ -183,16 +189,19 @@ void MusicPlayerController::pictureLoaded(const PictureLoading &notice) {
     if (!path.isEmpty() && path != PictureMarker::Embedded && path == lastLoadPictureFilePath_)
         return;
     const auto show = [this, path, song = notice.mediaItem](const UIImage &picture) {
-        if (!isCurrentSong(song))
-            return;
-        lastLoadPictureFilePath_ = path;
-        picture_ = picture;
-        for (auto *one : playerViews())
-            one->setAlbumCover(picture, pictureDirection_);
-        pictureDirection_ = PictureDirection::None;
+        if (isCurrentSong(song))
+            showPicture(picture, path);
     };
     PictureManager::shared().loadImage(path, notice.mediaItem, musicPlayerView_->picturePixels(),
                                        {pictureLoad_, show});
+}
+
+void MusicPlayerController::showPicture(const UIImage &picture, const QString &path) {
+    lastLoadPictureFilePath_ = path;
+    picture_ = picture;
+    for (auto *one : playerViews())
+        one->setAlbumCover(picture, pictureDirection_);
+    pictureDirection_ = PictureDirection::None;
 }
 
 void MusicPlayerController::pictureSearchFinished(const PictureSearching &notice) {

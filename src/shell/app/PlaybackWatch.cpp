@@ -6,6 +6,7 @@
 #include "pictures/PictureNotices.h"
 #include "platform/audio/AudioSession.h"
 #include "platform/core/Bundle.h"
+#include "playback/desktop/NowPlayingInfo.h"
 #include "playback/queue/SplashSound.h"
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "shell/app/AppPrompts.h"
@@ -75,6 +76,8 @@ void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
 }
 
 void PlaybackWatch::otherItemPlays(const MediaItemPtr &item) {
+    if (!item)
+        return NowPlayingInfo::resetLockScreenInfo();
     if (!isCurrentMusic(item))
         return;
     showOnLockScreen({});

@@ -15,6 +15,8 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
 #include "playback/desktop/NowPlayingInfo.h"
+#include "screen-framework/ControllerUtility.h"
+#include "screen-framework/PlayerViews.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/app/AppFixture.h"
 #include "shell/app/AppPrompts.h"
@@ -124,6 +126,35 @@ TEST_F(App, RestoresTheListOfASongThatHasGone) {
     settle();
     EXPECT_EQ(player().playCollection().itemCount(), 3);
     EXPECT_EQ(player().playbackStatus(), Idle);
+}
+
+TEST_F(App, ShowsNothingOfItsLastSongOnceThatHasGone) {
+    for (const char *name : {"/B.wav", "/C.wav"})
+        QFile::remove(Home::documents() + name);
+    writeFile(Home::documents() + "/A.lrc", "[00:00.00]Morning finds me\n");
+    launchAndReadSongs();
+    play(0);
+    hand->tap(hand->find<PlayerBar>()->convertPoint({20, 20}, nullptr));
+    settle();
+    const auto playerShows = [&](const QString &text) {
+        const auto &player = *ControllerUtility::musicPlayerController()->view();
+        return std::ranges::any_of(hand->findAll(), [&](const ViewPtr &view) {
+            return view->readableText() == text && view->isDescendantOf(player);
+        });
+    };
+    ASSERT_TRUE(playerShows("A") && playerShows("Morning finds me"));
+    std::optional<NowPlayingInfo> onDesktop;
+    const auto watching =
+        Notices::NowPlayingInfoSet.observe([&](const NowPlayingInfo &info) { onDesktop = info; });
+
+    QFile::remove(Home::documents() + "/A.wav");
+    ASSERT_TRUE(until([&] {
+        hand->wait(100);
+        return !player().currentMediaItem();
+    }));
+    settle();
+    EXPECT_FALSE(playerShows("A") || playerShows("Morning finds me"));
+    EXPECT_TRUE(onDesktop && !onDesktop->song);
 }
 
 TEST_F(App, StartsItsServices) {
