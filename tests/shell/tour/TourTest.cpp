@@ -12,6 +12,7 @@ TEST_P(Screens, AreWholeAtEveryStop) {
     tour.visitSettings();
     tour.visitOnlineLists();
     tour.visitPlayer();
+    tour.visitAccount();
 }
 
 // Each two of these properties meet.
