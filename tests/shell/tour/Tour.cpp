@@ -442,8 +442,15 @@ void Tour::openSongs() {
     tap("Songs");
 }
 
+void Tour::tapHeart(const QString &song) {
+    if (const auto row = std::dynamic_pointer_cast<SongContentView>(seek(song)))
+        hand->tap(row->convertPoint(row->collectedFrame().center(), nullptr));
+    arrive();
+}
+
 void Tour::visitPlayer() {
     openSongs();
+    tapHeart("清晨的海");
     tap("清晨的海");
     EXPECT_TRUE(until([] { return AuMusicPlayer::shared().playbackStatus() == PlaybackStatus::Playing; }));
     AuMusicPlayer::shared().seek(31);
@@ -501,6 +508,7 @@ void Tour::visitAccount() {
         arrive();
     }
     look("logged-in");
+    tap("不同步"); // so the playing song is no favourite any more
     openSongs();
     look("songs-of-account");
     openAccount();

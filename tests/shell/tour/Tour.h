@@ -52,6 +52,7 @@ private:
     void openMenu();
     void openAccount();
     void openSongs();
+    void tapHeart(const QString &song);
     static UIControl *playerControl(const QString &id);
     void goBack();
     void goHome();
