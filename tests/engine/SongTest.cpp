@@ -262,6 +262,24 @@ TEST(Song, cafFilesMayHoldMoreThan16Bits) {
     EXPECT_TRUE(song.decodeFrom(MediaTime::zero()).samples == upper16Bits(source));
 }
 
+TEST(Song, mp4FilesMayHoldTheirSoundInOnePiece) {
+    const std::string name = testAudioPath("m4a-lc-160.m4a");
+    auto bytes = readFile(name);
+    // The count of entries follows a box's name, version and flags; what stands behind them is left over.
+    const auto entriesOf = [&](std::string_view box) { return std::ranges::search(bytes, box).begin() + 8; };
+    const auto sampleCount = entriesOf("stsz") + 4;
+    std::fill_n(entriesOf("stco"), 3, std::uint8_t{0});
+    *(entriesOf("stco") + 3) = 1;
+    std::fill_n(entriesOf("stsc"), 3, std::uint8_t{0});
+    *(entriesOf("stsc") + 3) = 1;
+    std::copy_n(sampleCount, 4, entriesOf("stsc") + 8);
+    const TemporaryFile file("piece.m4a", bytes);
+    SongReader song, original;
+    ASSERT_EQ(original.open(name), RaKErrNone);
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    EXPECT_TRUE(song.decodeFrom(MediaTime::zero()).samples == original.decodeFrom(MediaTime::zero()).samples);
+}
+
 TEST(Song, mp4FilesMayBeWrittenAsFilms) {
     const auto bytes = readFile(testAudioPath("m4a-lc-160.m4a"));
     const std::string film = filmBoxes(bytes);

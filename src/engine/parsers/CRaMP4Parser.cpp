@@ -68,10 +68,7 @@ RaResult CRaMP4Parser::parseTrack(Bytes media, RaAudioInfo &stream) {
     const auto boxes = findMp4Box(findMp4Box(media, "minf"), "stbl");
     if (const auto result = parseDescription(findMp4Box(boxes, "stsd"), stream); result != RaKErrNone)
         return result;
-    const Mp4SampleTable table(boxes);
-    if (const auto result = table.checkForSong(reader_.Size()); result != RaKErrNone)
-        return result;
-    table.forEachFrame(reader_.Size(), [&](std::int64_t position, std::uint32_t size) {
+    Mp4SampleTable(boxes).forEachFrame(reader_.Size(), [&](std::int64_t position, std::uint32_t size) {
         frames_.push_back({position, size});
     });
     if (const auto settled = settle(statedSamples(findMp4Box(media, "mdhd"))); settled != RaKErrNone)

@@ -5,12 +5,6 @@
 #include <algorithm>
 
 namespace engine {
-namespace {
-
-constexpr std::size_t FewestChunks = 3;
-constexpr std::int64_t MostChunkBytes = 2 * 1024 * 1024; // on average
-
-} // namespace
 
 Mp4Rows::Mp4Rows(Bytes box, std::size_t headerBytes, std::size_t rowBytes)
     : bytes(skipBytes(box, headerBytes)),
@@ -29,12 +23,6 @@ Mp4SampleTable::Mp4SampleTable(Bytes boxes)
       runs_(findMp4Box(boxes, "stsc"), 8, 12),
       isWide_(!findMp4Box(boxes, "co64").empty()),
       chunks_(isWide_ ? Mp4Rows(findMp4Box(boxes, "co64"), 8, 8) : Mp4Rows(findMp4Box(boxes, "stco"), 8, 4)) {
-}
-
-RaResult Mp4SampleTable::checkForSong(std::int64_t fileSize) const {
-    if (chunks_.count < FewestChunks || fileSize / static_cast<std::int64_t>(chunks_.count) > MostChunkBytes)
-        return RaKErrBadSampleTable;
-    return sizeBox_.size() < 12 || runs_.count == 0 ? RaKErrBadContainer : RaKErrNone;
 }
 
 void Mp4SampleTable::forEachFrame(std::int64_t fileSize, const Found &found, std::size_t most) const {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/core/RaResult.h"
 #include "engine/parsers/Mp4Boxes.h"
 
 #include <functional>
@@ -21,9 +20,6 @@ struct Mp4Rows {
 class Mp4SampleTable {
 public:
     explicit Mp4SampleTable(Bytes boxes); // the content of the track's "stbl" box
-
-    // Whether a song with this table can be played while it loads.
-    [[nodiscard]] RaResult checkForSong(std::int64_t fileSize) const;
 
     // In order, up to so many. What lies beyond the end of the file is left out.
     using Found = std::function<void(std::int64_t position, std::uint32_t size)>;
