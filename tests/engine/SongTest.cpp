@@ -2,6 +2,7 @@
 #include "TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
 #include "engine/parsers/Mp4Boxes.h"
+#include "support/BitWriter.h"
 #include "support/LosslessFiles.h"
 #include "support/SoundComparison.h"
 #include "support/TestAudio.h"
@@ -25,6 +26,28 @@ std::string number(std::uint64_t value, int bytes) {
     while (bytes-- > 0)
         text += static_cast<char>(value >> 8 * bytes);
     return text;
+}
+
+// With the sound in packets of ALAC. The width of the samples has a number of its own.
+std::vector<std::uint8_t> cafFile(const std::string &cookie, const std::vector<std::string> &packets,
+                                  std::uint64_t frames, int widthNumber, int channels) {
+    const auto chunk = [&](const char *type, const std::string &content) {
+        return type + number(content.size(), 8) + content;
+    };
+    std::string sizes = number(packets.size(), 8) + number(frames, 8) + number(0, 8);
+    std::string sound = number(0, 4);
+    for (const std::string &packet : packets) {
+        sizes += number(0x80 | packet.size() >> 14, 1) + number(0x80 | packet.size() >> 7, 1) +
+                 number(packet.size() & 0x7f, 1);
+        sound += packet;
+    }
+    const std::string caf =
+        "caff" + number(0x10000, 4) +
+        chunk("desc", number(std::bit_cast<std::uint64_t>(44100.0), 8) + "alac" +
+                          number(static_cast<std::uint64_t>(widthNumber), 4) + number(0, 4) +
+                          number(4096, 4) + number(static_cast<std::uint64_t>(channels), 4) + number(0, 4)) +
+        chunk("kuki", cookie) + chunk("pakt", sizes) + chunk("data", sound);
+    return {caf.begin(), caf.end()};
 }
 
 // The boxes of an MP4 file as films have them: the chunks' places in 64 bits, and the decoder's boxes behind
@@ -239,27 +262,49 @@ TEST(Song, cafFilesMayHoldMoreThan16Bits) {
     const auto m4a = readFile(testAudioPath("alac-24bit.m4a"));
     const AlacFile packed(m4a);
     const auto source = readWav(testAudioPath("music-44100-24bit.wav"));
-    const auto chunk = [&](const char *type, const std::string &content) {
-        return type + number(content.size(), 8) + content;
-    };
-    std::string sizes = number(packed.packets.size(), 8) + number(source.frames(), 8) + number(0, 8);
-    std::string sound = number(0, 4);
-    for (const auto packet : packed.packets) {
-        sizes += number(0x80 | packet.size() >> 14, 1) + number(0x80 | packet.size() >> 7, 1) +
-                 number(packet.size() & 0x7f, 1);
-        sound.append(packet.begin(), packet.end());
-    }
+    std::vector<std::string> packets;
+    for (const auto packet : packed.packets)
+        packets.emplace_back(packet.begin(), packet.end());
     constexpr int From24Bits = 3;
-    const std::string caf =
-        "caff" + number(0x10000, 4) +
-        chunk("desc", number(std::bit_cast<std::uint64_t>(44100.0), 8) + "alac" + number(From24Bits, 4) +
-                          number(0, 4) + number(4096, 4) + number(2, 4) + number(0, 4)) +
-        chunk("kuki", {packed.cookie.begin(), packed.cookie.end()}) + chunk("pakt", sizes) +
-        chunk("data", sound);
-    const TemporaryFile file("24bit.caf", std::vector<std::uint8_t>(caf.begin(), caf.end()));
+    const auto caf =
+        cafFile({packed.cookie.begin(), packed.cookie.end()}, packets, source.frames(), From24Bits, 2);
+    const TemporaryFile file("24bit.caf", caf);
     SongReader song;
     ASSERT_EQ(song.open(file.path()), RaKErrNone);
     EXPECT_TRUE(song.decodeFrom(MediaTime::zero()).samples == upper16Bits(source));
+}
+
+TEST(Song, surroundSoundComesFromTheRightSides) {
+    // One packet of plain numbers, another one for each loudspeaker: a centre, two pairs and the low one.
+    constexpr std::uint32_t Length = 4096;
+    enum Element { Single = 0, Pair = 1, LowFrequency = 3, End = 7 };
+    BitWriter packet;
+    const auto add = [&](Element element, std::initializer_list<std::uint32_t> levels) {
+        constexpr std::uint32_t IsUncompressed = 1;
+        packet.write(element, 3);
+        packet.write(IsUncompressed, 4 + 12 + 1 + 2 + 1);
+        for (std::uint32_t i = 0; i < Length; ++i)
+            for (const std::uint32_t level : levels)
+                packet.write(level, 16);
+    };
+    add(Single, {1000});
+    add(Pair, {2000, 4000});
+    add(Pair, {8000, 16000});
+    add(LowFrequency, {30000});
+    packet.write(End, 3);
+    const std::string bytes(packet.bytes().begin(), packet.bytes().end());
+    const std::string cookie =
+        number(Length, 4) + number(0x0010280a0e06, 6) + number(255, 2) + number(0, 8) + number(44100, 4);
+    const TemporaryFile file("surround.caf", cafFile(cookie, {bytes}, Length, 1, 6));
+    SongReader song;
+    ASSERT_EQ(song.open(file.path()), RaKErrNone);
+    const auto sound = song.decodeFrom(MediaTime::zero());
+    EXPECT_EQ(sound.channels, 2);
+    ASSERT_EQ(sound.samples.size(), 2 * Length);
+    for (const std::size_t frame : {0U, 1500U, Length - 1}) {
+        EXPECT_NEAR(sound.samples[2 * frame], 0.3203 * 2000 + 0.2275 * (1000 + 8000), 1);
+        EXPECT_NEAR(sound.samples[2 * frame + 1], 0.3203 * 4000 + 0.2275 * (1000 + 16000), 1);
+    }
 }
 
 TEST(Song, mp4FilesMayHoldTheirSoundInOnePiece) {

@@ -12,6 +12,7 @@ private:
     [[nodiscard]] RaResult open(const RaAudioInfo &format) override;
     void reset() override {}
     [[nodiscard]] Step decodeNext(CRaMediaBuffer &input) override;
+    void mixToStereo();
 
     AlacDecoder decoder_;
     std::vector<std::uint8_t> packet_; // decoded, at the stream's own width
