@@ -79,6 +79,5 @@ std::optional<HttpAddress> engine::redirectedFrom(const HttpAddress &address, st
         }
         target += location;
     }
-    auto redirected = ParseUrl(target);
-    return redirected && address.secure && !redirected->secure ? std::nullopt : redirected;
+    return ParseUrl(target);
 }

@@ -17,7 +17,7 @@ struct HttpAddress {
 [[nodiscard]] std::optional<HttpAddress> ParseUrl(std::string_view url);
 
 namespace engine {
-// The target of a redirect: an absolute address, or a path on the same server. Never from https to http.
+// The target of a redirect: an absolute address, or a path on the same server.
 [[nodiscard]] std::optional<HttpAddress> redirectedFrom(const HttpAddress &address,
                                                         std::string_view location);
 } // namespace engine

@@ -37,7 +37,7 @@ TEST(HttpAddress, isFollowedWhereAnAnswerSendsOn) {
     EXPECT_EQ(redirectedFrom(open, "b.mp3"), (HttpAddress{false, "host", 8080, "/music/b.mp3"}));
     EXPECT_EQ(redirectedFrom(open, "https://host/b"), (HttpAddress{true, "host", 443, "/b"}));
     EXPECT_EQ(redirectedFrom(secure, "/b"), (HttpAddress{true, "host", 443, "/b"}));
-    EXPECT_FALSE(redirectedFrom(secure, "http://host/b"));
+    EXPECT_EQ(redirectedFrom(secure, "http://other/b"), (HttpAddress{false, "other", 80, "/b"}));
     EXPECT_FALSE(redirectedFrom(open, "file:///etc/passwd"));
 }
 
