@@ -21,7 +21,7 @@ constexpr auto AudioMedia = "\x40\x9e\x69\xf8\x4d\x5b\xcf\x11\xa8\xfd\x00\x80\x5
 
 constexpr std::size_t ObjectHeaderBytes = 24; // its GUID and its size
 constexpr std::uint64_t FirstObjectAt = 30;
-constexpr std::uint64_t MostHeaderBytes = 128 * 1024;
+constexpr std::uint64_t MostHeaderBytes = 64 * 1024 * 1024; // pictures may stand in it
 constexpr std::uint32_t MostPacketBytes = 1 << 20;
 
 // Those of this kind among objects that follow each other.

@@ -190,7 +190,7 @@ TEST_F(WmaSong, aBadHeaderIsRefusedWithItsCode) {
         std::uint8_t value;
         RaResult result;
     } cases[] = {
-        {18, 2, RaKErrArgument},                 // a header of more than 128 KiB,
+        {19, 4, RaKErrArgument},                 // a header of more than 64 MiB,
         {18, 1, RaKErrNoData},                   // or longer than the file
         {dataObject, 0, RaKErrArgument},         // no data behind it
         {Stream + 78, 0x63, RaKErrNotSupported}, // another codec
