@@ -133,10 +133,7 @@ void CRaPlayControl::HandleMsg(const RaMsg &message) {
             completeCache_ = message.text;
         break;
     case RaMsgCode::BufferingDone:
-        if (std::exchange(buffering_, false) && status_ == Playing) {
-            tell({.code = Event::BufferingDone});
-            startClock();
-        }
+        endBuffering();
         break;
     }
 }
@@ -318,6 +315,14 @@ void CRaPlayControl::seek(std::int64_t time) {
     decoder_.Stop();
     sink_.SetPosition(wanted);
     demultiplexer_.Seek(wanted);
+    endBuffering(); // what plays there may have come long ago
+}
+
+void CRaPlayControl::endBuffering() {
+    if (std::exchange(buffering_, false) && status_ == Playing) {
+        tell({.code = Event::BufferingDone});
+        startClock();
+    }
 }
 
 void CRaPlayControl::EndOfStream(RaResult reason) {

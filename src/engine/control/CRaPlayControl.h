@@ -64,6 +64,7 @@ private:
     void ElementNotify(Notice notice) override;
     void ElementException(RaResult error) override;
     void pauseForBuffering();
+    void endBuffering();
     void waitForNetwork();
     [[nodiscard]] RaPlayerEvent failure(RaResult reason) const;
 

@@ -112,6 +112,24 @@ TEST_F(NetworkSong, isWaitedForWhereItIsSoughtAhead) {
     EXPECT_TRUE(std::equal(expected.rbegin(), expected.rend(), heard.rbegin()));
 }
 
+TEST_F(NetworkSong, soundsAtOnceWhereItIsSoughtBackWhileMoreOfItIsMissing) {
+    const std::string kind = "mp3-128-joint.mp3";
+    const auto whole = soundOf(testAudioPath(kind));
+    server.answer("/song", {.body = songBytes(kind), .holdAfter = 70'000});
+    open(server.url("/song"));
+    events.waitFor(BufferingStarted);
+    speaker.forget();
+    player->SetPosition(500);
+    events.waitFor(BufferingDone);
+    events.waitFor(BufferingStarted);
+    const auto heard = speaker.heard();
+    const auto expected = std::span(whole).subspan(500 * 441 / 5, heard.size());
+    EXPECT_GT(heard.size(), 100'000U);
+    EXPECT_TRUE(std::ranges::equal(heard, expected));
+    server.release();
+    events.waitFor(PlayCompleted);
+}
+
 TEST_F(NetworkSong, survivesWhatServersDo) {
     const auto expected = soundOf(testAudioPath(name));
     httpPatience.nextBytes = 300ms;
