@@ -1,6 +1,7 @@
 #include "PlayerEvents.h"
 #include "SongReader.h"
 #include "Speaker.h"
+#include "TemporaryFile.h"
 #include "support/TestAudio.h"
 
 #include <algorithm>
@@ -136,6 +137,21 @@ TEST_F(Player, playsAPartAlone) {
     player->Play();
     events.waitFor(PlayCompleted);
     EXPECT_TRUE(speaker.heard() == cut(44100, 110250));
+    speaker.forget();
+
+    open(music);
+    // Whole seconds leave out the file's last part, which belongs to the last track.
+    speaker.forget();
+    constexpr std::int64_t Frames = 5 * 44100 + 40000;
+    const TemporaryFile album("album.wav", {});
+    writeWav(album.path(), cut(0, Frames), 44100);
+    player->SetDataSource(album.path(), ++sources);
+    player->SetPlayRange(4000, 5000);
+    events.waitFor(PrepareFinished);
+    EXPECT_EQ(player->Duration(), 1000);
+    player->Play();
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(speaker.heard() == cut(4 * 44100, Frames - 4 * 44100));
     speaker.forget();
 
     open(music);

@@ -8,6 +8,7 @@
 
 using enum RaPlayStatus;
 using Event = RaPlayerEventCode;
+using namespace std::chrono_literals;
 
 CRaPlayControl::CRaPlayControl(IRaMediaPlayerObserver &playerObserver, RRaMsgQueue &playerEvents,
                                std::unique_ptr<AudioOutput> output)
@@ -303,9 +304,21 @@ void CRaPlayControl::applyPlayRange() {
         range = wishes_;
     }
     if (range.rangeEnd > 0) {
-        sink_.SetRangeEnd(std::chrono::milliseconds(range.rangeEnd));
+        applyRangeEnd();
         seek(range.rangeStart);
     }
+}
+
+void CRaPlayControl::applyRangeEnd() {
+    std::chrono::milliseconds end{};
+    {
+        const std::lock_guard guard(wishesLock_);
+        end = std::chrono::milliseconds(wishes_.rangeEnd);
+    }
+    // Lengths are told in whole seconds, and a song's last one isn't whole.
+    const engine::MediaTime length = demultiplexer_.Duration();
+    const bool isEndOfFile = end == 0ms || (length > 0s && end + 1s > length);
+    sink_.SetRangeEnd(isEndOfFile ? std::nullopt : std::optional<engine::MediaTime>(end));
 }
 
 void CRaPlayControl::seek(std::int64_t time) {
@@ -343,6 +356,7 @@ RaPlayerEvent CRaPlayControl::failure(RaResult reason) const {
 void CRaPlayControl::ElementNotify(Notice notice) {
     switch (notice) {
     case Notice::DurationFinal:
+        applyRangeEnd();
         if (status_ == Playing || status_ == Paused)
             tell({.code = Event::DurationChanged});
         break;

@@ -58,6 +58,7 @@ private:
     void setPosition(std::int64_t position);
     void setPlayRange(std::int64_t start, std::int64_t end);
     void applyPlayRange();
+    void applyRangeEnd();
     void seek(std::int64_t time); // from the start of the file
 
     void EndOfStream(RaResult reason) override;

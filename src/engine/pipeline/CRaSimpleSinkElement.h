@@ -20,7 +20,7 @@ public:
 
     // Forgets the old sound. What comes next is heard from this time on.
     void SetPosition(engine::MediaTime time);
-    void SetRangeEnd(engine::MediaTime time) { rangeEnd_ = time; }
+    void SetRangeEnd(std::optional<engine::MediaTime> time) { rangeEnd_ = time; } // none: the end of the file
     void Stop();
 
 private:
