@@ -85,6 +85,32 @@ TEST_F(Tagged, SongsAreNamedByTheBestTag) {
     EXPECT_EQ(SongTags::read(path).album, "Album of the third tag");
 }
 
+QByteArray bytesOf(const TagLib::ByteVector &data) {
+    return {data.data(), static_cast<qsizetype>(data.size())};
+}
+
+TEST_F(Tagged, WhatOneTagLacksStandsInAnother) {
+    TagLib::ID3v2::Tag first;
+    first.setTitle("Night");
+    TagLib::APE::Tag ape;
+    ape.setTitle("Day");
+    ape.setAlbum("Album");
+    TagLib::ID3v1::Tag last;
+    last.setTitle("Day");
+    last.setArtist("Anna");
+    for (const char *sound : {"mp3-128-joint.mp3", "aac-lc-128.aac"}) {
+        const auto frames = sound[0] == 'm' ? testSound() : testSound(sound);
+        const QString file = Home::documents() + u'/' + sound;
+        writeFile(file, bytesOf(first.render()) + frames + bytesOf(ape.render()) + bytesOf(last.render()));
+        const SongTags tags = SongTags::read(file);
+        EXPECT_EQ(tags.title, "Night") << sound;
+        EXPECT_EQ(tags.artist, "Anna") << sound;
+        EXPECT_EQ(tags.album, "Album") << sound;
+        writeFile(file, frames + bytesOf(ape.render()));
+        EXPECT_EQ(SongTags::read(file).title, "Day") << sound;
+    }
+}
+
 QByteArray chunk(const char *name, const QByteArray &data) {
     const auto size = qToLittleEndian(quint32(data.size()));
     return name + QByteArray(reinterpret_cast<const char *>(&size), sizeof size) + data +
@@ -92,7 +118,6 @@ QByteArray chunk(const char *name, const QByteArray &data) {
 }
 
 TEST_F(Tagged, EachKindOfTagNamesASong) {
-    const auto bytes = [](const TagLib::ByteVector &data) { return QByteArray(data.data(), data.size()); };
     const auto info = [](const QByteArray &title) {
         return chunk("LIST", "INFO" + chunk("INAM", title + '\0') + chunk("IART", "Anna"));
     };
@@ -101,7 +126,7 @@ TEST_F(Tagged, EachKindOfTagNamesASong) {
     atEnd.setArtist("Anna");
     TagLib::ID3v2::Tag id3;
     id3.setTitle("Night");
-    const QByteArray id3Chunk = chunk("ID3 ", bytes(id3.render()));
+    const QByteArray id3Chunk = chunk("ID3 ", bytesOf(id3.render()));
     const struct {
         const char *description, *sound;
         QByteArray tags;
@@ -110,9 +135,9 @@ TEST_F(Tagged, EachKindOfTagNamesASong) {
         {"INFO", "music-48000-stereo.wav", info("Night"), "Night"},
         {"INFO, Chinese", "music-48000-stereo.wav", info("\xc6\xdf\xc0\xef\xcf\xe3"), "七里香"},
         {"INFO and ID3v2", "music-48000-stereo.wav", info("Nigh") + id3Chunk, "Night"},
-        {"ID3v1 after FLAC", "flac-24bit.flac", bytes(atEnd.render()), "Night"},
-        {"ID3v1 after APE", "ape-c2.ape", bytes(atEnd.render()), "Night"},
-        {"ID3v1 after AAC", "aac-lc-128.aac", bytes(atEnd.render()), "Night"},
+        {"ID3v1 after FLAC", "flac-24bit.flac", bytesOf(atEnd.render()), "Night"},
+        {"ID3v1 after APE", "ape-c2.ape", bytesOf(atEnd.render()), "Night"},
+        {"ID3v1 after AAC", "aac-lc-128.aac", bytesOf(atEnd.render()), "Night"},
     };
     for (const auto &[description, sound, tags, title] : cases) {
         const QString file = Home::documents() + u'/' + sound;

@@ -4,9 +4,8 @@
 #include "library/tags/PlainFrames.h"
 
 #include <QFile>
-#include <taglib/id3v1tag.h>
+#include <taglib/apefooter.h>
 #include <taglib/id3v2header.h>
-#include <taglib/id3v2tag.h>
 
 namespace library {
 
@@ -61,14 +60,22 @@ BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
         return;
     qint64 sound = 0;
     if (readBlock(3) == "ID3") {
-        auto tag = std::make_unique<TagLib::ID3v2::Tag>(this, 0, &PlainFrames::instance());
-        sound = tag->header()->completeTagSize();
-        tag_ = std::move(tag);
-    } else if (constexpr long Size = 128; length() > Size) {
-        seek(-Size, End);
-        if (readBlock(3) == "TAG")
-            tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, length() - Size);
+        tag_ = std::make_unique<TagLib::ID3v2::Tag>(this, 0, &PlainFrames::instance());
+        sound = tag_->header()->completeTagSize();
     }
+    const auto isAt = [this](const char *mark, long place) {
+        seek(std::max(place, 0L));
+        return place >= 0 && readBlock(qstrlen(mark)) == mark;
+    };
+    constexpr long ShortTagBytes = 128;
+    long end = length();
+    if (isAt("TAG", end - ShortTagBytes)) {
+        end -= ShortTagBytes;
+        id3v1Tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, end);
+    }
+    const auto footer = end - static_cast<long>(TagLib::APE::Footer::size());
+    if (isAt("APETAGEX", footer))
+        apeTag_ = std::make_unique<TagLib::APE::Tag>(this, footer);
     QFile frames(QFile::decodeName(path));
     if (measureAac && frames.open(QIODevice::ReadOnly) && frames.seek(sound))
         properties_ = std::make_unique<AacProperties>(frames);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <memory>
+#include <taglib/apetag.h>
 #include <taglib/audioproperties.h>
-#include <taglib/tag.h>
+#include <taglib/id3v1tag.h>
+#include <taglib/id3v2tag.h>
 #include <taglib/tfile.h>
 
 class QIODevice;
@@ -33,12 +35,17 @@ class BareFile : public TagLib::File {
 public:
     BareFile(TagLib::FileName path, bool measureAac);
 
-    TagLib::Tag *tag() const override { return tag_.get(); } // null without one
+    // The one at the beginning; null without one, as the others are.
+    TagLib::ID3v2::Tag *tag() const override { return tag_.get(); }
+    const TagLib::APE::Tag *apeTag() const { return apeTag_.get(); }
+    const TagLib::ID3v1::Tag *id3v1Tag() const { return id3v1Tag_.get(); }
     TagLib::AudioProperties *audioProperties() const override { return properties_.get(); }
     bool save() override { return false; }
 
 private:
-    std::unique_ptr<TagLib::Tag> tag_;
+    std::unique_ptr<TagLib::ID3v2::Tag> tag_;
+    std::unique_ptr<TagLib::APE::Tag> apeTag_;
+    std::unique_ptr<TagLib::ID3v1::Tag> id3v1Tag_;
     std::unique_ptr<AacProperties> properties_;
 };
 

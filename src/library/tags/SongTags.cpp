@@ -35,17 +35,23 @@ QString text(const TagLib::String &value) {
     return truncateByMaxLength(start, LongestName).trimmed();
 }
 
-// The tags to ask, the first one first. Those at the end of an MP3 file are poorer: they only help out where
+// The tags to ask, the first one first. Those at the end of bare frames are poorer: they only help out where
 // the song's name isn't whole without them.
 std::vector<const TagLib::Tag *> tagsOf(TagLib::File &file) {
-    if (const auto *wav = dynamic_cast<TagLib::RIFF::WAV::File *>(&file))
+    const TagLib::Tag *atBeginning = nullptr, *ape = nullptr, *atEnd = nullptr;
+    if (const auto *wav = dynamic_cast<TagLib::RIFF::WAV::File *>(&file)) {
         return {wav->ID3v2Tag(), wav->InfoTag()};
-    auto *mpeg = dynamic_cast<TagLib::MPEG::File *>(&file);
-    if (!mpeg)
+    } else if (auto *mpeg = dynamic_cast<TagLib::MPEG::File *>(&file)) {
+        atBeginning = mpeg->hasID3v2Tag() ? mpeg->ID3v2Tag() : nullptr;
+        ape = mpeg->hasAPETag() ? mpeg->APETag() : nullptr;
+        atEnd = mpeg->hasID3v1Tag() ? mpeg->ID3v1Tag() : nullptr;
+    } else if (const auto *bare = dynamic_cast<const BareFile *>(&file)) {
+        atBeginning = bare->tag();
+        ape = bare->apeTag();
+        atEnd = bare->id3v1Tag();
+    } else {
         return {file.tag()};
-    const TagLib::Tag *atBeginning = mpeg->hasID3v2Tag() ? mpeg->ID3v2Tag() : nullptr;
-    const TagLib::Tag *atEnd = mpeg->hasID3v1Tag() ? mpeg->ID3v1Tag() : nullptr;
-    const TagLib::Tag *ape = mpeg->hasAPETag() ? mpeg->APETag() : nullptr;
+    }
     const auto isWhole = [](const TagLib::Tag *first, const TagLib::Tag *second) {
         const auto has = [&](TagLib::String (TagLib::Tag::*name)() const) {
             return (first && !(first->*name)().isEmpty()) || (second && !(second->*name)().isEmpty());
