@@ -373,14 +373,32 @@ TEST(Song, damageCostsNoMoreThanItself) {
 }
 
 TEST(Song, aFlacFileThatDoesNotKnowItsLengthIsMeasured) {
-    auto bytes = readFile(testAudioPath("flac-8.flac"));
     constexpr std::size_t TotalSamples = 4 + 4 + 13;
-    bytes[TotalSamples] &= 0xf0;
-    std::fill_n(bytes.begin() + TotalSamples + 1, 4, std::uint8_t{0});
-    const TemporaryFile file("stream.flac", bytes);
-    SongReader song;
+    constexpr std::uint8_t Unknown = 0, Damaged = 0x0f;
+    for (const std::uint8_t length : {Unknown, Damaged}) {
+        auto bytes = readFile(testAudioPath("flac-8.flac"));
+        bytes[TotalSamples] = static_cast<std::uint8_t>((bytes[TotalSamples] & 0xf0) | length);
+        std::fill_n(bytes.begin() + TotalSamples + 1, 4, length);
+        const TemporaryFile file("stream.flac", bytes);
+        SongReader song;
+        ASSERT_EQ(song.open(file.path()), RaKErrNone);
+        EXPECT_EQ(toMilliseconds(song.proxy.MediaDuration()), 6000);
+    }
+}
+
+TEST(Song, theLastFrameOfAnApeFileIsNoLongerThanTheOthers) {
+    constexpr std::size_t BlocksOfLastFrame = 52 + 8;
+    auto bytes = readFile(testAudioPath("ape-c1.ape"));
+    bytes[BlocksOfLastFrame + 3] = 0x7f;
+    const TemporaryFile file("long.ape", bytes);
+    SongReader song, original;
+    ASSERT_EQ(original.open(testAudioPath("ape-c1.ape")), RaKErrNone);
     ASSERT_EQ(song.open(file.path()), RaKErrNone);
-    EXPECT_EQ(toMilliseconds(song.proxy.MediaDuration()), 6000);
+    EXPECT_LT(toMilliseconds(song.proxy.MediaDuration()), 7000);
+    const auto expected = original.decodeFrom(MediaTime::zero()).samples;
+    const auto sound = song.decodeFrom(MediaTime::zero()).samples;
+    EXPECT_LE(sound.size(), expected.size());
+    EXPECT_TRUE(std::equal(sound.begin(), sound.end(), expected.begin()));
 }
 
 TEST(Song, flacOfMoreBitsOrChannelsIsNotCalledDamaged) {

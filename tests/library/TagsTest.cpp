@@ -111,6 +111,15 @@ TEST_F(Tagged, WhatOneTagLacksStandsInAnother) {
     }
 }
 
+TEST_F(Tagged, ADamagedHeaderMakesNoSongLonger) {
+    constexpr qsizetype BlocksOfLastFrame = 52 + 8;
+    auto song = testSound("ape-c2.ape");
+    song[BlocksOfLastFrame + 3] = '\x7f';
+    const QString file = Home::documents() + "/long.ape";
+    writeFile(file, song);
+    EXPECT_EQ(SongTags::read(file).sound.length, 6);
+}
+
 QByteArray chunk(const char *name, const QByteArray &data) {
     const auto size = qToLittleEndian(quint32(data.size()));
     return name + QByteArray(reinterpret_cast<const char *>(&size), sizeof size) + data +

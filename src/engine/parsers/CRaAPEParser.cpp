@@ -28,6 +28,7 @@ RaResult CRaAPEParser::Parse(RaMediaInfo &info) {
         stream.bitsPerSample == 8 || stream.bitsPerSample == 16 || stream.bitsPerSample == 24;
     if (!widthKnown || stream.channels < 1 || stream.channels > 2 || stream.totalFrames == 0)
         return RaKErrNotSupported;
+    stream.finalFrameBlocks = std::min(stream.finalFrameBlocks, stream.blocksPerFrame);
     dataEnd_ = startOfTrailingTags(reader_);
     if (layout.end > 0)
         dataEnd_ = std::min(dataEnd_, signature_ + layout.end);

@@ -33,7 +33,10 @@ RaResult CRaFLACParser::Parse(RaMediaInfo &info) {
         return RaKErrNoFrame;
     dataBegin_ = first->position;
     moveTo(0, *first);
-    if (totalSamples_ == 0) { // written by a streaming encoder, which couldn't know it
+    // A streaming encoder can't know it, and damage makes hours of minutes: music takes more than a bit for
+    // each sample.
+    if (totalSamples_ == 0 || totalSamples_ / 8 > dataEnd_ - dataBegin_) {
+        totalSamples_ = 0;
         const auto last = frameWith(INT64_MAX);
         totalSamples_ = last ? last->nextSample() : 0;
     }

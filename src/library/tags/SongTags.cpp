@@ -2,6 +2,7 @@
 
 #include "engine/parsers/Bytes.h"
 #include "engine/parsers/CRaALACParser.h"
+#include "engine/parsers/CRaAPEParser.h"
 #include "engine/readers/CRaFileReader.h"
 #include "foundation/files/AudioFileType.h"
 #include "foundation/text/Text.h"
@@ -64,14 +65,15 @@ std::vector<const TagLib::Tag *> tagsOf(TagLib::File &file) {
                                        : std::vector{atBeginning, ape, atEnd};
 }
 
-// The tag library doesn't know CAF files: the player's own parser measures them. All 0 for any other file.
-SoundProperties cafSound(const QString &path) {
+// As the player's own parser measures it; all 0 for a file that it doesn't take.
+template <class Parser>
+SoundProperties measuredBy(const QString &path, std::string_view signature = {}) {
     const auto reader = makeRef<CRaFileReader>();
     std::array<std::uint8_t, 4> start{};
     if (reader->Open(QFile::encodeName(path).toStdString()) != RaKErrNone || reader->Read(start, 0) < 0 ||
-        !engine::beginsWith(start, "caff"))
+        !engine::beginsWith(start, signature))
         return {};
-    CRaALACParser parser(*reader);
+    Parser parser(*reader);
     RaMediaInfo info;
     if (parser.Parse(info) != RaKErrNone)
         return {};
@@ -122,8 +124,8 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
 SongTags SongTags::read(const QString &path) {
     SongTags tags;
     const auto file = openTaggedFile(path, true);
-    if (!file) {
-        tags.sound = cafSound(path);
+    if (!file) { // CAF files are none that the tag library knows
+        tags.sound = measuredBy<CRaALACParser>(path, "caff");
         return tags;
     }
     for (const TagLib::Tag *tag : tagsOf(*file)) {
@@ -144,6 +146,10 @@ SongTags SongTags::read(const QString &path) {
 
     if (const TagLib::AudioProperties *sound = file->audioProperties())
         tags.sound = {sound->length(), sound->bitrate(), sound->sampleRate(), sound->channels()};
+    // The tag library believes every length that a header states.
+    if (dynamic_cast<TagLib::APE::File *>(file.get()))
+        if (const auto measured = measuredBy<CRaAPEParser>(path); measured.length > 0)
+            tags.sound = measured;
     return tags;
 }
 
