@@ -24,8 +24,11 @@ CRaAudioEffect::CRaAudioEffect(const EffectUuid &uuid) : uuid_(uuid) {
 
 int CRaAudioEffect::commandWithReply(EffectCommand code, std::span<const std::byte> data,
                                      std::int32_t &reply) {
-    return effect_ ? effect_->command(code, data, std::as_writable_bytes(std::span(&reply, 1)))
-                   : effects::NotCreated;
+    if (!effect_)
+        return effects::NotCreated;
+    const int result = effect_->command(code, data, std::as_writable_bytes(std::span(&reply, 1)));
+    changed_ = true;
+    return result;
 }
 
 int CRaAudioEffect::Enable() {

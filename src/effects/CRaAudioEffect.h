@@ -43,6 +43,7 @@ public:
     int SetFormat(const EffectConfigBlock &config);
     void Process(std::int16_t *samples, std::size_t frames) noexcept;
     void Forget() noexcept;
+    bool TakeChange() noexcept { return changed_.exchange(false); } // since it was asked last
     const EffectLibrary *library() const { return effect_ ? &effect_->library() : nullptr; }
 
 private:
@@ -53,4 +54,5 @@ private:
     const EffectUuid uuid_;
     std::unique_ptr<EffectEntry> effect_;
     std::atomic<int> status_ = effects::NotCreated;
+    std::atomic<bool> changed_ = false;
 };

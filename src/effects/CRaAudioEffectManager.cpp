@@ -34,6 +34,15 @@ void CRaAudioEffectManager::Process(void *samples, std::size_t byteCount) noexce
     gate_.leave();
 }
 
+bool CRaAudioEffectManager::TakeChange() noexcept {
+    gate_.enter();
+    bool changed = false;
+    for (const auto &effect : playing_.load()->effects)
+        changed |= effect->TakeChange();
+    gate_.leave();
+    return changed;
+}
+
 void CRaAudioEffectManager::Forget() noexcept {
     gate_.enter();
     for (auto *effect : playing_.load()->turns)

@@ -27,6 +27,9 @@ public:
     // never allocates, prints or waits for a slower thread. Any number of whole frames will do.
     void Process(void *samples, std::size_t byteCount) noexcept;
 
+    // For the audio thread: whether somebody has adjusted an effect since it was asked last.
+    [[nodiscard]] bool TakeChange() noexcept;
+
     // For the audio thread, where other sound begins than was played before, after a jump or in the next
     // song: nothing of the old sound is heard any more, and the new one comes in softly.
     void Forget() noexcept;

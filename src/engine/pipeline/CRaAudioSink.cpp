@@ -11,8 +11,14 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// An output that asks for nothing any more is stopped all the same, so long after it should have.
+// An output that is stopped drops what isn't heard yet, and what it says of that may be so much off.
+constexpr auto SafePause = 60ms;
+// One that asks for nothing any more is stopped all the same, so long after it should have.
 constexpr auto LongestDelay = 100ms;
+// Of the sound that was handed over: the rest of the buffers' pool is for what comes.
+constexpr std::chrono::milliseconds MostKept = 2s;
+// The effects remember less of the sound before, but for the tail of a room.
+constexpr auto EffectMemory = 50ms;
 
 // So many frames behind a block are enough for another one, that can fade out.
 constexpr std::size_t ShortestRest = 256;
@@ -45,6 +51,7 @@ void copyStereo(std::span<const std::uint8_t> sound, int channels, std::int16_t 
 
 CRaAudioSink::CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::function<void()> playedToEnd)
     : output_(std::move(audioOutput)), onPlayedToEnd_(std::move(playedToEnd)) {
+    output_->setTakeBack([this](std::size_t frames) { takeBack(frames); });
     CRaActiveScheduler::Add(*this);
 }
 
@@ -57,8 +64,7 @@ void CRaAudioSink::Close() {
     forgetSound();
     if (outputRuns_) {
         std::unique_lock guard(lock_);
-        silent_.wait_for(guard, SafeLatencies * output_->latency() + LongestDelay,
-                         [this] { return mayStop(); });
+        silent_.wait_for(guard, output_->latency() + SafePause + LongestDelay, [this] { return mayStop(); });
     }
     output_->stop();
     outputRuns_ = false;
@@ -89,14 +95,18 @@ RaResult CRaAudioSink::Start() {
         clockRuns_ = true;
         fadesOut_ = newSound_.has_value();
     }
+    output_->renew();
     return startOutput();
 }
 
 void CRaAudioSink::Pause() {
-    const std::lock_guard guard(lock_);
-    fadesOut_ = fadesOut_ || (clockRuns_ && outputRuns_ && current_ != queueEnd_);
-    clockRuns_ = false;
-    ended_ = std::exchange(endHeard_, false) || ended_; // told after the pause
+    {
+        const std::lock_guard guard(lock_);
+        fadesOut_ = fadesOut_ || (clockRuns_ && outputRuns_ && current_ != queueEnd_);
+        clockRuns_ = false;
+        ended_ = std::exchange(endHeard_, false) || ended_; // told after the pause
+    }
+    output_->renew();
 }
 
 void CRaAudioSink::Stop() {
@@ -108,7 +118,8 @@ void CRaAudioSink::Stop() {
 
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
     forgetSound();
-    position_ = newPosition.count();
+    const std::lock_guard guard(lock_);
+    position_ = heardPosition_ = newPosition;
 }
 
 void CRaAudioSink::forgetSound() {
@@ -125,17 +136,23 @@ void CRaAudioSink::forgetSound() {
         }
         while (queueEnd_ != newSound_.value_or(current_))
             queue_[--queueEnd_ % queue_.size()].reset();
+        soundFrames_ = 0;
         ended_ = false;
         endHeard_ = false;
     }
-    releasePlayed();
+    output_->renew();
+    releaseHeard();
 }
 
 RaResult CRaAudioSink::Deliver(Ref<CRaMediaBuffer> buffer) {
+    bool wasMissing = false;
     {
         const std::lock_guard guard(lock_);
         queue_[queueEnd_++ % queue_.size()] = std::move(buffer);
+        wasMissing = clockRuns_ && silentFrames_ > 0;
     }
+    if (wasMissing)
+        output_->renew();
     return startOutput();
 }
 
@@ -149,28 +166,37 @@ RaResult CRaAudioSink::SetEndOfStream() {
 
 bool CRaAudioSink::HasSound() const {
     const std::lock_guard guard(lock_);
-    return newSound_.value_or(current_) != queueEnd_;
+    return newSound_.value_or(current_) != queueEnd_ || unheardFrames() > 0;
+}
+
+engine::MediaTime CRaAudioSink::GetPosition() const {
+    const std::lock_guard guard(lock_);
+    return heardPosition_ = std::max(heardPosition_, position_ - timeOf(unheardFrames()));
 }
 
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     std::ranges::fill(samples, std::int16_t{0});
     const std::lock_guard guard(lock_);
-    if (current_ == queueEnd_)
+    const Place heard = placeBefore(unheardFrames());
+    if (heard.buffer == queueEnd_)
         return;
-    const std::span<std::uint8_t> sound = currentBuffer().Data();
+    const std::span<std::uint8_t> sound = bufferAt(heard.buffer).Data();
     const std::size_t length = std::min(samples.size() / Channels, sound.size() / frameSize()) * frameSize();
     // Near the end of a buffer its last samples serve.
-    const std::size_t from = std::min(currentBuffer().Position(), sound.size() - length);
+    const std::size_t from = std::min(heard.byte, sound.size() - length);
     copyStereo(sound.subspan(from, length), format_.channels, samples.data());
 }
 
 void CRaAudioSink::SetVolume(float volume) {
-    const std::lock_guard guard(lock_);
-    targetVolume_ = volume;
+    {
+        const std::lock_guard guard(lock_);
+        targetVolume_ = volume;
+    }
+    output_->renew();
 }
 
 void CRaAudioSink::Run() {
-    releasePlayed();
+    releaseHeard();
     bool heardAll = false;
     bool idle = false;
     {
@@ -181,17 +207,23 @@ void CRaAudioSink::Run() {
     if (idle && outputRuns_) {
         output_->stop();
         outputRuns_ = false;
+        const std::lock_guard guard(lock_);
+        soundEnds_ = {};
     }
     if (heardAll)
         onPlayedToEnd_();
 }
 
 std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
+    auto &effects = CRaAudioEffectManager::Instance();
+    const bool routeLost = OutputRouteLost;
+    if (std::exchange(routeWasLost_, routeLost) != routeLost || effects.TakeChange())
+        output_->renew();
     std::size_t filled = 0;
     bool beginsAnew = false;
     {
         const std::lock_guard guard(lock_);
-        if (!OutputRouteLost && (clockRuns_ || fadesOut_))
+        if (!routeLost && (clockRuns_ || fadesOut_))
             filled = takeSamples(block);
         if (filled > 0 && !fadesOut_)
             beginsAnew = std::exchange(beginsAnew_, false);
@@ -199,24 +231,81 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
         const bool goesOn =
             filled == block.size() && !fadesOut_ && holdsSound(std::max(filled / Channels, ShortestRest));
         output_->setVolume(goesOn ? targetVolume_ * startVolume(framesRendered_, format_.sampleRate) : 0);
+        countFrames(filled / Channels, block.size() / Channels);
         endFade();
-        silentFrames_ = filled > 0 ? 0 : silentFrames_ + static_cast<std::int64_t>(block.size() / Channels);
         tellSilence();
     }
-    auto &effects = CRaAudioEffectManager::Instance();
     if (beginsAnew)
         effects.Forget();
-    if (filled > 0)
+    if (filled > 0) {
+        std::ranges::copy(block.subspan(filled - Channels, Channels), lastFrame_.begin());
         effects.Process(block.data(), filled * sizeof(std::int16_t));
+    }
     std::ranges::fill(block.subspan(filled), std::int16_t{0});
     return filled;
+}
+
+void CRaAudioSink::countFrames(std::size_t sound, std::size_t all) {
+    isSilent_ = sound == 0;
+    if (sound > 0) {
+        soundFrames_ = newSound_ ? 0 : sound + (silentFrames_ > 0 ? 0 : soundFrames_); // none of the old one
+        silentFrames_ = 0;
+        soundEnds_ = std::chrono::steady_clock::now() + output_->latency() + timeOf(sound);
+    }
+    silentFrames_ += all - sound;
+}
+
+// The output fades over to what comes now.
+void CRaAudioSink::takeBack(std::size_t frames) {
+    std::size_t warmUp = 0;
+    {
+        const std::lock_guard guard(lock_);
+        endFade();
+        const std::size_t silence = std::min(frames, silentFrames_);
+        const std::size_t sound = std::min(frames - silence, soundFrames_);
+        silentFrames_ -= silence;
+        soundFrames_ -= sound;
+        soundEnds_ -= timeOf(sound);
+        framesRendered_ = std::max<std::int64_t>(framesRendered_ - static_cast<std::int64_t>(sound), 0);
+        beginsAnew_ |= soundFrames_ == 0;
+        const auto remembered = engine::timeToSamples(EffectMemory, format_.sampleRate);
+        warmUp = sound > 0 ? std::min(soundFrames_, static_cast<std::size_t>(remembered)) : 0;
+        goBack(sound + warmUp);
+    }
+    if (warmUp > 0)
+        warmUpEffects(warmUp);
+}
+
+// They have heard what was taken back, and shall know what comes before the sound to be played now. For them
+// the one ends and the other begins softly, or a room would answer the jump with a click.
+void CRaAudioSink::warmUpEffects(std::size_t frames) {
+    constexpr int Ramp = ShortestRest;
+    std::array<std::int16_t, Channels * Ramp> block;
+    const auto play = [&](std::size_t samples, const auto &sampleAt) {
+        for (std::size_t i = 0; i < samples; ++i)
+            block[i] = static_cast<std::int16_t>(sampleAt(i));
+        CRaAudioEffectManager::Instance().Process(block.data(), samples * sizeof(std::int16_t));
+    };
+    const auto frameOf = [](std::size_t sample) { return static_cast<int>(sample / Channels); };
+    play(block.size(), [&](std::size_t i) { return lastFrame_[i % Channels] * (Ramp - frameOf(i)) / Ramp; });
+    for (bool isFirst = true; frames > 0; isFirst = false) {
+        std::size_t filled = 0;
+        {
+            const std::lock_guard guard(lock_);
+            filled = takeSamples(std::span(block).first(Channels * std::min<std::size_t>(frames, Ramp)));
+        }
+        if (filled == 0)
+            return;
+        play(filled, [&](std::size_t i) { return isFirst ? block[i] * frameOf(i) / Ramp : block[i]; });
+        frames -= filled / Channels;
+    }
 }
 
 std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
     const std::size_t end = newSound_.value_or(queueEnd_);
     std::size_t filled = 0;
     while (filled < block.size() && current_ != end) {
-        CRaMediaBuffer &buffer = *queue_[current_ % queue_.size()];
+        CRaMediaBuffer &buffer = bufferAt(current_);
         const std::span<std::uint8_t> sound = buffer.Remaining();
         const std::size_t frames = std::min(sound.size() / frameSize(), (block.size() - filled) / Channels);
         copyStereo(sound.first(frames * frameSize()), format_.channels, block.data() + filled);
@@ -225,7 +314,7 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
         if (!newSound_) {
             const auto played = static_cast<std::int64_t>(buffer.Position() / frameSize());
             const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format_.sampleRate);
-            position_ = engine::samplesToTime(start + played, format_.sampleRate).count();
+            position_ = engine::samplesToTime(start + played, format_.sampleRate);
         }
         if (buffer.Remaining().size() < frameSize()) {
             ++current_;
@@ -238,7 +327,7 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
 bool CRaAudioSink::holdsSound(std::size_t frames) const {
     const std::size_t end = newSound_.value_or(queueEnd_);
     for (std::size_t i = current_; i != end && frames > 0; ++i)
-        frames -= std::min(frames, queue_[i % queue_.size()]->Remaining().size() / frameSize());
+        frames -= std::min(frames, bufferAt(i).Remaining().size() / frameSize());
     return frames == 0;
 }
 
@@ -262,9 +351,41 @@ void CRaAudioSink::tellSilence() {
     }
 }
 
-bool CRaAudioSink::silenceHeard(int latencies) const {
-    const auto frames = engine::timeToSamples(output_->latency(), format_.sampleRate);
-    return silentFrames_ > 0 && silentFrames_ >= latencies * frames;
+bool CRaAudioSink::silenceHeard(std::chrono::milliseconds since) const {
+    const auto frames = engine::timeToSamples(output_->latency() + since, format_.sampleRate);
+    return isSilent_ && static_cast<std::int64_t>(silentFrames_) >= frames;
+}
+
+bool CRaAudioSink::mayStop() const {
+    return !clockRuns_ && !fadesOut_ &&
+           silenceHeard(std::min<std::chrono::milliseconds>(output_->latency(), SafePause));
+}
+
+std::size_t CRaAudioSink::unheardFrames() const {
+    const auto left = std::max<engine::MediaTime>(soundEnds_ - std::chrono::steady_clock::now(), 0ns);
+    return std::min(static_cast<std::size_t>(engine::timeToSamples(left, format_.sampleRate)), soundFrames_);
+}
+
+CRaAudioSink::Place CRaAudioSink::placeBefore(std::size_t frames) const {
+    Place place{current_, current_ == queueEnd_ ? 0 : bufferAt(current_).Position()};
+    std::size_t bytes = frames * frameSize();
+    while (bytes > place.byte) {
+        bytes -= place.byte;
+        --place.buffer;
+        place.byte = bufferAt(place.buffer).Position();
+    }
+    place.byte -= bytes;
+    return place;
+}
+
+void CRaAudioSink::goBack(std::size_t frames) {
+    const Place place = placeBefore(frames);
+    for (; current_ != place.buffer; --current_)
+        if (current_ != queueEnd_)
+            bufferAt(current_).SetPosition(0);
+    if (current_ != queueEnd_)
+        bufferAt(current_).SetPosition(place.byte);
+    position_ -= timeOf(frames);
 }
 
 RaResult CRaAudioSink::startOutput() {
@@ -279,14 +400,29 @@ RaResult CRaAudioSink::startOutput() {
     return outputRuns_ ? RaKErrNone : RaKErrResumeFailed;
 }
 
-void CRaAudioSink::releasePlayed() {
+void CRaAudioSink::releaseHeard() {
     for (;;) {
-        Ref<CRaMediaBuffer> played;
+        Ref<CRaMediaBuffer> heard;
         {
             const std::lock_guard guard(lock_);
-            if (firstPlayed_ == current_)
-                return;
-            played = std::move(queue_[firstPlayed_++ % queue_.size()]);
+            heard = takeHeardBuffer();
         }
+        if (!heard)
+            return;
     }
+}
+
+Ref<CRaMediaBuffer> CRaAudioSink::takeHeardBuffer() {
+    if (firstPlayed_ == current_)
+        return nullptr;
+    std::size_t behind = current_ == queueEnd_ ? 0 : bufferAt(current_).Position();
+    for (std::size_t i = firstPlayed_ + 1; i != current_; ++i)
+        behind += bufferAt(i).Position();
+    const auto unheard = std::min<std::chrono::milliseconds>(output_->latency() + SafePause, MostKept);
+    const auto needed = engine::timeToSamples(unheard + EffectMemory, format_.sampleRate);
+    if (behind < std::min(soundFrames_, static_cast<std::size_t>(needed)) * frameSize())
+        return nullptr;
+    if (behind < soundFrames_ * frameSize())
+        soundFrames_ = behind / frameSize();
+    return std::move(queue_[firstPlayed_++ % queue_.size()]);
 }

@@ -37,53 +37,76 @@ public:
     void Close(); // it holds no buffer any more
 
     // Any thread:
-    [[nodiscard]] bool HasSound() const; // that hasn't been heard yet
-    [[nodiscard]] engine::MediaTime GetPosition() const { return engine::MediaTime(position_); }
-    // The frames that play next, always two channels; silence when there are none.
+    [[nodiscard]] bool HasSound() const;                 // that hasn't been heard yet
+    [[nodiscard]] engine::MediaTime GetPosition() const; // of what is heard
+    // The frames that are heard next, always two channels; silence when there are none.
     void GetWave(std::span<std::int16_t> samples) const;
     void SetVolume(float volume);
     void SetBalanceChannel(float balance) { output_->setPan(balance); }
 
 private:
-    // An output that is stopped drops what isn't heard yet, and what it says of that may be some way off.
-    static constexpr int SafeLatencies = 2;
-
     void Run() override;
-    [[nodiscard]] std::size_t render(std::span<std::int16_t> block); // on the output's thread
+    // On the output's thread:
+    [[nodiscard]] std::size_t render(std::span<std::int16_t> block);
+    void takeBack(std::size_t frames);
+    void warmUpEffects(std::size_t frames);
+
     // With the lock held:
     [[nodiscard]] std::size_t takeSamples(std::span<std::int16_t> block);
     [[nodiscard]] bool holdsSound(std::size_t frames) const; // of the kind that plays now
     void endFade();
     void tellSilence();
-    [[nodiscard]] bool silenceHeard(int latencies = 1) const;
-    [[nodiscard]] bool mayStop() const { return !clockRuns_ && !fadesOut_ && silenceHeard(SafeLatencies); }
+    [[nodiscard]] bool silenceHeard(std::chrono::milliseconds since = {}) const;
+    [[nodiscard]] bool mayStop() const;
+    [[nodiscard]] std::size_t unheardFrames() const; // of the sound that plays now
+    struct Place {
+        std::size_t buffer; // in the queue
+        std::size_t byte;
+    };
+    [[nodiscard]] Place placeBefore(std::size_t frames) const; // the current one
+    void goBack(std::size_t frames);
+    void countFrames(std::size_t sound, std::size_t all);
+    [[nodiscard]] Ref<CRaMediaBuffer> takeHeardBuffer(); // null when the first one may still be needed
     [[nodiscard]] std::size_t frameSize() const {
         return sizeof(std::int16_t) * static_cast<std::size_t>(format_.channels);
     }
-    [[nodiscard]] const CRaMediaBuffer &currentBuffer() const { return *queue_[current_ % queue_.size()]; }
+    [[nodiscard]] engine::MediaTime timeOf(std::size_t frames) const {
+        return engine::samplesToTime(static_cast<std::int64_t>(frames), format_.sampleRate);
+    }
+    [[nodiscard]] CRaMediaBuffer &bufferAt(std::size_t index) const { return *queue_[index % queue_.size()]; }
 
     [[nodiscard]] RaResult startOutput(); // unless it runs, or has nothing to do yet
     void forgetSound();
-    void releasePlayed();
+    void releaseHeard();
 
     const std::unique_ptr<AudioOutput> output_;
     const std::function<void()> onPlayedToEnd_;
     AudioFormat format_;
-    std::atomic<engine::MediaTime::rep> position_{0};
     bool outputRuns_ = false;
+    // The output's thread alone:
+    bool routeWasLost_ = false;
+    std::array<std::int16_t, 2> lastFrame_{}; // that the effects have heard
 
     mutable std::mutex lock_; // guards what both threads touch: everything below
     std::condition_variable silent_;
-    // A ring buffer with ever-growing indices: the played buffers, which the play thread still has to
-    // release, then those to come. The pool that they are from can't fill it.
+    // A ring buffer with ever-growing indices: the buffers that were handed over, which the play thread
+    // releases when they have been heard, then those to come. The pool that they are from can't fill it.
     std::array<Ref<CRaMediaBuffer>, 128> queue_;
     std::size_t firstPlayed_ = 0;
     std::size_t current_ = 0;
     std::size_t queueEnd_ = 0;
+    engine::MediaTime position_{0};              // of the current place
+    mutable engine::MediaTime heardPosition_{0}; // as told last: measuring it anew never turns it back
     bool clockRuns_ = false;
-    bool ended_ = false;            // nothing comes after the queue
-    bool endHeard_ = false;         // to be told
-    std::int64_t silentFrames_ = 0; // whole blocks of them since the last sound
+    bool ended_ = false;    // nothing comes after the queue
+    bool endHeard_ = false; // to be told
+
+    // What was handed over last, and may be taken back: frames of the sound that plays now, without a break,
+    // and the silence behind it.
+    std::size_t soundFrames_ = 0;
+    std::size_t silentFrames_ = 0;
+    bool isSilent_ = false;                           // a whole block of it
+    std::chrono::steady_clock::time_point soundEnds_; // for the ear
 
     // Nothing clicks, since the last block before silence or before other sound always fades out: at a pause,
     // a jump and the end of what has come. What follows begins at volume 0.

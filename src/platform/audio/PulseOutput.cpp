@@ -13,9 +13,17 @@ using namespace std::chrono_literals;
 namespace {
 constexpr std::size_t LargestBlock = 256; // frames: how long a change of the volume takes
 constexpr std::size_t FrameSize = 2 * sizeof(std::int16_t);
-// What the server keeps ahead. The player's position, its fades and the lyrics count what was handed over, so
-// this is how far they are ahead of the ear.
+// What the server keeps ahead of sound that can't be taken back: so late a pause is heard.
 constexpr auto BufferedAhead = 60ms;
+// Of other sound it keeps more: on a busy machine this thread may wait a second for its turn. After a change
+// it begins with less, since the next one may follow soon.
+constexpr auto ShortLead = 200ms;
+constexpr auto LongLead = 1500ms;
+// The server takes so much at a time, and may have done it once more when it hears of a change.
+constexpr auto Turn = 25ms;
+constexpr auto Reach = 2 * Turn;
+// What it said of the sound it has may be so old: on a busy machine it plays more slowly than time passes.
+constexpr auto LongestGuess = 100ms;
 
 constexpr auto Patience = 2s; // with a server that doesn't take the sound
 constexpr auto PauseBeforeNextStream = 250ms;
@@ -59,7 +67,16 @@ RaResult PulseOutput::open(AudioFormat format, RenderCallback render) {
     render_ = std::move(render);
     if (!fits)
         connectStream();
+    stereo_.resize(2 * static_cast<std::size_t>(framesIn(ShortLead + Turn)));
+    sound_.keep(static_cast<std::size_t>(framesIn(takeBack_ ? LongLead : BufferedAhead)));
     return RaKErrNone;
+}
+
+void PulseOutput::setTakeBack(TakeBackCallback takeBack) {
+    const std::lock_guard guard(*server_);
+    takeBack_ = std::move(takeBack);
+    if (stream_ != nullptr) // it was made for little sound
+        connectStream();
 }
 
 RaResult PulseOutput::start() {
@@ -67,12 +84,17 @@ RaResult PulseOutput::start() {
     ensureStream();
     running_ = true;
     patience_.set(Patience);
-    volume_.beginSilent();
-    if (isReady()) { // else it begins when it is
-        write(pa_stream_writable_size(stream_));
-        PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
-    }
+    if (isReady()) // else it begins when it is
+        beginToPlay();
     return RaKErrNone;
+}
+
+void PulseOutput::beginToPlay() {
+    volume_.beginSilent();
+    lead_ = ShortLead;
+    emptyAt_ = std::chrono::steady_clock::now();
+    write(pa_stream_writable_size(stream_));
+    PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
 }
 
 void PulseOutput::stop() {
@@ -111,17 +133,22 @@ void PulseOutput::connectStream() {
         [](pa_stream *, std::size_t bytes, void *self) { static_cast<PulseOutput *>(self)->write(bytes); },
         this);
 
+    pa_stream_set_latency_update_callback(
+        stream_, [](pa_stream *, void *self) { static_cast<PulseOutput *>(self)->measured(); }, this);
     pa_stream_set_event_callback(
         stream_, [](pa_stream *, const char *name, pa_proplist *, void *) { tellInterruption(name); },
         nullptr);
 
-    const auto ahead = static_cast<std::uint32_t>(
-        pa_usec_to_bytes(std::chrono::microseconds(BufferedAhead).count(), &samples));
+    const auto bytesIn = [&](std::chrono::microseconds time) {
+        return static_cast<std::uint32_t>(pa_usec_to_bytes(time.count(), &samples));
+    };
     const auto byDefault = static_cast<std::uint32_t>(-1);
-    const pa_buffer_attr sizes{byDefault, ahead, 0, ahead / 4, byDefault};
+    const pa_buffer_attr sizes{byDefault, bytesIn(takeBack_ ? LongLead : BufferedAhead), 0,
+                               bytesIn(takeBack_ ? Turn : BufferedAhead / 4), byDefault};
+    // The device behind the server shall have little, since that can't always be taken back.
     const auto flags =
-        static_cast<pa_stream_flags_t>(PA_STREAM_START_CORKED | PA_STREAM_ADJUST_LATENCY |
-                                       PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_INTERPOLATE_TIMING);
+        static_cast<pa_stream_flags_t>(PA_STREAM_START_CORKED | PA_STREAM_AUTO_TIMING_UPDATE |
+                                       (takeBack_ ? PA_STREAM_EARLY_REQUESTS : PA_STREAM_ADJUST_LATENCY));
     if (pa_stream_connect_playback(stream_, nullptr, &sizes, flags, nullptr, nullptr) < 0)
         closeStream();
 }
@@ -130,6 +157,7 @@ void PulseOutput::closeStream() {
     if (stream_ == nullptr)
         return;
     pa_stream_set_write_callback(stream_, nullptr, nullptr);
+    pa_stream_set_latency_update_callback(stream_, nullptr, nullptr);
     pa_stream_set_state_callback(stream_, disconnectWhenReady, nullptr);
     disconnectWhenReady(stream_, nullptr);
     pa_stream_unref(stream_);
@@ -148,13 +176,14 @@ void PulseOutput::streamChanged() {
         if (running_)
             nextStream_.set(PauseBeforeNextStream);
     } else if (state == PA_STREAM_READY && running_) {
-        PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+        beginToPlay();
     }
 }
 
 void PulseOutput::playUnheard() {
     warn("The sound server doesn't answer: songs play silently until it does.");
     RunLoop::onMain({[] { AudioSession::sharedInstance().reportUnheardSound(); }});
+    latency_ = 0ms;
     isUnheard_ = unheard_.open(format_, [this](auto block) { return render_(block); }) == RaKErrNone &&
                  unheard_.start() == RaKErrNone;
 }
@@ -165,29 +194,78 @@ void PulseOutput::write(std::size_t bytes) {
     patience_.set(Patience);
     if (std::exchange(isUnheard_, false)) {
         unheard_.stop();
-        volume_.beginSilent();
+        PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr)); // what it still has is long over
+        return beginToPlay();
     }
-    while (bytes >= FrameSize) {
-        void *place = nullptr;
-        std::size_t room = bytes;
-        if (pa_stream_begin_write(stream_, &place, &room) < 0 || room < FrameSize)
-            return;
-        const std::size_t frames = std::min(room / FrameSize, LargestBlock);
-        const auto block = std::span(block_).first(frames * static_cast<std::size_t>(format_.channels));
-        render_(block);
-        volume_.apply(block, format_.channels, static_cast<std::int16_t *>(place));
-        pa_stream_write(stream_, place, frames * FrameSize, nullptr, 0, PA_SEEK_RELATIVE);
-        bytes -= frames * FrameSize;
-    }
-    measureLatency();
+    if (takeBack_)
+        fillUp(0);
+    else
+        handOver(static_cast<std::int64_t>(bytes / FrameSize), 0);
+    if (renewal_ || std::chrono::steady_clock::now() - measuredAt_ > LongestGuess)
+        PulseServer::order(pa_stream_update_timing_info(stream_, nullptr, nullptr));
 }
 
-void PulseOutput::measureLatency() {
-    pa_usec_t time = 0;
-    int negative = 0;
-    if (pa_stream_get_latency(stream_, &time, &negative) == 0 && negative == 0) {
-        // The server's figures come late. It isn't less than what was just filled up.
-        const auto measured = std::chrono::ceil<std::chrono::milliseconds>(std::chrono::microseconds(time));
-        latency_ = std::max<std::chrono::milliseconds>(measured, BufferedAhead);
+// Hands over what the server lacks, the first of it in place of the last frames that it has.
+void PulseOutput::fillUp(std::int64_t takenBack) {
+    lead_ = std::min<std::chrono::milliseconds>(lead_ + Turn, LongLead);
+    handOver(framesIn(lead_) - framesAhead() + takenBack, takenBack);
+}
+
+void PulseOutput::measured() {
+    const pa_timing_info *const timing = pa_stream_get_timing_info(stream_);
+    if (!running_ || isUnheard_ || timing == nullptr || timing->playing == 0 ||
+        timing->write_index_corrupt != 0 || timing->read_index_corrupt != 0)
+        return;
+    const auto frames = (timing->write_index - timing->read_index) / static_cast<std::int64_t>(FrameSize);
+    const std::chrono::microseconds age(pa_timeval_age(&timing->timestamp));
+    const auto heardAt = emptyAt_ + delay_;
+    measuredAt_ = std::chrono::steady_clock::now();
+    emptyAt_ = measuredAt_ - age + timeOf(frames);
+    delay_ = std::chrono::microseconds(timing->sink_usec);
+    // It takes the sound piece by piece, but what is heard goes on evenly.
+    if (const auto error = emptyAt_ + delay_ - heardAt; std::chrono::abs(error) < Turn)
+        delay_ -= error - error / 8;
+
+    const auto takenBack = std::min(framesAhead() - framesIn(Reach), framesIn(LongLead));
+    if (!renewal_.exchange(false) || !takeBack_ || takenBack <= 0)
+        return;
+    sound_.takeBack(static_cast<std::size_t>(takenBack));
+    takeBack_(static_cast<std::size_t>(takenBack));
+    lead_ = ShortLead;
+    fillUp(takenBack);
+}
+
+std::int64_t PulseOutput::framesAhead() const {
+    return framesIn(emptyAt_ - std::chrono::steady_clock::now());
+}
+
+void PulseOutput::handOver(std::int64_t frames, std::int64_t takenBack) {
+    const auto most = static_cast<std::int64_t>(stereo_.size() / 2);
+    const auto stereo =
+        std::span(stereo_).first(2 * static_cast<std::size_t>(std::clamp<std::int64_t>(frames, 0, most)));
+    emptyAt_ -= timeOf(takenBack);
+    for (auto rest = stereo; !rest.empty();) {
+        const auto next = rest.first(std::min(rest.size(), 2 * LargestBlock));
+        const auto count = next.size() / 2;
+        const auto block = std::span(block_).first(count * static_cast<std::size_t>(format_.channels));
+        const auto untilHeard = emptyAt_ - std::chrono::steady_clock::now() + delay_;
+        latency_ = std::max<std::chrono::milliseconds>(
+            std::chrono::ceil<std::chrono::milliseconds>(untilHeard), 0ms);
+        render_(block);
+        volume_.apply(block, format_.channels, next.data());
+        emptyAt_ += timeOf(static_cast<std::int64_t>(count));
+        rest = rest.subspan(next.size());
     }
+    sound_.add(stereo);
+    if (!stereo.empty())
+        pa_stream_write(stream_, stereo.data(), stereo.size_bytes(), nullptr,
+                        -takenBack * static_cast<std::int64_t>(FrameSize), PA_SEEK_RELATIVE);
+}
+
+std::int64_t PulseOutput::framesIn(std::chrono::nanoseconds time) const {
+    return time * format_.sampleRate / 1s;
+}
+
+std::chrono::nanoseconds PulseOutput::timeOf(std::int64_t frames) const {
+    return std::chrono::nanoseconds(1s) * frames / format_.sampleRate;
 }

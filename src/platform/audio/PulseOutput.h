@@ -4,6 +4,7 @@
 #include "platform/audio/GlidingVolume.h"
 #include "platform/audio/PulseServer.h"
 #include "platform/audio/SilentOutput.h"
+#include "platform/audio/SoundAhead.h"
 
 #include <vector>
 
@@ -15,10 +16,15 @@ public:
     ~PulseOutput() override;
 
     RaResult open(AudioFormat format, RenderCallback render) override;
+    void setTakeBack(TakeBackCallback takeBack) override;
+    void renew() override { renewal_ = true; }
     RaResult start() override;
     void stop() override;
     void setVolume(float volume) override { volume_.set(volume); }
-    void setPan(float pan) override { volume_.setPan(pan); }
+    void setPan(float pan) override {
+        volume_.setPan(pan);
+        renew();
+    }
     std::chrono::milliseconds latency() const override { return latency_.load(); }
 
 private:
@@ -28,17 +34,32 @@ private:
     void closeStream();
     [[nodiscard]] bool isReady() const;
     void streamChanged();
+    void beginToPlay();
     void write(std::size_t bytes);
-    void measureLatency();
+    void fillUp(std::int64_t takenBack);
+    void handOver(std::int64_t frames, std::int64_t takenBack);
+    void measured();
     void playUnheard();
+    [[nodiscard]] std::int64_t framesAhead() const; // that the server hasn't taken yet
+    [[nodiscard]] std::int64_t framesIn(std::chrono::nanoseconds time) const;
+    [[nodiscard]] std::chrono::nanoseconds timeOf(std::int64_t frames) const;
 
     const std::shared_ptr<PulseServer> server_;
     AudioFormat format_{44100, 2};
     RenderCallback render_;
+    TakeBackCallback takeBack_; // empty: the server is given little ahead
     pa_stream *stream_ = nullptr;
     bool running_ = false;
     std::vector<std::int16_t> block_;
+    std::vector<std::int16_t> stereo_;
     GlidingVolume volume_;
+    SoundAhead sound_;
+    std::atomic<bool> renewal_ = false;
+
+    std::chrono::milliseconds lead_{};              // that the server shall have
+    std::chrono::steady_clock::time_point emptyAt_; // when it has taken all
+    std::chrono::steady_clock::time_point measuredAt_;
+    std::chrono::nanoseconds delay_{}; // from there to the ear
     std::atomic<std::chrono::milliseconds> latency_;
 
     SilentOutput unheard_;

@@ -53,6 +53,28 @@ TEST_F(Sound, PlaysSongsUnchanged) {
     EXPECT_GE(found, 6); // of 13
 }
 
+TEST_F(Sound, LastsWhileTheProgramGetsNoTime) {
+    server->record();
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
+    player->Play();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 2500; }));
+    {
+        const std::lock_guard guard(*server->connection); // nothing can be handed over
+        std::this_thread::sleep_for(1s);
+    }
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 4500; }));
+
+    // The server has short holes of its own on a busy machine.
+    int silence = 0, longest = 0;
+    const auto heard = server->recorded();
+    for (auto sample = std::ranges::find_if(heard, [](int s) { return s != 0; }); sample != heard.end();
+         ++sample)
+        longest = std::max(longest, silence = *sample == 0 ? silence + 1 : 0);
+    EXPECT_LT(longest, 2 * 44100 / 2);
+}
+
 TEST_F(Sound, GoesOnWhenTheServerEndsItsStream) {
     Listener listener;
     const auto player = CreateMediaPlayer(listener, CreateSoundOutput);

@@ -3,6 +3,7 @@
 #include "effects/CRaAudioEffectManager.h"
 #include "engine/control/IRaMediaPlayer.h"
 #include "platform/audio/GlidingVolume.h"
+#include "platform/audio/SoundAhead.h"
 #include "support/SoundComparison.h"
 
 #include <QTemporaryDir>
@@ -18,9 +19,12 @@ using namespace std::chrono_literals;
 namespace {
 
 // A device that plays when the test says so. Like a real one it takes the sound some time before it is heard,
-// and drops what waits there when it is stopped.
+// and drops what waits there when it is stopped. One that takes much ahead can take most of it back.
 class Device {
 public:
+    explicit Device(std::size_t blocksAhead = Reach) : blocksAhead_(blocksAhead) {
+        sound_.keep(blocksAhead * Block / 2);
+    }
     AudioOutputFactory factory() {
         return [this] { return std::make_unique<Output>(*this); };
     }
@@ -39,9 +43,10 @@ public:
         return !running_ && ahead_.empty();
     }
 
-private:
     static constexpr std::size_t Block = 512; // samples
-    static constexpr std::size_t BlocksAhead = 8;
+    static constexpr std::size_t Reach = 8;   // blocks that can't be taken back
+
+private:
     using Sound = std::vector<std::int16_t>;
 
     class Output final : public AudioOutput {
@@ -52,6 +57,8 @@ private:
             device_.render_ = std::move(render);
             return RaKErrNone;
         }
+        void setTakeBack(TakeBackCallback takeBack) override { device_.takeBack_ = std::move(takeBack); }
+        void renew() override { device_.renewal_ = true; }
         RaResult start() override {
             const std::lock_guard guard(device_.lock_);
             device_.volume_.beginSilent();
@@ -65,7 +72,9 @@ private:
         }
         void setVolume(float volume) override { device_.volume_.set(volume); }
         void setPan(float pan) override { device_.volume_.setPan(pan); }
-        std::chrono::milliseconds latency() const override { return 46ms; }
+        std::chrono::milliseconds latency() const override {
+            return std::chrono::milliseconds(device_.blocksAhead_ * Block / 2 * 1000 / 44100);
+        }
 
     private:
         Device &device_;
@@ -73,23 +82,33 @@ private:
 
     void playBlock(Sound &heard) {
         const std::lock_guard guard(lock_);
-        if (running_) {
+        if (renewal_.exchange(false) && blocksAhead_ > Reach && ahead_.size() > Reach) {
+            const std::size_t frames = (ahead_.size() - Reach) * Block / 2;
+            ahead_.resize(Reach);
+            sound_.takeBack(frames);
+            takeBack_(frames);
+        }
+        while (running_ && ahead_.size() <= blocksAhead_) {
             Sound block(Block);
             render_(block);
             volume_.apply(block, 2, block.data());
+            sound_.add(block);
             ahead_.push_back(std::move(block));
         }
-        const bool isDue = ahead_.size() > BlocksAhead;
         const Sound silence(Block);
-        const Sound &now = isDue ? ahead_.front() : silence;
+        const Sound &now = ahead_.empty() ? silence : ahead_.front();
         heard.insert(heard.end(), now.begin(), now.end());
-        if (isDue)
+        if (!ahead_.empty())
             ahead_.pop_front();
     }
 
-    std::mutex lock_; // guards all of it
+    const std::size_t blocksAhead_;
+    std::atomic<bool> renewal_ = false;
+    std::mutex lock_; // guards what follows
     RenderCallback render_;
+    TakeBackCallback takeBack_;
     GlidingVolume volume_;
+    SoundAhead sound_;
     bool running_ = false;
     std::deque<Sound> ahead_;
 };
@@ -109,13 +128,15 @@ protected:
         effect->Enable();
     }
 
-    std::string tone(int channels) const {
+    std::string tone(int channels, int silentSeconds = 0) const {
         constexpr int Rate = 44100;
         std::vector<std::int16_t> samples;
         for (int i = 0; i < 12 * Rate; ++i)
             samples.insert(samples.end(), static_cast<std::size_t>(channels),
-                           static_cast<std::int16_t>(
-                               std::lrint(9000 * std::sin(2 * std::numbers::pi * 100 * i / Rate))));
+                           i < silentSeconds * Rate
+                               ? std::int16_t{0}
+                               : static_cast<std::int16_t>(
+                                     std::lrint(9000 * std::sin(2 * std::numbers::pi * 100 * i / Rate))));
         const std::string path = folder_.filePath("tone.wav").toStdString();
         writeWav(path, samples, Rate, channels);
         return path;
@@ -148,11 +169,13 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
          }},
     };
     const std::string song = tone(2);
-    for (const auto &[name, switchOn] : effects) {
-        SCOPED_TRACE(name);
+    for (std::size_t run = 0; run < 2 * std::size(effects); ++run) {
+        const auto &[name, switchOn] = effects[run / 2];
+        const std::size_t blocksAhead = run % 2 == 0 ? Device::Reach : 100;
+        SCOPED_TRACE(name + std::string(", blocks ahead: ") + std::to_string(blocksAhead));
         CRaAudioEffectManager::ReleaseInstance();
         switchOn();
-        Device device;
+        Device device(blocksAhead);
         Listener listener;
         const auto player = CreateMediaPlayer(listener, device.factory());
         std::vector<std::int16_t> heard;
@@ -193,6 +216,63 @@ TEST_F(SoftTone, NeverClicksWhateverTheUserDoes) {
         player->Stop();
         play("ends", [&] { return device.isStopped(); });
     }
+}
+
+TEST_F(SoftTone, ChangesAtOnceHoweverMuchWaitsToBeHeard) {
+    constexpr std::ptrdiff_t Soon = (Device::Reach + 6) * Device::Block;
+    const auto isLoud = [](int sample) { return sample > 8000; };
+    Device device(200);
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    const auto pause = [&] {
+        player->Pause();
+        while (listener.last != RaPlayerEventCode::PlayPaused)
+            std::this_thread::yield();
+    };
+    player->SetDataSourceSync(tone(2), 1);
+    player->Play();
+    device.playUntil([&] { return player->GetPosition() > 3000; });
+
+    pause();
+    const auto ending = device.playUntil([&] { return device.isStopped(); });
+    EXPECT_EQ(std::find_if(ending.begin() + Soon, ending.end(), isLoud), ending.end());
+    const auto position = player->GetPosition();
+    player->Resume();
+    device.playUntil([&] { return player->GetPosition() > position + 1000; });
+    set(AudioEffectType::BassBoost, 1, 1000);
+    const auto boosted = device.playUntil([&] { return player->GetPosition() > position + 2000; });
+    EXPECT_GT(*std::max_element(boosted.begin() + Soon, boosted.begin() + Soon + 2000), 11'000);
+
+    // What was taken back is heard later, and once.
+    pause();
+    device.playUntil([&] { return device.isStopped(); });
+    const auto left = 12'000 - player->GetPosition();
+    player->Resume();
+    const auto rest = device.playUntil([&] { return listener.last == RaPlayerEventCode::PlayCompleted; });
+    const auto first = std::ranges::find_if(rest, isLoud);
+    const auto last = std::find_if(rest.rbegin(), rest.rend(), isLoud).base();
+    EXPECT_NEAR(static_cast<double>(last - first) / 88.2, static_cast<double>(left), 20);
+}
+
+TEST_F(SoftTone, IsShownWhenItIsHeard) {
+    constexpr int Silence = 3;
+    Device device(200);
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    player->SetDataSourceSync(tone(2, Silence), 1);
+    player->Play();
+    std::vector<std::int16_t> wave(2048);
+    std::int64_t last = 0; // position at which it wasn't shown
+    device.playUntil([&] {
+        const auto position = player->GetPosition();
+        EXPECT_EQ(player->GetCurFreqAndWave({}, wave, 1024), RaKErrNone);
+        const bool isShown = *std::ranges::max_element(wave) > 0;
+        last = isShown ? last : position;
+        return isShown;
+    });
+    constexpr int Window = 50;
+    EXPECT_LT(last, Silence * 1000 + Window);
+    EXPECT_GT(player->GetPosition(), Silence * 1000 - Window);
 }
 
 TEST_F(SoftTone, GetsTheEffectsFromOneChannelToo) {
