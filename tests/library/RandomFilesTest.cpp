@@ -16,7 +16,8 @@ namespace {
 using std::chrono::milliseconds;
 
 // Does to a music folder what people and their programs do, while the library runs and between its starts.
-// Each file says in its sound which song it holds, so that one knows which songs the lists have to have.
+// Each file says in its sound which song it holds and which encoding of it: its version. So one knows which
+// versions the lists have to have.
 class RandomFiles : public LibraryFixture, public testing::WithParamInterface<std::pair<int, int>> {
 protected:
     RandomFiles() {
@@ -46,20 +47,19 @@ protected:
         QDir().mkpath(root);
         EXPECT_TRUE(Home::linkDocuments(root));
     }
-    // The song's own name is what one hears; there may be several encodings of it.
     void write(const QString &path, const QString &song, bool isTagged = true, int tags = 0,
                int encoding = 0) {
         const auto title = isTagged ? QString("%1 %2").arg(song).arg(tags) : QString();
         writeSong(at(path),
                   {title, isTagged ? "Anna" : "", "First", QString("<%1|%2>").arg(song).arg(encoding)});
     }
-    void writeFlac(const QString &path, const QString &song) const {
+    void writeFlac(const QString &path, const QString &version) const {
         QByteArray file = testSound("flac-mono.flac");
         constexpr int Samples = 21;
         constexpr int Digest = 26;
         file.replace(Samples, 5, QByteArray("\xf0\x00\x02\xb1\x10", 5)); // 4 seconds
-        file.replace(Digest, 16, QCryptographicHash::hash(song.toUtf8(), QCryptographicHash::Md5));
-        writeFile(at(path), file + '<' + song.toUtf8() + "|flac>");
+        file.replace(Digest, 16, QCryptographicHash::hash(version.toUtf8(), QCryptographicHash::Md5));
+        writeFile(at(path), file + '<' + version.toUtf8() + '>');
     }
     void writeSheet(const QString &album) const {
         writeFile(at(album) + ".cue", "FILE x.mp3 MP3\nTRACK 1 AUDIO\nTITLE One\nINDEX 1 0:0:0\n"
@@ -80,19 +80,15 @@ protected:
         QDir().mkpath(at(folder));
         return QString("%1/n%2.%3").arg(folder).arg(++counter).arg(QFileInfo(old).suffix());
     }
-    static QString songIn(const QString &path) {
-        static const QRegularExpression mark("<([^|>]+)\\|\\w+>");
+    static QString versionIn(const QString &path) {
+        static const QRegularExpression mark("<([^|>]+\\|\\w+)>");
         QFile file(path);
         EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
         return mark.match(QString::fromLatin1(file.readAll())).captured(1);
     }
-    bool isLoneEncoding(const QString &path) const {
-        const QString song = songIn(at(path));
-        int count = 0;
-        for (const QString &folder : {root, away})
-            for (const QString &file : files(folder, {"*.mp3", "*.flac"}))
-                count += songIn(folder + u'/' + file) == song;
-        return count == 1;
+    static QString songOf(const QString &version) { // or the track of a sheet
+        const qsizetype track = version.indexOf('#');
+        return version.section('|', 0, 0) + (track < 0 ? QString() : version.mid(track));
     }
 
     // The library
@@ -118,28 +114,26 @@ protected:
         if (dice.oneIn(2))
             return;
         start();
-        const bool isEndedEarly = dice.oneIn(4);
-        if (!isEndedEarly) {
-            EXPECT_TRUE(RunLoop::runUntil([] {
-                return SongsSynchronizationManager::sharedSynchronizedManager().isSynchronizationFinished();
-            }));
-        }
+        const auto &pass = SongsSynchronizationManager::sharedSynchronizedManager();
+        const int isEnough = dice.oneIn(2) ? dice.below(10) : INT_MAX; // it may end in the middle
+        EXPECT_TRUE(RunLoop::runUntil(
+            [&] { return pass.isSynchronizationFinished() || pass.progress().read >= isEnough; }));
         end();
     }
 
-    // Which song each row has to be: by its file and its beginning.
-    QMap<QString, QString> songsOnDisk() const {
-        QMap<QString, QString> songs;
+    // Which version each row has to be: by its file and its beginning.
+    QMap<QString, QString> versionsOnDisk() const {
+        QMap<QString, QString> versions;
         for (const QString &path : music()) {
-            const QString song = songIn(at(path));
+            const QString version = versionIn(at(path));
             if (!QFile::exists(at(path).chopped(QFileInfo(path).suffix().size()) + "cue")) {
-                songs[path + "|0"] = song;
+                versions[path + "|0"] = version;
                 continue;
             }
-            songs[path + "|0"] = song + "#1";
-            songs[path + "|2"] = song + "#2";
+            versions[path + "|0"] = version + "#1";
+            versions[path + "|2"] = version + "#2";
         }
-        return songs;
+        return versions;
     }
     static QString placeOf(const MediaItem &song) {
         return song.contentOfURL().mid(QStringLiteral("/Documents/").size()) + u'|' +
@@ -150,33 +144,76 @@ protected:
             list.isEmpty() ? permanent(PermanentList::AllSong) : manager.userdefinedListByListName(list);
         return found ? manager.listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
     }
+    // What a song is called. One may stand for another of the same names while that one's file is missing.
+    struct Names {
+        QString title;
+        QString artist;
+        QString album;
+        bool operator==(const Names &) const = default;
+        bool areLike(const Names &other) const {
+            return title == other.title &&
+                   (artist.isEmpty() || other.artist.isEmpty() || artist == other.artist);
+        }
+    };
+    bool maySpeakFor(const QString &version, const QString &missing) const {
+        const auto isLike = [&](const Names &one) {
+            const auto others = namesOf.values(missing);
+            return std::any_of(others.begin(), others.end(),
+                               [&](const Names &other) { return one.areLike(other); });
+        };
+        const auto all = namesOf.values(version);
+        return songOf(version) == songOf(missing) || std::any_of(all.begin(), all.end(), isLike);
+    }
+    bool hasToSpeakFor(const QString &version, const QString &missing) const {
+        const auto all = namesOf.values(version), others = namesOf.values(missing);
+        return songOf(version) == songOf(missing) && all.size() == 1 && others.size() == 1 && all == others &&
+               !all.first().artist.isEmpty();
+    }
     // What is wrong in the library; empty when nothing is.
-    QString fault() const {
-        const auto songs = songsOnDisk();
+    QString fault() {
+        const auto versions = versionsOnDisk();
         const auto read = manager.storedFiles().value_or(library::StoredFiles());
         for (const QString &path : music())
             if (read.value("/Documents/" + path).changed <
                 QFileInfo(at(path)).metadataChangeTime().toMSecsSinceEpoch())
                 return path + " was not read";
+        const QSet<QString> present(versions.cbegin(), versions.cend());
+        for (const QString &version : present)
+            namesOf.remove(version);
         QStringList places;
-        for (const auto &song : songsOf({})) {
+        const auto all = songsOf({});
+        for (const auto &song : all) {
             places.append(placeOf(*song));
-            const QString effect = manager.effectDataForSong(song->songId());
-            if (!effect.isNull() && effect != songs.value(placeOf(*song)))
-                return "the effect of " + effect + " is on " + songs.value(placeOf(*song));
+            namesOf.insert(versions.value(placeOf(*song)), {song->title(), song->artist(), song->album()});
         }
         places.sort();
-        if (places != songs.keys())
-            return "there are\n" + places.join(u'\n') + "\nin place of\n" + songs.keys().join(u'\n');
-        const QSet<QString> present(songs.cbegin(), songs.cend());
-        for (const auto &[list, wanted] : lists.asKeyValueRange()) {
+        if (places != versions.keys())
+            return "there are\n" + places.join(u'\n') + "\nin place of\n" + versions.keys().join(u'\n');
+        for (const auto &song : all) {
+            const QString version = versions.value(placeOf(*song));
+            const QString effect = manager.effectDataForSong(song->songId());
+            if (!effect.isNull() && effect != version &&
+                (present.contains(effect) || !maySpeakFor(version, effect)))
+                return "the effect of " + effect + " is on " + version;
+        }
+        for (const auto &[list, own] : lists.asKeyValueRange()) {
             QSet<QString> held;
             for (const auto &song : songsOf(list))
-                held.insert(songs.value(placeOf(*song)));
-            if (const auto lost = (wanted & present) - held; !lost.isEmpty())
+                held.insert(versions.value(placeOf(*song)));
+            if (const auto lost = (own & present) - held; !lost.isEmpty())
                 return list + " has lost " + lost.values().join(u' ');
-            if (const auto wrong = held - wanted; !wrong.isEmpty())
-                return list + " has wrongly " + wrong.values().join(u' ');
+            const auto missing = own - present;
+            for (const QString &version : held - own)
+                if (std::none_of(missing.begin(), missing.end(),
+                                 [&](const QString &other) { return maySpeakFor(version, other); }))
+                    return list + " has wrongly " + version;
+            for (const QString &version : missing) {
+                const auto speaks = [&](const QString &other) { return hasToSpeakFor(other, version); };
+                if (std::any_of(present.begin(), present.end(), speaks) &&
+                    std::none_of(held.begin(), held.end(),
+                                 [&](const QString &other) { return maySpeakFor(other, version); }))
+                    return list + " has nobody for " + version;
+            }
         }
         return {};
     }
@@ -197,17 +234,35 @@ protected:
     // What people do
 
     std::string choose() { // the lists themselves change, too
-        const auto songs = songsOf({});
-        const auto song = dice.pick(songs);
-        const QString name = songsOnDisk().value(placeOf(*song));
-        const QString list = dice.pick(QStringList{"Mine", "Yours"});
+        const auto song = dice.pick(songsOf({}));
+        const QString version = versionsOnDisk().value(placeOf(*song));
+        const QString name = dice.pick(QStringList{"Mine", "Yours"});
+        const ListPtr list = manager.userdefinedListByListName(name);
         if (dice.oneIn(6)) {
-            manager.bindSong(song->songId(), name);
-            return "binds an effect to " + name.toStdString();
+            manager.bindSong(song->songId(), version);
+            return "binds an effect to " + version.toStdString();
         }
-        EXPECT_TRUE(manager.addMediaItem({song}, manager.userdefinedListByListName(list)));
-        lists[list].insert(name);
-        return "puts " + name.toStdString() + " into " + list.toStdString();
+        if (manager.isMediaItem(*song, *list))
+            return takeOff(version, name);
+        EXPECT_TRUE(manager.addMediaItem({song}, list));
+        lists[name].insert(version);
+        return "puts " + version.toStdString() + " into " + name.toStdString();
+    }
+    // It goes for all that the user sees as this song.
+    std::string takeOff(const QString &version, const QString &name) {
+        const auto isTheSong = [&](const QString &other) { return maySpeakFor(version, other); };
+        const auto isAnother = [&](const QString &other) {
+            return other != version && isTheSong(other) && !hasToSpeakFor(version, other);
+        };
+        const auto present = versionsOnDisk().values();
+        if (std::count_if(present.begin(), present.end(), isTheSong) > 1 ||
+            std::any_of(lists[name].begin(), lists[name].end(), isAnother))
+            return "nothing";
+        for (const auto &song : songsOf(name))
+            if (versionsOnDisk().value(placeOf(*song)) == version)
+                manager.removeMediaItem(song, manager.userdefinedListByListName(name));
+        lists[name].removeIf(isTheSong);
+        return "takes " + version.toStdString() + " out of " + name.toStdString();
     }
     std::string rename() {
         const QString from = anySong(), to = newPath(from);
@@ -265,19 +320,34 @@ protected:
     }
     std::string encodeAnew() {
         const QString path = anySong();
-        if (!isLoneEncoding(path) || path.endsWith("flac"))
-            return "nothing";
-        const QString song = songIn(at(path));
-        if (dice.oneIn(2)) {
-            writeFlac(path.chopped(3) + "flac", song);
+        const QString song = songOf(versionIn(at(path)));
+        const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
+        const auto encode = [&](const QString &newPath) {
+            writeSong(at(newPath),
+                      {before->artist().isEmpty() ? QString() : before->title(), before->artist(),
+                       before->album(), QString("<%1|%2>").arg(song).arg(++counter)});
+        };
+        switch (path.endsWith("flac") ? 2 : dice.below(3)) {
+        case 0:
+            writeFlac(path.chopped(3) + "flac", song + QString("|flac%1").arg(++counter));
             letItLook();
             QFile::remove(at(path));
             return "has a better file beside " + path.toStdString();
+        case 1:
+            encode(path);
+            return "has a better file at " + path.toStdString();
+        default:
+            const QString other = newPath(path).section('.', 0, 0) + ".mp3";
+            encode(other);
+            return "has another file of " + (path + " at " + other).toStdString();
         }
-        const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
-        writeSong(at(path), {before->artist().isEmpty() ? QString() : before->title(), before->artist(),
-                             before->album(), QString("<%1|%2>").arg(song).arg(++counter)});
-        return "has a better file at " + path.toStdString();
+    }
+    std::string throwAway() {
+        if (loose().size() < 12)
+            return "nothing";
+        const QString path = anySong();
+        QFile::remove(at(path));
+        return "throws away " + path.toStdString();
     }
     std::string tag() {
         const QString from = anySong(), to = dice.oneIn(2) ? newPath(from) : from;
@@ -402,6 +472,12 @@ protected:
         if (!files(away, {"*"}).isEmpty())
             return "nothing";
         end();
+        const auto versions = versionsOnDisk(); // nor did it keep any others
+        for (const auto &[list, own] : lists.asKeyValueRange()) {
+            own.clear();
+            for (const auto &song : songsOf(list))
+                own.insert(versions.value(placeOf(*song)));
+        }
         const auto closeLibrary = [this] {
             for (ListManager *library : {&manager, &ListManager::sharedListManager()})
                 library->closeIdleConnections();
@@ -409,12 +485,10 @@ protected:
         closeLibrary();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
             .execute(
-                "DROP TABLE song_sound; DROP TABLE shelved_lately; DELETE FROM shelved_file;"
+                "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
+                "DELETE FROM shelved_file;"
                 "DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist; DELETE FROM shelved_songpic");
         closeLibrary();
-        const auto songs = songsOnDisk(); // nor did it keep any others
-        for (auto &list : lists)
-            list &= QSet<QString>(songs.cbegin(), songs.cend());
         return "installs the new version";
     }
 
@@ -431,7 +505,8 @@ protected:
                                          {&RandomFiles::bringBack, 2},
                                          {&RandomFiles::writeAnew, 2},
                                          {&RandomFiles::copyFirst, 2},
-                                         {&RandomFiles::encodeAnew, 2},
+                                         {&RandomFiles::encodeAnew, 4},
+                                         {&RandomFiles::throwAway, 2},
                                          {&RandomFiles::tag, 2},
                                          {&RandomFiles::swap, 2},
                                          {&RandomFiles::renumber, 2},
@@ -443,10 +518,6 @@ protected:
         const auto make = dice.pickWeighted(Steps).make;
         if (make != &RandomFiles::choose && dice.oneIn(2))
             end();
-        // All songs last as long: of two files of one name, one would pass for a copy of the other.
-        for (const QString &path : music().filter(".flac"))
-            if (QFile::exists(at(path.chopped(4) + "mp3")))
-                QFile::rename(at(path), at(newPath(path)));
         return (isRunning ? "" : "while closed: ") + (this->*make)();
     }
 
@@ -459,6 +530,7 @@ protected:
     int counter = 0;
     bool isRunning = false;
     QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}};
+    QMultiHash<QString, Names> namesOf; // of each version, as it was last there
     std::string log;
 };
 
@@ -471,7 +543,7 @@ std::vector<std::pair<int, int>> walks() {
 }
 INSTANTIATE_TEST_SUITE_P(Walk, RandomFiles, testing::ValuesIn(walks()));
 
-TEST_P(RandomFiles, NeverCostASongItsLists) {
+TEST_P(RandomFiles, LeaveEachSongExactlyItsLists) {
     expectNothingLost("the beginning");
     for (int i = 0; i < 12; ++i)
         choose();

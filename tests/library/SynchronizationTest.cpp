@@ -1,11 +1,8 @@
-#include "LibraryFixture.h"
+#include "SynchronizedLibrary.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/LibraryServices.h"
 #include "library/database/ListDbOperator.h"
-#include "library/synchronization/SongsSynchronizationManager.h"
-#include "platform/core/ManualClock.h"
 #include "support/Disk.h"
-#include "support/TaggedSong.h"
 
 #include <gmock/gmock.h>
 
@@ -13,31 +10,15 @@ namespace {
 
 using testing::UnorderedElementsAre;
 
-class Synchronization : public LibraryFixture {
+class Synchronization : public SynchronizedLibrary {
 protected:
-    ~Synchronization() override { end(); }
-
-    static SongsSynchronizationManager &start() {
-        auto &synchronization = SongsSynchronizationManager::sharedSynchronizedManager();
-        EXPECT_TRUE(RunLoop::runUntil([&] { return synchronization.isSynchronizationFinished(); }) &&
-                    RunLoop::settle());
-        return synchronization;
-    }
-    static void end() { SongsSynchronizationManager::releasesharedInstance(); }
-    static void restart() {
-        end();
-        start();
-    }
-
-    QString at(const QString &name) const { return Home::documents() + u'/' + name; }
     void song(const QString &name, const QString &title) const {
         writeSong(at(name), {title, "Anna", "First"});
     }
     // Each with its artist, its beginning and its length.
     std::vector<std::string> songs() const {
         std::vector<std::string> all;
-        for (const auto &item :
-             manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
+        for (const auto &item : allSongs())
             all.push_back(QStringLiteral("%1|%2|%3|%4")
                               .arg(item->title(), item->artist())
                               .arg(item->beginPos())
@@ -45,28 +26,6 @@ protected:
                               .toStdString());
         return all;
     }
-    // The paths of all songs below Documents.
-    QStringList paths() const {
-        QStringList all;
-        for (const auto &item :
-             manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
-            all.append(item->contentOfURL().mid(QStringLiteral("/Documents/").size()));
-        all.sort();
-        return all;
-    }
-    // Once the folders have been quiet for long enough.
-    bool comesTrue(const std::function<bool()> &condition) {
-        const auto isSo = [&] {
-            clock.advance(std::chrono::seconds(1));
-            return condition();
-        };
-        return RunLoop::runUntil(isSo) && RunLoop::settle();
-    }
-    bool becomes(const QStringList &expected) {
-        return comesTrue([&] { return paths() == expected; });
-    }
-
-    ManualClock clock;
 };
 
 TEST_F(Synchronization, FindsEachSongOnce) {
@@ -126,8 +85,7 @@ TEST_P(Changes, LeaveSongsInTheirLists) {
     song("x/2.mp3", "Two");
     writeFile(at("Three.mp3"), testSound());
     start();
-    const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
-    ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
 
     change([&] { return rename("x/2.mp3", "x/二.mp3") && rename("Three.mp3", "Drei.mp3"); },
            {"Drei.mp3", "x/1.mp3", "x/二.mp3"});
@@ -194,8 +152,7 @@ TEST_F(Synchronization, GivesEachFileARowOfItsOwn) {
     for (int round = 0; round < 2; ++round) {
         restart();
         EXPECT_EQ(paths(), files);
-        for (const auto &item :
-             manager.listDataOfMediaList(*permanent(PermanentList::AllSong))->mediaCollection())
+        for (const auto &item : allSongs())
             EXPECT_EQ(item->persistentID().value_or(0), item->contentOfURL().contains("471100") ? 471100 : 0);
     }
 }
@@ -231,8 +188,7 @@ TEST_F(Synchronization, LosesNothingWhenAnotherFolderIsNamed) {
         return ids;
     };
     name("Music");
-    const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
-    ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
     const auto before = favorites();
     ASSERT_EQ(before.size(), 3);
 
@@ -354,8 +310,7 @@ TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
     writeFile(music.filePath("Music/c.mp3"), testSound());
     ASSERT_TRUE(Home::linkDocuments(music.filePath("Music")));
     start();
-    const auto all = manager.listDataOfMediaList(*permanent(PermanentList::AllSong));
-    ASSERT_TRUE(manager.addMediaItem(all->mediaCollection(), permanent(PermanentList::Favorite)));
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
     makeOld();
     if (GetParam())
         start();

@@ -57,4 +57,30 @@ TEST_F(MovedSong, GoesOnPlayingAndStaysTheSongOfTheBar) {
     EXPECT_EQ(player.currentMediaItem()->songId(), songAt("Sorted/2.mp3")->songId());
 }
 
+TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {
+    writeSong(at("Flac/Morning.mp3"), {"Morning", "Anna", "First", "one encoding"});
+    writeSong(at("Mp3/Morning.mp3"), {"Morning", "Anna", "First", "another"});
+    auto &library = ListManager::sharedListManager();
+    ASSERT_TRUE(library.ensureDBExecutable());
+    const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return files.isSynchronizationFinished(); }));
+    const auto favorites = library.permanentListByPermanentListType(PermanentList::Favorite);
+    ASSERT_TRUE(library.addMediaItem({songAt("Flac/Morning.mp3")}, favorites));
+    player.setPlayerList(favorites, songsOfList(*favorites));
+    player.playMediaItem(songAt("Flac/Morning.mp3"));
+    prepare();
+    engine->takeCommands();
+    const int id = player.currentMediaItem()->songId();
+
+    ASSERT_TRUE(QDir().rename(at("Flac"), at("../away")));
+    EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->songId() != id; }));
+    EXPECT_TRUE(player.currentMediaItem()->isFavorite());
+    clock.advance(std::chrono::seconds(10));
+    ASSERT_TRUE(QDir().rename(at("../away"), at("Flac")));
+    EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->songId() == id; }));
+    EXPECT_TRUE(player.currentMediaItem()->isFavorite());
+    EXPECT_FALSE(songAt("Mp3/Morning.mp3")->isFavorite());
+    EXPECT_THAT(commands(), IsEmpty());
+}
+
 } // namespace

@@ -54,6 +54,7 @@ QSet<FileAttribute> contents(const QString &path, bool withDirectories) {
             attribute.size = status.st_size;
             attribute.modified = milliseconds(status.st_mtim);
             attribute.changed = milliseconds(status.st_ctim);
+            attribute.node = static_cast<qint64>(status.st_ino);
         }
         entries.insert(attribute);
     }
@@ -114,8 +115,8 @@ QStringList subDirectories(const QString &directory, const QStringList &excluded
 } // namespace
 
 size_t qHash(const FileAttribute &entry, size_t seed) noexcept {
-    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.changed, entry.isDirectory,
-                      entry.isLink, static_cast<int>(entry.userAction));
+    return qHashMulti(seed, entry.name, entry.size, entry.modified, entry.changed, entry.node,
+                      entry.isDirectory, entry.isLink, static_cast<int>(entry.userAction));
 }
 
 QStringList directoryEntries(const QString &directory, EntryKind kind) {

@@ -13,6 +13,7 @@ struct FileAttribute {
     qint64 size = 0;          // of files
     qint64 modified = 0;      // files: milliseconds since 1970
     qint64 changed = 0;       // the same, for a new name too
+    qint64 node = 0;          // the file's own number on its disk
     bool isDirectory = false; // links stand for what they lead to
     bool isLink = false;
     Action userAction = Action::None;

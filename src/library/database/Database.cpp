@@ -139,6 +139,13 @@ void Statement::Finalizer::operator()(sqlite3_stmt *statement) const noexcept {
     sqlite3_finalize(statement);
 }
 
+std::vector<Statement> statements(const Database &database, std::initializer_list<QByteArray> texts) {
+    std::vector<Statement> all;
+    for (const QByteArray &text : texts)
+        all.emplace_back(database, text);
+    return all;
+}
+
 Database::Database(const QString &path, Access access) {
     sqlite3 *connection = nullptr;
     const bool isReadOnly = access == Access::ReadOnly;

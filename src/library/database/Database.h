@@ -8,6 +8,7 @@
 #include <optional>
 #include <stdexcept>
 #include <string_view>
+#include <vector>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -78,6 +79,10 @@ private:
 
     std::unique_ptr<sqlite3_stmt, Finalizer> statement_;
 };
+
+// Several, for steps that belong together.
+[[nodiscard]] std::vector<Statement> statements(const Database &database,
+                                                std::initializer_list<QByteArray> texts);
 
 // A connection to an SQLite file, for one thread at a time.
 class Database {

@@ -164,7 +164,8 @@ void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList
     streamSongsInLists(condition, values);
     // All memberships at once, which is much faster than song by song.
     const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
-    for (const char *table : {"songinlist WHERE songid", "song_sound WHERE id"})
+    for (const char *table :
+         {"songinlist WHERE songid", "song_sound WHERE id", "loan WHERE song", "stand_in WHERE id"})
         Statement(*this, QByteArray("DELETE FROM ") + table + " IN (SELECT id " + songs + ')')
             .bindList(values)
             .run();

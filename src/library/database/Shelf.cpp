@@ -1,14 +1,11 @@
 #include "library/database/Shelf.h"
 
-#include "foundation/files/AudioFileType.h"
 #include "foundation/files/Directories.h"
 #include "foundation/text/Text.h"
-#include "library/database/StoredPath.h"
 #include "library/records/MediaItem.h"
 #include "platform/core/Home.h"
 
 #include <QFileInfo>
-#include <algorithm>
 
 namespace library {
 
@@ -16,40 +13,23 @@ namespace {
 
 const QString Documents = QStringLiteral("/Documents");
 
-// Of the songs that sound alike, as silence does, no more are looked at for one.
-constexpr int MostAlike = 50;
-
-std::vector<Statement> statements(const Database &database, std::initializer_list<const char *> texts) {
-    std::vector<Statement> all;
-    for (const char *text : texts)
-        all.emplace_back(database, text);
-    return all;
+// The others with the sound ?2 that begin between ?3 and ?4, for the song ?1. Silence has many.
+QByteArray soundingLike(const char *table) {
+    return QByteArray("songs.id IN (SELECT other.id FROM song_sound AS other JOIN ") + table +
+           " AS present ON present.id = other.id WHERE sound = ?2 AND begin BETWEEN ?3 AND ?4"
+           " AND other.id <> ?1 LIMIT 50) ORDER BY songs.id";
 }
 
-// The other rows with the sound of the song ?1, with what is left of them to compare.
-QByteArray soundingLike(const QByteArray &condition) {
-    return "SELECT other.id, songinfo.id IS NOT NULL, songinfo.type, songinfo.songvalid, folder, songinfo.url"
-           " FROM (SELECT other.id FROM song_sound AS own JOIN song_sound AS other ON other.sound = own.sound"
-           " AND other.begin = own.begin AND other.id <> own.id WHERE own.id = ?1 LIMIT " +
-           QByteArray::number(MostAlike) +
-           ") AS other"
-           " LEFT JOIN songinfo ON songinfo.id = other.id LEFT JOIN folder ON folder.id = songinfo.folderid"
-           " LEFT JOIN shelved_songinfo AS shelved ON shelved.id = other.id"
-           " JOIN (SELECT url, spelling, persistent_id FROM songinfo WHERE id = ?1 UNION ALL"
-           " SELECT url, spelling, persistent_id FROM shelved_songinfo WHERE id = ?1) AS own"
-           " WHERE (" +
-           condition +
-           // Each online song stays itself.
-           ") AND (own.persistent_id = 0 OR ifnull(songinfo.persistent_id, shelved.persistent_id)"
-           " IN (0, own.persistent_id)) ORDER BY (ifnull(songinfo.url, shelved.url) = own.url)"
-           " + (ifnull(songinfo.spelling, shelved.spelling) = own.spelling) DESC, other.id";
+Statement &bindSound(Statement &songs, const SongTrace &song) {
+    const auto [begin, duration] = song.stretch;
+    return songs.bind(song.id, song.sound, begin - duration / 2 - 1, begin + duration / 2 + 1);
 }
 
-constexpr char Columns[] = " id, folderid, url, spelling, artist_id, album_id, duration, size, time_modified,"
-                           " persistent_id, (SELECT sound FROM song_sound WHERE id = songs.id),"
-                           " (SELECT begin FROM song_sound WHERE id = songs.id),"
-                           " ifnull((SELECT min(id) FROM song_sound WHERE (sound, begin) ="
-                           " (SELECT sound, begin FROM song_sound WHERE id = songs.id)), id) FROM ";
+std::optional<SongTrace> traceOf(Statement &songs, int song) {
+    const auto trace = songs.bind(song).step() ? std::optional<SongTrace>(songs) : std::nullopt;
+    songs.reset();
+    return trace;
+}
 
 // The shelf keeps whole rows, also of tables that a later version has given more columns.
 QByteArray statementsForNewColumns(const Database &database) {
@@ -62,47 +42,52 @@ QByteArray statementsForNewColumns(const Database &database) {
             steps += "ALTER TABLE shelved_" + table + " ADD COLUMN " + columns.utf8(0).toByteArray() +
                      " DEFAULT " + columns.utf8(1).toByteArray() + ';';
     }
+    if (!database.exists("SELECT 1 FROM pragma_table_info('song_sound') WHERE name = 'node'"))
+        steps += "ALTER TABLE song_sound ADD COLUMN node integer;";
     return steps;
 }
 
 } // namespace
 
-bool areEquallyLong(qint64 seconds, qint64 otherSeconds) {
-    return std::abs(seconds - otherSeconds) <= std::min<qint64>(2, seconds / 20);
-}
-
 void shelf::ensureTables(Database &database) {
     // Files are looked up by their place. Their names alone come again in each album.
     database.execute("CREATE INDEX IF NOT EXISTS idx_folder_folder ON folder(folder);"
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_file ON songinfo(folderid, url)");
-    const auto isThere = [&] {
-        return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
+    const auto areThere = [&] {
+        return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'stand_in'") &&
+               statementsForNewColumns(database).isEmpty();
     };
-    if (isThere() && statementsForNewColumns(database).isEmpty())
+    if (areThere())
         return;
-    Transaction step(database);
-    if (isThere()) // another connection may have made them while this one waited
-        database.execute(statementsForNewColumns(database));
-    else
-        database.execute(
-            "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
-            "CREATE TABLE IF NOT EXISTS shelved_file(id integer PRIMARY KEY, directory text NOT NULL,"
-            " folderid integer);"
-            "CREATE TABLE IF NOT EXISTS shelved_songinfo AS SELECT * FROM songinfo WHERE 0;"
-            "CREATE TABLE IF NOT EXISTS shelved_songinlist AS SELECT * FROM songinlist WHERE 0;"
-            "CREATE TABLE IF NOT EXISTS shelved_songpic AS SELECT * FROM songpic WHERE 0;"
-            "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_id ON shelved_songinfo(id);"
-            "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_title"
-            " ON shelved_songinfo(spelling, artist_id, duration);"
-            "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_songid ON shelved_songinlist(songid);"
-            "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
-            "CREATE INDEX IF NOT EXISTS idx_songinlist_songid ON songinlist(songid);"
-            // A cue sheet's track begins at a second of its file, a whole file at none: -1.
-            "CREATE TABLE IF NOT EXISTS song_sound(id integer PRIMARY KEY, sound integer,"
-            " begin integer NOT NULL, changed integer NOT NULL);"
-            "CREATE INDEX IF NOT EXISTS idx_song_sound_sound ON song_sound(sound, begin);"
-            "CREATE TABLE shelved_lately(id integer PRIMARY KEY, newestsong integer NOT NULL);"
-            "INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
+    Transaction step(database); // another connection may have made them while this one waited
+    const bool knowsSounds = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
+    database.execute(
+        "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
+        "CREATE TABLE IF NOT EXISTS shelved_file(id integer PRIMARY KEY, directory text NOT NULL,"
+        " folderid integer);"
+        "CREATE TABLE IF NOT EXISTS shelved_songinfo AS SELECT * FROM songinfo WHERE 0;"
+        "CREATE TABLE IF NOT EXISTS shelved_songinlist AS SELECT * FROM songinlist WHERE 0;"
+        "CREATE TABLE IF NOT EXISTS shelved_songpic AS SELECT * FROM songpic WHERE 0;"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_id ON shelved_songinfo(id);"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_title"
+        " ON shelved_songinfo(spelling, artist_id, duration);"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_songid ON shelved_songinlist(songid);"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
+        "CREATE INDEX IF NOT EXISTS idx_songinlist_songid ON songinlist(songid);"
+        // A cue sheet's track begins at a second of its file, a whole file at none: -1.
+        "CREATE TABLE IF NOT EXISTS song_sound(id integer PRIMARY KEY, sound integer,"
+        " begin integer NOT NULL, changed integer NOT NULL);"
+        "CREATE INDEX IF NOT EXISTS idx_song_sound_sound ON song_sound(sound, begin);"
+        "CREATE TABLE IF NOT EXISTS shelved_lately(id integer PRIMARY KEY, newestsong integer NOT NULL);"
+        // The song stands for the missing one; what it had itself when it began to stand for any.
+        "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
+        "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
+        "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
+        " time_added integer NOT NULL, persistent_id integer NOT NULL, has_picture integer NOT NULL,"
+        " has_effect integer NOT NULL)");
+    if (!knowsSounds)
+        database.execute("INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
+    database.execute(statementsForNewColumns(database));
     step.commit();
 }
 
@@ -110,92 +95,13 @@ QString shelf::target(const Database &database) {
     return database.text("SELECT path FROM documents_target").value_or(QString());
 }
 
-struct Shelf::Song {
-    explicit Song(const Statement &row, int newest = 0)
-        : id(row.integer(0)),
-          folder(row.int64(1)),
-          name(row.text(2)),
-          title(row.text(3)),
-          artist(row.int64(4)),
-          album(row.int64(5)),
-          duration(row.int64(6)),
-          size(row.int64(7)),
-          modified(row.int64(8)),
-          onlineId(row.int64(9)),
-          hasSound(!row.isNull(10)),
-          begin(row.isNull(11) ? std::nullopt : std::optional(row.int64(11))),
-          first(row.integer(12)),
-          newestSong(newest) {}
-
-    [[nodiscard]] std::pair<qint64, qint64> state() const { return {size, modified}; }
-    [[nodiscard]] bool lastsAsLongAs(const Song &other) const {
-        return areEquallyLong(duration, other.duration);
-    }
-    [[nodiscard]] bool hasTagsOf(const Song &other) const {
-        return title == other.title && artist == other.artist && album == other.album;
-    }
-
-    // A track is no whole file. Its sheet may have been corrected.
-    [[nodiscard]] bool isPartLike(const Song &other) const {
-        if (!begin || !other.begin)
-            return lastsAsLongAs(other);
-        return begin == other.begin || (*begin >= 0 && *other.begin >= 0 && title == other.title);
-    }
-
-    // How well a file stands for this song, though it doesn't sound the same, or nobody has listened to one
-    // of them yet. 0: not at all.
-    [[nodiscard]] int likenessOf(const Song &file) const {
-        if ((onlineId != 0 && file.onlineId != 0 && onlineId != file.onlineId) || !isPartLike(file))
-            return 0;
-        const bool isInItsFolder = folder == file.folder;
-        if (isInItsFolder && name == file.name) { // written anew: a better copy, unless its tags deny that
-            const bool isOther =
-                artist != 0 && file.artist != 0 && !(title == file.title && artist == file.artist);
-            return isOther || file.id <= newestSong ? 0 : 4;
-        }
-        if (!hasSound || !file.hasSound) {
-            if (size == file.size && (hasTagsOf(file) || (name == file.name && modified == file.modified)))
-                return 3;
-            if (artist != 0 && hasTagsOf(file) && lastsAsLongAs(file) && file.id > id)
-                return 2;
-        }
-        const auto isEqual = [](const QString &one, const QString &other) {
-            return one.compare(other, Qt::CaseInsensitive) == 0;
-        };
-        if (!lastsAsLongAs(file))
-            return 0;
-        const bool hasItsTags = artist != 0 && hasTagsOf(file);
-        const bool isNamedAlike = isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(file.name));
-        if (file.id > newestSong) // it has come as this one went, and may be a copy of another
-            return (hasItsTags && file.first > newestSong) || (isNamedAlike && isInItsFolder) ? 1 : 0;
-        const bool isConverted = file.id > id && !isEqual(pathExtension(name), pathExtension(file.name));
-        return isConverted && isNamedAlike && (hasItsTags || isInItsFolder) ? 1 : 0;
-    }
-
-    int id;
-    qint64 folder;
-    QString name;
-    QString title; // its sort key
-    qint64 artist;
-    qint64 album;
-    qint64 duration;
-    qint64 size;
-    qint64 modified;
-    qint64 onlineId;
-    bool hasSound;
-    std::optional<qint64> begin; // as in the table of sounds
-    int first;                   // the oldest of all songs with its sound
-    int newestSong;              // when it went
-};
-
 Shelf::Shelf(ListDbOperator &database)
     : database_(database),
+      loans_(database),
       put_(statements(
           database,
-          {"INSERT OR REPLACE INTO shelved_file(id, directory) SELECT songinfo.id, CASE"
-           " WHEN appid = 1 AND (folder = '/Documents' OR folder LIKE '/Documents/%')"
-           " THEN ifnull((SELECT path FROM documents_target), '/Documents') || substr(folder, 11)"
-           " ELSE folder END FROM songinfo JOIN folder ON folder.id = folderid WHERE songinfo.id = ?",
+          {"INSERT OR REPLACE INTO shelved_file(id, directory) SELECT id, directory FROM (" +
+               SongTrace::inLibrary("songs.id = ?") + ')',
            "INSERT INTO shelved_songinfo SELECT * FROM songinfo WHERE id = ?",
            "INSERT INTO shelved_songinlist SELECT * FROM songinlist WHERE songid = ?",
            "INSERT INTO shelved_songpic SELECT * FROM songpic WHERE id = ?",
@@ -203,19 +109,18 @@ Shelf::Shelf(ListDbOperator &database)
            "REPLACE INTO shelved_lately SELECT id,"
            " iif(songvalid > 0, (SELECT max(id) FROM songinfo), -songvalid) FROM songinfo WHERE id = ?",
            "DELETE FROM songinfo WHERE id = ?"})),
-      renamePresent_(statements(database, {"UPDATE songinfo SET id = ? WHERE id = ?",
-                                           "UPDATE songinlist SET songid = ? WHERE songid = ?",
-                                           "UPDATE songpic SET id = ? WHERE id = ?",
-                                           "UPDATE song_sound SET id = ? WHERE id = ?"})),
-      renameFormer_(statements(database, {"UPDATE shelved_file SET id = ? WHERE id = ?",
-                                          "UPDATE shelved_songinfo SET id = ? WHERE id = ?",
-                                          "UPDATE shelved_songinlist SET songid = ? WHERE songid = ?",
-                                          "UPDATE shelved_songpic SET id = ? WHERE id = ?",
-                                          "UPDATE shelved_lately SET id = ? WHERE id = ?"})),
-      restore_(statements(
+      rename_(statements(database, {"UPDATE songinfo SET id = ? WHERE id = ?",
+                                    "UPDATE songinlist SET songid = ? WHERE songid = ?",
+                                    "UPDATE songpic SET id = ? WHERE id = ?",
+                                    "UPDATE song_sound SET id = ? WHERE id = ?",
+                                    "UPDATE loan SET song = ? WHERE song = ?",
+                                    "DELETE FROM song_eq WHERE song_id = ?"
+                                    " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
+                                    "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
+      putBack_(statements(
           database, {"INSERT OR REPLACE INTO songinlist SELECT * FROM shelved_songinlist WHERE songid = ?"
                      " AND listid IN (SELECT id FROM listname)",
-                     "INSERT OR REPLACE INTO songpic SELECT * FROM shelved_songpic WHERE id = ?",
+                     "INSERT OR IGNORE INTO songpic SELECT * FROM shelved_songpic WHERE id = ?",
                      "DELETE FROM shelved_songinlist WHERE songid = ?",
                      "DELETE FROM shelved_songpic WHERE id = ?", "DELETE FROM shelved_songinfo WHERE id = ?",
                      "DELETE FROM shelved_file WHERE id = ?", "DELETE FROM shelved_lately WHERE id = ?"})),
@@ -231,23 +136,30 @@ Shelf::Shelf(ListDbOperator &database)
                     " MVURLList = ifnull(songinfo.MVURLList, former.MVURLList),"
                     " auditionURLList = ifnull(songinfo.auditionURLList, former.auditionURLList)"
                     " FROM shelved_songinfo AS former WHERE former.id = ?1 AND songinfo.id = ?1"),
-      formerSongs_(database, soundingLike("songinfo.type IN (1, 2, 3) OR shelved.id IS NOT NULL")),
-      presentSongs_(database, soundingLike("songinfo.type IN (1, 3) AND songinfo.songvalid = 1")),
-      similarOnShelf_(
-          database,
-          "INSERT OR IGNORE INTO shelved_lately SELECT former.id, present.id - 1 FROM songinfo AS present"
-          " JOIN shelved_songinfo AS former ON former.spelling = present.spelling"
-          " AND former.artist_id = present.artist_id"
-          " AND former.duration BETWEEN present.duration - 2 AND present.duration + 2"
-          " WHERE present.id = ?"),
+      lookAgain_(database,
+                 "INSERT OR IGNORE INTO shelved_lately SELECT missing.id, ? FROM songinfo AS present"
+                 " JOIN shelved_songinfo AS missing ON missing.spelling = present.spelling"
+                 " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2"
+                 " WHERE present.id = ? AND missing.id NOT IN (SELECT id FROM loan)"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
                        " FROM (SELECT 0 AS place, * FROM shelved_songinfo WHERE id = ?"
                        " UNION ALL SELECT 1, * FROM songinfo WHERE id = ?)"
                        " JOIN artist ON artist.id = artist_id ORDER BY place"),
-      shelved_(database, QByteArray("SELECT") + Columns + "shelved_songinfo AS songs WHERE id = ?"),
-      files_(database, QByteArray("SELECT") + Columns +
-                           "songinfo AS songs WHERE type = 1 AND (spelling = ? OR"
-                           " (folderid = ? AND url >= ? AND url < ?)) LIMIT 200") {}
+      place_(database, "SELECT type, songvalid, folder, url FROM songinfo JOIN folder ON folder.id = folderid"
+                       " WHERE songinfo.id = ?"),
+      inLibrary_(database, SongTrace::inLibrary("songs.id = ?")),
+      onShelf_(database, SongTrace::onShelf("songs.id = ?")),
+      soundsInLibrary_(database, SongTrace::inLibrary(soundingLike("songinfo"))),
+      soundsOnShelf_(database, SongTrace::onShelf(soundingLike("shelved_file"))),
+      likeInLibrary_(
+          database,
+          SongTrace::inLibrary(
+              "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
+              " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
+              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2"
+              " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
+              " UNION SELECT id FROM songinfo WHERE url >= ?4 AND url < ?5"
+              " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?6)) ORDER BY songs.id")) {}
 
 void Shelf::changeTarget(const QString &folder) {
     Statement songs(database_, "SELECT songinfo.id, folder, url, size, time_modified FROM songinfo"
@@ -262,8 +174,6 @@ void Shelf::changeTarget(const QString &folder) {
     }
     for (const int song : std::as_const(others))
         put(song);
-    for (const int song : std::as_const(others))
-        passOn(song);
     database_.execute("DELETE FROM documents_target");
     if (!folder.isEmpty())
         database_.run("INSERT INTO documents_target VALUES(?)", folder);
@@ -279,88 +189,74 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
         return songs;
     };
     // A copy on the disk is better than none.
-    bool hasAny = false;
-    for (const int song : songsWhere("persistent_id > 0"))
-        if (copyOf(song)) {
-            put(song);
-            passOn(song);
-            hasAny = true;
-        }
-    hasAny |= database_.streamSongsInLists(condition, values);
-    const auto songs = songsWhere("1");
-    for (const int song : songs)
+    QList<int> copied = songsWhere("persistent_id > 0");
+    copied.removeIf([this](int song) { return !hasCopy(song); });
+    for (const int song : std::as_const(copied))
         put(song);
-    for (const int song : songs)
-        passOn(song);
-    return hasAny || !songs.isEmpty();
+    const bool areStreamed = database_.streamSongsInLists(condition, values);
+    const auto others = songsWhere("1");
+    for (const int song : others)
+        put(song);
+    return areStreamed || !copied.isEmpty() || !others.isEmpty();
 }
 
 void Shelf::put(int song) {
+    loans_.hide(song);
     for (Statement &step : put_)
         step.bind(song).run();
 }
 
-std::optional<int> Shelf::copyOf(int song) {
-    std::optional<int> copy;
-    for (presentSongs_.bind(song); !copy && presentSongs_.step();)
-        if (hasFile(presentSongs_.integer(0)))
-            copy = presentSongs_.integer(0);
-    presentSongs_.reset();
-    return copy;
-}
-
-// A copy that is there keeps the lists of the one that is not.
-void Shelf::passOn(int song) {
-    if (const auto copy = copyOf(song))
-        announce(song, *copy, unite(song, *copy));
-}
-
-void Shelf::announce(int former, int present, int kept) {
-    newIds_.append({former == kept ? present : former, kept});
+void Shelf::putBack(int song) {
+    for (Statement &step : putBack_)
+        step.bind(song).run();
+    loans_.show(song);
+    lookAgain_.bind(song, song).run();
 }
 
 int Shelf::welcome(int song) {
-    const auto hasLostItsFile = [this] {
-        const auto type = static_cast<LocationType>(formerSongs_.integer(2));
-        const bool isValid = formerSongs_.integer(3) > 0;
-        const QString root = type == LocationType::HomeRelative ? Home::path() : QString();
-        return type == LocationType::Online || !isValid ||
-               isGone(root + formerSongs_.text(4) + u'/' + formerSongs_.text(5));
-    };
-    for (formerSongs_.bind(song); formerSongs_.step();) {
-        const int former = formerSongs_.integer(0);
-        const bool isOnShelf = !formerSongs_.integer(1);
-        if (!isOnShelf && !hasLostItsFile())
-            continue;
-        formerSongs_.reset();
-        if (!isOnShelf)
-            put(former);
-        return unite(former, song);
+    const auto present = traceOf(inLibrary_, song);
+    const int former = present ? formerOf(*present) : 0;
+    if (former == 0) {
+        lookAgain_.bind(song - 1, song).run();
+        return song;
     }
-    similarOnShelf_.bind(song).run();
-    return song;
+    if (traceOf(inLibrary_, former))
+        put(former);
+    goOn(former, song);
+    return former;
 }
 
-int Shelf::unite(int former, int present) {
+void Shelf::goOn(int former, int present) {
     keepChoices(former, present);
-    const auto rename = [this](std::vector<Statement> &steps, int id, int newId) {
-        if (id == newId)
-            return;
-        for (Statement &step : steps)
-            step.bind(newId, id).run();
-        database_.run(
-            "DELETE FROM song_eq WHERE song_id = ? AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)", id,
-            newId);
-        database_.run("UPDATE song_eq SET song_id = ? WHERE song_id = ?", newId, id);
-    };
-    const int kept = std::min(former, present);
+    loans_.end(former);
+    loans_.hide(present);
     database_.run("DELETE FROM song_sound WHERE id = ?", former);
-    rename(renamePresent_, present, kept);
-    rename(renameFormer_, former, kept);
-    addWhatTheFormerHad_.bind(kept).run();
-    for (Statement &step : restore_)
-        step.bind(kept).run();
-    return kept;
+    for (Statement &step : rename_)
+        step.bind(former, present).run();
+    addWhatTheFormerHad_.bind(former).run();
+    putBack(former);
+}
+
+// Of several songs that sound the same, the one whose file it is most likely.
+int Shelf::formerOf(const SongTrace &present) {
+    int former = 0;
+    int nearest = -1;
+    const auto consider = [&](const SongTrace &song) {
+        if (const int nearness = song.nearnessTo(present); song.soundsLike(present) && nearness > nearest) {
+            // It may as well be one more copy of the one that stands for the song.
+            const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
+            if (standIn && standIn->soundsLike(present) && standIn->nearnessTo(present) >= nearness)
+                return;
+            former = song.id;
+            nearest = nearness;
+        }
+    };
+    for (bindSound(soundsOnShelf_, present); soundsOnShelf_.step();)
+        consider(SongTrace(soundsOnShelf_));
+    for (bindSound(soundsInLibrary_, present); soundsInLibrary_.step();)
+        if (const SongTrace song(soundsInLibrary_); hasLostItsFile(song.id))
+            consider(song);
+    return former;
 }
 
 // Lyrics and pictures are kept by the song's names, which may be others now.
@@ -407,72 +303,97 @@ bool Shelf::giveBack(const StoredFiles &files) {
         insert.bind(song).run();
         if (database_.changedRows() == 0)
             continue;
-        for (Statement &step : restore_)
-            step.bind(song).run();
+        loans_.end(song);
+        putBack(song);
         hasAny = true;
     }
     return hasAny;
 }
 
-bool Shelf::reunite() {
+void Shelf::findStandIns() {
     constexpr int Some = 500;
     std::vector<std::pair<int, int>> lately;
     Statement rows(database_, "SELECT id, newestsong FROM shelved_lately LIMIT ?");
     for (rows.bind(Some); rows.step();)
         lately.emplace_back(rows.integer(0), rows.integer(1));
-    std::vector<std::pair<Song, Match>> songs;
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
-        if (!shelved_.bind(id).step())
+        const auto missing = traceOf(onShelf_, id);
+        if (!missing)
             continue;
-        const Song song(shelved_, newestSong);
-        shelved_.reset();
-        songs.emplace_back(song, fileLike(song));
+        const auto standIn = standInFor(*missing, newestSong);
+        if (!standIn) { // those for whom it stood itself may have more luck
+            database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
+                          newestSong, id);
+        } else if (missing->hasMovedTo(*standIn, newestSong)) {
+            goOn(id, standIn->id);
+            newIds_.append({standIn->id, id});
+        } else {
+            keepChoices(id, standIn->id);
+            loans_.lend(id, standIn->id);
+            newIds_.append({id, standIn->id});
+        }
     }
-    // A file that several look for belongs to the one that it is most like.
-    std::stable_sort(songs.begin(), songs.end(), [](const auto &one, const auto &other) {
-        return one.second.likeness > other.second.likeness;
-    });
-    QSet<int> taken;
-    for (auto &[song, match] : songs) {
-        if (taken.contains(match.file))
-            match = fileLike(song);
-        if (match.file == 0)
-            continue;
-        announce(song.id, match.file, unite(song.id, match.file));
-        taken.insert(match.file);
-    }
-    return lately.size() == Some;
 }
 
-Shelf::Match Shelf::fileLike(const Song &former) {
-    const QString name = fileNameWithNoExtension(former.name);
-    Match best;
-    for (files_.bind(former.title, former.folder, name + u'.', name + u'/'); files_.step();)
-        if (const Song file(files_); former.likenessOf(file) > best.likeness && hasFile(file.id))
-            best = {file.id, former.likenessOf(file)};
-    if (best.file == 0 && !former.hasSound)
-        best.file = fileOfState(former);
-    return best;
+std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong) {
+    const QString name = fileNameWithNoExtension(missing.name);
+    std::optional<SongTrace> best;
+    int likeness = 0;
+    likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration, name + u'.', name + u'/',
+                        missing.id);
+    while (likeInLibrary_.step()) {
+        const SongTrace file(likeInLibrary_);
+        if (missing.likenessOf(file, newestSong) > likeness && hasFile(file.id)) {
+            best = file;
+            likeness = missing.likenessOf(file, newestSong);
+        }
+    }
+    return best || missing.sound != 0 ? best : traceOf(inLibrary_, fileOfState(missing));
 }
 
-// A song without tags has nothing else left when its file gets another name.
-int Shelf::fileOfState(const Song &former) {
+// Nothing else is left of a song without tags to which nobody has ever listened.
+int Shelf::fileOfState(const SongTrace &missing) {
     if (!filesByState_) {
         filesByState_.emplace();
         Statement files(database_, "SELECT id, size, time_modified FROM songinfo WHERE type = 1");
         while (files.step())
             filesByState_->insert({files.int64(1), files.int64(2)}, files.integer(0));
     }
-    const auto files = filesByState_->values(former.state());
-    return files.size() == 1 && files.first() > former.id && hasFile(files.first()) ? files.first() : 0;
+    const auto files = filesByState_->values({missing.size, missing.modified});
+    return files.size() == 1 && files.first() > missing.id && hasFile(files.first()) ? files.first() : 0;
 }
 
-bool Shelf::hasFile(int song) const {
-    Statement row(database_, "SELECT type, folder, url FROM songinfo JOIN folder ON folder.id = folderid"
-                             " WHERE songinfo.id = ?");
-    return row.bind(song).step() && QFileInfo::exists((row.integer(0) == 1 ? Home::path() : QString()) +
-                                                      row.text(1) + u'/' + row.text(2));
+Shelf::Place Shelf::placeOf(int song) {
+    Place place;
+    if (place_.bind(song).step()) {
+        place.isOwn = place_.integer(0) != static_cast<int>(LocationType::Online) && place_.integer(1) > 0;
+        place.path =
+            (place_.integer(0) == static_cast<int>(LocationType::HomeRelative) ? Home::path() : QString()) +
+            place_.text(2) + u'/' + place_.text(3);
+    }
+    place_.reset();
+    return place;
+}
+
+bool Shelf::hasFile(int song) {
+    const Place place = placeOf(song);
+    return place.isOwn && QFileInfo::exists(place.path);
+}
+
+bool Shelf::hasLostItsFile(int song) {
+    const Place place = placeOf(song);
+    return !place.isOwn || isGone(place.path);
+}
+
+bool Shelf::hasCopy(int song) {
+    const auto missing = traceOf(inLibrary_, song);
+    bool hasCopy = false;
+    for (bindSound(soundsInLibrary_, *missing); !hasCopy && soundsInLibrary_.step();)
+        if (const SongTrace copy(soundsInLibrary_); copy.soundsLike(*missing))
+            hasCopy = hasFile(copy.id);
+    soundsInLibrary_.reset();
+    return hasCopy;
 }
 
 } // namespace library

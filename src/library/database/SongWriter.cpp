@@ -82,7 +82,8 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " sample_rate = ifnull(?, sample_rate), comment = ifnull(?, comment),"
                         " mimetype = ifnull(?, mimetype), time_added = ifnull(?, time_added),"
                         " time_modified = ifnull(?, time_modified) WHERE id = ?"),
-      updateSound_(database, "REPLACE INTO song_sound(id, sound, begin, changed) VALUES(?, ?, ?, ?)") {}
+      updateSound_(database,
+                   "REPLACE INTO song_sound(id, sound, begin, changed, node) VALUES(?, ?, ?, ?, ?)") {}
 
 int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     const Place place = placeOf(song);
@@ -171,7 +172,8 @@ std::optional<SongWriter::Row> SongWriter::findAtPlace(const MediaItem &song, co
         if (!hasItsTrack && written_.contains(found.id))
             continue; // two tracks of a sheet may begin together
         if (sound != 0 && !row.isNull(6)) {
-            if (row.int64(6) == sound && row.int64(7) == beginOf(song) && (!same || hasItsTrack))
+            if (row.int64(6) == sound && (!same || hasItsTrack) &&
+                Stretch{row.int64(7), row.int64(5)}.isSameAs({beginOf(song), song.duration()}))
                 same = found;
         } else if (sound == 0 ||
                    areEquallyLong(song.duration(), row.int64(5))) { // nobody has listened to it yet
@@ -240,7 +242,7 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
     if (const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song); file && isUsersFile(song))
         updateSound_
             .bind(row, file->soundMark() ? std::optional(file->soundMark()) : std::nullopt, beginOf(*file),
-                  file->fileChanged())
+                  file->fileChanged(), file->fileNode())
             .run();
 }
 

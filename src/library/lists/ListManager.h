@@ -218,6 +218,8 @@ public:
     [[nodiscard]] std::optional<library::StoredFiles> storedFiles() const;
     // Songs that have left the library come back to it when their very file is among these. Whether any did.
     bool takeBackSongsOfFiles(const library::StoredFiles &files);
+    // The same files are spelt another way now.
+    bool renameFiles(const QHash<QString, QString> &newPaths);
     // All that these files hold now, one file after another. What else the library has of them leaves it with
     // the next call of removeSongsOfMissingFiles.
     bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs);
@@ -225,9 +227,9 @@ public:
     // that they come back. Songs that came after the newest one given may be the same, encoded anew.
     bool removeSongsOfMissingFiles(const QStringList &paths, std::optional<int> newestSongId = std::nullopt);
     [[nodiscard]] int newestSongId() const;
-    // Once all files have been read: songs without one look for the file that is most like theirs. Whether
-    // the library has changed.
-    bool reuniteSongs();
+    // Once all files have been read: each song that has lost its own gets another that stands for it until it
+    // is back, if there is one like it. Whether the library has changed.
+    bool findStandIns();
     struct Sound {
         qint64 mark;
         qint64 fileChanged; // as it is stored

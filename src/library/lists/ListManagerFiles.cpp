@@ -21,10 +21,10 @@ int newestSong(const ListDbOperator &database) {
 // ListManager::removeSongsOfMissingFiles.
 class SongMarks {
 public:
-    // The mark also says which song was the newest one then.
+    // The mark also says which song was the newest one then. It stays when a pass was cut off.
     SongMarks(ListDbOperator &database, int newest)
         : newest_(newest),
-          mark_(database, "UPDATE songinfo SET songvalid = -? WHERE url = ? AND folderid IN"
+          mark_(database, "UPDATE songinfo SET songvalid = -? WHERE songvalid > 0 AND url = ? AND folderid IN"
                           " (SELECT id FROM folder WHERE folder = ? AND appid = 1)") {}
 
     void add(const QString &path) {
@@ -50,7 +50,7 @@ bool ListManager::changeSongsOfFiles(const std::function<bool(ListDbOperator &, 
     if (!changed)
         return false;
     if (!newIds.isEmpty())
-        Notices::SongsAreOneNow.postOnMain(newIds);
+        Notices::SongsHaveNewIds.postOnMain(newIds);
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
                                                 ListChangeSubtype::SongsWritten);
     return true;
@@ -103,6 +103,25 @@ bool ListManager::takeBackSongsOfFiles(const library::StoredFiles &files) {
            changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) { return shelf.giveBack(files); });
 }
 
+bool ListManager::renameFiles(const QHash<QString, QString> &newPaths) {
+    return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &shelf) {
+        SongMarks marks(database, newestSong(database));
+        for (const auto &[oldPath, newPath] : newPaths.asKeyValueRange()) {
+            const StoredPath before(oldPath), now(newPath);
+            const int folder = database.getFolderIdWithValue(now.folder, ListDbOperator::OwnFolders);
+            if (database.exists("SELECT 1 FROM songinfo WHERE folderid = ? AND url = ?", folder, now.name))
+                marks.add(oldPath); // an older version took it for two files
+            else                    // it is read again, since the name may be a song's title
+                database.run("UPDATE songinfo SET folderid = ?, url = ?, urlspell = ?, time_modified = 0"
+                             " WHERE url = ? AND folderid IN"
+                             " (SELECT id FROM folder WHERE folder = ? AND appid = 1)",
+                             folder, now.name, fileNameSortKey(now.name), before.name, before.folder);
+        }
+        shelf.take("songvalid <= 0 AND type = 1");
+        return true;
+    });
+}
+
 bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
     return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &) {
         library::SongWriter writer(database, ListDbOperator::OwnFolders);
@@ -133,21 +152,18 @@ bool ListManager::removeSongsOfMissingFiles(const QStringList &paths, std::optio
     });
 }
 
-bool ListManager::reuniteSongs() {
+bool ListManager::findStandIns() {
     const auto hasSomeToDo = [this] {
         return database_->use(
             [](ListDbOperator &database) { return database.exists("SELECT 1 FROM shelved_lately"); });
     };
+    const auto findSome = [](ListDbOperator &, library::Shelf &shelf) {
+        shelf.findStandIns();
+        return true;
+    };
     bool hasChanged = false;
-    while (hasSomeToDo()) {
-        bool isDone = false;
-        hasChanged |= changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
-            isDone = !shelf.reunite();
-            return true;
-        });
-        if (isDone)
-            break;
-    }
+    while (hasSomeToDo() && changeSongsOfFiles(findSome))
+        hasChanged = true;
     return hasChanged;
 }
 

@@ -37,6 +37,7 @@ struct LibraryChange {
 namespace Notices {
 // On the main thread after each change to the library, unless a synchronisation mutes it.
 inline constexpr Notice<LibraryChange> KNotificationListNotify{u"KNotificationListNotify"};
-// On the main thread, before the change itself: songs that were there twice go on as one, with the second id.
-inline constexpr Notice<QList<std::pair<int, int>>> SongsAreOneNow{u"SongsAreOneNow"};
+// On the main thread, before the change itself: whoever knows a song by the first id finds it under the
+// second now, since its file is missing and another stands for it.
+inline constexpr Notice<QList<std::pair<int, int>>> SongsHaveNewIds{u"SongsHaveNewIds"};
 } // namespace Notices

@@ -57,6 +57,8 @@ public:
     [[nodiscard]] bool isPartOfFile() const noexcept { return isPartOfFile_; } // a cue sheet's track
     // When the file got its contents or its name, in milliseconds since 1970; 0 when that isn't known.
     [[nodiscard]] qint64 fileChanged() const noexcept { return fileChanged_; }
+    // The file's own number on its disk, which it keeps under other names; 0 when that isn't known.
+    [[nodiscard]] qint64 fileNode() const noexcept { return fileNode_; }
 
     void setYear(int year) noexcept { year_ = year; }
     void setChannels(int channels) noexcept { channels_ = channels; }
@@ -69,6 +71,7 @@ public:
     void setTimeLastPlay(const QDateTime &time) { timeLastPlay_ = time; }
     void setSoundMark(qint64 mark) noexcept { soundMark_ = mark; }
     void setFileChanged(qint64 milliseconds) noexcept { fileChanged_ = milliseconds; }
+    void setFileNode(qint64 node) noexcept { fileNode_ = node; }
 
     [[nodiscard]] bool isEqual(const MediaItem &other) const override;
 
@@ -81,6 +84,7 @@ private:
     QDateTime timeLastPlay_;
     qint64 soundMark_ = 0;
     qint64 fileChanged_ = 0;
+    qint64 fileNode_ = 0;
     int year_ = 0;
     int channels_ = 0;
     int sampleRate_ = 0;

@@ -14,8 +14,9 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
         return false;
     addFilesThatLostTheirSheet(*stored);
     compare(*stored);
-    const bool hasTakenBack = !unknown_.isEmpty() && lists_.takeBackSongsOfFiles(unknown_);
-    if (hasTakenBack) {
+    bool hasChanged = !unknown_.isEmpty() && lists_.takeBackSongsOfFiles(unknown_);
+    hasChanged |= !spellings_.isEmpty() && lists_.renameFiles(spellings_);
+    if (hasChanged) {
         stored = lists_.storedFiles();
         if (!stored)
             return true;
@@ -31,7 +32,6 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
     std::sort(toRead_.begin(), toRead_.end());
     progress.read = 0;
     progress.toRead = static_cast<int>(toRead_.size());
-    bool hasChanged = hasTakenBack;
     for (qsizetype start = 0; start < toRead_.size() && !stopped; start += Step)
         hasChanged |= write(toRead_.mid(start, Step), stopped, progress);
 
@@ -40,7 +40,7 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
     for (qsizetype start = 0; (start < gone_.size() || (start == 0 && hasWritten)) && !stopped; start += Step)
         hasChanged |= lists_.removeSongsOfMissingFiles(gone_.mid(start, Step), newestSong);
     if (!isChanging && !stopped)
-        hasChanged |= lists_.reuniteSongs();
+        hasChanged |= lists_.findStandIns();
     return hasChanged;
 }
 
@@ -63,6 +63,7 @@ void FilePass::addFilesThatLostTheirSheet(const StoredFiles &stored) {
 void FilePass::compare(const StoredFiles &stored) {
     toRead_.clear();
     unknown_.clear();
+    spellings_.clear();
     neverHeard_.clear();
     gone_.clear();
     goneStates_.clear();
@@ -80,17 +81,44 @@ void FilePass::compare(const StoredFiles &stored) {
         return std::any_of(outOfReach.begin(), outOfReach.end(),
                            [&](const QString &folder) { return path.startsWith(folder + u'/'); });
     };
+    QStringList unlisted;
     for (const auto &[path, file] : stored.asKeyValueRange()) {
-        if (files_.contains(path) || isOutOfReach(path) || !isGone(Home::path() + path))
+        if (files_.contains(path) || isOutOfReach(path))
             continue;
+        if (!isGone(Home::path() + path)) {
+            unlisted.append(path);
+            continue;
+        }
         gone_.append(path);
         goneStates_.insert({file.size, file.modified});
     }
+    if (!unlisted.isEmpty())
+        findOtherSpellings(unlisted);
     if (gone_.isEmpty())
         return;
     outOfReach = foldersOfMissingDisks(folders_, stored); // a disk may have been taken away meanwhile
     gone_.removeIf(isOutOfReach);
     gone_.sort();
+}
+
+// Many disks find a file by its name in any letters: one that has got others seems to be still at its place.
+void FilePass::findOtherSpellings(const QStringList &unlisted) {
+    const auto fold = [](const QString &path) {
+        return path.normalized(QString::NormalizationForm_C).toCaseFolded();
+    };
+    QHash<QString, QString> listed;
+    for (const auto &path : files_.keys())
+        listed.insert(fold(path), path);
+    std::optional<SongFiles> present;
+    for (const auto &path : unlisted) {
+        const QString now = listed.value(fold(path));
+        if (now.isEmpty())
+            continue;
+        if (!present)
+            present = lookAgain_();
+        if (present->contains(now) && !present->contains(path))
+            spellings_.insert(path, now);
+    }
 }
 
 // What has moved may stand in a folder that isn't at rest yet.

@@ -35,6 +35,7 @@ private:
 
     void addFilesThatLostTheirSheet(const StoredFiles &stored);
     void compare(const StoredFiles &stored);
+    void findOtherSpellings(const QStringList &unlisted);
     void findMovedFiles(const StoredFiles &stored);
     bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
 
@@ -43,7 +44,8 @@ private:
     const QSet<QString> folders_;
     const std::function<SongFiles()> lookAgain_;
     QStringList toRead_;
-    StoredFiles unknown_; // of these, what the library doesn't have at all
+    StoredFiles unknown_;               // of these, what the library doesn't have at all
+    QHash<QString, QString> spellings_; // what the library has of files, with what they are called now
     Times neverHeard_;
     QStringList gone_; // files of the library that are nowhere any more
     QSet<State> goneStates_;

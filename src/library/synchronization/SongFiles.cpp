@@ -90,6 +90,7 @@ QList<MediaItemPtr> SongFile::readSongs(const QString &path) const {
     whole->setSize(size);
     whole->setTimeModified(lastChange());
     whole->setFileChanged(changed);
+    whole->setFileNode(node);
     QList<MediaItemPtr> songs;
     for (int track = 0; const CueSheetSong &song : parser.songs()) {
         ++track;
@@ -110,7 +111,8 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
     for (const auto &entry : contents) {
         if (entry.isDirectory || (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
             continue;
-        SongFile file = {.size = entry.size, .modified = entry.modified, .changed = entry.changed};
+        SongFile file = {
+            .size = entry.size, .modified = entry.modified, .changed = entry.changed, .node = entry.node};
         if (!sheets.isEmpty())
             if (const FileAttribute *sheet = sheets.value(withoutExtension(entry.name))) {
                 file.sheet = directory + u'/' + sheet->name;

@@ -19,6 +19,7 @@ struct SongFile {
     QString sheet = {};  // whole path
     qint64 sheetModified = 0;
     qint64 changed = 0; // either of them, be it by a new name
+    qint64 node = 0;
 
     // Another time whenever there is something new to read, also when a sheet has come or gone.
     [[nodiscard]] QDateTime lastChange() const;

@@ -22,7 +22,7 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
         Notices::PlayerNotifdEdaru.observe([this](const auto &event) { PlayerNotifdEdaru(event); }));
     observations_.push_back(
         Notices::KNotificationListNotify.observe([this](const auto &change) { listChangedNotify(change); }));
-    observations_.push_back(Notices::SongsAreOneNow.observe([this](const auto &newIds) {
+    observations_.push_back(Notices::SongsHaveNewIds.observe([this](const auto &newIds) {
         renumber(QList<MediaItemPtr>(playCollection_.items()) << currentMediaItem(), newIds);
     }));
     observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
@@ -34,10 +34,12 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
 }
 
 void AuMusicPlayer::renumber(const QList<MediaItemPtr> &songs, const QList<std::pair<int, int>> &newIds) {
-    const QHash<int, int> ids(newIds.begin(), newIds.end());
+    QHash<int, int> ids;
+    for (auto entry = newIds.crbegin(); entry != newIds.crend(); ++entry) // one may lead to the next
+        ids[entry->first] = ids.value(entry->second, entry->second);
     for (const auto &song : songs)
-        while (song && ids.contains(song->songId())) // each time a smaller one
-            song->setSongId(ids[song->songId()]);
+        if (song)
+            song->setSongId(ids.value(song->songId(), song->songId()));
 }
 
 AuMusicPlayer::~AuMusicPlayer() {

@@ -71,23 +71,32 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
     struct Reading {
         QList<MediaItemPtr> songs;
         bool isCurrentFileGone;
+        int currentId = 0; // of the song in that file, if the list has it
     };
     QList<int> ids;
     for (const MediaItemPtr &item : playCollection_.items())
         ids.append(item->songId());
-    const MediaItemPtr &current = currentMediaItem();
+    const MediaItemPtr current = currentMediaItem();
     const QString file = current ? current->absoluteUrl().toLocalFile() : QString();
-    const auto read = [songsOfList = readerOfSongs(*playList_), list = *playList_, ids, file] {
+    const QString place = file.isEmpty() ? QString() : current->contentOfURL();
+    const int begin = file.isEmpty() ? 0 : current->beginPos();
+    const auto read = [songsOfList = readerOfSongs(*playList_), list = *playList_, ids, file, place, begin] {
         Reading reading{songsOfList(), !file.isEmpty() && !QFileInfo::exists(file)};
+        for (const MediaItemPtr &song : reading.songs)
+            if (song->beginPos() == begin && song->contentOfURL() == place)
+                reading.currentId = song->songId();
         // When the list alone has gone, its songs still follow one another.
         if (reading.songs.isEmpty() && !ListManager::sharedListManager().newestListTypeNormal(list))
             reading.songs = knownSongs(ids);
         return reading;
     };
-    const auto take = [this, longestMove](Reading reading) {
+    const auto take = [this, longestMove, current](Reading reading) {
         // An online song that an address has slipped in was never in the list, and so hasn't left it.
         if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
             reading.songs.append(song);
+        // Another one may have stood for it while the file was missing.
+        if (reading.currentId != 0 && currentMediaItem() == current)
+            current->setSongId(reading.currentId);
         takeSongsOfList(reading.songs);
         givingWay_.cancel();
         if (reading.isCurrentFileGone)

@@ -1,0 +1,97 @@
+#include "library/database/Loans.h"
+
+namespace library {
+
+namespace {
+
+// All whom the song ?1 stands for, also by way of others that are missing themselves.
+const QByteArray WithMissing = "WITH RECURSIVE missing(id) AS (SELECT id FROM loan WHERE song = ?1"
+                               " UNION SELECT loan.id FROM loan JOIN missing ON loan.song = missing.id) ";
+const QByteArray TheirRecords =
+    " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added,"
+    " max(persistent_id) AS online FROM shelved_songinfo WHERE id IN missing) AS theirs ";
+
+} // namespace
+
+Loans::Loans(ListDbOperator &database)
+    : database_(database),
+      isLender_(database, "SELECT 1 FROM loan WHERE song = ?"),
+      show_(statements(
+          database,
+          {"REPLACE INTO stand_in(id, time_lastplay, time_added, persistent_id, has_picture, has_effect)"
+           " SELECT id, time_lastplay, time_added, persistent_id,"
+           " EXISTS (SELECT 1 FROM songpic WHERE songpic.id = songinfo.id),"
+           " EXISTS (SELECT 1 FROM song_eq WHERE song_id = songinfo.id) FROM songinfo WHERE id = ?1",
+           // A row that is lent keeps its id, which tells it from the song's own.
+           WithMissing + "INSERT OR IGNORE INTO songinlist(id, songid, listid, insertedTime, orderNumber)"
+                         " SELECT id, ?1, listid, insertedTime, orderNumber FROM shelved_songinlist"
+                         " WHERE songid IN missing AND listid IN (SELECT id FROM listname)",
+           WithMissing + "INSERT OR IGNORE INTO songpic(id, display, displayembed, artist, picid)"
+                         " SELECT ?1, display, displayembed, artist, picid FROM shelved_songpic"
+                         " WHERE id IN missing",
+           WithMissing + "INSERT INTO song_eq(song_id, eq_value) SELECT ?1, eq_value FROM song_eq"
+                         " WHERE song_id IN missing AND NOT EXISTS"
+                         " (SELECT 1 FROM song_eq WHERE song_id = ?1) LIMIT 1",
+           WithMissing +
+               "UPDATE songinfo SET playcount = playcount + plays,"
+               " time_lastplay = max(time_lastplay, played),"
+               " time_added = min(time_added, ifnull(added, time_added)),"
+               " persistent_id = ifnull(nullif(persistent_id, 0), online) FROM" +
+               TheirRecords + "WHERE songinfo.id = ?1 AND plays IS NOT NULL"})),
+      hide_(statements(
+          database,
+          {WithMissing + "DELETE FROM shelved_songinlist WHERE songid IN missing"
+                         " AND listid NOT IN (SELECT listid FROM songinlist WHERE songid = ?1)",
+           WithMissing + "DELETE FROM songinlist WHERE songid = ?1"
+                         " AND id IN (SELECT id FROM shelved_songinlist WHERE songid IN missing)",
+           WithMissing + "DELETE FROM songpic WHERE id = ?1"
+                         " AND NOT (SELECT has_picture FROM stand_in WHERE id = ?1) AND EXISTS"
+                         " (SELECT 1 FROM shelved_songpic AS lent WHERE lent.id IN missing"
+                         " AND (lent.display, lent.displayembed, lent.artist, lent.picid)"
+                         " IS (songpic.display, songpic.displayembed, songpic.artist, songpic.picid))",
+           WithMissing + "DELETE FROM song_eq WHERE song_id IN missing"
+                         " AND NOT EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?1)",
+           WithMissing + "DELETE FROM song_eq WHERE song_id = ?1"
+                         " AND NOT (SELECT has_effect FROM stand_in WHERE id = ?1)"
+                         " AND eq_value IN (SELECT eq_value FROM song_eq WHERE song_id IN missing)",
+           WithMissing +
+               "UPDATE songinfo SET playcount = playcount - plays,"
+               " time_lastplay = iif(songinfo.time_lastplay > played, songinfo.time_lastplay,"
+               " own.time_lastplay), time_added = own.time_added,"
+               " persistent_id = iif(songinfo.persistent_id = online, own.persistent_id,"
+               " songinfo.persistent_id) FROM stand_in AS own," +
+               TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
+           "DELETE FROM stand_in WHERE id = ?1"})),
+      standIn_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM loan WHERE id = ?"
+                         " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
+                         " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)") {}
+
+void Loans::run(std::vector<Statement> &steps, int song) {
+    const bool standsForAny = isLender_.bind(song).step();
+    isLender_.reset();
+    if (standsForAny)
+        for (Statement &step : steps)
+            step.bind(song).run();
+}
+
+void Loans::lend(int missing, int standIn) {
+    end(missing);
+    hide(standIn);
+    database_.run("REPLACE INTO loan(id, song) VALUES(?, ?)", missing, standIn);
+    show(standIn);
+}
+
+void Loans::end(int missing) {
+    const int standIn = standInFor(missing);
+    hide(standIn);
+    database_.run("DELETE FROM loan WHERE id = ?", missing);
+    show(standIn);
+}
+
+int Loans::standInFor(int missing) {
+    const int song = standIn_.bind(missing).step() ? standIn_.integer(0) : 0;
+    standIn_.reset();
+    return song;
+}
+
+} // namespace library

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "library/database/Database.h"
+
+namespace library {
+
+// Whether these may be the lengths of one song: encoders add some silence.
+[[nodiscard]] bool areEquallyLong(qint64 seconds, qint64 otherSeconds);
+
+// Which part of a file's sound a song is, in seconds: all of it, or a cue sheet's track.
+struct Stretch {
+    static constexpr qint64 WholeFile = -1;
+    qint64 begin = WholeFile;
+    qint64 duration = 0;
+
+    // A sheet may be corrected. Its track stays the one with which it shares more than half of the sound.
+    [[nodiscard]] bool isSameAs(const Stretch &other) const;
+};
+
+// What is left of a song to know it by, whether it is in the library or on the shelf.
+struct SongTrace {
+    // The songs with files, in the library or on the shelf, for which the condition on "songs" holds.
+    [[nodiscard]] static QByteArray inLibrary(const QByteArray &condition);
+    [[nodiscard]] static QByteArray onShelf(const QByteArray &condition);
+    explicit SongTrace(const Statement &row);
+
+    // The very same sound, whatever the tags say.
+    [[nodiscard]] bool soundsLike(const SongTrace &other) const;
+    // How much else speaks for one file, when several sound the same.
+    [[nodiscard]] int nearnessTo(const SongTrace &other) const;
+
+    // For a song whose file is missing. Files with higher ids than the newest song have come since it went.
+    [[nodiscard]] bool hasMovedTo(const SongTrace &other, int newestSong) const;
+    // How well the other's file stands for it; 0: not at all.
+    [[nodiscard]] int likenessOf(const SongTrace &other, int newestSong) const;
+
+    int id;
+    QString folder; // where it really stands, also when Documents leads elsewhere now
+    QString name;
+    QString title; // its sort key
+    qint64 artist;
+    qint64 album;
+    qint64 track;
+    qint64 size;
+    qint64 modified;
+    qint64 onlineId;
+    qint64 sound; // 0 when it isn't known
+    qint64 node;  // the file's own number on its disk; 0 when it isn't known
+    Stretch stretch;
+
+private:
+    [[nodiscard]] bool isOtherOnlineSongThan(const SongTrace &other) const;
+    [[nodiscard]] bool isInPlaceOf(const SongTrace &other, int newestSong) const;
+};
+
+} // namespace library

@@ -1,0 +1,239 @@
+#include "SynchronizedLibrary.h"
+
+namespace {
+
+// What the user has made of his songs, while their files come and go: followed while the program runs, or
+// found at its next start.
+class StandIns : public SynchronizedLibrary, public testing::WithParamInterface<bool> {
+protected:
+    StandIns() {
+        for (const char *list : {"Mine", "Yours", "Ours"})
+            EXPECT_TRUE(manager.addMediaList(list));
+    }
+
+    MediaItemPtr songAt(const QString &name) const {
+        return manager.mediaItemsWithFilePath("/Documents/" + name);
+    }
+    ListPtr list(const QString &name) const { return manager.userdefinedListByListName(name); }
+    void give(const QString &name, const QStringList &things) {
+        const MediaItemPtr song = songAt(name);
+        ASSERT_TRUE(song) << name.toStdString();
+        for (const QString &thing : things)
+            if (thing == "effect")
+                EXPECT_TRUE(manager.bindSong(song->songId(), name));
+            else if (thing == "picture")
+                EXPECT_TRUE(manager.setPictureInfo({{name, name}}, {song}));
+            else if (thing == "plays")
+                EXPECT_TRUE(manager.updateMediaItem(song));
+            else
+                EXPECT_TRUE(manager.addMediaItem({song}, list(thing)));
+    }
+    QStringList thingsOf(const QString &name) const {
+        const MediaItemPtr song = songAt(name);
+        if (!song)
+            return {"no song"};
+        QStringList things;
+        for (const QString thing : {"Mine", "Yours", "Ours"})
+            if (manager.isMediaItem(*song, *list(thing)))
+                things.append(thing);
+        if (!manager.effectDataForSong(song->songId()).isNull())
+            things.append("effect");
+        if (manager.pictureInfoWithMediaItem(*song).contains("picid"))
+            things.append("picture");
+        const auto played = manager.listDataOfMediaList(ListTypeNormal(ListKind::RecentPlay, 0, 0, 0));
+        for (const auto &item : played->mediaCollection())
+            if (item->songId() == song->songId())
+                things.append("plays");
+        return things;
+    }
+    using Things = QMap<QString, QStringList>; // of songs, by their files
+    void expectAfter(const std::function<bool()> &change, const Things &expected) {
+        if (!GetParam())
+            end();
+        EXPECT_TRUE(change());
+        start();
+        const auto present = [&] {
+            Things things;
+            for (const QString &name : expected.keys())
+                things.insert(name, thingsOf(name));
+            return things;
+        };
+        comesTrue([&] { return present() == expected; });
+        EXPECT_EQ(present(), expected);
+    }
+    bool move(const QString &from, const QString &to) const {
+        return QDir().mkpath(QFileInfo(at(to)).path()) && QFile::rename(at(from), at(to));
+    }
+    QString away(const QString &name) const { return "../away/" + name; }
+};
+INSTANTIATE_TEST_SUITE_P(WhileRunning, StandIns, testing::Values(true));
+INSTANTIATE_TEST_SUITE_P(WhileClosed, StandIns, testing::Values(false));
+
+TEST_P(StandIns, HaveWhatAMissingSongHasUntilItIsBack) {
+    writeSong(at("Old/1.mp3"), {"Song", "Anna", "First", "its sound"});
+    writeSong(at("New/Song.mp3"), {"Song", "Anna", "First", "another encoding"});
+    start();
+    give("Old/1.mp3", {"Mine", "Yours", "effect", "picture", "plays"});
+    expectAfter([&] { return move("Old/1.mp3", away("1.mp3")); },
+                {{"New/Song.mp3", {"Mine", "Yours", "effect", "picture", "plays"}}});
+
+    // What the user does meanwhile counts, too.
+    const MediaItemPtr song = songAt("New/Song.mp3");
+    EXPECT_TRUE(manager.removeMediaItem(song, list("Mine")));
+    EXPECT_TRUE(manager.unbindSongEffect(song->songId()));
+    give("New/Song.mp3", {"Ours"});
+    expectAfter([&] { return move(away("1.mp3"), "Again/2.mp3"); },
+                {{"New/Song.mp3", {"Ours"}}, {"Again/2.mp3", {"Yours", "picture", "plays"}}});
+}
+
+TEST_P(StandIns, GiveBackToSeveralSongsAndByWayOfOthers) {
+    const QStringList names = {"a.mp3", "b.mp3", "c.mp3"};
+    for (const QString &name : names)
+        writeSong(at(name), {"Song", "Anna", "First", name});
+    start();
+    give("a.mp3", {"Mine"});
+    give("b.mp3", {"Yours"});
+    expectAfter([&] { return move("a.mp3", away("a.mp3")); }, {{"b.mp3", {"Mine", "Yours"}}, {"c.mp3", {}}});
+    expectAfter([&] { return move("b.mp3", away("b.mp3")); }, {{"c.mp3", {"Mine", "Yours"}}});
+    expectAfter([&] { return move(away("b.mp3"), "b.mp3"); }, {{"b.mp3", {"Mine", "Yours"}}, {"c.mp3", {}}});
+    expectAfter([&] { return move(away("a.mp3"), "a.mp3"); },
+                {{"a.mp3", {"Mine"}}, {"b.mp3", {"Yours"}}, {"c.mp3", {}}});
+}
+
+TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
+    writeSong(at("Flac/Song.mp3"), {"Song", "Anna", "First", "one encoding"});
+    writeSong(at("Mp3/Song.mp3"), {"Song", "Anna", "First", "another"});
+    writeSong(at("Albums/1.mp3"), {"Hit", "Anna", "First", "one recording"});
+    writeSong(at("Best/2.mp3"), {"Hit", "Anna", "Best of", "one recording"});
+    writeSong(at("X/Morning.mp3"), {"Morning", "Anna", "First"});
+    QDir().mkpath(at("Y"));
+    ASSERT_TRUE(QFile::copy(at("X/Morning.mp3"), at("Y/Morning.mp3")));
+    start();
+    Things own;
+    for (const auto &[one, other] : {std::pair("Flac/Song.mp3", "Mp3/Song.mp3"),
+                                     {"Albums/1.mp3", "Best/2.mp3"},
+                                     {"X/Morning.mp3", "Y/Morning.mp3"}}) {
+        own.insert(one, {"Mine", "effect"});
+        own.insert(other, {"Yours", "Ours"});
+    }
+    for (const auto &[name, things] : own.asKeyValueRange())
+        give(name, things);
+    for (const QString folder : {"Flac", "Mp3", "Albums", "Best", "X", "Y"}) {
+        if (!GetParam())
+            end();
+        ASSERT_TRUE(QDir().rename(at(folder), home.path() + "/away"));
+        start();
+        ASSERT_TRUE(comesTrue([&] { return paths().size() == 5; }));
+        expectAfter([&] { return QDir().rename(home.path() + "/away", at(folder)); }, own);
+    }
+    // The folders of both copies are renamed.
+    own.insert("Z/X/Morning.mp3", own.take("X/Morning.mp3"));
+    own.insert("Z/A/Morning.mp3", own.take("Y/Morning.mp3"));
+    expectAfter(
+        [&] { return move("X/Morning.mp3", "Z/X/Morning.mp3") && move("Y/Morning.mp3", "Z/A/Morning.mp3"); },
+        own);
+}
+
+// As a volume normaliser does, and the program is closed while it reads them.
+TEST_F(SynchronizedLibrary, KeepsListsOfFilesThatWereEncodedAnewThoughItIsClosedMeanwhile) {
+    constexpr int Count = 600;
+    const auto write = [&](const QString &encoding) {
+        for (int number = 0; number < Count; ++number)
+            writeSong(at(QStringLiteral("%1.mp3").arg(number)),
+                      {QString::number(number), "Anna", "First", encoding + QString::number(number)});
+    };
+    write("first ");
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    write("second ");
+    const auto &pass = SongsSynchronizationManager::sharedSynchronizedManager().progress();
+    EXPECT_TRUE(RunLoop::runUntil([&] { return pass.read > Count / 2; }));
+    restart();
+    EXPECT_EQ(allSongs().size(), Count);
+    EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, Count);
+}
+
+// Many disks find a file by its name in any letters. Here it is there twice, and listed once.
+TEST_F(SynchronizedLibrary, KnowsAFileThatIsSpeltAnotherWay) {
+    writeSong(at("album/song.mp3"), {"", "", "", "its sound"});
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    ASSERT_TRUE(QDir().mkpath(at("Album")) && QFile::copy(at("album/song.mp3"), at("Album/Song.mp3")));
+    const library::SongFiles files{{"/Documents/Album/Song.mp3", {.size = 1, .modified = 1, .changed = 1}}};
+    library::PassProgress progress;
+    library::FilePass(manager, files, {}, [&] { return files; }).run(false, progress, false);
+    EXPECT_EQ(paths(), QStringList("Album/Song.mp3"));
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
+}
+
+TEST_P(StandIns, AreNoFilesOfAnotherFolderThatHaveTheSameNames) {
+    const auto name = [&](const QString &folder) {
+        end();
+        QDir().mkpath(home.path() + folder);
+        return Home::linkDocuments(home.path() + folder);
+    };
+    ASSERT_TRUE(name("/first"));
+    writeSong(at("Track 01.mp3"), {"", "", "", "first"});
+    start();
+    give("Track 01.mp3", {"Mine"});
+    expectAfter(
+        [&] {
+            const bool isNamed = name("/second");
+            writeSong(at("Track 01.mp3"), {"", "", "", "second"});
+            return isNamed;
+        },
+        {{"Track 01.mp3", {}}});
+    give("Track 01.mp3", {"Yours"});
+    expectAfter([&] { return name("/first"); }, {{"Track 01.mp3", {"Mine"}}});
+}
+
+// One file of 40 seconds.
+class Sheets : public SynchronizedLibrary {
+protected:
+    void writeLongSong(const QString &name, const QString &title, int parts) const {
+        writeSong(at(name), {title, "Anna", "First"});
+        QFile file(at(name));
+        ASSERT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(parts - 1)) > 0);
+    }
+    void writeSheet(const QList<std::pair<QByteArray, int>> &tracks) const { // each with its beginning
+        QByteArray sheet = "PERFORMER Anna\nFILE x.mp3 MP3\n";
+        for (const auto &[title, begin] : tracks)
+            sheet += "TRACK 1 AUDIO\nTITLE " + title + "\nINDEX 1 0:" + QByteArray::number(begin) + ":0\n";
+        writeFile(at("album.cue"), sheet);
+    }
+    void beginWithAHeartFor(const QString &title) {
+        writeLongSong("album.mp3", "Album", 10);
+        writeSheet({{"One", 0}, {"Two", 20}});
+        start();
+        for (const auto &song : allSongs())
+            if (song->title() == title)
+                manager.addMediaItem({song}, permanent(PermanentList::Favorite));
+        ASSERT_EQ(favorites(), QStringList(title));
+        end();
+    }
+    QStringList favorites() const { return titlesIn(*permanent(PermanentList::Favorite)); }
+};
+
+TEST_F(Sheets, KeepHeartsWhenTheyAreReplaced) {
+    beginWithAHeartFor("One");
+    writeSheet({{"Hidden", 0}, {"Uno", 2}, {"Dos", 20}});
+    start();
+    EXPECT_EQ(favorites(), QStringList("Uno"));
+}
+
+TEST_F(Sheets, LeaveHeartsToTheFilesIntoWhichTheImageWasSplit) {
+    beginWithAHeartFor("Two");
+    writeLongSong("1.mp3", "One", 5);
+    writeLongSong("2.mp3", "Two", 5);
+    restart();
+    EXPECT_EQ(allSongs().size(), 4);
+    end();
+    ASSERT_TRUE(QFile::remove(at("album.mp3")) && QFile::remove(at("album.cue")));
+    start();
+    EXPECT_EQ(allSongs().size(), 2);
+    EXPECT_EQ(favorites(), QStringList("Two"));
+}
+
+} // namespace
