@@ -144,30 +144,35 @@ protected:
             list.isEmpty() ? permanent(PermanentList::AllSong) : manager.userdefinedListByListName(list);
         return found ? manager.listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
     }
-    // What a song is called. One may stand for another of the same names while that one's file is missing.
-    struct Names {
-        QString title;
-        QString artist;
-        QString album;
-        bool operator==(const Names &) const = default;
-        bool areLike(const Names &other) const {
-            return title == other.title &&
-                   (artist.isEmpty() || other.artist.isEmpty() || artist == other.artist);
-        }
-    };
-    bool maySpeakFor(const QString &version, const QString &missing) const {
-        const auto isLike = [&](const Names &one) {
-            const auto others = namesOf.values(missing);
-            return std::any_of(others.begin(), others.end(),
-                               [&](const Names &other) { return one.areLike(other); });
-        };
-        const auto all = namesOf.values(version);
-        return songOf(version) == songOf(missing) || std::any_of(all.begin(), all.end(), isLike);
+    // One may stand for another of the same names while that one's file is missing, and for whom that one
+    // stood: they are of one kin.
+    QString kinOf(QString name) const {
+        while (kin.contains(name))
+            name = kin.value(name);
+        return name;
     }
-    bool hasToSpeakFor(const QString &version, const QString &missing) const {
-        const auto all = namesOf.values(version), others = namesOf.values(missing);
-        return songOf(version) == songOf(missing) && all.size() == 1 && others.size() == 1 && all == others &&
-               !all.first().artist.isEmpty();
+    void unite(const QString &one, const QString &other) {
+        if (kinOf(one) != kinOf(other))
+            kin.insert(kinOf(one), kinOf(other));
+    }
+    bool mayStandFor(const QString &version, const QString &missing) const {
+        return kinOf(songOf(version)) == kinOf(songOf(missing));
+    }
+    bool hasToStandFor(const QString &version, const QString &missing) const {
+        const auto names = lastNames.values(version);
+        return songOf(version) == songOf(missing) && names.size() == 1 && !names.first().isEmpty() &&
+               names == lastNames.values(missing);
+    }
+    void noteNames(const QMap<QString, QString> &versions) {
+        for (const QString &version : versions)
+            lastNames.remove(version);
+        for (const auto &song : songsOf({})) {
+            const QString version = versions.value(placeOf(*song));
+            const bool isNamed = !song->artist().isEmpty();
+            lastNames.insert(version, isNamed ? song->title() + '|' + song->album() : QString());
+            if (isNamed || version.contains('#'))
+                unite(songOf(version), '|' + song->title());
+        }
     }
     // What is wrong in the library; empty when nothing is.
     QString fault() {
@@ -177,23 +182,20 @@ protected:
             if (read.value("/Documents/" + path).changed <
                 QFileInfo(at(path)).metadataChangeTime().toMSecsSinceEpoch())
                 return path + " was not read";
-        const QSet<QString> present(versions.cbegin(), versions.cend());
-        for (const QString &version : present)
-            namesOf.remove(version);
         QStringList places;
-        const auto all = songsOf({});
-        for (const auto &song : all) {
+        for (const auto &song : songsOf({}))
             places.append(placeOf(*song));
-            namesOf.insert(versions.value(placeOf(*song)), {song->title(), song->artist(), song->album()});
-        }
         places.sort();
         if (places != versions.keys())
             return "there are\n" + places.join(u'\n') + "\nin place of\n" + versions.keys().join(u'\n');
-        for (const auto &song : all) {
+        noteNames(versions);
+        // Nobody hears which of two copies is missing.
+        const QSet<QString> present = QSet<QString>(versions.cbegin(), versions.cend()) - copied;
+        for (const auto &song : songsOf({})) {
             const QString version = versions.value(placeOf(*song));
             const QString effect = manager.effectDataForSong(song->songId());
             if (!effect.isNull() && effect != version &&
-                (present.contains(effect) || !maySpeakFor(version, effect)))
+                (present.contains(effect) || !mayStandFor(version, effect)))
                 return "the effect of " + effect + " is on " + version;
         }
         for (const auto &[list, own] : lists.asKeyValueRange()) {
@@ -205,15 +207,14 @@ protected:
             const auto missing = own - present;
             for (const QString &version : held - own)
                 if (std::none_of(missing.begin(), missing.end(),
-                                 [&](const QString &other) { return maySpeakFor(version, other); }))
+                                 [&](const QString &other) { return mayStandFor(version, other); }))
                     return list + " has wrongly " + version;
-            for (const QString &version : missing) {
-                const auto speaks = [&](const QString &other) { return hasToSpeakFor(other, version); };
-                if (std::any_of(present.begin(), present.end(), speaks) &&
+            for (const QString &version : missing)
+                if (std::any_of(versions.begin(), versions.end(),
+                                [&](const QString &other) { return hasToStandFor(other, version); }) &&
                     std::none_of(held.begin(), held.end(),
-                                 [&](const QString &other) { return maySpeakFor(other, version); }))
+                                 [&](const QString &other) { return mayStandFor(other, version); }))
                     return list + " has nobody for " + version;
-            }
         }
         return {};
     }
@@ -250,9 +251,9 @@ protected:
     }
     // It goes for all that the user sees as this song.
     std::string takeOff(const QString &version, const QString &name) {
-        const auto isTheSong = [&](const QString &other) { return maySpeakFor(version, other); };
+        const auto isTheSong = [&](const QString &other) { return mayStandFor(version, other); };
         const auto isAnother = [&](const QString &other) {
-            return other != version && isTheSong(other) && !hasToSpeakFor(version, other);
+            return other != version && isTheSong(other) && !hasToStandFor(version, other);
         };
         const auto present = versionsOnDisk().values();
         if (std::count_if(present.begin(), present.end(), isTheSong) > 1 ||
@@ -478,6 +479,9 @@ protected:
             for (const auto &song : songsOf(list))
                 own.insert(versions.value(placeOf(*song)));
         }
+        for (const auto &song : songsOf({}))
+            if (!manager.effectDataForSong(song->songId()).isNull())
+                manager.bindSong(song->songId(), versions.value(placeOf(*song)));
         const auto closeLibrary = [this] {
             for (ListManager *library : {&manager, &ListManager::sharedListManager()})
                 library->closeIdleConnections();
@@ -518,6 +522,10 @@ protected:
         const auto make = dice.pickWeighted(Steps).make;
         if (make != &RandomFiles::choose && dice.oneIn(2))
             end();
+        // All songs last as long: of two files of one name, one would pass for a version of the other.
+        for (const QString &path : music().filter(".flac"))
+            if (QFile::exists(at(path.chopped(4) + "mp3")))
+                QFile::rename(at(path), at(newPath(path)));
         return (isRunning ? "" : "while closed: ") + (this->*make)();
     }
 
@@ -530,7 +538,9 @@ protected:
     int counter = 0;
     bool isRunning = false;
     QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}};
-    QMultiHash<QString, Names> namesOf; // of each version, as it was last there
+    const QSet<QString> copied{"song-0-1|0"};
+    QMultiHash<QString, QString> lastNames; // of each version
+    QHash<QString, QString> kin;            // of songs and titles
     std::string log;
 };
 

@@ -55,7 +55,11 @@ int rescueRows(Database &database, const QString &damagedPath) {
     for (const QByteArray &table : tables) {
         Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
         const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
-        Statement copy(database, "INSERT OR IGNORE INTO " + table + " VALUES(" + places + ")");
+        // An older file may lack some columns.
+        const auto columns =
+            damaged.text("SELECT group_concat(name) FROM pragma_table_info(?)", QString::fromLatin1(table));
+        Statement copy(database, "INSERT OR IGNORE INTO " + table + '(' +
+                                     columns.value_or(QString()).toLatin1() + ") VALUES(" + places + ")");
         for (const qint64 id : rowsOf(damaged, table)) {
             try {
                 if (!row.bind(id).step())
