@@ -144,8 +144,8 @@ protected:
             list.isEmpty() ? permanent(PermanentList::AllSong) : manager.userdefinedListByListName(list);
         return found ? manager.listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
     }
-    // One may stand for another of the same names while that one's file is missing, and for whom that one
-    // stood: they are of one kin.
+    // One may stand for another while that one's file is missing, if they have the same tags or, without any,
+    // the same place. And for whom that one stood: they are of one kin.
     QString kinOf(QString name) const {
         while (kin.contains(name))
             name = kin.value(name);
@@ -170,8 +170,9 @@ protected:
             const QString version = versions.value(placeOf(*song));
             const bool isNamed = !song->artist().isEmpty();
             lastNames.insert(version, isNamed ? song->title() + '|' + song->album() : QString());
-            if (isNamed || version.contains('#'))
-                unite(songOf(version), '|' + song->title());
+            unite(songOf(version), isNamed || version.contains('#')
+                                       ? '|' + song->title()
+                                       : song->contentOfURL().section('.', 0, -2));
         }
     }
     // What is wrong in the library; empty when nothing is.
@@ -540,7 +541,7 @@ protected:
     QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}};
     const QSet<QString> copied{"song-0-1|0"};
     QMultiHash<QString, QString> lastNames; // of each version
-    QHash<QString, QString> kin;            // of songs and titles
+    QHash<QString, QString> kin;            // of songs, titles and places
     std::string log;
 };
 

@@ -301,7 +301,8 @@ TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
         for (ListManager *library : {&manager, &ListManager::sharedListManager()})
             library->closeIdleConnections();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
-            .execute("DROP TABLE song_sound; DROP TABLE shelved_lately");
+            .execute(
+                "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in");
     };
     const auto hasAllFavorites = [&] { return permanent(PermanentList::Favorite)->itemCount == 3; };
     const QTemporaryDir music;

@@ -73,7 +73,7 @@ TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {
     const int id = player.currentMediaItem()->songId();
 
     ASSERT_TRUE(QDir().rename(at("Flac"), at("../away")));
-    EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->songId() != id; }));
+    EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->songId() != id; }) && RunLoop::settle());
     EXPECT_TRUE(player.currentMediaItem()->isFavorite());
     clock.advance(std::chrono::seconds(10));
     ASSERT_TRUE(QDir().rename(at("../away"), at("Flac")));

@@ -1,6 +1,6 @@
 #include "library/database/Rescue.h"
 
-#include "library/database/Shelf.h"
+#include "library/database/ShelfTables.h"
 
 #include <set>
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/database/Loans.h"
+#include "library/database/ShelfTables.h"
 #include "library/database/SongTrace.h"
 #include "library/database/StoredPath.h"
 
@@ -14,21 +15,6 @@
 // on under its id. Anything else is a guess, and costs nothing if it is wrong: a file that is taken for the
 // same song, as a copy or another encoding, only stands for it (Loans.h) until its own is back.
 namespace library {
-
-namespace shelf {
-
-// The tables are no part of the schema, so it keeps its version. They are made with the first connection.
-inline constexpr const char *Tables[] = {
-    "documents_target", "shelved_file",   "shelved_songinfo", "shelved_songinlist",
-    "shelved_songpic",  "shelved_lately", "song_sound",       "loan",
-    "stand_in"};
-void ensureTables(Database &database);
-
-// Songs are stored by their path below Documents, which is a link to whichever folder the user named last:
-// that folder, null for the home's own Documents.
-[[nodiscard]] QString target(const Database &database);
-
-} // namespace shelf
 
 // All of it belongs inside a transaction.
 class Shelf {

@@ -94,7 +94,8 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
     if (hasMovedTo(other, newestSong))
         return Moved + nearnessTo(other);
     const bool isHeardInBoth = sound != 0 && other.sound != 0;
-    const bool isSameState = !isHeardInBoth && size == other.size && modified == other.modified;
+    const bool isSameState =
+        !isHeardInBoth && size == other.size && (modified == other.modified || name == other.name);
     const bool isSame = soundsLike(other) || isSameState;
     if (isOtherOnlineSongThan(other) || !(isSame || areEquallyLong(stretch.duration, other.stretch.duration)))
         return 0;

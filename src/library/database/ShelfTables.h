@@ -1,0 +1,18 @@
+#pragma once
+
+#include "library/database/Database.h"
+
+namespace library::shelf {
+
+// The tables are no part of the schema, so it keeps its version. They are made with the first connection.
+inline constexpr const char *Tables[] = {
+    "documents_target", "shelved_file",   "shelved_songinfo", "shelved_songinlist",
+    "shelved_songpic",  "shelved_lately", "song_sound",       "loan",
+    "stand_in"};
+void ensureTables(Database &database);
+
+// Songs are stored by their path below Documents, which is a link to whichever folder the user named last:
+// that folder, null for the home's own Documents.
+[[nodiscard]] QString target(const Database &database);
+
+} // namespace library::shelf
