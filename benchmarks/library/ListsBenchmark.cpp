@@ -61,6 +61,18 @@ void allSongsAnew(benchmark::State &state, GroupBy group) {
     }
 }
 
+// With what its row in the list of all songs and the list itself then cost.
+void heart(benchmark::State &state) {
+    Library &library = Library::shared();
+    const auto favorites = library.manager.permanentListByPermanentListType(PermanentList::Favorite);
+    const auto all = library.manager.permanentListByPermanentListType(PermanentList::AllSong);
+    int song = 0;
+    for (auto _ : state) {
+        library.manager.addMediaItemWithId(++song, favorites);
+        benchmark::DoNotOptimize(library.manager.listDataOfMediaList(*all));
+    }
+}
+
 void songsWithoutChanges(benchmark::State &state) {
     Library &library = Library::shared();
     for (auto _ : state)
@@ -88,6 +100,7 @@ BENCHMARK(listScreen)->Unit(benchmark::kMillisecond);
 BENCHMARK(oneFixedList)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(allSongsAnew, by_title, GroupBy::Title)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(allSongsAnew, by_artist, GroupBy::Artist)->Unit(benchmark::kMillisecond);
+BENCHMARK(heart)->Unit(benchmark::kMillisecond)->Iterations(100);
 BENCHMARK(songsWithoutChanges)->Unit(benchmark::kMillisecond);
 BENCHMARK(songsWithChanges)->Unit(benchmark::kMillisecond);
 

@@ -202,6 +202,7 @@ protected:
 };
 
 TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
+    ListDbOperator(path).execute("ALTER TABLE song_sound DROP COLUMN node"); // as an older version has it
     damagePageOf("songinfo");
     ASSERT_TRUE(manager.ensureDBExecutable());
     EXPECT_TRUE(allTitles().isEmpty()); // which tells the next start

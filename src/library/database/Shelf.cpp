@@ -74,11 +74,15 @@ Shelf::Shelf(ListDbOperator &database)
                     " MVURLList = ifnull(songinfo.MVURLList, former.MVURLList),"
                     " auditionURLList = ifnull(songinfo.auditionURLList, former.auditionURLList)"
                     " FROM shelved_songinfo AS former WHERE former.id = ?1 AND songinfo.id = ?1"),
-      lookAgain_(database,
-                 "INSERT OR IGNORE INTO shelved_lately SELECT missing.id, ? FROM songinfo AS present"
-                 " JOIN shelved_songinfo AS missing ON missing.spelling = present.spelling"
-                 " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2"
-                 " WHERE present.id = ? AND missing.id NOT IN (SELECT id FROM loan)"),
+      lookAgain_(
+          database,
+          "INSERT OR IGNORE INTO shelved_lately SELECT id, ?1 FROM"
+          " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
+          " ON missing.spelling = present.spelling"
+          " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 WHERE present.id = ?2"
+          " UNION SELECT * FROM (SELECT id FROM song_sound"
+          " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
+          " WHERE id IN (SELECT id FROM shelved_file) AND id NOT IN (SELECT id FROM loan)"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
                        " FROM (SELECT 0 AS place, * FROM shelved_songinfo WHERE id = ?"
                        " UNION ALL SELECT 1, * FROM songinfo WHERE id = ?)"

@@ -10,12 +10,10 @@ namespace library {
 
 namespace {
 
-QByteArray traces(const char *folder, const char *source, const QByteArray &condition) {
-    return QByteArray("SELECT songs.id, ") + folder +
-           " AS directory, url, songs.spelling, artist_id, album_id, track, size, time_modified, "
-           "persistent_id, sound, "
-           "node,"
-           " begin, duration FROM " +
+QByteArray traces(const QByteArray &folder, const QByteArray &source, const QByteArray &condition) {
+    return "SELECT songs.id, " + folder +
+           " AS directory, url, songs.spelling, artist_id, album_id, track, size, time_modified,"
+           " persistent_id, sound, node, begin, duration FROM " +
            source + " LEFT JOIN song_sound ON song_sound.id = songs.id WHERE " + condition;
 }
 
@@ -30,11 +28,12 @@ bool areEquallyLong(qint64 seconds, qint64 otherSeconds) {
 }
 
 bool Stretch::isSameAs(const Stretch &other) const {
-    if (begin == other.begin && (begin == WholeFile || duration == other.duration))
-        return true;
-    const qint64 from = std::max<qint64>(begin, 0), otherFrom = std::max<qint64>(other.begin, 0);
-    const qint64 shared = std::min(from + duration, otherFrom + other.duration) - std::max(from, otherFrom);
-    return 2 * shared > std::max(duration, other.duration);
+    if (begin == WholeFile || other.begin == WholeFile)
+        return begin == other.begin || areEquallyLong(duration, other.duration);
+    const qint64 shared =
+        std::min(begin + duration, other.begin + other.duration) - std::max(begin, other.begin);
+    return 2 * shared > std::max(duration, other.duration) ||
+           (begin == other.begin && duration == other.duration);
 }
 
 QByteArray SongTrace::inLibrary(const QByteArray &condition) {

@@ -13,7 +13,7 @@ struct Stretch {
     qint64 begin = WholeFile;
     qint64 duration = 0;
 
-    // A sheet may be corrected. Its track stays the one with which it shares more than half of the sound.
+    // A sheet may be corrected: its track stays the one that shares more than half of the sound with it.
     [[nodiscard]] bool isSameAs(const Stretch &other) const;
 };
 
