@@ -275,35 +275,53 @@ TEST(Song, cafFilesMayHoldMoreThan16Bits) {
 }
 
 TEST(Song, surroundSoundComesFromTheRightSides) {
-    // One packet of plain numbers, another one for each loudspeaker: a centre, two pairs and the low one.
     constexpr std::uint32_t Length = 4096;
     enum Element { Single = 0, Pair = 1, LowFrequency = 3, End = 7 };
-    BitWriter packet;
-    const auto add = [&](Element element, std::initializer_list<std::uint32_t> levels) {
-        constexpr std::uint32_t IsUncompressed = 1;
-        packet.write(element, 3);
-        packet.write(IsUncompressed, 4 + 12 + 1 + 2 + 1);
-        for (std::uint32_t i = 0; i < Length; ++i)
-            for (const std::uint32_t level : levels)
-                packet.write(level, 16);
+    using Levels = std::vector<std::uint32_t>;
+    const struct {
+        int channels;
+        std::vector<std::pair<Element, Levels>> elements; // one packet of plain numbers, the centre first
+        double left, right;
+    } cases[] = {
+        {6,
+         {{Single, {1000}}, {Pair, {2000, 4000}}, {Pair, {8000, 16000}}, {LowFrequency, {30000}}},
+         0.3203 * 2000 + 0.2275 * (1000 + 8000),
+         0.3203 * 4000 + 0.2275 * (1000 + 16000)},
+        {8,
+         {{Single, {1000}},
+          {Pair, {1, 2}},
+          {Pair, {2000, 4000}},
+          {Pair, {8000, 16000}},
+          {LowFrequency, {30000}}},
+         2000,
+         4000},
     };
-    add(Single, {1000});
-    add(Pair, {2000, 4000});
-    add(Pair, {8000, 16000});
-    add(LowFrequency, {30000});
-    packet.write(End, 3);
-    const std::string bytes(packet.bytes().begin(), packet.bytes().end());
-    const std::string cookie =
-        number(Length, 4) + number(0x0010280a0e06, 6) + number(255, 2) + number(0, 8) + number(44100, 4);
-    const TemporaryFile file("surround.caf", cafFile(cookie, {bytes}, Length, 1, 6));
-    SongReader song;
-    ASSERT_EQ(song.open(file.path()), RaKErrNone);
-    const auto sound = song.decodeFrom(MediaTime::zero());
-    EXPECT_EQ(sound.channels, 2);
-    ASSERT_EQ(sound.samples.size(), 2 * Length);
-    for (const std::size_t frame : {0U, 1500U, Length - 1}) {
-        EXPECT_NEAR(sound.samples[2 * frame], 0.3203 * 2000 + 0.2275 * (1000 + 8000), 1);
-        EXPECT_NEAR(sound.samples[2 * frame + 1], 0.3203 * 4000 + 0.2275 * (1000 + 16000), 1);
+    for (const auto &[channels, elements, left, right] : cases) {
+        SCOPED_TRACE(channels);
+        BitWriter packet;
+        for (const auto &[element, levels] : elements) {
+            constexpr std::uint32_t IsUncompressed = 1;
+            packet.write(element, 3);
+            packet.write(IsUncompressed, 4 + 12 + 1 + 2 + 1);
+            for (std::uint32_t i = 0; i < Length; ++i)
+                for (const std::uint32_t level : levels)
+                    packet.write(level, 16);
+        }
+        packet.write(End, 3);
+        const std::string bytes(packet.bytes().begin(), packet.bytes().end());
+        const std::string cookie = number(Length, 4) + number(0x0010280a0e, 5) +
+                                   number(static_cast<std::uint64_t>(channels), 1) + number(255, 2) +
+                                   number(0, 8) + number(44100, 4);
+        const TemporaryFile file("surround.caf", cafFile(cookie, {bytes}, Length, 1, channels));
+        SongReader song;
+        ASSERT_EQ(song.open(file.path()), RaKErrNone);
+        const auto sound = song.decodeFrom(MediaTime::zero());
+        EXPECT_EQ(sound.channels, 2);
+        ASSERT_EQ(sound.samples.size(), 2 * Length);
+        for (const std::size_t frame : {0U, 1500U, Length - 1}) {
+            EXPECT_NEAR(sound.samples[2 * frame], left, 1);
+            EXPECT_NEAR(sound.samples[2 * frame + 1], right, 1);
+        }
     }
 }
 

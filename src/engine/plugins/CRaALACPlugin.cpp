@@ -40,7 +40,12 @@ CRaBasePlugin::Step CRaALACPlugin::decodeNext(CRaMediaBuffer &input) {
 void CRaALACPlugin::mixToStereo() {
     using namespace decoders::aac;
     const std::size_t channels = decoder_.config.numChannels;
-    const OutputMix mix(channelLayout(static_cast<int>(channels), false, {}), {});
+    auto layout = channelLayout(static_cast<int>(channels), false, {});
+    if (auto &places = layout.places; channels == MostChannels) { // the inner pair comes before the outer one
+        std::swap(places[0].channel, places[3].channel);
+        std::swap(places[2].channel, places[4].channel);
+    }
+    const OutputMix mix(layout, {});
     std::array<std::array<float, FrameLength>, MostChannels> sound;
     std::array<const float *, MostChannels> channelsOfSound;
     std::ranges::transform(sound, channelsOfSound.begin(),
