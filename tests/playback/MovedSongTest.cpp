@@ -16,8 +16,8 @@ protected:
     }
     bool comesTrue(const std::function<bool()> &condition) {
         return RunLoop::runUntil([&] {
-            clock.advance(std::chrono::seconds(1));
-            return condition();
+            clock.advance(std::chrono::milliseconds(250));
+            return RunLoop::settle() && condition(); // the player has time to hear of each change
         });
     }
 };
@@ -73,7 +73,7 @@ TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {
     const int id = player.currentMediaItem()->songId();
 
     ASSERT_TRUE(QDir().rename(at("Flac"), at("../away")));
-    EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->songId() != id; }) && RunLoop::settle());
+    EXPECT_TRUE(comesTrue([&] { return player.currentMediaItem()->songId() != id; }));
     EXPECT_TRUE(player.currentMediaItem()->isFavorite());
     clock.advance(std::chrono::seconds(10));
     ASSERT_TRUE(QDir().rename(at("../away"), at("Flac")));

@@ -64,7 +64,8 @@ Loans::Loans(ListDbOperator &database)
            "DELETE FROM stand_in WHERE id = ?1"})),
       standIn_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM loan WHERE id = ?"
                          " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
-                         " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)") {}
+                         " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)"),
+      forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
 void Loans::run(std::vector<Statement> &steps, int song) {
     const bool standsForAny = isLender_.bind(song).step();
@@ -84,7 +85,7 @@ void Loans::lend(int missing, int standIn) {
 void Loans::end(int missing) {
     const int standIn = standInFor(missing);
     hide(standIn);
-    database_.run("DELETE FROM loan WHERE id = ?", missing);
+    forget_.bind(missing).run();
     show(standIn);
 }
 

@@ -37,6 +37,7 @@ private:
     std::vector<Statement> show_; // each with the song
     std::vector<Statement> hide_;
     Statement standIn_;
+    Statement forget_;
 };
 
 } // namespace library

@@ -47,14 +47,14 @@ Shelf::Shelf(ListDbOperator &database)
            "REPLACE INTO shelved_lately SELECT id,"
            " iif(songvalid > 0, (SELECT max(id) FROM songinfo), -songvalid) FROM songinfo WHERE id = ?",
            "DELETE FROM songinfo WHERE id = ?"})),
-      rename_(statements(database, {"UPDATE songinfo SET id = ? WHERE id = ?",
-                                    "UPDATE songinlist SET songid = ? WHERE songid = ?",
-                                    "UPDATE songpic SET id = ? WHERE id = ?",
-                                    "UPDATE song_sound SET id = ? WHERE id = ?",
-                                    "UPDATE loan SET song = ? WHERE song = ?",
-                                    "DELETE FROM song_eq WHERE song_id = ?"
-                                    " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
-                                    "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
+      rename_(statements(
+          database,
+          {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
+           "UPDATE songinlist SET songid = ? WHERE songid = ?", "UPDATE songpic SET id = ? WHERE id = ?",
+           "UPDATE song_sound SET id = ? WHERE id = ?", "UPDATE loan SET song = ? WHERE song = ?",
+           "DELETE FROM song_eq WHERE song_id = ?"
+           " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
+           "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
       putBack_(statements(
           database, {"INSERT OR REPLACE INTO songinlist SELECT * FROM shelved_songinlist WHERE songid = ?"
                      " AND listid IN (SELECT id FROM listname)",
@@ -74,6 +74,7 @@ Shelf::Shelf(ListDbOperator &database)
                     " MVURLList = ifnull(songinfo.MVURLList, former.MVURLList),"
                     " auditionURLList = ifnull(songinfo.auditionURLList, former.auditionURLList)"
                     " FROM shelved_songinfo AS former WHERE former.id = ?1 AND songinfo.id = ?1"),
+      anyOnShelf_(database, "SELECT 1 FROM shelved_file"),
       lookAgain_(
           database,
           "INSERT OR IGNORE INTO shelved_lately SELECT id, ?1 FROM"
@@ -91,6 +92,8 @@ Shelf::Shelf(ListDbOperator &database)
                        " WHERE songinfo.id = ?"),
       inLibrary_(database, SongTrace::inLibrary("songs.id = ?")),
       onShelf_(database, SongTrace::onShelf("songs.id = ?")),
+      othersSound_(database, "SELECT 1 FROM song_sound AS own JOIN song_sound AS other USING(sound)"
+                             " WHERE own.id = ? AND other.id <> own.id"),
       soundsInLibrary_(database, SongTrace::inLibrary(soundingLike("songinfo"))),
       soundsOnShelf_(database, SongTrace::onShelf(soundingLike("shelved_file"))),
       likeInLibrary_(
@@ -152,14 +155,20 @@ void Shelf::putBack(int song) {
     for (Statement &step : putBack_)
         step.bind(song).run();
     loans_.show(song);
-    lookAgain_.bind(song, song).run();
+    lookAgain(song, song);
+}
+
+// A new song, or one that is back, may stand for what has found none so far.
+void Shelf::lookAgain(int song, int newestSong) {
+    if (anyOnShelf_.bind().step())
+        lookAgain_.bind(newestSong, song).run();
+    anyOnShelf_.reset();
 }
 
 int Shelf::welcome(int song) {
-    const auto present = traceOf(inLibrary_, song);
-    const int former = present ? formerOf(*present) : 0;
+    const int former = formerOf(song);
     if (former == 0) {
-        lookAgain_.bind(song - 1, song).run();
+        lookAgain(song, song - 1);
         return song;
     }
     if (traceOf(inLibrary_, former))
@@ -172,7 +181,6 @@ void Shelf::goOn(int former, int present) {
     keepChoices(former, present);
     loans_.end(former);
     loans_.hide(present);
-    database_.run("DELETE FROM song_sound WHERE id = ?", former);
     for (Statement &step : rename_)
         step.bind(former, present).run();
     addWhatTheFormerHad_.bind(former).run();
@@ -180,22 +188,28 @@ void Shelf::goOn(int former, int present) {
 }
 
 // Of several songs that sound the same, the one whose file it is most likely.
-int Shelf::formerOf(const SongTrace &present) {
+int Shelf::formerOf(int present) {
+    const bool isAlone = !othersSound_.bind(present).step();
+    othersSound_.reset();
+    const auto file = isAlone ? std::nullopt : traceOf(inLibrary_, present);
+    if (!file)
+        return 0;
     int former = 0;
     int nearest = -1;
     const auto consider = [&](const SongTrace &song) {
-        if (const int nearness = song.nearnessTo(present); song.soundsLike(present) && nearness > nearest) {
-            // It may as well be one more copy of the one that stands for the song.
-            const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
-            if (standIn && standIn->soundsLike(present) && standIn->nearnessTo(present) >= nearness)
-                return;
-            former = song.id;
-            nearest = nearness;
-        }
+        const int nearness = song.nearnessTo(*file);
+        if (!song.soundsLike(*file) || nearness <= nearest)
+            return;
+        // It may as well be one more copy of the one that stands for the song.
+        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
+        if (standIn && standIn->soundsLike(*file) && standIn->nearnessTo(*file) >= nearness)
+            return;
+        former = song.id;
+        nearest = nearness;
     };
-    for (bindSound(soundsOnShelf_, present); soundsOnShelf_.step();)
+    for (bindSound(soundsOnShelf_, *file); soundsOnShelf_.step();)
         consider(SongTrace(soundsOnShelf_));
-    for (bindSound(soundsInLibrary_, present); soundsInLibrary_.step();)
+    for (bindSound(soundsInLibrary_, *file); soundsInLibrary_.step();)
         if (const SongTrace song(soundsInLibrary_); hasLostItsFile(song.id))
             consider(song);
     return former;

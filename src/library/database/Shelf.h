@@ -47,7 +47,8 @@ private:
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present);
-    [[nodiscard]] int formerOf(const SongTrace &present); // 0: it is new
+    void lookAgain(int song, int newestSong);
+    [[nodiscard]] int formerOf(int present); // 0: it is new
     [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong);
     [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none
 
@@ -69,11 +70,13 @@ private:
     std::vector<Statement> rename_;  // each with the new id and the old one
     std::vector<Statement> putBack_; // each with the song
     Statement addWhatTheFormerHad_;
+    Statement anyOnShelf_;
     Statement lookAgain_; // for what is like a song: with the newest one then, and the song
     Statement names_;
     Statement place_;
     Statement inLibrary_;
     Statement onShelf_;
+    Statement othersSound_; // like a song
     Statement soundsInLibrary_;
     Statement soundsOnShelf_;
     Statement likeInLibrary_;
