@@ -2,6 +2,7 @@
 #include "lyrics/MtvLyricFormattedData.h"
 #include "platform/core/KeyedArchive.h"
 #include "support/EvenLetters.h"
+#include "support/FullDisk.h"
 #include "support/SongWithCover.h"
 
 #include <QStringEncoder>
@@ -139,6 +140,11 @@ TEST_F(LyricFile, AFailedSaveIsTriedAgainAndNeverOverwritesAnotherLyric) {
     EXPECT_FALSE(lyric.finishChangeTimeOffset());
     EXPECT_EQ(contentsOf(path), "[00:01]new");
     writeFile(path, "[00:01]old");
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(lyric.finishChangeTimeOffset());
+    }
+    EXPECT_EQ(contentsOf(path), "[00:01]old");
     EXPECT_TRUE(lyric.finishChangeTimeOffset());
     EXPECT_EQ(contentsOf(path), "[offset:600]\n[00:01]old");
 }
