@@ -12,6 +12,7 @@
 #include "online-screens/video/MVPlayerController.h"
 #include "online-screens/video/OMMVListController.h"
 #include "screen-framework/SharedScreens.h"
+#include "video/VideoFile.h"
 
 namespace {
 
@@ -23,6 +24,7 @@ ScreenPtr screenOfOnlineList(const OnlineListPtr &list) {
 } // namespace
 
 void joinOnlineScreens() {
+    VideoFile::removeLeftovers();
     auto &screens = sharedScreens();
     screens.searchHome = [] { return make<OnlineSearchHomeController>(); };
     screens.onlineHome = [] { return make<SongFirstPublicViewController>(); };

@@ -11,13 +11,21 @@ namespace {
 constexpr qint64 WorthWaitingFor = 512 * 1024; // bytes that come sooner than another request's answer
 constexpr qint64 LargestVideo = INT32_MAX;
 constexpr int MostFailures = 3, MostPatientFailures = 6;
+
+QString videoFolder() {
+    return Home::caches() + "/Video";
+}
 } // namespace
 
-// There is one video at a time, so what lies in the folder was left by a crash.
 VideoFile::VideoFile(const QUrl &url, Deferred<> grown, Deferred<const QString &> failed)
-    : url_(url), grown_(std::move(grown)), failed_(std::move(failed)), folder_(Home::caches() + "/Video") {
-    QDir(folder_).removeRecursively();
+    : url_(url), grown_(std::move(grown)), failed_(std::move(failed)), folder_(videoFolder()) {
+    removeLeftovers();
     QDir().mkpath(folder_);
+}
+
+// There is one video at a time.
+void VideoFile::removeLeftovers() {
+    QDir(videoFolder()).removeRecursively();
 }
 
 VideoFile::~VideoFile() {

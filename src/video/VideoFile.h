@@ -10,6 +10,7 @@ class VideoFile {
 public:
     VideoFile(const QUrl &url, Deferred<> grown, Deferred<const QString &> failed);
     ~VideoFile();
+    static void removeLeftovers(); // of an earlier run, which ends without tidying up
 
     void want(qint64 position);
     // Somebody watches already: a network that has gone gets some seconds to come back.

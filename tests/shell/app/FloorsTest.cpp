@@ -8,6 +8,7 @@
 #include "pictures/PictureServices.h"
 #include "playback/PlaybackServices.h"
 #include "screen-framework/SharedScreens.h"
+#include "support/TaggedSong.h"
 #include "support/TemporaryHome.h"
 #include "ui-kit/UiKitServices.h"
 
@@ -129,6 +130,13 @@ TEST(Floors, LeaveNoScreenUnregistered) {
     const TemporaryHome home;
     joinFloors(Idiom::Pad);
     EXPECT_EQ(sharedScreens().unset().join(u' '), "");
+}
+
+TEST(Floors, ClearAwayTheVideoThatTheLastRunHasLeft) {
+    const TemporaryHome home;
+    writeFile(Home::caches() + "/Video/1", "half of it");
+    joinFloors(Idiom::Pad);
+    EXPECT_FALSE(QFileInfo::exists(Home::caches() + "/Video"));
 }
 
 } // namespace
