@@ -172,7 +172,8 @@ bool HttpExchange::followsRedirect() {
     if (!isRedirect(status) || location.isEmpty())
         return false;
     const auto target = question_.url.resolved(QUrl::fromEncoded(location));
-    const bool losesSecrecy = question_.url.scheme() == u"https" && target.scheme() != u"https";
+    const bool losesSecrecy =
+        question_.url.scheme() == u"https" && target.scheme() != u"https" && !question_.mayGoOnInTheClear;
     if (++redirects_ > MostRedirects || losesSecrecy || !isWebAddress(target)) {
         end(QStringLiteral("The server sends us nowhere"));
         return true;

@@ -14,6 +14,7 @@ struct HttpQuestion {
     QByteArray method = "GET";
     QMap<QByteArray, QByteArray> headers = {};
     QByteArray body = {};
+    bool mayGoOnInTheClear = false; // where a server sends us from https to http
 };
 
 // A question to a server and its answer, over redirects. It belongs to the network's thread, which no server

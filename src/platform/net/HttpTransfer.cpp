@@ -77,7 +77,8 @@ void HttpTransfer::send() {
                   : request_->method.isEmpty() ? "GET"
                                                : request_->method,
         .headers = {{"User-Agent", program}, {"Accept-Language", languages}, {"Accept-Encoding", "gzip"}},
-        .body = request_->body};
+        .body = request_->body,
+        .mayGoOnInTheClear = download_.has_value()}; // songs play from there too
     if (question.method == "POST")
         question.headers["Content-Type"] = "application/x-www-form-urlencoded";
     question.headers.insert(request_->headers);

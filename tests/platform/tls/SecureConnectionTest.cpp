@@ -1,6 +1,7 @@
 #include "platform/tls/SecureConnection.h"
 #include "engine/http/CRaHttpClient.h"
 #include "platform/net/HttpRequest.h"
+#include "support/LocalServer.h"
 
 #include <QFile>
 #include <QProcess>
@@ -146,4 +147,23 @@ TEST_F(SecureConnection, tellsAWholeAnswerFromOneThatWasCutOff) {
         EXPECT_EQ(request->startSynchronous(), isWhole) << request->answer().errorText.toStdString();
         EXPECT_EQ(request->answer().body, "song");
     }
+}
+
+TEST_F(SecureConnection, onlyADownloadIsSentOnInTheClear) {
+    LocalServer plain;
+    plain.answer("/song", {.body = "song"});
+    const auto certificate = certificateFor(QStringLiteral("IP:127.0.0.1"));
+    trust(certificate);
+    const Server server(certificate, "HTTP/1.1 302 Found\r\nContent-Length: 0\r\nLocation: " +
+                                         QByteArray::fromStdString(plain.url("/song")) + "\r\n\r\n");
+    const QTemporaryDir folder;
+    for (const bool isDownload : {false, true}) {
+        const auto request = HttpRequest::create(QUrl(QString::fromStdString(server.url)));
+        if (isDownload) {
+            request->destination = folder.filePath(QStringLiteral("song"));
+            request->temporaryFile = folder.filePath(QStringLiteral("songtmp"));
+        }
+        EXPECT_EQ(request->startSynchronous(), isDownload);
+    }
+    EXPECT_EQ(plain.requests().size(), 1);
 }
