@@ -107,6 +107,8 @@ void WebPage::keep(Picture &picture, const UIImage &image) {
 }
 
 void WebPage::fitTo(double width) {
+    constexpr double Narrowest = 200; // a view without a size yet would give each letter a line of its own
+    width = std::max(width, Narrowest);
     if (width != textWidth())
         setTextWidth(width);
     else if (picturesChanged_)
