@@ -83,7 +83,7 @@ Shelf::Shelf(ListDbOperator &database)
           " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 WHERE present.id = ?2"
           " UNION SELECT * FROM (SELECT id FROM song_sound"
           " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
-          " WHERE id IN (SELECT id FROM shelved_file) AND id NOT IN (SELECT id FROM loan)"),
+          " WHERE id IN (SELECT id FROM shelved_file)"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
                        " FROM (SELECT 0 AS place, * FROM shelved_songinfo WHERE id = ?"
                        " UNION ALL SELECT 1, * FROM songinfo WHERE id = ?)"
@@ -267,15 +267,21 @@ bool Shelf::giveBack(const StoredFiles &files) {
 }
 
 void Shelf::findStandIns() {
-    constexpr int Some = 500;
-    std::vector<std::pair<int, int>> lately;
-    Statement rows(database_, "SELECT id, newestsong FROM shelved_lately LIMIT ?");
-    for (rows.bind(Some); rows.step();)
-        lately.emplace_back(rows.integer(0), rows.integer(1));
+    const auto some = [this](const char *which) {
+        std::vector<std::pair<int, int>> songs;
+        Statement rows(database_, QByteArray("SELECT id, newestsong FROM shelved_lately WHERE id ") + which +
+                                      " (SELECT id FROM loan) LIMIT 500");
+        while (rows.step())
+            songs.emplace_back(rows.integer(0), rows.integer(1));
+        return songs;
+    };
+    auto lately = some("NOT IN");
+    if (lately.empty()) // those for whom a missing song stood: they stay with it if it has found another
+        lately = some("IN");
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
-        if (!missing)
+        if (!missing || loans_.standInFor(id) != 0)
             continue;
         const auto standIn = standInFor(*missing, newestSong);
         if (!standIn) { // those for whom it stood itself may have more luck
