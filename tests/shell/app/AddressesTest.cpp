@@ -5,8 +5,11 @@
 #include "shell/app/AppFixture.h"
 #include "shell/app/CommandLine.h"
 #include "shell/app/RaResponser.h"
+#include "shell/app/SingleInstance.h"
 #include "stand-in/Catalogue.h"
 #include "stand-in/StandInService.h"
+
+#include <future>
 
 namespace {
 
@@ -114,6 +117,24 @@ TEST_F(Addresses, LeaveTheMusicAloneWhenTheirSongCannotBePlayed) {
     Reachability::pretend(NetworkStatus::NotReachable);
     hand->wait(3000);
     saysAndPlaysOn("无法播放链接中的歌曲");
+}
+
+TEST(SecondStart, HandsOnWhatLetsTheWindowComeToTheFront) {
+    const QTemporaryDir home;
+    SingleInstance first(home.path());
+    ASSERT_EQ(first.claim({}), SingleInstance::Claim::Ours);
+    QList<QUrl> opened;
+    first.startedAgain = [&](const QList<QUrl> &addresses) { opened = addresses; };
+    const QList<QUrl> wanted{QUrl("file:///a b/1.mp3"), QUrl("file:///二.mp3")};
+    qputenv("DESKTOP_STARTUP_ID", "a token");
+    const auto second = std::async(
+        std::launch::async, [&] { return SingleInstance(home.path()).claim(wanted); });
+    EXPECT_TRUE(
+        RunLoop::runUntil([&] { return second.wait_for(Milliseconds(0)) == std::future_status::ready; }));
+    EXPECT_EQ(opened, wanted);
+    EXPECT_EQ(qgetenv("XDG_ACTIVATION_TOKEN"), "a token");
+    qunsetenv("DESKTOP_STARTUP_ID");
+    qunsetenv("XDG_ACTIVATION_TOKEN");
 }
 
 TEST_F(Addresses, OfPushedMessagesAreChecked) {
