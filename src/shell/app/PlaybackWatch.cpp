@@ -69,10 +69,9 @@ void PlaybackWatch::playbackItemChanged(const MediaItemPtr &item) {
     const bool isLoaded =
         player.isPlayingLocalMusic() || player.streamMediaCacheMgr().isInCache(item->onlineSongId());
     beganWithoutNetwork_ = !isLoaded && !GeneralParameter::sharedParameter().hasActiveNetwork();
+    hasToldOfNetwork_ = false;
     if (!isLoaded)
         showAudioBufferTip();
-    if (beganWithoutNetwork_)
-        AppPrompts::shared().showInvalidNetworkAlert();
 }
 
 void PlaybackWatch::otherItemPlays(const MediaItemPtr &item) {
@@ -111,10 +110,13 @@ void PlaybackWatch::showOnLockScreen(const UIImage &picture) {
 }
 
 // The song of the last time is opened at the start too, but nobody waits for it. And where the network was
-// missing from the first, the alert has said so.
+// missing from the first, an alert says so instead.
 void PlaybackWatch::showAudioBufferTip() {
+    const bool isAwaited = AuMusicPlayer::sharedMusicPlayer().isPlaying();
     const bool isInVain = beganWithoutNetwork_ && !GeneralParameter::sharedParameter().hasActiveNetwork();
-    if (!AuMusicPlayer::sharedMusicPlayer().isPlaying() || isInVain)
+    if (isAwaited && isInVain && !std::exchange(hasToldOfNetwork_, true))
+        AppPrompts::shared().showInvalidNetworkAlert();
+    if (!isAwaited || isInVain)
         return dimissAudioBufferTip();
     if (!bufferingToast_) {
         bufferingToast_ = make<RaToast>({});

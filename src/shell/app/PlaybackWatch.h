@@ -31,6 +31,7 @@ private:
     bool showsDefaultPicture_ = false;
     std::shared_ptr<RaToast> bufferingToast_;
     bool beganWithoutNetwork_ = false; // the playing song, which needs one
+    bool hasToldOfNetwork_ = false;
     std::vector<Observation> observations_;
     Lifetime lifetime_;
 };

@@ -309,6 +309,17 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
     hand->wait(1000);
     EXPECT_FALSE(hand->sees(Bundle::text("Caching")));
     quit();
+
+    // The same song is there at the next start, where nobody has asked for it yet.
+    service.setTrouble(Trouble::Slow, "/files");
+    launchAndReadSongs();
+    hand->wait(1000);
+    for (const bool isWanted : {false, true}) {
+        EXPECT_EQ(hand->sees(Bundle::text("Net UnReachable")), isWanted);
+        player().play();
+        hand->wait(500);
+    }
+    quit();
 }
 
 TEST_F(App, GivesTheDesktopThePictureOfTheCurrentSongAlone) {
