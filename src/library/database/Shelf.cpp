@@ -101,7 +101,7 @@ Shelf::Shelf(ListDbOperator &database)
           SongTrace::inLibrary(
               "type IN (1, 3) AND songvalid = 1 AND songs.id IN"
               " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
-              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2"
+              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2 COLLATE NOCASE"
               " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
               " UNION SELECT id FROM songinfo WHERE url >= ?4 AND url < ?5"
               " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?6)) ORDER BY songs.id")) {}

@@ -25,7 +25,10 @@ QByteArray statementsForNewColumns(const Database &database) {
 void shelf::ensureTables(Database &database) {
     // Files are looked up by their place. Their names alone come again in each album.
     database.execute("CREATE INDEX IF NOT EXISTS idx_folder_folder ON folder(folder);"
-                     "CREATE INDEX IF NOT EXISTS idx_songinfo_file ON songinfo(folderid, url)");
+                     "CREATE INDEX IF NOT EXISTS idx_songinfo_file ON songinfo(folderid, url);"
+                     // Songs stand by title whatever the case of its letters. The older one told it apart.
+                     "CREATE INDEX IF NOT EXISTS idx_songinfo_title ON songinfo(spelling COLLATE NOCASE);"
+                     "DROP INDEX IF EXISTS idx_songinfo_spelling");
     const auto areThere = [&] {
         return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'stand_in'") &&
                statementsForNewColumns(database).isEmpty();

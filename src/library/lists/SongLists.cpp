@@ -84,8 +84,7 @@ std::optional<Selection> selectionOf(const ListTypeNormal &list, GroupBy group, 
     case ListKind::Favorite:
         return Selection{"listid = ?", {list.listid}, "listid", sorted};
     case ListKind::AllSong:
-        // In the order of its index, a long library is read in two thirds of the time.
-        return Selection{"1", {}, section, sorted == Title ? "songinfo.spelling" : sorted};
+        return Selection{"1", {}, section, sorted};
     case ListKind::Artist:
         return Selection{"songinfo.artist_id = ?", {list.listid}, section, sorted};
     case ListKind::Genre:
