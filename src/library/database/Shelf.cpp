@@ -350,12 +350,12 @@ bool Shelf::hasLostItsFile(int song) {
 
 bool Shelf::hasCopy(int song) {
     const auto missing = traceOf(inLibrary_, song);
-    bool hasCopy = false;
-    for (bindSound(soundsInLibrary_, *missing); !hasCopy && soundsInLibrary_.step();)
+    bool isThere = false;
+    for (bindSound(soundsInLibrary_, *missing); !isThere && soundsInLibrary_.step();)
         if (const SongTrace copy(soundsInLibrary_); copy.soundsLike(*missing))
-            hasCopy = hasFile(copy.id);
+            isThere = hasFile(copy.id);
     soundsInLibrary_.reset();
-    return hasCopy;
+    return isThere;
 }
 
 } // namespace library
