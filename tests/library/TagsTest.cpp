@@ -10,6 +10,7 @@
 
 #include <QtEndian>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <taglib/apetag.h>
 #include <taglib/id3v1tag.h>
 
@@ -259,6 +260,10 @@ TEST_F(Tagged, CueSheetsListTheSongsOfAFile) {
         }
     }
     EXPECT_FALSE(CueSheetParser().parse(path + u'x'));
+
+    ASSERT_TRUE(QFile::remove(path));
+    ASSERT_EQ(mkfifo(QFile::encodeName(path).constData(), 0600), 0);
+    EXPECT_FALSE(CueSheetParser().parse(path)) << "nobody writes into this pipe";
 }
 
 } // namespace

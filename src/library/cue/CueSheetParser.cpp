@@ -3,6 +3,7 @@
 #include "platform/core/TextEncoding.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
 #include <optional>
@@ -55,7 +56,8 @@ bool CueSheetParser::parse(const QString &path) {
     next_ = {};
     isIndexDamaged_ = false;
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly) || file.size() > LongestSheet)
+    // Opening a named pipe would wait for its writer.
+    if (!QFileInfo(path).isFile() || !file.open(QIODevice::ReadOnly) || file.size() > LongestSheet)
         return false;
     const QString text = plainText(file.readAll());
     for (const QStringView line : QStringView(text).split(u'\n'))
