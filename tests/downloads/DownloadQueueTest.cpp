@@ -100,7 +100,9 @@ TEST_F(Downloads, StayTheirOnlineSongWhetherTheLibraryReadsThemBeforeOrAfter) {
     SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(path, RunLoop::date(),
                                                                                   1001);
     EXPECT_EQ(OfflineStorage::localPathWithOnlineSongId(1001), path);
-    writeSong(path, {"Edited"});
+    TagLib::MPEG::File file(QFile::encodeName(path).constData());
+    file.tag()->setTitle("Edited");
+    ASSERT_TRUE(file.save());
     synchronize();
     EXPECT_EQ(OfflineStorage::localPathWithOnlineSongId(1001), path);
 }

@@ -134,6 +134,20 @@ TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
         own);
 }
 
+TEST_P(StandIns, KeepThingsOfASongThatIsCutShorterInItsPlace) {
+    writeSong(at("Live.mp3"), {"Live", "Anna", "First", "with applause"});
+    QFile file(at("Live.mp3"));
+    ASSERT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(3)) > 0);
+    file.close();
+    start();
+    give("Live.mp3", {"Mine", "effect"});
+    const auto cut = [&] {
+        writeSong(at("Live.mp3"), {"Live", "Anna", "First", "without"});
+        return true;
+    };
+    expectAfter(cut, {{"Live.mp3", {"Mine", "effect"}}});
+}
+
 // As a volume normaliser does, and the program is closed while it reads them.
 TEST_F(SynchronizedLibrary, KeepsListsOfFilesThatWereEncodedAnewThoughItIsClosedMeanwhile) {
     constexpr int Count = 600;

@@ -96,7 +96,7 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
     const bool isSameState =
         !isHeardInBoth && size == other.size && (modified == other.modified || name == other.name);
     const bool isSame = soundsLike(other) || isSameState;
-    if (isOtherOnlineSongThan(other) || !(isSame || areEquallyLong(stretch.duration, other.stretch.duration)))
+    if (isOtherOnlineSongThan(other))
         return 0;
     const bool areNamed = artist != 0 && other.artist != 0;
     const bool hasItsNames = title == other.title && artist == other.artist;
@@ -105,6 +105,9 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
                                     : areNamed && hasItsNames && album == other.album &&
                                           (track == other.track || track == 0 || other.track == 0);
     const bool isInItsPlace = !(areNamed && !hasItsNames) && other.isInPlaceOf(*this, newestSong);
+    // Only what was cut shorter under its name may have another length.
+    if (!isSame && !(hasItsTags && isInItsPlace) && !areEquallyLong(stretch.duration, other.stretch.duration))
+        return 0;
     return isSame + 2 * hasItsTags + 2 * isInItsPlace;
 }
 
