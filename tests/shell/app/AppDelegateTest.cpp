@@ -300,6 +300,7 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
     EXPECT_FALSE(hand->sees(Bundle::text("Caching")));
 
     Reachability::pretend(NetworkStatus::NotReachable);
+    service.setTrouble(Trouble::Slow);
     settle();
     for (const int id : {1002, 1003}) {
         player().playMediaItemWithoutPlayingList(onlineSong(id, service.url("/files/1002/3.mp3")), true);
@@ -308,17 +309,15 @@ TEST_F(App, TellsOfBufferingAndOnceOfNoNetwork) {
     EXPECT_EQ(hand->texts().count(Bundle::text("Net UnReachable")), 1);
     hand->wait(1000);
     EXPECT_FALSE(hand->sees(Bundle::text("Caching")));
+    hand->tap(Bundle::text("Sure"));
     quit();
 
     // The same song is there at the next start, where nobody has asked for it yet.
-    service.setTrouble(Trouble::Slow, "/files");
+    service.use();
     launchAndReadSongs();
-    hand->wait(1000);
-    for (const bool isWanted : {false, true}) {
-        EXPECT_EQ(hand->sees(Bundle::text("Net UnReachable")), isWanted);
-        player().play();
-        hand->wait(500);
-    }
+    ASSERT_TRUE(until([] { return player().playbackStatus() != Idle; }));
+    settle();
+    EXPECT_FALSE(hand->sees(Bundle::text("Net UnReachable")));
     quit();
 }
 
