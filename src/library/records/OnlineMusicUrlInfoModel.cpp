@@ -22,9 +22,11 @@ qint64 OnlineMusicUrlInfoModel::sizeBytes() const {
 
 // A service may also mean a million bytes.
 qint64 OnlineMusicUrlInfoModel::leastBytes() const {
+    if (!size.endsWith(u'M'))
+        return 0;
     const auto decimals = static_cast<double>(size.chopped(1).section(u'.', 1).size());
     const double megabytes = Values::real(size) - std::pow(10, -decimals);
-    return size.endsWith(u'M') ? std::max<qint64>(Values::integer(megabytes * 1'000'000), 0) : 0;
+    return std::max<qint64>(Values::integer(megabytes * 1'000'000), 0);
 }
 
 void OnlineMusicUrlInfoModel::parseFromData(const ReplyEntry &data) {
