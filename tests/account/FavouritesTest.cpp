@@ -325,6 +325,37 @@ TEST_F(Favourites, OfOtherDevicesArriveWhileTheProgramRuns) {
     EXPECT_THAT(collectedLists(), ElementsAre(302));
 }
 
+// While the file of one's own song is away, a download of the same song shows its heart. The service doesn't
+// know that one, and has no say in it.
+TEST_F(Favourites, ForSongsOfOnesOwnStayThoughADownloadStandsForThem) {
+    const QString download = Home::documents() + "/Download/1234567_Song.mp3";
+    const QString own = Home::documents() + "/Song.mp3", away = home.path("Song.mp3");
+    writeSong(download, {"Song", "Anna", "First", "one encoding"});
+    writeSong(own, {"Song", "Anna", "First", "another"});
+    const auto isHearted = [](const QString &file) {
+        const auto song =
+            ListManager::sharedListManager().mediaItemsWithFilePath(filePathRelateToApplicationHome(file));
+        return song && songs().isIncludeSongID(song->songId());
+    };
+    const auto follow = [&](const QString &from, const QString &to) {
+        return QFile::rename(from, to) && RunLoop::runUntil([&] {
+                   clock.advance(1s);
+                   return isHearted(to) || (to == away && isHearted(download));
+               });
+    };
+    logIn();
+    awaitMerge();
+    songs().collectSongWithMediaItem(
+        ListManager::sharedListManager().mediaItemsWithFilePath("/Documents/Song.mp3"));
+    ASSERT_TRUE(isHearted(own) && follow(own, away));
+    pull();
+    merge();
+    EXPECT_TRUE(isHearted(download));
+    EXPECT_TRUE(follow(away, own));
+    EXPECT_FALSE(isHearted(download));
+    EXPECT_THAT(anna().favourites, IsEmpty());
+}
+
 TEST_F(Favourites, ThatCouldNotAllBeFetchedAreCompletedLater) {
     for (int id = 5000; id < 5150; ++id) // the catalogue lacks these
         anna().favourites.append(id);

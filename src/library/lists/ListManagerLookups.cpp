@@ -105,7 +105,11 @@ QSet<qint64> ListManager::persistentIDInList(const ListTypeNormal &list, const Q
     return database_->use([&](ListDbOperator &database) {
         return ids<QSet<qint64>>(database,
                                  "SELECT persistent_id FROM songinfo JOIN songinlist ON songid = songinfo.id"
-                                 " WHERE listid = ? AND persistent_id > 0 AND type <> 0 AND insertedTime > ?",
+                                 " WHERE listid = ? AND persistent_id > 0 AND type <> 0 AND insertedTime > ?"
+                                 // On loan from the user's own songs, which the online service doesn't know.
+                                 " AND songinlist.id NOT IN (SELECT lent.id FROM shelved_songinlist AS lent"
+                                 " JOIN shelved_songinfo AS missing ON missing.id = lent.songid"
+                                 " WHERE persistent_id <= 0)",
                                  list.listid, secondOf(since));
     });
 }
