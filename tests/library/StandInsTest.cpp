@@ -148,6 +148,88 @@ TEST_P(StandIns, KeepThingsOfASongThatIsCutShorterInItsPlace) {
     expectAfter(cut, {{"Live.mp3", {"Mine", "effect"}}});
 }
 
+// A song of the service was downloaded, and its file copied into a folder of the user's own.
+class CopiedDownload : public StandIns {
+protected:
+    CopiedDownload() {
+        writeSong(at(Download), {"Song", "Anna", "First"});
+        QDir().mkpath(at("Own"));
+        EXPECT_TRUE(QFile::copy(at(Download), at("Own/Song.mp3")));
+        start();
+    }
+    QStringList songsIn(const QString &name) const { // and whether they are streamed
+        QStringList songs;
+        for (const auto &song : manager.listDataOfMediaList(*list(name))->mediaCollection())
+            songs.append(QString::number(song->onlineSongId()) +
+                         (song->isMusicFromNetwork() ? " streamed" : " file"));
+        return songs;
+    }
+    const QString Download =
+        library::downloadDirectory().mid(Home::documents().size() + 1) + "/1234567_Song.mp3";
+};
+INSTANTIATE_TEST_SUITE_P(WhileClosed, CopiedDownload, testing::Values(false));
+
+TEST_P(CopiedDownload, IsStreamedOnceTheCopyIsGoneToo) {
+    const QString copy = "Own/Song.mp3";
+    for (const bool isDeletedHere : {true, false}) {
+        give(Download, {"Mine"});
+        give(copy, {"Yours"});
+        expectAfter([&] { return move(Download, away("1.mp3")); }, {{copy, {"Mine", "Yours"}}});
+        const auto deleteHere = [&] { return manager.deleteSongFileByMediaItemOrPath({songAt(copy)}); };
+        EXPECT_TRUE(!isDeletedHere || deleteHere());
+        expectAfter([&] { return isDeletedHere || move(copy, away("2.mp3")); }, {{copy, {"no song"}}});
+        EXPECT_EQ(songsIn("Mine"), QStringList("1234567 streamed"));
+        EXPECT_EQ(songsIn("Yours"), QStringList());
+
+        expectAfter([&] { return move(away("1.mp3"), Download); }, {{Download, {"Mine"}}});
+        EXPECT_EQ(songsIn("Mine"), QStringList("1234567 file"));
+        EXPECT_EQ(songsIn("Yours"), QStringList());
+        const auto bringCopy = [&] {
+            return isDeletedHere ? QFile::copy(at(Download), at(copy)) : move(away("2.mp3"), copy);
+        };
+        expectAfter(bringCopy,
+                    {{Download, {"Mine"}}, {copy, isDeletedHere ? QStringList() : QStringList("Yours")}});
+    }
+}
+
+TEST_P(StandIns, KeepWhatTheUserGivesThemThoughTheyShowItAlready) {
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "its sound"});
+    writeSong(at("2.mp3"), {"Song", "Anna", "First", "another encoding"});
+    start();
+    give("1.mp3", {"Mine"});
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine"}}});
+    give("2.mp3", {"Mine"});
+    expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"2.mp3", {"Mine"}}});
+}
+
+TEST_P(StandIns, MayBeDeleted) {
+    for (const QString name : {"1.mp3", "2.mp3", "3.mp3"})
+        writeSong(at(name), {"Song", "Anna", "First", name});
+    start();
+    give("1.mp3", {"Mine"});
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine"}}, {"3.mp3", {}}});
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath({songAt("2.mp3")}));
+    expectAfter([] { return true; }, {{"2.mp3", {"no song"}}, {"3.mp3", {"Mine"}}});
+    expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"3.mp3", {}}});
+}
+
+// The service knows the one song, and the other is the user's own.
+TEST_P(StandIns, KeepTheirOwnEffectForASongOfTheService) {
+    const QString download =
+        library::downloadDirectory().mid(Home::documents().size() + 1) + "/1234567_Song.mp3";
+    writeSong(at(download), {"Song", "Anna", "First", "its sound"});
+    writeSong(at("Song.mp3"), {"Song", "Anna", "First", "another encoding"});
+    start();
+    give(download, {"plays"});
+    give("Song.mp3", {"Mine"});
+    const auto takeAway = [&] {
+        writeFile(at("notes.txt"), "something to follow"); // nobody watches the downloads
+        return move(download, away("1.mp3"));
+    };
+    expectAfter(takeAway, {{"Song.mp3", {"Mine", "plays"}}});
+    EXPECT_EQ(songAt("Song.mp3")->onlineSongId(), 0); // effects are kept by it
+}
+
 // As a volume normaliser does, and the program is closed while it reads them.
 TEST_F(SynchronizedLibrary, KeepsListsOfFilesThatWereEncodedAnewThoughItIsClosedMeanwhile) {
     constexpr int Count = 600;

@@ -161,15 +161,29 @@ void ListDbOperator::deleteInvalidFolders() {
 }
 
 void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList &values) {
+    std::optional<library::Shelf> shelf;
+    if (Statement(*this, "SELECT 1 FROM songinfo WHERE id IN (SELECT id FROM stand_in) AND " + condition)
+            .bindList(values)
+            .step())
+        shelf.emplace(*this);
+    const QList<int> recalled = shelf ? shelf->recallOnlineSongs(condition, values) : QList<int>();
     streamSongsInLists(condition, values);
     // All memberships at once, which is much faster than song by song.
     const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
+    // Those for whom they stood look for others.
+    Statement(*this, "INSERT OR IGNORE INTO shelved_lately SELECT id, (SELECT max(id) FROM songinfo)"
+                     " FROM loan WHERE song IN (SELECT id " +
+                         songs + ')')
+        .bindList(values)
+        .run();
     for (const char *table :
          {"songinlist WHERE songid", "song_sound WHERE id", "loan WHERE song", "stand_in WHERE id"})
         Statement(*this, QByteArray("DELETE FROM ") + table + " IN (SELECT id " + songs + ')')
             .bindList(values)
             .run();
     Statement(*this, "DELETE " + songs).bindList(values).run();
+    if (shelf)
+        shelf->stream(recalled);
 }
 
 bool ListDbOperator::streamSongsInLists(const QByteArray &condition, const QVariantList &values) {

@@ -8,8 +8,8 @@ namespace {
 const QByteArray WithMissing = "WITH RECURSIVE missing(id) AS (SELECT id FROM loan WHERE song = ?1"
                                " UNION SELECT loan.id FROM loan JOIN missing ON loan.song = missing.id) ";
 const QByteArray TheirRecords =
-    " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added,"
-    " max(persistent_id) AS online FROM shelved_songinfo WHERE id IN missing) AS theirs ";
+    " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added"
+    " FROM shelved_songinfo WHERE id IN missing) AS theirs ";
 
 } // namespace
 
@@ -36,7 +36,9 @@ Loans::Loans(ListDbOperator &database)
                "UPDATE songinfo SET playcount = playcount + plays,"
                " time_lastplay = max(time_lastplay, played),"
                " time_added = min(time_added, ifnull(added, time_added)),"
-               " persistent_id = ifnull(nullif(persistent_id, 0), online) FROM" +
+               " persistent_id = ifnull(nullif(persistent_id, 0), ifnull((SELECT max(persistent_id)"
+               " FROM shelved_songinfo WHERE id IN missing"
+               " AND id IN (SELECT songid FROM shelved_songinlist)), 0)) FROM" +
                TheirRecords + "WHERE songinfo.id = ?1 AND plays IS NOT NULL"})),
       hide_(statements(
           database,
@@ -58,7 +60,8 @@ Loans::Loans(ListDbOperator &database)
                "UPDATE songinfo SET playcount = playcount - plays,"
                " time_lastplay = iif(songinfo.time_lastplay > played, songinfo.time_lastplay,"
                " own.time_lastplay), time_added = own.time_added,"
-               " persistent_id = iif(songinfo.persistent_id = online, own.persistent_id,"
+               " persistent_id = iif(songinfo.persistent_id IN"
+               " (SELECT persistent_id FROM shelved_songinfo WHERE id IN missing), own.persistent_id,"
                " songinfo.persistent_id) FROM stand_in AS own," +
                TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
            "DELETE FROM stand_in WHERE id = ?1"})),
@@ -93,6 +96,25 @@ int Loans::standInFor(int missing) {
     const int song = standIn_.bind(missing).step() ? standIn_.integer(0) : 0;
     standIn_.reset();
     return song;
+}
+
+QList<int> Loans::onlineSongsOf(int standIn) {
+    QList<int> songs;
+    Statement rows(database_, WithMissing + "SELECT id FROM shelved_songinfo WHERE id IN missing"
+                                            " AND persistent_id > 0"
+                                            " AND id IN (SELECT songid FROM shelved_songinlist)");
+    for (rows.bind(standIn); rows.step();)
+        songs.append(rows.integer(0));
+    return songs;
+}
+
+void Loans::keepInList(ListDbOperator &database, int song, int list) {
+    static const QByteArray asItsOwn =
+        WithMissing + "REPLACE INTO songinlist(songid, listid, insertedTime, orderNumber)"
+                      " SELECT songid, listid, insertedTime, orderNumber FROM songinlist"
+                      " WHERE songid = ?1 AND listid = ?2"
+                      " AND id IN (SELECT id FROM shelved_songinlist WHERE songid IN missing)";
+    database.run(asItsOwn, song, list);
 }
 
 } // namespace library

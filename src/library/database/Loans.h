@@ -28,6 +28,10 @@ public:
 
     // The song in the library that shows what the missing one has; 0: none.
     [[nodiscard]] int standInFor(int missing);
+    // The songs of the online service in lists that this one shows.
+    [[nodiscard]] QList<int> onlineSongsOf(int standIn);
+    // The user puts a song into a list where it may be on loan only: it stays there.
+    static void keepInList(ListDbOperator &database, int song, int list);
 
 private:
     void run(std::vector<Statement> &steps, int song);

@@ -133,16 +133,50 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
             songs.append(rows.integer(0));
         return songs;
     };
+    const QList<int> recalled = recallOnlineSongs(condition, values);
     // A copy on the disk is better than none.
     QList<int> copied = songsWhere("persistent_id > 0");
-    copied.removeIf([this](int song) { return !hasCopy(song); });
+    copied.removeIf([this](int song) {
+        const auto missing = traceOf(inLibrary_, song);
+        return !missing || !hasCopy(*missing);
+    });
     for (const int song : std::as_const(copied))
         put(song);
     const bool areStreamed = database_.streamSongsInLists(condition, values);
     const auto others = songsWhere("1");
     for (const int song : others)
         put(song);
+    stream(recalled);
     return areStreamed || !copied.isEmpty() || !others.isEmpty();
+}
+
+QList<int> Shelf::recallOnlineSongs(const QByteArray &condition, const QVariantList &values) {
+    Statement standIns(database_, "SELECT id FROM songinfo WHERE id IN (SELECT id FROM stand_in)"
+                                  " AND type <> 2 AND " +
+                                      condition);
+    QList<int> songs;
+    for (standIns.bindList(values); standIns.step();)
+        songs += loans_.onlineSongsOf(standIns.integer(0));
+    for (const int song : std::as_const(songs))
+        loans_.end(song);
+    return songs;
+}
+
+void Shelf::stream(const QList<int> &songs) {
+    for (const int song : songs) {
+        const auto missing = traceOf(onShelf_, song);
+        const bool isInList = database_.exists("SELECT 1 FROM shelved_songinlist WHERE songid = ?"
+                                               " AND listid IN (SELECT id FROM listname)",
+                                               song);
+        if (isInList && missing && !hasCopy(*missing)) {
+            database_.run("INSERT INTO songinfo SELECT * FROM shelved_songinfo WHERE id = ?", song);
+            putBack(song);
+            database_.streamSongsInLists("id = ?", {song});
+        } else {
+            database_.run("INSERT OR IGNORE INTO shelved_lately SELECT ?, ifnull(max(id), 0) FROM songinfo",
+                          song);
+        }
+    }
 }
 
 void Shelf::put(int song) {
@@ -348,11 +382,10 @@ bool Shelf::hasLostItsFile(int song) {
     return !place.isOwn || isGone(place.path);
 }
 
-bool Shelf::hasCopy(int song) {
-    const auto missing = traceOf(inLibrary_, song);
+bool Shelf::hasCopy(const SongTrace &song) {
     bool isThere = false;
-    for (bindSound(soundsInLibrary_, *missing); !isThere && soundsInLibrary_.step();)
-        if (const SongTrace copy(soundsInLibrary_); copy.soundsLike(*missing))
+    for (bindSound(soundsInLibrary_, song); !isThere && soundsInLibrary_.step();)
+        if (const SongTrace copy(soundsInLibrary_); copy.soundsLike(song))
             isThere = hasFile(copy.id);
     soundsInLibrary_.reset();
     return isThere;

@@ -28,6 +28,11 @@ public:
     // service has too stays while it is in a list, and is streamed from then on. Whether there were any.
     bool take(const QByteArray &condition, const QVariantList &values = {});
 
+    // An online song on the shelf whose stand-in leaves as well is streamed, unless there is one more copy.
+    // To be called before the songs leave, and with its answer afterwards.
+    [[nodiscard]] QList<int> recallOnlineSongs(const QByteArray &condition, const QVariantList &values);
+    void stream(const QList<int> &songs);
+
     // A file has brought this row into the library. Answers the row that the song goes on with: its former
     // one, when the file has moved.
     int welcome(int song);
@@ -59,7 +64,7 @@ private:
     [[nodiscard]] Place placeOf(int song);
     [[nodiscard]] bool hasFile(int song);
     [[nodiscard]] bool hasLostItsFile(int song);
-    [[nodiscard]] bool hasCopy(int song);
+    [[nodiscard]] bool hasCopy(const SongTrace &song);
 
     ListDbOperator &database_;
     Loans loans_;

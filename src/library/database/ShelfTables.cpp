@@ -37,6 +37,7 @@ void shelf::ensureTables(Database &database) {
         return;
     Transaction step(database); // another connection may have made them while this one waited
     const bool knowsSounds = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
+    const bool knowsLoans = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'loan'");
     database.execute(
         "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
         "CREATE TABLE IF NOT EXISTS shelved_file(id integer PRIMARY KEY, directory text NOT NULL,"
@@ -64,6 +65,9 @@ void shelf::ensureTables(Database &database) {
         " has_effect integer NOT NULL)");
     if (!knowsSounds)
         database.execute("INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
+    else if (!knowsLoans) // songs that found no other before may find one that stands for them
+        database.execute("INSERT OR IGNORE INTO shelved_lately"
+                         " SELECT id, (SELECT ifnull(max(id), 0) FROM songinfo) FROM shelved_file");
     database.execute(statementsForNewColumns(database));
     step.commit();
 }

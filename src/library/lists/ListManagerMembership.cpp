@@ -1,4 +1,5 @@
 #include "library/database/Connections.h"
+#include "library/database/Loans.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
@@ -12,6 +13,7 @@ bool holdsHearts(const ListTypeNormal &list) {
 
 void join(ListDbOperator &database, const ListTypeNormal &list, int listId, int songId,
           std::optional<qint64> time = {}) {
+    library::Loans::keepInList(database, songId, listId);
     // An online song has one heart, whichever of its files it is given to.
     if (holdsHearts(list) &&
         database.exists("SELECT 1 FROM songinfo song JOIN songinfo file USING(persistent_id)"
