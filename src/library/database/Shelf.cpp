@@ -285,7 +285,8 @@ bool Shelf::giveBack(const StoredFiles &files) {
                                 " AND NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = former.folderid"
                                 " AND url = former.url AND track = former.track)");
     QHash<QString, int> folders;
-    bool hasAny = false;
+    constexpr int Some = 250;
+    int count = 0;
     for (const auto &[song, folder] : places.asKeyValueRange()) {
         if (!folders.contains(folder))
             folders.insert(folder, database_.getFolderIdWithValue(folder, ListDbOperator::OwnFolders));
@@ -295,9 +296,10 @@ bool Shelf::giveBack(const StoredFiles &files) {
             continue;
         loans_.end(song);
         putBack(song);
-        hasAny = true;
+        if (++count == Some)
+            break;
     }
-    return hasAny;
+    return count > 0;
 }
 
 void Shelf::findStandIns() {

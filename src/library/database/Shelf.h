@@ -37,7 +37,8 @@ public:
     // one, when the file has moved.
     int welcome(int song);
 
-    // Songs whose very file stands at its place again come back without its being read. Whether any did.
+    // Songs whose very file stands at its place again come back without its being read, some at a time.
+    // Whether any did.
     bool giveBack(const StoredFiles &files);
 
     // Songs that have come here lately get another that stands for them, if there is one: once all files have

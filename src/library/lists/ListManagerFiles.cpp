@@ -97,10 +97,15 @@ std::optional<library::StoredFiles> ListManager::storedFiles() const {
 }
 
 bool ListManager::takeBackSongsOfFiles(const library::StoredFiles &files) {
-    const bool isShelfEmpty = database_->use(
-        [](ListDbOperator &database) { return !database.exists("SELECT 1 FROM shelved_file"); });
-    return !isShelfEmpty &&
-           changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) { return shelf.giveBack(files); });
+    const auto isAnyAway = [this] {
+        return database_->use(
+            [](ListDbOperator &database) { return database.exists("SELECT 1 FROM shelved_file"); });
+    };
+    const auto giveSomeBack = [&](ListDbOperator &, library::Shelf &shelf) { return shelf.giveBack(files); };
+    bool hasChanged = false;
+    while (isAnyAway() && changeSongsOfFiles(giveSomeBack))
+        hasChanged = true;
+    return hasChanged;
 }
 
 bool ListManager::renameFiles(const QHash<QString, QString> &newPaths) {
