@@ -1,4 +1,5 @@
 #include "SynchronizedLibrary.h"
+#include "library/database/ListDbOperator.h"
 
 namespace {
 
@@ -248,6 +249,29 @@ TEST_F(SynchronizedLibrary, KeepsListsOfFilesThatWereEncodedAnewThoughItIsClosed
     restart();
     EXPECT_EQ(allSongs().size(), Count);
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, Count);
+}
+
+// It was stricter, and knew nothing of loans.
+TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone) {
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "one encoding"});
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    writeSong(at("2.mp3"), {"Another", "Anna", "First", "another encoding"});
+    ASSERT_TRUE(QFile::remove(at("1.mp3")));
+    restart();
+    EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 0);
+    end();
+    const auto closeLibrary = [this] {
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+    };
+    closeLibrary();
+    ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+        .execute("DROP TABLE loan; DROP TABLE stand_in;"
+                 "UPDATE songinfo SET (title, spelling) = (SELECT title, spelling FROM shelved_songinfo)");
+    closeLibrary();
+    start();
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
 }
 
 // Many disks find a file by its name in any letters. Here it is there twice, and listed once.
