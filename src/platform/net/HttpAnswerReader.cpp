@@ -48,19 +48,23 @@ QByteArray HttpAnswerReader::read(QByteArrayView bytes) {
         if (aroundBody_ > MostAroundBody)
             place_ = Place::Damage;
         else if (end >= 0)
-            place_ = afterLine(std::exchange(line_, {}).replace('\r', ' ').trimmed());
+            place_ = afterLine(std::exchange(line_, {}));
     }
     return body;
 }
 
-HttpAnswerReader::Place HttpAnswerReader::afterLine(const QByteArray &line) {
+HttpAnswerReader::Place HttpAnswerReader::afterLine(const QByteArray &whole) {
+    const auto line = QByteArray(whole).replace('\r', ' ').trimmed();
     switch (place_) {
     case Place::Status:
         return line.isEmpty() ? Place::Status : afterStatus(line);
     case Place::Headers:
         if (line.isEmpty())
             return afterHead();
-        if (const auto colon = line.indexOf(':'); colon > 0)
+        // Old servers go on with a long value in the next line.
+        if (const bool goesOn = whole[0] == ' ' || whole[0] == '\t'; goesOn && !headers_.isEmpty())
+            headers_.last().second = (headers_.last().second + ' ' + line).trimmed();
+        else if (const auto colon = line.indexOf(':'); colon > 0)
             headers_.append({line.left(colon).trimmed(), line.mid(colon + 1).trimmed()});
         return Place::Headers;
     case Place::ChunkSize: {

@@ -30,7 +30,7 @@ public:
 private:
     enum class Place { Status, Headers, Body, EndlessBody, ChunkSize, Chunk, ChunkEnd, Trailer, End, Damage };
 
-    Place afterLine(const QByteArray &line);
+    Place afterLine(const QByteArray &whole);
     Place afterStatus(const QByteArray &line);
     Place afterHead();
 

@@ -21,6 +21,12 @@ void call(const HttpRequest::Callback callback, HttpRequest &request) {
         callback(request);
 }
 
+// With the country: some servers know "zh-CN", but no "zh".
+QByteArray acceptedLanguages() {
+    const auto name = QLocale::system().name().replace(u'_', u'-').toLatin1();
+    return (name == "C" ? "" : name + ", ") + "en, *";
+}
+
 } // namespace
 
 void HttpTransfer::begin(const Request &request, const Ended &ended) {
@@ -69,7 +75,7 @@ HttpTransfer::~HttpTransfer() {
 void HttpTransfer::send() {
     static const auto program =
         "Orvan/" + Bundle::information().value(QStringLiteral("CFBundleShortVersionString")).toByteArray();
-    static const auto languages = QLocale::system().bcp47Name().toLatin1() + ", *";
+    static const auto languages = acceptedLanguages();
     const bool posts = request_->method.isEmpty() && !request_->body.isEmpty();
     HttpQuestion question{
         .url = request_->url,
@@ -187,7 +193,8 @@ void HttpTransfer::exchangeEnds(const QString &problem) {
 
 // What the server has compressed only for the way.
 bool HttpTransfer::unpackBody() {
-    if (answer_.body.isEmpty() || !headerIn(answer_.headers, "Content-Encoding").toLower().endsWith("gzip"))
+    const auto packing = headerIn(answer_.headers, "Content-Encoding").toLower();
+    if (answer_.body.isEmpty() || !(packing.endsWith("gzip") || packing == "deflate"))
         return true;
     const auto whole = inflated(answer_.body, request_->mostBytes);
     answer_.body = whole.value_or(QByteArray());

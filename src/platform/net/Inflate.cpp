@@ -4,23 +4,38 @@
 #include <array>
 #include <zlib.h>
 
-std::optional<QByteArray> inflated(const QByteArray &gzip, qint64 mostBytes) {
-    constexpr int OfGzip = 16 + MAX_WBITS;
+namespace {
+
+constexpr char GzipMark[] = "\x1f\x8b";
+constexpr char ZlibMark = '\x78';
+
+} // namespace
+
+std::optional<QByteArray> inflated(const QByteArray &packed, qint64 mostBytes) {
+    // What servers call "deflate" has a header or none.
+    const bool hasHeader = packed.startsWith(GzipMark) || packed.startsWith(ZlibMark);
+    constexpr int ByHeader = 32 + MAX_WBITS;
     z_stream stream{};
-    if (inflateInit2(&stream, OfGzip) != Z_OK)
+    if (inflateInit2(&stream, hasHeader ? ByHeader : -MAX_WBITS) != Z_OK)
         return std::nullopt;
     const auto ending = qScopeGuard([&] { inflateEnd(&stream); });
-    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(gzip.data()));
-    stream.avail_in = static_cast<uInt>(gzip.size());
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(packed.data()));
+    stream.avail_in = static_cast<uInt>(packed.size());
 
     QByteArray whole;
     std::array<char, 65536> block;
-    int state = Z_OK;
-    while (state == Z_OK && whole.size() <= mostBytes) {
+    while (true) {
         stream.next_out = reinterpret_cast<Bytef *>(block.data());
         stream.avail_out = block.size();
-        state = inflate(&stream, Z_NO_FLUSH);
+        const int state = inflate(&stream, Z_NO_FLUSH);
         whole.append(block.data(), static_cast<qsizetype>(block.size() - stream.avail_out));
+        if ((state != Z_OK && state != Z_STREAM_END) || whole.size() > mostBytes)
+            return std::nullopt;
+        if (state == Z_OK)
+            continue;
+        // Another may follow, as when packed files were joined.
+        if (!packed.last(stream.avail_in).startsWith(GzipMark))
+            return whole;
+        inflateReset(&stream);
     }
-    return state == Z_STREAM_END && whole.size() <= mostBytes ? std::optional(whole) : std::nullopt;
 }

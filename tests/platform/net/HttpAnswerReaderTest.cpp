@@ -33,6 +33,7 @@ TEST(HttpAnswerReader, takesApartWhatServersSay) {
         {"HTTP/1.1 200 OK\r\nContent-Length: 3\r\nConnection: close\r\n\r\nabc", "200 abc closed"},
         {"HTTP/1.0 200 OK\r\nContent-Length: 3\r\n\r\nabc", "200 abc closed"},
         {"HTTP/1.1 200\nContent-Length:3\n\nabc", "200 abc"},
+        {"HTTP/1.1 200 OK\r\nContent-Length:\r\n 3\r\n\r\nabc", "200 abc"},
         {"HTTP/1.1 200 OK\r\n\r\nabc", "200 abc until the connection ends"},
         {"HTTP/1.1 200 OK\r\nContent-Length: -3\r\n\r\nabc", "200 abc until the connection ends"},
         {"HTTP/1.1 200 OK\r\nContent-Length: 3\r\n\r\n", "200 ", "HEAD"},

@@ -105,11 +105,23 @@ TEST_F(Http, SendsForms) {
 
 TEST_F(Http, TakesCompressedAnswers) {
     // "a", which takes more bytes this way.
-    const char letter[] =
-        "\x1f\x8b\x08\x00\x00\x00\x00\x00\x02\x03\x4b\x04\x00\x43\xbe\xb7\xe8\x01\x00\x00\x00";
-    server.answer("/a", {.body = {letter, sizeof letter - 1}, .headers = {{"Content-Encoding", "gzip"}}});
-    EXPECT_TRUE(request(server.url("/a"))->startSynchronous());
-    EXPECT_THAT(ends, ElementsAre("finished a"));
+    const std::string bare("\x4b\x04\x00", 3);
+    const std::string gzip = std::string("\x1f\x8b\x08\x00\x00\x00\x00\x00\x02\x03", 10) + bare +
+                             std::string("\x43\xbe\xb7\xe8\x01\x00\x00\x00", 8);
+    const std::string zlib = "\x78\x9c" + bare + std::string("\x00\x62\x00\x62", 4);
+    const struct {
+        const char *encoding;
+        std::string body, meaning;
+    } cases[] = {{"gzip", gzip, "finished a"},
+                 {"gzip", gzip + gzip, "finished aa"},
+                 {"gzip", gzip.substr(0, 12), "failed 1"},
+                 {"deflate", zlib, "finished a"},
+                 {"deflate", bare, "finished a"}};
+    for (const auto &[encoding, body, meaning] : cases) {
+        server.answer("/a", {.body = body, .headers = {{"Content-Encoding", encoding}}});
+        request(server.url("/a"))->startSynchronous();
+        EXPECT_EQ(ends.back(), meaning) << encoding;
+    }
 }
 
 TEST_F(Http, EveryRequestEndsOnce) {
