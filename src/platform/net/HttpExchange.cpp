@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int MostRedirects = 10;
+constexpr qint64 MostAtOnce = 16 << 10; // some processors copy larger pieces ten times as slowly
 
 bool isRedirect(int status) {
     return (status >= 301 && status <= 303) || status == 307 || status == 308;
@@ -79,6 +80,7 @@ void HttpExchange::use(QTcpSocket *socket) {
             hasCloseNotice_ |= type == QSsl::AlertType::CloseNotify;
         });
     } else {
+        socket->setReadBufferSize(MostAtOnce); // TLS has pieces of that size anyway
         connect(socket, &QTcpSocket::bytesWritten, this, moves);
     }
     connect(socket, &QTcpSocket::connected, this, [this] { wasConnected_ = true; });
