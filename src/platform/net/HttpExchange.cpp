@@ -1,6 +1,7 @@
 #include "platform/net/HttpExchange.h"
 
 #include "platform/net/HttpConnections.h"
+#include "platform/net/HttpDialer.h"
 #include "platform/net/WebAddress.h"
 
 #include <QNetworkCookie>
@@ -35,7 +36,6 @@ void HttpExchange::begin() {
     server_.setScheme(url.scheme());
     server_.setHost(asksProxy_ ? proxy_.hostName() : url.host());
     server_.setPort(asksProxy_ ? proxy_.port() : url.port(isSecure ? 443 : 80));
-    triesOldProtocol_ = asksProxy_ || proxy_.type() == QNetworkProxy::NoProxy;
     answer_.emplace(question_.method);
 
     // A server may close a kept connection just when the next question leaves: then it is asked again.
@@ -48,27 +48,27 @@ void HttpExchange::begin() {
     connectToServer();
 }
 
-// Some networks give addresses of the newer protocol that lead nowhere, and only tell by silence.
 void HttpExchange::connectToServer() {
-    const auto protocol = triesOldProtocol_ ? QAbstractSocket::IPv4Protocol : QAbstractSocket::AnyIPProtocol;
-    const auto host = server_.host(QUrl::FullyEncoded);
-    const auto port = static_cast<quint16>(server_.port());
-    auto *secure = server_.scheme() == u"https" ? new QSslSocket : nullptr;
-    use(secure ? secure : new QTcpSocket);
-    socket_->setProxy(asksProxy_ ? QNetworkProxy(QNetworkProxy::NoProxy) : proxy_);
-    if (secure) {
+    const auto done = [this](QTcpSocket *socket, const QString &problem) {
+        std::exchange(dialer_, nullptr)->giveUp();
+        if (!socket)
+            return end(problem);
+        use(socket);
+        auto *secure = qobject_cast<QSslSocket *>(socket);
+        if (!secure)
+            return send();
         connect(secure, &QSslSocket::encrypted, this, &HttpExchange::send);
-        secure->connectToHostEncrypted(host, port, QIODevice::ReadWrite, protocol);
-    } else {
-        connect(socket_, &QTcpSocket::connected, this, &HttpExchange::send);
-        socket_->connectToHost(host, port, QIODevice::ReadWrite, protocol);
-    }
+        secure->setPeerVerifyName(server_.host(QUrl::FullyEncoded));
+        secure->startClientEncryption();
+    };
+    dialer_ =
+        new HttpDialer(server_, asksProxy_ ? QNetworkProxy(QNetworkProxy::NoProxy) : proxy_, done, this);
+    dialer_->begin();
 }
 
 void HttpExchange::use(QTcpSocket *socket) {
     socket_ = socket;
     socket->setParent(this);
-    wasConnected_ = socket->state() == QTcpSocket::ConnectedState;
     hasCloseNotice_ = false;
     const auto moves = [this] {
         if (!question_.body.isEmpty())
@@ -83,7 +83,6 @@ void HttpExchange::use(QTcpSocket *socket) {
         socket->setReadBufferSize(MostAtOnce); // TLS has pieces of that size anyway
         connect(socket, &QTcpSocket::bytesWritten, this, moves);
     }
-    connect(socket, &QTcpSocket::connected, this, [this] { wasConnected_ = true; });
     connect(socket, &QTcpSocket::readyRead, this, &HttpExchange::receive);
     // After what is being done with the socket just now.
     const auto ends = [this, socket] {
@@ -95,6 +94,8 @@ void HttpExchange::use(QTcpSocket *socket) {
 }
 
 void HttpExchange::leaveSocket() {
+    if (auto *dialer = std::exchange(dialer_, nullptr))
+        dialer->giveUp();
     if (const int descriptor = std::exchange(descriptor_, -1); descriptor >= 0)
         ::close(descriptor);
     auto *socket = std::exchange(socket_, nullptr);
@@ -140,7 +141,7 @@ void HttpExchange::send() {
 }
 
 void HttpExchange::receive() {
-    const auto bytes = socket_->readAll();
+    const auto bytes = socket_->isReadable() ? socket_->readAll() : QByteArray();
     if (bytes.isEmpty())
         return;
     isKept_ = false;
@@ -197,9 +198,8 @@ void HttpExchange::connectionEnds() {
     receive(); // what is left
     if (socket_ != ended)
         return;
-    if (isKept_ || (triesOldProtocol_ && !wasConnected_)) {
+    if (std::exchange(isKept_, false)) {
         leaveSocket();
-        triesOldProtocol_ &= std::exchange(isKept_, false);
         return connectToServer();
     }
     end(answer_->endsWithConnection() && wasClosedInOrder() ? QString() : problem);

@@ -7,6 +7,7 @@
 #include <QUrl>
 
 class HttpConnections;
+class HttpDialer;
 class QTcpSocket;
 
 struct HttpQuestion {
@@ -58,12 +59,11 @@ private:
     int redirects_ = 0;
 
     QNetworkProxy proxy_;
-    bool asksProxy_ = false; // the proxy asks the server; else it only passes bytes on
-    QUrl server_;            // that the socket leads to
+    bool asksProxy_ = false;       // the proxy asks the server; else it only passes bytes on
+    QUrl server_;                  // that the socket leads to
+    HttpDialer *dialer_ = nullptr; // until there is a socket
     QTcpSocket *socket_ = nullptr;
-    bool isKept_ = false; // from an earlier question, and nothing has come since
-    bool triesOldProtocol_ = false;
-    bool wasConnected_ = false;
+    bool isKept_ = false;         // from an earlier question, and nothing has come since
     bool hasCloseNotice_ = false; // by TLS
     int descriptor_ = -1;         // the socket's own closes with the connection
 };

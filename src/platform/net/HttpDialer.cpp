@@ -1,0 +1,88 @@
+#include "platform/net/HttpDialer.h"
+
+#include <QHostInfo>
+#include <QSslSocket>
+
+namespace {
+
+constexpr auto Patience = std::chrono::milliseconds(300); // before the next address is tried too
+
+// The two protocols in turns, since one of them may lead nowhere as a whole.
+QStringList inTurns(const QList<QHostAddress> &addresses) {
+    QStringList old, others, all;
+    for (const auto &address : addresses)
+        (address.protocol() == QAbstractSocket::IPv4Protocol ? old : others).append(address.toString());
+    while (!old.isEmpty() || !others.isEmpty())
+        for (auto *list : {&old, &others})
+            if (!list->isEmpty())
+                all.append(list->takeFirst());
+    return all;
+}
+
+} // namespace
+
+HttpDialer::HttpDialer(const QUrl &server, const QNetworkProxy &proxy, Done done, QObject *parent)
+    : QObject(parent), server_(server), proxy_(proxy), done_(std::move(done)) {
+    patience_.setSingleShot(true);
+    patience_.setInterval(Patience);
+    connect(&patience_, &QTimer::timeout, this, [this] {
+        if (!left_.isEmpty())
+            tryNext();
+    });
+}
+
+void HttpDialer::begin() {
+    const auto host = server_.host(QUrl::FullyEncoded);
+    if (proxy_.type() != QNetworkProxy::NoProxy || !QHostAddress(host).isNull())
+        return tryAddresses({host}); // the proxy looks for it
+    lookup_ = QHostInfo::lookupHost(host, this, [this](const QHostInfo &found) {
+        lookup_ = -1;
+        problem_ = found.errorString();
+        tryAddresses(inTurns(found.addresses()));
+    });
+}
+
+void HttpDialer::tryAddresses(const QStringList &addresses) {
+    left_ = addresses;
+    tryNext();
+}
+
+void HttpDialer::tryNext() {
+    if (left_.isEmpty()) {
+        if (tries_ == 0)
+            end(nullptr);
+        return;
+    }
+    auto *socket = server_.scheme() == u"https" ? new QSslSocket(this) : new QTcpSocket(this);
+    ++tries_;
+    connect(socket, &QTcpSocket::connected, this, [this, socket] { end(socket); });
+    // After what is being done with the socket just now.
+    const auto fails = [this, socket] {
+        problem_ = socket->errorString();
+        socket->deleteLater();
+        --tries_;
+        tryNext();
+    };
+    connect(socket, &QTcpSocket::errorOccurred, this, fails, Qt::QueuedConnection);
+    patience_.start();
+    socket->setProxy(proxy_);
+    socket->connectToHost(left_.takeFirst(), static_cast<quint16>(server_.port()));
+}
+
+void HttpDialer::end(QTcpSocket *socket) {
+    if (!done_)
+        return;
+    if (socket) {
+        socket->disconnect(this);
+        socket->setParent(nullptr);
+    }
+    std::exchange(done_, nullptr)(socket, problem_);
+}
+
+void HttpDialer::giveUp() {
+    done_ = nullptr;
+    left_.clear();
+    if (lookup_ >= 0)
+        QHostInfo::abortHostLookup(lookup_);
+    deleteLater();
+}
