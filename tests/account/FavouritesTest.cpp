@@ -262,7 +262,7 @@ TEST_F(Favourites, AreAllSentHoweverManyThereAreAndWhicheverTheServiceRefuses) {
     // Those aren't asked for again and again, and hold no other up.
     const auto asked = service.calls("/favorites/create/").size();
     songs().collectSongWithMediaItem(online(1001));
-    wait(11s); // in one go with the rest, its request might seem to get no answer for half an hour
+    wait(11s); // no longer while a request is on its way, or it times out
     wait(30min);
     EXPECT_EQ(anna().favourites.first(), 1001);
     EXPECT_EQ(service.calls("/favorites/create/").size(), asked + 1);
