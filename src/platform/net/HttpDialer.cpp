@@ -56,14 +56,17 @@ void HttpDialer::tryNext() {
     auto *socket = server_.scheme() == u"https" ? new QSslSocket(this) : new QTcpSocket(this);
     ++tries_;
     connect(socket, &QTcpSocket::connected, this, [this, socket] { end(socket); });
-    // After what is being done with the socket just now.
     const auto fails = [this, socket] {
+        if (!done_)
+            return; // the socket may be another's by now
         problem_ = socket->errorString();
         socket->deleteLater();
         --tries_;
         tryNext();
     };
-    connect(socket, &QTcpSocket::errorOccurred, this, fails, Qt::QueuedConnection);
+    // After what is being done with the socket just now.
+    connect(socket, &QTcpSocket::errorOccurred, this, fails,
+            static_cast<Qt::ConnectionType>(Qt::QueuedConnection | Qt::SingleShotConnection));
     patience_.start();
     socket->setProxy(proxy_);
     socket->connectToHost(left_.takeFirst(), static_cast<quint16>(server_.port()));
