@@ -194,8 +194,9 @@ void PulseOutput::write(std::size_t bytes) {
     patience_.set(Patience);
     if (std::exchange(isUnheard_, false)) {
         unheard_.stop();
-        PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr)); // what it still has is long over
-        return beginToPlay();
+        // What it still has is long over, and some servers ask for nothing more until they have been given
+        // all that they asked for meanwhile.
+        return connectStream();
     }
     if (takeBack_)
         fillUp(0);

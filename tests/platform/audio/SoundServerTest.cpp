@@ -26,6 +26,15 @@ struct Listener final : IRaMediaPlayerObserver {
     std::atomic<RaPlayerEventCode> last{};
 };
 
+// After the first sound. The server has short holes of its own on a busy machine.
+std::chrono::milliseconds longestSilence(const std::vector<std::int16_t> &heard) {
+    int silence = 0, longest = 0;
+    for (auto sample = std::ranges::find_if(heard, [](int s) { return s != 0; }); sample != heard.end();
+         ++sample)
+        longest = std::max(longest, silence = *sample == 0 ? silence + 1 : 0);
+    return longest * 1000ms / (2 * 44100);
+}
+
 } // namespace
 
 TEST_F(Sound, PlaysSongsUnchanged) {
@@ -66,13 +75,23 @@ TEST_F(Sound, LastsWhileTheProgramGetsNoTime) {
     }
     ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 4500; }));
 
-    // The server has short holes of its own on a busy machine.
-    int silence = 0, longest = 0;
-    const auto heard = server->recorded();
-    for (auto sample = std::ranges::find_if(heard, [](int s) { return s != 0; }); sample != heard.end();
-         ++sample)
-        longest = std::max(longest, silence = *sample == 0 ? silence + 1 : 0);
-    EXPECT_LT(longest, 2 * 44100 / 2);
+    EXPECT_LT(longestSilence(server->recorded()), 500ms);
+}
+
+TEST_F(Sound, ComesBackWhenTheProgramHasStoodStillForLong) {
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
+    player->Play();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 500; }));
+    {
+        const std::lock_guard guard(*server->connection);
+        std::this_thread::sleep_for(4s);
+    }
+    server->record();
+    const auto position = player->GetPosition();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > position + 2500; }));
+    EXPECT_LT(longestSilence(server->recorded()), 500ms);
 }
 
 TEST_F(Sound, GoesOnWhenTheServerEndsItsStream) {
