@@ -17,8 +17,10 @@ constexpr auto SafePause = 60ms;
 constexpr auto LongestDelay = 100ms;
 // Of the sound that was handed over: the rest of the buffers' pool is for what comes.
 constexpr std::chrono::milliseconds MostKept = 2s;
-// The effects remember less of the sound before, but for the tail of a room.
-constexpr auto EffectMemory = 50ms;
+// So much of the sound before the effects remember: their filters little, a room more. Its part is kept
+// while the pool can spare it.
+constexpr auto FilterMemory = 50ms;
+constexpr auto RoomMemory = 500ms;
 
 // So many frames behind a block are enough for another one, that can fade out.
 constexpr std::size_t ShortestRest = 256;
@@ -237,10 +239,8 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
     }
     if (beginsAnew)
         effects.Forget();
-    if (filled > 0) {
-        std::ranges::copy(block.subspan(filled - Channels, Channels), lastFrame_.begin());
+    if (filled > 0)
         effects.Process(block.data(), filled * sizeof(std::int16_t));
-    }
     std::ranges::fill(block.subspan(filled), std::int16_t{0});
     return filled;
 }
@@ -268,7 +268,7 @@ void CRaAudioSink::takeBack(std::size_t frames) {
         soundEnds_ -= timeOf(sound);
         framesRendered_ = std::max<std::int64_t>(framesRendered_ - static_cast<std::int64_t>(sound), 0);
         beginsAnew_ |= soundFrames_ == 0;
-        const auto remembered = engine::timeToSamples(EffectMemory, format_.sampleRate);
+        const auto remembered = engine::timeToSamples(RoomMemory, format_.sampleRate);
         warmUp = sound > 0 ? std::min(soundFrames_, static_cast<std::size_t>(remembered)) : 0;
         goBack(sound + warmUp);
     }
@@ -276,27 +276,21 @@ void CRaAudioSink::takeBack(std::size_t frames) {
         warmUpEffects(warmUp);
 }
 
-// They have heard what was taken back, and shall know what comes before the sound to be played now. For them
-// the one ends and the other begins softly, or a room would answer the jump with a click.
+// They have heard what was taken back, and shall know nothing but what comes before the sound to be played
+// now: a room would let the coming beats be heard ahead of time.
 void CRaAudioSink::warmUpEffects(std::size_t frames) {
-    constexpr int Ramp = ShortestRest;
-    std::array<std::int16_t, Channels * Ramp> block;
-    const auto play = [&](std::size_t samples, const auto &sampleAt) {
-        for (std::size_t i = 0; i < samples; ++i)
-            block[i] = static_cast<std::int16_t>(sampleAt(i));
-        CRaAudioEffectManager::Instance().Process(block.data(), samples * sizeof(std::int16_t));
-    };
-    const auto frameOf = [](std::size_t sample) { return static_cast<int>(sample / Channels); };
-    play(block.size(), [&](std::size_t i) { return lastFrame_[i % Channels] * (Ramp - frameOf(i)) / Ramp; });
-    for (bool isFirst = true; frames > 0; isFirst = false) {
+    auto &effects = CRaAudioEffectManager::Instance();
+    effects.Forget();
+    std::array<std::int16_t, Channels * ShortestRest> block;
+    while (frames > 0) {
         std::size_t filled = 0;
         {
             const std::lock_guard guard(lock_);
-            filled = takeSamples(std::span(block).first(Channels * std::min<std::size_t>(frames, Ramp)));
+            filled = takeSamples(std::span(block).first(Channels * std::min(frames, ShortestRest)));
         }
         if (filled == 0)
             return;
-        play(filled, [&](std::size_t i) { return isFirst ? block[i] * frameOf(i) / Ramp : block[i]; });
+        effects.Process(block.data(), filled * sizeof(std::int16_t));
         frames -= filled / Channels;
     }
 }
@@ -419,7 +413,8 @@ Ref<CRaMediaBuffer> CRaAudioSink::takeHeardBuffer() {
     for (std::size_t i = firstPlayed_ + 1; i != current_; ++i)
         behind += bufferAt(i).Position();
     const auto unheard = std::min<std::chrono::milliseconds>(output_->latency() + SafePause, MostKept);
-    const auto needed = engine::timeToSamples(unheard + EffectMemory, format_.sampleRate);
+    const auto remembered = queueEnd_ > current_ + 1 ? RoomMemory : FilterMemory;
+    const auto needed = engine::timeToSamples(unheard + remembered, format_.sampleRate);
     if (behind < std::min(soundFrames_, static_cast<std::size_t>(needed)) * frameSize())
         return nullptr;
     if (behind < soundFrames_ * frameSize())

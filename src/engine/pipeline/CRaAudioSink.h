@@ -83,9 +83,7 @@ private:
     const std::function<void()> onPlayedToEnd_;
     AudioFormat format_;
     bool outputRuns_ = false;
-    // The output's thread alone:
-    bool routeWasLost_ = false;
-    std::array<std::int16_t, 2> lastFrame_{}; // that the effects have heard
+    bool routeWasLost_ = false; // the output's thread alone
 
     mutable std::mutex lock_; // guards what both threads touch: everything below
     std::condition_variable silent_;

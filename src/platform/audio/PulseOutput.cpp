@@ -228,9 +228,11 @@ void PulseOutput::measured() {
         delay_ -= error - error / 8;
 
     const auto takenBack = std::min(framesAhead() - framesIn(Reach), framesIn(LongLead));
-    if (!renewal_.exchange(false) || !takeBack_ || takenBack <= 0)
+    // Less than that is heard soon, and is too short to fade over.
+    if (!renewal_.exchange(false) || !takeBack_ || takenBack < framesIn(Turn))
         return;
     sound_.takeBack(static_cast<std::size_t>(takenBack));
+    volume_.jump();
     takeBack_(static_cast<std::size_t>(takenBack));
     lead_ = ShortLead;
     fillUp(takenBack);

@@ -86,6 +86,7 @@ private:
             const std::size_t frames = (ahead_.size() - Reach) * Block / 2;
             ahead_.resize(Reach);
             sound_.takeBack(frames);
+            volume_.jump();
             takeBack_(frames);
         }
         while (running_ && ahead_.size() <= blocksAhead_) {
@@ -252,6 +253,40 @@ TEST_F(SoftTone, ChangesAtOnceHoweverMuchWaitsToBeHeard) {
     const auto first = std::ranges::find_if(rest, isLoud);
     const auto last = std::find_if(rest.rbegin(), rest.rend(), isLoud).base();
     EXPECT_NEAR(static_cast<double>(last - first) / 88.2, static_cast<double>(left), 20);
+}
+
+TEST_F(SoftTone, GrowsSteadilyHoweverOftenSettingsChange) {
+    Device device(100);
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    player->SetDataSourceSync(tone(2), 1);
+    player->Play();
+    const auto heard = device.playUntil([&] {
+        player->SetVolume(1);
+        return player->GetPosition() > 300;
+    });
+    constexpr std::ptrdiff_t Period = 2 * 441;
+    int before = 0;
+    for (auto at = heard.begin(); heard.end() - at >= Period; at += Period) {
+        const int loudness = *std::max_element(at, at + Period);
+        EXPECT_GE(loudness, before - 20) << (at - heard.begin()) / Period;
+        before = loudness;
+    }
+    EXPECT_GT(before, 8900);
+}
+
+TEST_F(SoftTone, IsNotInTheRoomBeforeItBegins) {
+    Device device(200);
+    Listener listener;
+    set(AudioEffectType::Reverb, 0, 5);
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    player->SetDataSourceSync(tone(2, 3), 1);
+    player->Play();
+    const auto heard = device.playUntil([&] {
+        player->SetVolume(1);
+        return player->GetPosition() > 2900;
+    });
+    EXPECT_LT(*std::ranges::max_element(heard), 5);
 }
 
 TEST_F(SoftTone, IsShownWhenItIsHeard) {
