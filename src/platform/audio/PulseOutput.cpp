@@ -90,6 +90,8 @@ RaResult PulseOutput::start() {
 }
 
 void PulseOutput::beginToPlay() {
+    if (std::exchange(isUnheard_, false))
+        unheard_.stop();
     volume_.beginSilent();
     lead_ = ShortLead;
     emptyAt_ = std::chrono::steady_clock::now();
@@ -191,13 +193,11 @@ void PulseOutput::playUnheard() {
 void PulseOutput::write(std::size_t bytes) {
     if (!running_)
         return;
-    patience_.set(Patience);
-    if (std::exchange(isUnheard_, false)) {
-        unheard_.stop();
-        // What it still has is long over, and some servers ask for nothing more until they have been given
-        // all that they asked for meanwhile.
+    // What it still has is long over, and some servers ask for nothing more until they have been given all
+    // that they asked for meanwhile.
+    if (isUnheard_)
         return connectStream();
-    }
+    patience_.set(Patience);
     if (takeBack_)
         fillUp(0);
     else
