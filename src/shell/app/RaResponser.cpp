@@ -9,6 +9,7 @@
 #include "platform/core/Singleton.h"
 #include "platform/net/WebAddress.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfFiles.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/SharedScreens.h"
@@ -90,8 +91,11 @@ MediaItemPtr songOfLibrary(const QString &path) {
 void playFiles(const QStringList &paths) {
     auto songs = songsOfFiles(paths);
     for (qsizetype i = 0; i < songs.size(); ++i)
-        if (const auto known = songOfLibrary(paths[i]))
+        if (const auto known = songOfLibrary(paths[i])) {
             songs[i] = known;
+            // The next start finds it there, and not beside the list that was played before.
+            LastPlaybackLocation::sharedLastPlaybackLocation().setList({ListKind::AllSong, 0, 0, 0});
+        }
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     player.setPlayerList(nullptr, songs);
     player.playMediaItem(songs.first());

@@ -1,4 +1,6 @@
 #include "foundation/storage/ServiceConfiguration.h"
+#include "library-screens/songs/ListPlayback.h"
+#include "playback/queue/SongsOfList.h"
 #include "player-screens/bars/PlayerCommands.h"
 #include "screen-framework/SharedScreens.h"
 #include "shell/app/APNS_iGetui.h"
@@ -99,6 +101,24 @@ TEST_F(Addresses, OfFilesPlayTheseInTheirOrderAndLeaveTheLibraryAsItWas) {
     player().playNext();
     EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
     EXPECT_GT(player().currentMediaItem()->songId(), 0);
+    quit();
+}
+
+TEST_F(Addresses, OfTheLibrarysOwnFilesAreFoundThereAtTheNextStart) {
+    launchAndReadSongs();
+    const MediaItemPtr liked = allSongs().songs.first();
+    toggleFavourite(liked);
+    ListPlayback::play(liked, {ListKind::Favorite, 0, 0, 0}, {liked});
+    ASSERT_TRUE(reaches(PlaybackStatus::Playing, "A"));
+    RaResponser::open({QUrl::fromLocalFile(Home::documents() + "/B.wav")});
+    ASSERT_TRUE(reaches(PlaybackStatus::Playing, "B"));
+    quit();
+    launchAndReadSongs();
+    ASSERT_TRUE(reaches(PlaybackStatus::Prepared, "B"));
+    player().play();
+    player().playNext();
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "C"));
+    quit();
 }
 
 TEST_F(Addresses, LeaveTheMusicAloneWhenTheirSongCannotBePlayed) {
