@@ -27,6 +27,7 @@ void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
         return;
     item.setItemWithId(item.songId(), item.locationType(), tags->title(), tags->artist(), tags->album());
     item.setDuration(tags->duration());
+    item.setEmbededPicExist(tags->embededPicExist());
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "foundation/storage/ServiceConfiguration.h"
 #include "library-screens/songs/ListPlayback.h"
+#include "pictures/PictureNotices.h"
 #include "playback/queue/SongsOfList.h"
 #include "player-screens/bars/PlayerCommands.h"
 #include "screen-framework/SharedScreens.h"
@@ -10,7 +11,9 @@
 #include "shell/app/SingleInstance.h"
 #include "stand-in/Catalogue.h"
 #include "stand-in/StandInService.h"
+#include "support/SongWithCover.h"
 
+#include <QBuffer>
 #include <future>
 
 namespace {
@@ -101,6 +104,21 @@ TEST_F(Addresses, OfFilesPlayTheseInTheirOrderAndLeaveTheLibraryAsItWas) {
     player().playNext();
     EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
     EXPECT_GT(player().currentMediaItem()->songId(), 0);
+    quit();
+}
+
+TEST_F(Addresses, OfFilesShowTheCoversInThem) {
+    QBuffer picture;
+    QImage(8, 8, QImage::Format_RGB32).save(&picture, "PNG");
+    songWithCover({"Covered"}, picture.data());
+    const QString outside = home.path("Covered.mp3");
+    ASSERT_TRUE(QFile::rename(Home::documents() + "/Covered.mp3", outside));
+    launchAndReadSongs();
+    QString shown;
+    const Observation loading = Notices::PictureLoadingFinished.observe(
+        [&](const PictureLoading &loaded) { shown = loaded.pictureFilePath; });
+    RaResponser::open({QUrl::fromLocalFile(outside)});
+    EXPECT_TRUE(until([&] { return shown == PictureMarker::Embedded; }));
     quit();
 }
 
