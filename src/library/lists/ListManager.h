@@ -163,6 +163,7 @@ public:
     [[nodiscard]] MediaItemPtr mediaItemWithSongId(int songId) const;
     [[nodiscard]] QList<MediaItemPtr> mediaItemsWithPersistentId(qint64 persistentId) const;
     [[nodiscard]] MediaItemPtr mediaItemsWithFilePath(const QString &path) const; // the first one of the file
+    [[nodiscard]] QList<MediaItemPtr> songsOfFile(const QString &path) const;     // several with a cue sheet
     // By the id that an effect is bound to: a song id, or minus an online song's id.
     [[nodiscard]] MediaItemPtr mediaItemWithAudioEffectSongId(int bindingId) const;
 

@@ -5,6 +5,7 @@
 #include "platform/core/Home.h"
 
 #include <QFileInfo>
+#include <algorithm>
 
 using library::songsWhere;
 using library::Statement;
@@ -41,8 +42,14 @@ QList<MediaItemPtr> ListManager::mediaItemsWithPersistentId(qint64 persistentId)
 }
 
 MediaItemPtr ListManager::mediaItemsWithFilePath(const QString &path) const {
-    return database_->use(
-        [&](ListDbOperator &database) { return firstOf(library::songsOfFile(database, path)); });
+    return firstOf(songsOfFile(path));
+}
+
+QList<MediaItemPtr> ListManager::songsOfFile(const QString &path) const {
+    auto songs =
+        database_->use([&](ListDbOperator &database) { return library::songsOfFile(database, path); });
+    std::ranges::stable_sort(songs, {}, &MediaItem::beginPos);
+    return songs;
 }
 
 MediaItemPtr ListManager::mediaItemWithAudioEffectSongId(int bindingId) const {

@@ -78,24 +78,25 @@ void webRequest(const QString &host, const QMap<QString, QString> &parameters) {
         playLinkedSong(id.toInt());
 }
 
-// The file as the library knows it, with all that the user has made of it there.
-MediaItemPtr songOfLibrary(const QString &path) {
+// The file's songs as the library knows them, with all that the user has made of them there.
+QList<MediaItemPtr> songsOfLibrary(const QString &path) {
     const QString music = QFileInfo(Home::documents()).canonicalFilePath() + u'/';
     const QString file = QFileInfo(path).canonicalFilePath();
     if (!file.startsWith(music))
-        return nullptr;
+        return {};
     const QString stored = Home::documents() + u'/' + file.mid(music.size());
-    return ListManager::sharedListManager().mediaItemsWithFilePath(filePathRelateToApplicationHome(stored));
+    return ListManager::sharedListManager().songsOfFile(filePathRelateToApplicationHome(stored));
 }
 
 void playFiles(const QStringList &paths) {
-    auto songs = songsOfFiles(paths);
-    for (qsizetype i = 0; i < songs.size(); ++i)
-        if (const auto known = songOfLibrary(paths[i])) {
-            songs[i] = known;
-            // The next start finds it there, and not beside the list that was played before.
+    const auto files = songsOfFiles(paths);
+    QList<MediaItemPtr> songs;
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        const auto known = songsOfLibrary(paths[i]);
+        songs += known.isEmpty() ? QList{files[i]} : known;
+        if (!known.isEmpty()) // the next start finds it there, and not beside the list played before
             LastPlaybackLocation::sharedLastPlaybackLocation().setList({ListKind::AllSong, 0, 0, 0});
-        }
+    }
     auto &player = AuMusicPlayer::sharedMusicPlayer();
     player.setPlayerList(nullptr, songs);
     player.playMediaItem(songs.first());

@@ -107,6 +107,19 @@ TEST_F(Addresses, OfFilesPlayTheseInTheirOrderAndLeaveTheLibraryAsItWas) {
     quit();
 }
 
+TEST_F(Addresses, OfAFileWithACueSheetPlayItsTracks) {
+    writeFile(Home::documents() + "/B.cue", "FILE \"B.wav\" WAVE\n"
+                                            "TRACK 01 AUDIO\nTITLE \"One\"\nINDEX 01 00:00:00\n"
+                                            "TRACK 02 AUDIO\nTITLE \"Two\"\nINDEX 01 01:00:00\n");
+    launchAndReadSongs();
+    RaResponser::open({QUrl::fromLocalFile(Home::documents() + "/B.wav")});
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "One"));
+    player().playNext();
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "Two"));
+    EXPECT_EQ(player().playCollection().itemCount(), 2);
+    quit();
+}
+
 TEST_F(Addresses, OfFilesShowTheCoversInThem) {
     QBuffer picture;
     QImage(8, 8, QImage::Format_RGB32).save(&picture, "PNG");
