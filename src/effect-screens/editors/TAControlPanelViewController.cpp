@@ -117,7 +117,8 @@ void TAControlPanelViewController::saveCurrentEffectButtonWasTapped() {
         item.audioEffect != (songs ? songs->audioEffect : TAEqualizerModel::defaultEqualizerModel());
     if (isNew &&
         !(TAURLManager::networkIsUsable() ? manager.bindEffect(item, true) : manager.saveEffectLocally(item)))
-        RaToast::showWithText(Bundle::text("Op Failed"));
+        RaToast::showWithText(
+            Bundle::text(item.song.localSongId == 0 ? "Effect Outside Library" : "Op Failed"));
     else if ((isNew || songs) && !manager.cloudAudioEffect())
         askToConfirm(Bundle::text("EffectSaved"), Bundle::text("EffectWaitsForSwitch"),
                      Bundle::text("SwitchOn"), [] {
