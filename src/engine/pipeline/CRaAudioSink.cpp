@@ -225,7 +225,7 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
     bool beginsAnew = false;
     {
         const std::lock_guard guard(lock_);
-        if (!routeLost && (clockRuns_ || fadesOut_))
+        if (!routeLost && (clockRuns_ || fadesOut_) && !comesTooSoon())
             filled = takeSamples(block);
         if (filled > 0 && !fadesOut_)
             beginsAnew = std::exchange(beginsAnew_, false);
@@ -316,6 +316,12 @@ std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
         }
     }
     return filled;
+}
+
+// After a pause or for lack of data silence may stand behind sound that isn't heard yet. The output is about
+// to take both back, and has to find nothing else behind them.
+bool CRaAudioSink::comesTooSoon() const {
+    return silentFrames_ > 0 && timeOf(unheardFrames()) > SafePause;
 }
 
 bool CRaAudioSink::holdsSound(std::size_t frames) const {

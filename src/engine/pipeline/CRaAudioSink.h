@@ -53,6 +53,7 @@ private:
 
     // With the lock held:
     [[nodiscard]] std::size_t takeSamples(std::span<std::int16_t> block);
+    [[nodiscard]] bool comesTooSoon() const;
     [[nodiscard]] bool holdsSound(std::size_t frames) const; // of the kind that plays now
     void endFade();
     void tellSilence();

@@ -208,7 +208,10 @@ void PulseOutput::write(std::size_t bytes) {
 
 // Hands over what the server lacks, the first of it in place of the last frames that it has.
 void PulseOutput::fillUp(std::int64_t takenBack) {
-    lead_ = std::min<std::chrono::milliseconds>(lead_ + Turn, LongLead);
+    // A device that is slow itself, as a wireless one, needs less.
+    const auto longest = LongLead - std::chrono::duration_cast<std::chrono::milliseconds>(delay_);
+    lead_ = std::min<std::chrono::milliseconds>(lead_ + Turn,
+                                                std::max<std::chrono::milliseconds>(longest, ShortLead));
     handOver(framesIn(lead_) - framesAhead() + takenBack, takenBack);
 }
 

@@ -43,6 +43,11 @@ public:
         return !running_ && ahead_.empty();
     }
 
+    bool runsDry() {
+        const std::lock_guard guard(lock_);
+        return !ahead_.empty() && std::ranges::count(ahead_.back(), 0) == std::ssize(ahead_.back());
+    }
+
     static constexpr std::size_t Block = 512; // samples
     static constexpr std::size_t Reach = 8;   // blocks that can't be taken back
 
@@ -82,7 +87,9 @@ private:
 
     void playBlock(Sound &heard) {
         const std::lock_guard guard(lock_);
-        if (renewal_.exchange(false) && blocksAhead_ > Reach && ahead_.size() > Reach) {
+        // Asked for it, it first has to find out how much it can take back, and takes more sound meanwhile.
+        if (std::exchange(takesBack_, renewal_.exchange(false)) && blocksAhead_ > Reach &&
+            ahead_.size() > Reach) {
             const std::size_t frames = (ahead_.size() - Reach) * Block / 2;
             ahead_.resize(Reach);
             sound_.takeBack(frames);
@@ -111,6 +118,7 @@ private:
     GlidingVolume volume_;
     SoundAhead sound_;
     bool running_ = false;
+    bool takesBack_ = false;
     std::deque<Sound> ahead_;
 };
 
@@ -253,6 +261,44 @@ TEST_F(SoftTone, ChangesAtOnceHoweverMuchWaitsToBeHeard) {
     const auto first = std::ranges::find_if(rest, isLoud);
     const auto last = std::find_if(rest.rbegin(), rest.rend(), isLoud).base();
     EXPECT_NEAR(static_cast<double>(last - first) / 88.2, static_cast<double>(left), 20);
+}
+
+// As on a busy machine, or when a network is slow: the player's thread gets no time until all is handed over
+// that it has decoded.
+TEST_F(SoftTone, IsWholeWhenSomeOfItComesLate) {
+    struct HeldUp final : IRaMediaPlayerObserver {
+        void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
+            isOver = event.code == RaPlayerEventCode::PlayCompleted;
+            if (event.code != RaPlayerEventCode::PlayStarted || ++starts != 2)
+                return;
+            while (!goesOn)
+                std::this_thread::yield();
+        }
+        std::atomic<int> starts = 0;
+        std::atomic<bool> goesOn = false;
+        std::atomic<bool> isOver = false;
+    } listener;
+    Device device(200);
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    player->SetDataSourceSync(tone(2), 1);
+    player->Play();
+    std::vector<std::int16_t> heard;
+    const auto play = [&](const std::function<bool()> &until) {
+        const auto now = device.playUntil(until);
+        heard.insert(heard.end(), now.begin(), now.end());
+    };
+    play([&] { return player->GetPosition() > 1000; });
+    player->Pause();
+    player->Resume();
+    play([&] { return listener.starts == 2; });
+    play([blocks = 0]() mutable { return ++blocks > 20; }); // the silence of the pause is taken back
+    play([&] { return device.runsDry(); });
+    listener.goesOn = true;
+    play([&] { return listener.isOver.load(); });
+    const auto isLoud = [](int sample) { return sample > 8000; };
+    const auto first = std::ranges::find_if(heard, isLoud);
+    const auto last = std::find_if(heard.rbegin(), heard.rend(), isLoud).base();
+    EXPECT_GT(static_cast<double>(last - first) / 88'200, 11.7);
 }
 
 TEST_F(SoftTone, GrowsSteadilyHoweverOftenSettingsChange) {
