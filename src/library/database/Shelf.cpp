@@ -124,18 +124,18 @@ void Shelf::changeTarget(const QString &folder) {
         database_.run("INSERT INTO documents_target VALUES(?)", folder);
 }
 
+QList<int> Shelf::songsWhere(const QByteArray &condition, const QVariantList &values) const {
+    QList<int> songs;
+    Statement rows(database_, "SELECT id FROM songinfo WHERE type <> 2 AND " + condition);
+    for (rows.bindList(values); rows.step();)
+        songs.append(rows.integer(0));
+    return songs;
+}
+
 bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
-    const auto songsWhere = [&](const QByteArray &which) {
-        QList<int> songs;
-        Statement rows(database_,
-                       "SELECT id FROM songinfo WHERE type <> 2 AND " + which + " AND " + condition);
-        for (rows.bindList(values); rows.step();)
-            songs.append(rows.integer(0));
-        return songs;
-    };
     const QList<int> recalled = recallOnlineSongs(condition, values);
     // A copy on the disk is better than none.
-    QList<int> copied = songsWhere("persistent_id > 0");
+    QList<int> copied = songsWhere("persistent_id > 0 AND " + condition, values);
     copied.removeIf([this](int song) {
         const auto missing = traceOf(inLibrary_, song);
         return !missing || !hasCopy(*missing);
@@ -143,7 +143,7 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
     for (const int song : std::as_const(copied))
         put(song);
     const bool areStreamed = database_.streamSongsInLists(condition, values);
-    const auto others = songsWhere("1");
+    const auto others = songsWhere(condition, values);
     for (const int song : others)
         put(song);
     stream(recalled);
@@ -151,12 +151,9 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
 }
 
 QList<int> Shelf::recallOnlineSongs(const QByteArray &condition, const QVariantList &values) {
-    Statement standIns(database_, "SELECT id FROM songinfo WHERE id IN (SELECT id FROM stand_in)"
-                                  " AND type <> 2 AND " +
-                                      condition);
     QList<int> songs;
-    for (standIns.bindList(values); standIns.step();)
-        songs += loans_.onlineSongsOf(standIns.integer(0));
+    for (const int standIn : songsWhere("id IN (SELECT id FROM stand_in) AND " + condition, values))
+        songs += loans_.onlineSongsOf(standIn);
     for (const int song : std::as_const(songs))
         loans_.end(song);
     return songs;

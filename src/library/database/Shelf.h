@@ -49,6 +49,7 @@ public:
     [[nodiscard]] const QList<std::pair<int, int>> &newIds() const noexcept { return newIds_; }
 
 private:
+    [[nodiscard]] QList<int> songsWhere(const QByteArray &condition, const QVariantList &values) const;
     void put(int song);
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
