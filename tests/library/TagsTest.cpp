@@ -13,6 +13,7 @@
 #include <sys/stat.h>
 #include <taglib/apetag.h>
 #include <taglib/id3v1tag.h>
+#include <taglib/xiphcomment.h>
 
 namespace {
 
@@ -155,6 +156,42 @@ TEST_F(Tagged, EachKindOfTagNamesASong) {
         const SongTags read = SongTags::read(file);
         EXPECT_EQ(read.title, textOf(title)) << description;
         EXPECT_EQ(read.artist, "Anna") << description;
+    }
+}
+
+// One packet on a page of its own.
+QByteArray oggPage(char number, const QByteArray &packet) {
+    const char flags = number == 0 ? 2 : 0;
+    return "OggS" + QByteArray(1, '\0') + flags + QByteArray(12, '\0') + number + QByteArray(7, '\0') + '\1' +
+           static_cast<char>(packet.size()) + packet;
+}
+
+TEST_F(Tagged, OggFilesAreReadByTheSoundInThem) {
+    const auto hex = [](const char *digits) { return QByteArray::fromHex(digits); };
+    TagLib::Ogg::XiphComment comment;
+    comment.setTitle("Night");
+    const QByteArray text = bytesOf(comment.render(false));
+    const QByteArray vorbis = oggPage(0, "\1vorbis" + hex("00000000 02 80bb0000") + QByteArray(14, '\1')) +
+                              oggPage(1, "\3vorbis" + text + '\1');
+    const QByteArray flac =
+        oggPage(0, "\x7f" + QByteArray("FLAC") + hex("01000001") + "fLaC" + hex("00000022") +
+                       QByteArray(10, '\0') + hex("0bb802f0") + QByteArray(20, '\0')) +
+        oggPage(1, hex("840000") + static_cast<char>(text.size()) + text);
+    const struct {
+        const char *name;
+        QByteArray contents;
+        const char *title;
+        int sampleRate;
+    } cases[] = {{"a.ogg", vorbis, "Night", 48000},
+                 {"b.oga", vorbis, "Night", 48000},
+                 {"c.oga", flac, "Night", 48000},
+                 {"d.oga", "neither", "", 0}};
+    for (const auto &[name, contents, title, sampleRate] : cases) {
+        const QString file = Home::documents() + u'/' + name;
+        writeFile(file, contents);
+        const SongTags tags = SongTags::read(file);
+        EXPECT_EQ(tags.title, title) << name;
+        EXPECT_EQ(tags.sound.sampleRate, sampleRate) << name;
     }
 }
 

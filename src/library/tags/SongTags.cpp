@@ -17,13 +17,14 @@
 #include <taglib/apefile.h>
 #include <taglib/apetag.h>
 #include <taglib/asffile.h>
-#include <taglib/fileref.h>
 #include <taglib/flacfile.h>
 #include <taglib/id3v1tag.h>
 #include <taglib/id3v2tag.h>
 #include <taglib/infotag.h>
 #include <taglib/mp4file.h>
 #include <taglib/mpegfile.h>
+#include <taglib/oggflacfile.h>
+#include <taglib/vorbisfile.h>
 #include <taglib/wavfile.h>
 #include <vector>
 
@@ -115,9 +116,11 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
         return open<TagLib::RIFF::AIFF::File>(path, measureSound);
     if (is("APE"))
         return open<TagLib::APE::File>(path, measureSound);
+    if (is("OGA")) // Ogg with any sound in it
+        if (auto file = open<TagLib::Ogg::FLAC::File>(path, measureSound); file->isValid())
+            return file;
     if (is("OGG", "OGA"))
-        return std::unique_ptr<TagLib::File>(
-            TagLib::FileRef::create(QFile::encodeName(path).constData(), measureSound));
+        return open<TagLib::Ogg::Vorbis::File>(path, measureSound);
     return nullptr;
 }
 
