@@ -5,6 +5,7 @@
 #include "effect-screens/cloud/TALevelUpGuide.h"
 #include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 #include "ui-kit/controls/RaSlider.h"

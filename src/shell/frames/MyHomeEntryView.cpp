@@ -1,6 +1,7 @@
 #include "shell/frames/MyHomeEntryView.h"
 
 #include "platform/core/RunLoop.h"
+#include "platform/ui/input/UITouch.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/cells/ListCellLook.h"
 

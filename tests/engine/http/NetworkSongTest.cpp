@@ -6,6 +6,7 @@
 #include "support/LocalServer.h"
 #include "support/TestAudio.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 
