@@ -2,6 +2,7 @@
 #include "SongReader.h"
 #include "Speaker.h"
 #include "TemporaryFile.h"
+#include "support/AllocationWatch.h"
 #include "support/TestAudio.h"
 
 #include <algorithm>
@@ -16,7 +17,7 @@ namespace {
 
 class Player : public testing::Test {
 protected:
-    ~Player() override { EXPECT_EQ(Speaker::allocationsInCallbacks(), 0); }
+    ~Player() override { EXPECT_EQ(AllocationWatch::allocations(), 0); }
 
     void open(const std::string &name) {
         player->SetDataSource(testAudioPath(name), ++sources);

@@ -1,34 +1,6 @@
 #include "Speaker.h"
 
-#include <cstdlib>
-#include <new>
-
-namespace {
-std::atomic<int> allocations = 0;
-thread_local bool inCallback = false;
-} // namespace
-
-void *operator new(std::size_t size) {
-    allocations += inCallback;
-    if (void *memory = std::malloc(size))
-        return memory;
-    throw std::bad_alloc();
-}
-// The address sanitizer would bring its own, whose memory may not be given to free().
-void *operator new(std::size_t size, const std::nothrow_t &) noexcept {
-    return operator new(size);
-}
-void operator delete(void *memory) noexcept {
-    allocations += inCallback;
-    std::free(memory);
-}
-void operator delete(void *memory, std::size_t) noexcept {
-    operator delete(memory);
-}
-
-int Speaker::allocationsInCallbacks() {
-    return allocations;
-}
+#include "support/AllocationWatch.h"
 
 class Speaker::Output final : public AudioOutput {
 public:
@@ -69,9 +41,11 @@ private:
 
     std::size_t takeBlock() {
         const std::lock_guard taking(speaker_.taking_);
-        inCallback = true;
-        const std::size_t count = speaker_.taken_ < speaker_.limit ? render_(block_) : 0;
-        inCallback = false;
+        std::size_t count = 0;
+        if (speaker_.taken_ < speaker_.limit) {
+            const AllocationWatch watch;
+            count = render_(block_);
+        }
         speaker_.taken_ += count;
         const std::lock_guard guard(speaker_.lock_);
         speaker_.isLoud_ = speaker_.isLoud_ || volume_ == 1;

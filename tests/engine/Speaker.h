@@ -7,7 +7,8 @@
 #include <thread>
 #include <vector>
 
-// Stands in for the machine's sound: takes what the player gives as fast as it comes and keeps it.
+// Stands in for the machine's sound: takes what the player gives as fast as it comes and keeps it. The
+// AllocationWatch counts meanwhile.
 class Speaker {
 public:
     // An output of this speaker, for the player.
@@ -20,10 +21,6 @@ public:
     static constexpr std::size_t Fade = 1024;
     void forget();
     [[nodiscard]] AudioFormat format() const;
-
-    // How often the player took or gave back memory while it was asked for sound: the thread that asks may
-    // never have to wait.
-    [[nodiscard]] static int allocationsInCallbacks();
 
     std::atomic<bool> broken = false;          // it can't be started
     std::atomic<std::size_t> limit = SIZE_MAX; // takes a block only while it has fewer samples

@@ -1,6 +1,6 @@
 #pragma once
 
-// Counts how often memory is asked for on a thread that mustn't.
+// Counts how often memory is taken or given back on a thread that mustn't, since it may never have to wait.
 class AllocationWatch {
 public:
     // From here to the end of the watch, on the thread that made it.
