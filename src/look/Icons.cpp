@@ -1,9 +1,12 @@
 #include "look/Icons.h"
 
+#include "platform/core/Bundle.h"
 #include "platform/core/Warning.h"
 
 #include <QFont>
+#include <QFontDatabase>
 #include <QGlyphRun>
+#include <QGuiApplication>
 #include <QPainter>
 #include <QTextLayout>
 #include <algorithm>
@@ -11,7 +14,14 @@
 namespace {
 constexpr auto IconFont = u"Material Icons";
 constexpr int Em = 96;
+
+void addIconFont() {
+    if (qobject_cast<QGuiApplication *>(QCoreApplication::instance()))
+        QFontDatabase::addApplicationFont(Bundle::pathForResource(QStringLiteral("icons.ttf")));
+}
+
 } // namespace
+Q_COREAPP_STARTUP_FUNCTION(addIconFont)
 
 QPainterPath glyphOutline(const QString &glyph, double size) {
     QFont font(QString::fromUtf16(IconFont));

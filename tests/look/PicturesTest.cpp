@@ -5,6 +5,7 @@
 #include "platform/ui/drawing/Text.h"
 #include "support/TemporaryHome.h"
 
+#include <QFontDatabase>
 #include <QPainter>
 #include <gmock/gmock.h>
 
@@ -63,6 +64,10 @@ TEST_F(PicturesTest, WhatTheCodeAsksForIsDrawn) {
         asked += static_cast<int>(names.size());
     }
     EXPECT_GT(asked, 60);
+}
+
+TEST_F(PicturesTest, TheFontOfTheIconsComesWithTheProgram) {
+    EXPECT_EQ(QFontDatabase::applicationFontFamilies(0), QStringList("Material Icons"));
 }
 
 TEST_F(PicturesTest, NamesGoWithAnyExtensionAndMistakesGiveNoPicture) {
