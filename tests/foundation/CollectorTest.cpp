@@ -13,6 +13,7 @@
 #include "platform/core/ManualClock.h"
 #include "support/TemporaryHome.h"
 
+#include <QTimeZone>
 #include <gmock/gmock.h>
 
 namespace {
@@ -88,7 +89,7 @@ TEST_F(Collectors, FollowASongOverTwoConnections) {
     listening.setDuration(5); // between songs: nothing to tell it of
     listening.beginWithListTitle("Charts", song);
     listening.timeBeginInterval(
-        double(QDateTime(QDate(2001, 1, 1), QTime(), Qt::UTC).secsTo(RunLoop::date())));
+        double(QDateTime(QDate(2001, 1, 1), QTime(), QTimeZone::utc()).secsTo(RunLoop::date())));
     for (int connection = 0; connection < 2; ++connection) {
         wait(1);
         listening.timeDnsDoneInterval();

@@ -12,11 +12,13 @@
 #include "platform/ui/controls/UIDatePicker.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
+#include <QTimeZone>
+
 namespace {
 
 // In UTC, as the picker has it: in local time it would be a day early west of Greenwich.
 QDate birthdayOfUser() {
-    return QDateTime::fromSecsSinceEpoch(RaUser::currentActiveUser().birthday, Qt::UTC).date();
+    return QDateTime::fromSecsSinceEpoch(RaUser::currentActiveUser().birthday, QTimeZone::utc()).date();
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 
+#include <QTimeZone>
 #include <algorithm>
 #include <cmath>
 
@@ -34,7 +35,8 @@ QString dateString(const QDateTime &date, int type) {
 }
 
 qint64 millisecondsSince2001(const QDateTime &date) {
-    static const qint64 start = QDateTime(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC).toMSecsSinceEpoch();
+    static const qint64 start =
+        QDateTime(QDate(2001, 1, 1), QTime(0, 0), QTimeZone::utc()).toMSecsSinceEpoch();
     return date.toMSecsSinceEpoch() - start;
 }
 

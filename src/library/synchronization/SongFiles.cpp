@@ -8,6 +8,7 @@
 #include "platform/core/Home.h"
 
 #include <QFileInfo>
+#include <QTimeZone>
 #include <algorithm>
 
 const QStringList &audioMediaFileExtension() {
@@ -68,7 +69,7 @@ QString withoutExtension(const QString &path) {
 QDateTime SongFile::lastChange() const {
     constexpr qint64 WithSheet = 1000;
     return QDateTime::fromMSecsSinceEpoch(
-        sheet.isEmpty() ? modified : std::max(modified, sheetModified) + WithSheet, Qt::UTC);
+        sheet.isEmpty() ? modified : std::max(modified, sheetModified) + WithSheet, QTimeZone::utc());
 }
 
 StoredFile SongFile::asStored() const {

@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <QHash>
+#include <QTimeZone>
 #include <QtEndian>
 #include <algorithm>
 #include <bit>
@@ -31,7 +32,7 @@ constexpr qsizetype MarkSize = 8;
 constexpr qsizetype TrailerSize = 32;
 
 // Dates count from the beginning of 2001; these are the first moments of the years 1 and 10000.
-const QDateTime Epoch(QDate(2001, 1, 1), QTime(0, 0), Qt::UTC);
+const QDateTime Epoch(QDate(2001, 1, 1), QTime(0, 0), QTimeZone::utc());
 constexpr double Earliest = -63114076800.0;
 constexpr double Latest = 252423993600.0;
 

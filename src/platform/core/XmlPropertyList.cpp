@@ -66,7 +66,7 @@ private:
         }
         if (type == u"date") {
             auto date = QDateTime::fromString(plain, DateFormat);
-            date.setTimeSpec(Qt::UTC);
+            date.setTimeZone(QTimeZone::utc());
             return date.isValid() ? QVariant(date) : damaged();
         }
         return damaged();

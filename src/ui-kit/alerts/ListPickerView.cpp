@@ -9,6 +9,8 @@
 #include "themes/SkinColors.h"
 #include "ui-kit/UiKitServices.h"
 
+#include <QTimeZone>
+
 namespace {
 
 constexpr double Width = 320;
@@ -70,7 +72,7 @@ ViewPtr ListPickerView::makeControl() {
     } else {
         datePicker_ = make<UIDatePicker>(place, UIDatePicker::Date);
         datePicker_->setRange(RunLoop::date().addSecs(-LongestLife), RunLoop::date());
-        datePicker_->setDate(QDateTime::fromSecsSinceEpoch(uiKitServices().birthday(), Qt::UTC));
+        datePicker_->setDate(QDateTime::fromSecsSinceEpoch(uiKitServices().birthday(), QTimeZone::utc()));
     }
     return datePicker_;
 }

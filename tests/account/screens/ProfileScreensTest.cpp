@@ -8,6 +8,8 @@
 #include "stand-in/Catalogue.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
+#include <QTimeZone>
+
 using namespace testing;
 
 namespace {
@@ -114,7 +116,7 @@ TEST_F(ProfileScreens, TheBirthdayIsShownAsItWasPicked) {
     EXPECT_EQ(accountCalls(), before);
 
     tap("Birthday");
-    const QDateTime day({1994, 3, 1}, {0, 0}, Qt::UTC);
+    const QDateTime day({1994, 3, 1}, {0, 0}, QTimeZone::utc());
     hand.find<UIDatePicker>()->setDate(day);
     hand.save("profile-birthday");
     tap("Sure");

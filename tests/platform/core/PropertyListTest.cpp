@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QPoint>
+#include <QTimeZone>
 #include <gmock/gmock.h>
 
 namespace {
@@ -17,7 +18,7 @@ QVariantMap sample() {
             {"whole real", 3.0},
             {"yes", true},
             {"no", false},
-            {"date", QDateTime(QDate(2015, 2, 2), QTime(5, 1, 3), Qt::UTC)},
+            {"date", QDateTime(QDate(2015, 2, 2), QTime(5, 1, 3), QTimeZone::utc())},
             {"data", QByteArray("\0\1\xff", 3)},
             {"list", QVariantList{1LL, "1", 1.0, true, QVariantList()}},
             {"dictionary", QVariantMap{{"RepeatMode", "0"}, {"AuditionQuality", 0LL}}},

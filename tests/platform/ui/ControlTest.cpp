@@ -5,6 +5,7 @@
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "support/Hand.h"
 
+#include <QTimeZone>
 #include <gtest/gtest.h>
 
 namespace {
@@ -83,7 +84,7 @@ TEST_F(Controls, APageControlStepsOnePageATap) {
 
 TEST_F(Controls, ADatePickerTurnsBackWhatCannotBeChosen) {
     const auto day = [](int year, int month, int date) {
-        return QDateTime(QDate(year, month, date), QTime(0, 0), Qt::UTC);
+        return QDateTime(QDate(year, month, date), QTime(0, 0), QTimeZone::utc());
     };
     const auto picker = make<UIDatePicker>({0, 40, 300, 200});
     int changes = 0;

@@ -3,6 +3,7 @@
 #include "platform/ui/controls/UIControl.h"
 
 #include <QDateTime>
+#include <QTimeZone>
 
 class PickerWheel;
 
@@ -14,7 +15,7 @@ public:
     void init() override;
 
     Mode mode() const { return mode_; }
-    QDateTime date() const { return {date_, QTime(0, 0), Qt::UTC}; }
+    QDateTime date() const { return {date_, QTime(0, 0), QTimeZone::utc()}; }
     void setDate(const QDateTime &date);
     void setRange(const QDateTime &from, const QDateTime &to); // an invalid end is open
     double countDown() const { return minutes_ * 60.0; }
