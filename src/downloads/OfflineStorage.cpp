@@ -262,7 +262,11 @@ void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks
     for (const auto &task : tasks) {
         const int id = task->songId();
         if (id <= 0 || songIdsForHasRequestUrls_.contains(id)) {
-            giveUp(*task);
+            // A server that is away for a while comes back. The user may prefer to start his own songs again.
+            if (id > 0 && task->hasNoAnswer() && !isUsersOwn(*task))
+                waitForService(task);
+            else
+                giveUp(*task);
             continue;
         }
         requestInfoForRequestUrl_.insert(id, task);

@@ -237,6 +237,25 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
         expectStored(id, original(id));
 }
 
+TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
+    service.setTrouble(Trouble::HangingUp, "/files/");
+    storage().startAutoDownload(QList{song(1001)}, list(1));
+    const auto isWaiting = [] {
+        const auto task = queue().requestInfoWithID("1001");
+        return task && task->state == PausedForNetwork;
+    };
+    for (int second = 0; second < 60; ++second) {
+        ASSERT_TRUE(await(isWaiting));
+        EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::Queued);
+        clock.advance(1s);
+    }
+    service.setTrouble(Trouble::None, "/files/");
+    ASSERT_TRUE(await([&] {
+        clock.advance(100ms);
+        return storage().stateOfOnlineSongId(1001) == OfflineState::Stored;
+    }));
+}
+
 // Three of them look like a service that is away.
 TEST_F(Downloads, AtDeadAddressesDoNotHoldUpTheOthers) {
     service.setTrouble(Trouble::HangingUp, "/dead/");
