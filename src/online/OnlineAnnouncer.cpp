@@ -19,6 +19,20 @@ bool isRefusal(Reply reply) {
     return reply.has("code") && !isSuccess(reply);
 }
 
+// Entries that nobody could name or ask for: something is wrong at the service.
+bool saysNothing(Reply reply) {
+    const auto isKnown = [](const ReplyEntry &entry) {
+        for (const auto &[key, value] : entry.values().asKeyValueRange())
+            for (const auto ending : {u"id", u"name", u"title", u"word"})
+                if (const QString text = Values::text(value);
+                    key.endsWith(ending) && !text.isEmpty() && text != u"0")
+                    return true;
+        return false;
+    };
+    const auto entries = reply.entries("data");
+    return !entries.isEmpty() && std::ranges::none_of(entries, isKnown);
+}
+
 template <class Model>
 QList<Model> modelsOf(Reply reply) {
     QList<Model> models;
@@ -248,7 +262,7 @@ void OnlineAnnouncer::didGetReply(const OnlineRequest &request, const ReplyEntry
     if (route == std::end(Routes))
         return;
     if ((route->code == Code::One && !isSuccess(reply)) ||
-        (route->code == Code::OneOrNone && isRefusal(reply)))
+        (route->code == Code::OneOrNone && isRefusal(reply)) || (route->type != Splash && saysNothing(reply)))
         announceFailure(request);
     else
         route->announce(request, reply);

@@ -76,7 +76,7 @@ bool OnlineMusicCache::isCacheExpiredForKey(const QString &key) const {
 
 bool OnlineMusicCache::isDateExpired(const QDateTime &date) {
     const QDateTime now = RunLoop::date().toLocalTime();
-    return date.isValid() && date.toOffsetFromUtc(now.offsetFromUtc()).date() < now.date();
+    return date.isValid() && date.toOffsetFromUtc(now.offsetFromUtc()).date() != now.date();
 }
 
 void OnlineMusicCache::saveCacheToDiskForKey(const QString &key) const {

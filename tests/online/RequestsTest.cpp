@@ -220,6 +220,18 @@ TEST_F(Requests, WithNothingInTheReplyAreAnsweredToo) {
     EXPECT_THAT(service.calls("/v2/songs/download"), SizeIs(1));
 }
 
+TEST_F(Requests, FailWhenTheEntriesHaveNeitherNamesNorIds) {
+    service.serve("/orvan", stand_in::success(QVariantList{
+                                QVariantMap{{"pic_url", "http://127.0.0.1/1.jpg"}, {"type", 0}},
+                                QVariantMap{{"id", QVariant()}, {"title", ""}, {"type", 0}},
+                            }));
+    manager().requestSubSongListById(281);
+    manager().requestOnlineListSongs(list(0, 301), 1);
+    EXPECT_THAT(answers(2), testing::UnorderedElementsAre("GetSubSongListByIdFailed 281",
+                                                          "GetOnlineListSongsResult: failed"));
+    EXPECT_EQ(OnlineMusicCache::sharedOnlineMusicCache().getMemoryCount(), 0);
+}
+
 TEST_F(Requests, BringWhatTheScreensShow) {
     SearchAnswer found;
     AlbumsAnswer albums;
@@ -328,7 +340,12 @@ TEST_F(Requests, SomeAnswersOutliveTheProgramButNotTheDay) {
     EXPECT_EQ(std::tuple(kept.allpage, kept.curr_page, kept.version, kept.ttl), std::tuple(2, 1, 7, 600));
 
     restart();
-    clock.setDate(RunLoop::date().addDays(1));
+    clock.setDate(RunLoop::date().addDays(-1)); // the clock was ahead
+    askAll();
+    EXPECT_THAT(heard.take(), ElementsAre("GetHotwords: 18 from 陆闻舟"));
+
+    restart();
+    clock.setDate(RunLoop::date().addDays(2));
     askAll();
     EXPECT_THAT(heard.take(), ElementsAre("GetHotwords: 18 from 陆闻舟"));
     EXPECT_FALSE(manager().cachedPlaza());

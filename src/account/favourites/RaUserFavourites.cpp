@@ -88,11 +88,13 @@ RaUserFavourites::RequestCode RaUserFavourites::updateNewest(const Deferred<Pull
     const QUrl url =
         ServiceAddress::url(Service::UserData, "/favorites/song_ids/by_user/" + QString::number(ruid_));
     return pull_ = send(get(url), [this, handler](const QVariantMap &result) {
-               // A reply without the list doesn't say that the user has no favourites.
-               const QVariant ids = ReplyEntry(result).entries("data").value(0).value("song_ids");
-               const bool success = RaUserRequest::isSuccess(result) && isList(ids);
+               const QVariant list = ReplyEntry(result).entries("data").value(0).value("song_ids");
+               const QList<int> ids = songIdsOf(list);
+               // A reply without the list, or with nulls in it, doesn't say that the user has no favourites.
+               const bool success = RaUserRequest::isSuccess(result) && isList(list) &&
+                                    ids.isEmpty() == list.toList().isEmpty();
                updateTime_ = RunLoop::now();
-               handler({success, success && favList_.pulled(songIdsOf(ids)), success});
+               handler({success, success && favList_.pulled(ids), success});
            });
 }
 
