@@ -1,3 +1,4 @@
+#include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/settings/NewMarkers.h"
@@ -147,7 +148,9 @@ TEST_F(SkinService, InstallsEverySkinAndAppliesTheOneChosenLast) {
     EXPECT_EQ(currentTheme()->themeName(), "Night");
 }
 
-TEST_F(SkinService, LeavesNothingOfAFailedDownloadAndTakesItAgain) {
+TEST_F(SkinService, LeavesNothingOfAFailedDownloadSaysSoAndTakesItAgain) {
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
     for (const auto trouble : {Trouble::Failing, Trouble::Cut, Trouble::ErrorPage}) {
         service.setTrouble(trouble);
         download("A", "/skin/apiSkin/download?id=0");
@@ -158,6 +161,7 @@ TEST_F(SkinService, LeavesNothingOfAFailedDownloadAndTakesItAgain) {
     download("A", "/endless");
     EXPECT_THAT(awaitEnds(1), ElementsAre("A failed"));
     EXPECT_THAT(allBelow(ThemeUtil::customSkinsFolderPath()), IsEmpty());
+    EXPECT_THAT(toasts, ElementsAre("下载失败", "下载失败", "下载失败", "下载失败"));
 
     download("A", "/skin/apiSkin/download?id=0");
     EXPECT_THAT(awaitEnds(1), ElementsAre("A done"));

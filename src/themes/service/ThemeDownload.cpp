@@ -148,6 +148,10 @@ void ThemeDownload::saveBackground(const QString &title) {
 }
 
 void ThemeDownload::end(const Key &key, bool isInstalled) {
-    if (const auto ended = underWay_.extract(key))
-        announceEnd(ended.mapped(), isInstalled);
+    const auto ended = underWay_.extract(key);
+    if (!ended)
+        return;
+    announceEnd(ended.mapped(), isInstalled);
+    if (!isInstalled)
+        foundationServices().showToast(Bundle::text("DownStateError"));
 }
