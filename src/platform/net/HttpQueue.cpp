@@ -60,12 +60,20 @@ struct HttpQueue::State : std::enable_shared_from_this<State> {
 };
 
 HttpQueue &HttpQueue::shared() {
-    static auto *queue = [] {
-        auto *made = new HttpQueue; // outlives whatever still asks while the program ends
-        made->setSuspended(false);
-        return made;
-    }();
-    return *queue;
+    static HttpQueue &queue = lasting();
+    return queue;
+}
+
+HttpQueue &HttpQueue::pictures() {
+    static HttpQueue &queue = lasting();
+    return queue;
+}
+
+// Outlives whatever still asks while the program ends.
+HttpQueue &HttpQueue::lasting() {
+    auto *made = new HttpQueue;
+    made->setSuspended(false);
+    return *made;
 }
 
 HttpQueue::HttpQueue(int maxConcurrentOperationCount)

@@ -10,6 +10,8 @@ public:
 
     // The queue of all requests that need none of their own; it runs from the beginning.
     static HttpQueue &shared();
+    // The same for pictures: while their server doesn't answer, what the user waits for still goes through.
+    static HttpQueue &pictures();
 
     // Suspended at first.
     explicit HttpQueue(int maxConcurrentOperationCount = 4);
@@ -33,6 +35,8 @@ public:
     QList<std::shared_ptr<HttpRequest>> requests() const; // those that run, then those that wait
 
 private:
+    static HttpQueue &lasting();
+
     struct State;
     const std::shared_ptr<State> state_;
 };

@@ -17,12 +17,16 @@ HttpRequest::HttpRequest(const QUrl &address) : url(address), state_(std::make_u
 HttpRequest::~HttpRequest() = default;
 
 bool HttpRequest::start() {
+    return start(HttpQueue::shared());
+}
+
+bool HttpRequest::start(HttpQueue &queue) {
     const auto self = shared_from_this();
     if (!Reachability::reaches(url)) {
         Notices::NotificationNetUnReachable.post(self);
         return false;
     }
-    HttpQueue::shared().add(self);
+    queue.add(self);
     return true;
 }
 

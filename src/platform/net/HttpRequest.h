@@ -12,6 +12,7 @@
 #include <QVariantMap>
 #include <functional>
 
+class HttpQueue;
 class HttpRequest;
 
 namespace Notices {
@@ -71,6 +72,7 @@ public:
     // Runs it in the shared queue. Without a network it isn't started, no callback follows, and
     // NotificationNetUnReachable is posted.
     bool start();
+    bool start(HttpQueue &queue); // in that one
     // Runs it at once and waits for its end, callbacks included. On the main thread the loop goes on
     // turning. True when it finished.
     bool startSynchronous();

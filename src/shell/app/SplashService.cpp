@@ -11,7 +11,7 @@
 #include "platform/core/FileNames.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/RunLoop.h"
-#include "platform/net/HttpRequest.h"
+#include "platform/net/HttpQueue.h"
 #include "platform/net/WebAddress.h"
 #include "platform/ui/drawing/ImageDecoding.h"
 
@@ -140,7 +140,7 @@ void SplashService::getOneSplashItemToDownload() {
             return;
 }
 
-// The shared queue runs a few at a time. The log-in page of a hotel's network answers any address, so only
+// The log-in page of a hotel's network answers any address, so only
 // what proves good stays; the rest is asked for again at the next start.
 bool SplashService::downloadIfMissing(const QString &address, bool (*isGood)(const QString &path)) {
     const QString path = splashFileOf(address);
@@ -160,7 +160,7 @@ bool SplashService::downloadIfMissing(const QString &address, bool (*isGood)(con
             DispatchQueue::global().async(keep, {lifetime_, [ended](bool) { ended(); }});
         }};
     request->failed = {lifetime_, [ended](HttpRequest &) { ended(); }};
-    if (request->start())
+    if (request->start(HttpQueue::pictures()))
         splashDownloaders_.insert(path, request);
     return true;
 }

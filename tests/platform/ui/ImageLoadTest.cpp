@@ -1,3 +1,4 @@
+#include "platform/net/HttpRequest.h"
 #include "platform/ui/views/UIImageView.h"
 #include "support/LocalServer.h"
 
@@ -63,6 +64,30 @@ TEST(ImageLoad, AnotherPictureCallsItOff) {
     server.release();
     RunLoop::settle();
     EXPECT_EQ(ended, 0);
+}
+
+TEST(ImageLoad, OnePictureIsFetchedOnceAndHoldsNothingElseUp) {
+    LocalServer server;
+    server.answer("/slow.png", {.body = pictureFile(Qt::blue), .silent = true});
+    server.answer("/words", {.body = "words"});
+    std::vector<std::shared_ptr<UIImageView>> tiles;
+    for (int tile = 0; tile < 12; ++tile) {
+        tiles.push_back(make<UIImageView>({0, 0, 40, 40}));
+        tiles.back()->setImageUrl(address(server, "/slow.png?" + std::to_string(tile % 6)));
+    }
+    ASSERT_TRUE(server.waitForRequests(4));
+    const auto request = HttpRequest::create(address(server, "/words"));
+    bool isAnswered = false;
+    request->finished = {Unowned, [&](HttpRequest &) { isAnswered = true; }};
+    request->start();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return isAnswered; }));
+
+    tiles.erase(tiles.begin()); // another one still wants its picture
+    server.release();
+    ASSERT_TRUE(RunLoop::runUntil([&] {
+        return std::ranges::none_of(tiles, [](const auto &tile) { return tile->image().isNull(); });
+    }));
+    EXPECT_EQ(server.requests().size(), 7u);
 }
 
 TEST(ImageLoad, APictureHasThePixelsThatItsViewNeeds) {

@@ -2,10 +2,11 @@
 
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/RunLoop.h"
-#include "platform/net/HttpRequest.h"
+#include "platform/net/HttpQueue.h"
 #include "platform/ui/drawing/ImageDecoding.h"
 
 #include <QCache>
+#include <QHash>
 #include <QUrl>
 
 namespace {
@@ -33,6 +34,61 @@ bool isSharpEnough(const UIImage &image, QSize needed) {
 
 } // namespace
 
+// One exchange for all who want the same picture. It is called off when the last of them is gone.
+class PictureFetch : public std::enable_shared_from_this<PictureFetch> {
+public:
+    using Done = Deferred<const QByteArray &>; // empty: there is none to be had
+
+    static std::shared_ptr<PictureFetch> of(const QUrl &url) {
+        auto fetch = underWay().value(url).lock();
+        if (!fetch) {
+            fetch = std::make_shared<PictureFetch>(url);
+            underWay().insert(url, fetch);
+            fetch->begin();
+        }
+        return fetch;
+    }
+    explicit PictureFetch(const QUrl &url) : url_(url), request_(HttpRequest::create(url)) {}
+    ~PictureFetch() {
+        request_->cancel();
+        leave();
+    }
+
+    void whenDone(Done done) { waiting_.push_back(std::move(done)); }
+
+private:
+    static QHash<QUrl, std::weak_ptr<PictureFetch>> &underWay() {
+        static QHash<QUrl, std::weak_ptr<PictureFetch>> fetches;
+        return fetches;
+    }
+
+    void begin() {
+        request_->finished = {weak(this),
+                              [this](HttpRequest &request) {
+                                  end(request.answer().status < 400 ? request.answer().body : QByteArray());
+                              }};
+        request_->failed = {weak(this), [this](HttpRequest &) { end({}); }};
+        if (!request_->start(HttpQueue::pictures()))
+            RunLoop::onMain({weak(this), [this] { end({}); }});
+    }
+    void end(const QByteArray &file) {
+        leave();
+        if (!file.isEmpty())
+            recent().insert(url_, new RecentPicture{file, {}}, file.size());
+        for (const Done &done : std::exchange(waiting_, {}))
+            done(file);
+    }
+    // The place may be a later one's by now.
+    void leave() {
+        if (const auto held = underWay().value(url_).lock(); !held || held.get() == this)
+            underWay().remove(url_);
+    }
+
+    const QUrl url_;
+    const std::shared_ptr<HttpRequest> request_;
+    std::vector<Done> waiting_;
+};
+
 std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done, PixelsToCover needed) {
     const auto load = std::make_shared<ImageLoad>(std::move(done), std::move(needed));
     auto *const self = load.get();
@@ -40,36 +96,24 @@ std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done, PixelsTo
         RunLoop::onMain({load, [self, url, known = *known] { self->decode(url, known.file, known.image); }});
         return load;
     }
-    load->request_ = HttpRequest::create(url);
-    load->request_->finished = {load,
-                                [self, url](HttpRequest &request) {
-                                    if (request.answer().status >= 400)
-                                        return self->finish({});
-                                    self->decode(url, request.answer().body, {});
-                                }};
-    load->request_->failed = {load, [self](HttpRequest &) { self->finish({}); }};
-    if (!load->request_->start())
-        RunLoop::onMain({load, [self] { self->finish({}); }});
+    load->fetch_ = PictureFetch::of(url);
+    load->fetch_->whenDone({load, [self, url](const QByteArray &file) { self->decode(url, file, {}); }});
     return load;
 }
 
-void ImageLoad::decode(const QUrl &url, const QByteArray &bytes, const UIImage &known) {
+void ImageLoad::decode(const QUrl &url, const QByteArray &file, const UIImage &known) {
     const QSize needed = needed_ ? needed_() : QSize();
-    if (!known.isNull() && isSharpEnough(known, needed))
+    if (file.isEmpty() || (!known.isNull() && isSharpEnough(known, needed)))
         return finish(known);
-    const auto keep = [load = weak(this), url, bytes](const UIImage &image) {
-        if (!image.isNull())
-            recent().insert(url, new RecentPicture{bytes, image},
-                            bytes.size() + image.pixels().sizeInBytes());
+    const auto keep = [load = weak(this), url, file](const UIImage &image) {
+        if (image.isNull())
+            recent().remove(url);
+        else
+            recent().insert(url, new RecentPicture{file, image}, file.size() + image.pixels().sizeInBytes());
         if (const auto waiting = load.lock())
             waiting->finish(image);
     };
-    DispatchQueue::global().async([bytes, needed] { return decodeImage(bytes, needed); }, {Unowned, keep});
-}
-
-ImageLoad::~ImageLoad() {
-    if (request_)
-        request_->cancel();
+    DispatchQueue::global().async([file, needed] { return decodeImage(file, needed); }, {Unowned, keep});
 }
 
 void ImageLoad::finish(const UIImage &image) {

@@ -4,11 +4,11 @@
 
 #include <functional>
 
-class HttpRequest;
+class PictureFetch;
 class QUrl;
 
 // A picture on its way from the network. Destroying this handle cancels the load. Recent pictures are cached
-// in memory.
+// in memory, and who asks for one that is on its way gets the same.
 class ImageLoad : public std::enable_shared_from_this<ImageLoad> {
 public:
     using Done = std::function<void(const UIImage &image)>; // null: there is none to be had
@@ -19,13 +19,12 @@ public:
     // comes with fewer, and keeps its size in points.
     static std::shared_ptr<ImageLoad> start(const QUrl &url, Done done, PixelsToCover needed = {});
     ImageLoad(Done done, PixelsToCover needed) : done_(std::move(done)), needed_(std::move(needed)) {}
-    ~ImageLoad();
 
 private:
-    void decode(const QUrl &url, const QByteArray &bytes, const UIImage &known);
+    void decode(const QUrl &url, const QByteArray &file, const UIImage &known);
     void finish(const UIImage &image);
 
     Done done_;
     PixelsToCover needed_;
-    std::shared_ptr<HttpRequest> request_;
+    std::shared_ptr<PictureFetch> fetch_;
 };
