@@ -3,6 +3,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "downloads/DownloadQueue.h"
 #include "library-screens/LibraryFixture.h"
+#include "library-screens/menus/ListChanges.h"
 #include "library-screens/songs/NFavoriteSongsController.h"
 #include "library-screens/tabs/FavoriteSongsController.h"
 #include "library/records/OnlineMusicInfoModel.h"
@@ -123,6 +124,32 @@ TEST_F(OnlineFavorites, TheServiceHearsOfSongsThatAreRemovedTogether) {
     SongsCollector::shared().submit();
     ASSERT_TRUE(eventually(isQuiet));
     EXPECT_THAT(atService(), ElementsAre(songs[1].id));
+}
+
+TEST_F(OnlineFavorites, ManyChangeInOneGo) {
+    QList<MediaItemPtr> more;
+    for (const auto &song : stand_in::songs().mid(songs.size(), 40)) {
+        OnlineMusicInfoModel model;
+        model.parseFromData(stand_in::songEntry(song, {{"GET", "/"}, service.url()}));
+        more.append(std::make_shared<MediaItem>(model, false));
+    }
+    int changes = 0;
+    const Observation watching = Notices::KNotificationListNotify.observe([&](const LibraryChange &change) {
+        changes += (change.mayBeChange & (KListMayBeChangeSongsAdded | KListMayBeChangeSongsRemoved)) != 0;
+    });
+    ListChanges::addSongs(more, *SongsCollector::currentFavList());
+    EXPECT_TRUE(eventually([] { return SongsCollector::currentFavList()->itemCount == 43; }));
+    SongsCollector::shared().submit();
+    EXPECT_TRUE(eventually([&] { return isQuiet() && atService().size() == 43; }));
+    EXPECT_EQ(changes, 1);
+
+    tap("编辑");
+    tap("全选");
+    tap("删除");
+    EXPECT_TRUE(eventually([] { return SongsCollector::currentFavList()->itemCount == 0; }));
+    SongsCollector::shared().submit();
+    EXPECT_TRUE(eventually([&] { return isQuiet() && atService().isEmpty(); }));
+    EXPECT_EQ(changes, 2);
 }
 
 // The screens of local music leave out the streamed songs of the same lists and artists.

@@ -28,10 +28,6 @@ RaUserFavourites &service() {
     return RaUser::currentActiveUser().favourites();
 }
 
-QList<int> onlineIdOf(const MediaItem &song) {
-    return song.onlineSongId() > 0 ? QList{song.onlineSongId()} : QList<int>();
-}
-
 // The device's media library has ids of its own, which may be the same numbers.
 QList<MediaItemPtr> songsWithOnlineId(int onlineSongId) {
     if (onlineSongId <= 0)
@@ -132,37 +128,65 @@ void SongsCollector::globalFavoriteSyncToUserFavorite() {
 }
 
 // The service's part is stored first: if the program ends in between, the next merge makes up for it. What
-// the disk doesn't take hasn't happened, for the service neither.
-bool SongsCollector::changeFavourites(Change change, const QList<int> &onlineSongIds,
-                                      const std::function<bool()> &changeLibrary) {
-    const QList<int> adds = pending_.adds();
-    const QList<int> removes = pending_.removes();
+// the disk doesn't take hasn't happened, for the service neither. Answers how to take it back.
+std::optional<Deferred<>> SongsCollector::noteChange(Change change, const QList<int> &onlineSongIds) {
+    const auto restore = [this, adds = pending_.adds(), removes = pending_.removes()] {
+        pending_.takeBack(adds, removes);
+        save();
+        tellOfUnsavedChange();
+    };
     if (userId_ != 0)
         for (const int id : onlineSongIds) {
             if (merge_)
                 merge_->leaveAlone(id);
             pending_.record(change, id, service().favSongs().contains(id));
         }
-    if ((onlineSongIds.isEmpty() || save()) && changeLibrary())
-        return true;
-    pending_.takeBack(adds, removes);
-    save();
-    tellOfUnsavedChange();
-    return false;
+    if (onlineSongIds.isEmpty() || save())
+        return Deferred<>(user_, restore);
+    restore();
+    return std::nullopt;
 }
 
-bool SongsCollector::collectSongWithMediaItem(const MediaItemPtr &song) {
-    const auto add = [&] {
-        return lists().addMediaItem({ConcreteMediaItem::concreteMediaItemWithMediaItem(*song)}, list_);
-    };
-    return song && changeFavourites(Change::Add, onlineIdOf(*song), add);
+bool SongsCollector::changeFavourites(Change change, const QList<int> &onlineSongIds,
+                                      const std::function<bool()> &changeLibrary) {
+    const auto takeBack = noteChange(change, onlineSongIds);
+    if (!takeBack)
+        return false;
+    const bool changed = changeLibrary();
+    if (!changed)
+        (*takeBack)();
+    return changed;
 }
 
-bool SongsCollector::uncollectSongWithMediaItem(const MediaItemPtr &song) {
-    const auto remove = [&] {
-        return lists().removeMediaItems(songsWithOnlineId(song->onlineSongId()) << song, list_);
+std::optional<SongsCollector::BegunChange> SongsCollector::beginChange(Change change,
+                                                                       const QList<MediaItemPtr> &songs) {
+    QList<int> onlineIds;
+    for (const auto &song : songs)
+        if (song->onlineSongId() > 0)
+            onlineIds.append(song->onlineSongId());
+    const auto takeBack = noteChange(change, onlineIds);
+    if (!takeBack)
+        return std::nullopt;
+    const auto changeLibrary = [change, list = list_](const QList<MediaItemPtr> &members) {
+        QList<MediaItemPtr> all;
+        for (const auto &song : members)
+            if (change == Change::Add)
+                all.append(ConcreteMediaItem::concreteMediaItemWithMediaItem(*song));
+            else
+                all += songsWithOnlineId(song->onlineSongId()) << song;
+        return change == Change::Add ? lists().addMediaItem(all, list) : lists().removeMediaItems(all, list);
     };
-    return song && changeFavourites(Change::Remove, onlineIdOf(*song), remove);
+    return BegunChange{changeLibrary, *takeBack};
+}
+
+bool SongsCollector::changeSong(Change change, const MediaItemPtr &song) {
+    const auto begun = song ? beginChange(change, {song}) : std::nullopt;
+    if (!begun)
+        return false;
+    const bool changed = begun->changeLibrary({song});
+    if (!changed)
+        begun->takeBack();
+    return changed;
 }
 
 bool SongsCollector::changeSongWithId(Change change, int onlineSongId) {

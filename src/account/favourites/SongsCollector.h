@@ -14,10 +14,19 @@ class SongsCollector : public RaBaseSingleton<SongsCollector> {
 public:
     static SongsCollector &sharedSongsCollector() { return shared(); }
 
-    // False when nothing has changed, since it can't be written to the disk: the user has been told.
+    // Many songs at once. What the service has to hear of them is noted already; the library's part can take
+    // a while and is the caller's to run, on any thread. Should it fail, takeBack tells the user.
+    struct BegunChange {
+        std::function<bool(const QList<MediaItemPtr> &songs)> changeLibrary;
+        Deferred<> takeBack;
+    };
+    // Nothing when it can't be written to the disk: the user has been told.
+    [[nodiscard]] std::optional<BegunChange> beginChange(Change change, const QList<MediaItemPtr> &songs);
+
+    // False when nothing has changed, for the same reason.
     // The library tells of these two, with KNotificationListNotify...
-    bool collectSongWithMediaItem(const MediaItemPtr &song);
-    bool uncollectSongWithMediaItem(const MediaItemPtr &song);
+    bool collectSongWithMediaItem(const MediaItemPtr &song) { return changeSong(Change::Add, song); }
+    bool uncollectSongWithMediaItem(const MediaItemPtr &song) { return changeSong(Change::Remove, song); }
     // ... and of these, by online id, SongsCollectionChanged tells too.
     bool collectSongWithSongId(int onlineSongId) { return changeSongWithId(Change::Add, onlineSongId); }
     bool uncollectSongWithID(int onlineSongId) { return changeSongWithId(Change::Remove, onlineSongId); }
@@ -68,8 +77,10 @@ private:
 
     void loadUser();
     void userLogin();
+    [[nodiscard]] std::optional<Deferred<>> noteChange(Change change, const QList<int> &onlineSongIds);
     bool changeFavourites(Change change, const QList<int> &onlineSongIds,
                           const std::function<bool()> &changeLibrary);
+    bool changeSong(Change change, const MediaItemPtr &song);
     bool changeSongWithId(Change change, int onlineSongId);
     [[nodiscard]] QString archivePath() const;
     static void postNotificationUpdated();

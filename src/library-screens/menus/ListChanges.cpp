@@ -23,13 +23,13 @@ namespace {
 
 constexpr qsizetype MostSongsAtOnce = 20;
 
-void carryOut(bool inBackground, std::function<bool()> work, const char *failure, Deferred<> done) {
-    const auto finish = [failure, done = std::move(done)](bool succeeded) {
-        if (succeeded)
-            done();
-        else
-            RaToast::showWithText(Bundle::text(failure));
-    };
+Deferred<> toast(const char *text) {
+    return {Unowned, [text] { RaToast::showWithText(Bundle::text(text)); }};
+}
+
+void carryOut(bool inBackground, std::function<bool()> work, const Deferred<> &failed,
+              const Deferred<> &done) {
+    const auto finish = [=](bool succeeded) { (succeeded ? done : failed)(); };
     auto *window = UIWindow::keyWindow();
     if (!inBackground || !window)
         return finish(work());
@@ -55,19 +55,30 @@ Songs asTheyAreNow(const Songs &songs) {
     return now;
 }
 
-// The service must hear of the favourites that it knows, or the next merge would undo the change. Answers the
-// other songs; nothing after a failure, of which the collector has told.
-std::optional<Songs> passToCollector(const Songs &songs, const ListTypeNormal &list,
-                                     bool (SongsCollector::*change)(const MediaItemPtr &)) {
-    if (!ListKinds::isFavorites(list))
-        return songs;
-    Songs rest;
-    for (const auto &song : songs)
-        if (song->onlineSongId() <= 0)
-            rest.append(song);
-        else if (!(SongsCollector::shared().*change)(song))
-            return std::nullopt;
-    return rest;
+// The service must hear of the favourites that it knows, or the next merge would undo the change.
+void changeMembers(Change change, const Songs &songs, const ListTypeNormal &list, const Deferred<> &done) {
+    const bool isAdd = change == Change::Add;
+    SongsCollector::BegunChange begun;
+    if (ListKinds::isFavorites(list)) {
+        const auto noted = SongsCollector::shared().beginChange(change, songs);
+        if (!noted)
+            return;
+        begun = *noted;
+    } else {
+        const auto target = std::make_shared<ListTypeNormal>(list);
+        begun.changeLibrary = [=](const Songs &members) {
+            auto &library = ListManager::sharedListManager();
+            return isAdd ? library.addMediaItem(members, target) : library.removeMediaItems(members, target);
+        };
+        begun.takeBack = toast(isAdd ? "Add To List failed" : "Op Failed");
+    }
+    const auto work = [=, changeLibrary = begun.changeLibrary] {
+        const bool changed = songs.isEmpty() || changeLibrary(isAdd ? asTheyAreNow(songs) : songs);
+        if (changed && isAdd)
+            reportClick("AddMediaToFavoriteOrUserCreatedList");
+        return changed;
+    };
+    carryOut(songs.size() > MostSongsAtOnce, work, begun.takeBack, done);
 }
 
 bool existsOrIsLink(const QString &path) {
@@ -142,27 +153,12 @@ void reportClick(const char *label) {
     usageAnalytics().count(QStringLiteral("list_click"), QString::fromLatin1(label), 1);
 }
 
-void addSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
-    const auto rest = passToCollector(songs, list, &SongsCollector::collectSongWithMediaItem);
-    if (!rest)
-        return;
-    const auto add = [songs = *rest, target = std::make_shared<ListTypeNormal>(list)] {
-        if (!songs.isEmpty() && !ListManager::sharedListManager().addMediaItem(asTheyAreNow(songs), target))
-            return false;
-        reportClick("AddMediaToFavoriteOrUserCreatedList");
-        return true;
-    };
-    carryOut(rest->size() > MostSongsAtOnce, add, "Add To List failed", std::move(done));
+void addSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done) {
+    changeMembers(Change::Add, songs, list, done);
 }
 
-void removeSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done) {
-    const auto rest = passToCollector(songs, list, &SongsCollector::uncollectSongWithMediaItem);
-    if (!rest)
-        return;
-    const auto remove = [songs = *rest, source = std::make_shared<ListTypeNormal>(list)] {
-        return songs.isEmpty() || ListManager::sharedListManager().removeMediaItems(songs, source);
-    };
-    carryOut(rest->size() > MostSongsAtOnce, remove, "Op Failed", std::move(done));
+void removeSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done) {
+    changeMembers(Change::Remove, songs, list, done);
 }
 
 void deleteFiles(const Songs &songs) {
@@ -176,7 +172,7 @@ void deleteFiles(const Songs &songs) {
         });
         return ListManager::sharedListManager().deleteSongFileByMediaItemOrPath(present) && kept == 0;
     };
-    carryOut(songs.size() > 1, discard, "Op Failed", {});
+    carryOut(songs.size() > 1, discard, toast("Op Failed"), {});
 }
 
 void deleteList(const ListTypeNormal &list) {
@@ -191,7 +187,7 @@ void deleteList(const ListTypeNormal &list) {
         announceChangedSongs(ListChangeSubtype::FilesDeleted);
         return true;
     };
-    carryOut(list.kind == ListKind::Folder, discard, "Op Failed", {});
+    carryOut(list.kind == ListKind::Folder, discard, toast("Op Failed"), {});
 }
 
 Naming createList(const QString &name, ListPtr &created) {

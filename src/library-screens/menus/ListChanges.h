@@ -11,8 +11,8 @@ using Songs = QList<MediaItemPtr>;
 
 // These tell the user of a failure; done follows a success only. Many songs are dealt with in the background,
 // under a progress indicator.
-void addSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done = {});
-void removeSongs(const Songs &songs, const ListTypeNormal &list, Deferred<> done = {});
+void addSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done = {});
+void removeSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done = {});
 void deleteFiles(const Songs &songs);
 void deleteList(const ListTypeNormal &list); // an own list, or a folder with all that it holds
 
