@@ -18,9 +18,9 @@ std::optional<AdtsHeader> headerAt(QByteArrayView bytes) {
         {reinterpret_cast<const std::uint8_t *>(bytes.data()), static_cast<size_t>(bytes.size())});
 }
 
-} // namespace
-
-AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
+// Goes from frame to frame, from the device's place on: their sizes differ too much to tell the length from a
+// few.
+SoundProperties soundOfAac(QIODevice &frames) {
     constexpr qint64 HeaderSize = static_cast<qint64>(AdtsHeader::Bytes);
     constexpr int FarthestWithoutSound = 0x50000;
 
@@ -47,13 +47,13 @@ AacProperties::AacProperties(QIODevice &frames) : AudioProperties(Accurate) {
         lost = 0;
     }
     if (samples == 0)
-        return;
+        return {};
     const double seconds = double(samples) / stream->sampleRate;
-    length_ = static_cast<int>(seconds);
-    bitrate_ = qRound(double(bytes) * 8 / seconds / 1000);
-    sampleRate_ = stream->sampleRate;
-    channels_ = stream->channelConfiguration == 1 ? 1 : 2;
+    return {static_cast<int>(seconds), qRound(double(bytes) * 8 / seconds / 1000), stream->sampleRate,
+            stream->channelConfiguration == 1 ? 1 : 2};
 }
+
+} // namespace
 
 BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
     if (!isValid())
@@ -78,7 +78,7 @@ BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
         apeTag_ = std::make_unique<TagLib::APE::Tag>(this, footer);
     QFile frames(QFile::decodeName(path));
     if (measureAac && frames.open(QIODevice::ReadOnly) && frames.seek(sound))
-        properties_ = std::make_unique<AacProperties>(frames);
+        sound_ = soundOfAac(frames);
 }
 
 } // namespace library

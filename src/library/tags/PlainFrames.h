@@ -6,7 +6,7 @@ namespace library {
 
 // Has the tag library pass over compressed frames: no program in use writes them, and a few bytes could
 // unpack to gigabytes.
-class PlainFrames : public TagLib::ID3v2::FrameFactory {
+class PlainFrames final : public TagLib::ID3v2::FrameFactory {
 public:
     static PlainFrames &instance();
 

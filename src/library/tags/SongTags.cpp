@@ -147,8 +147,10 @@ SongTags SongTags::read(const QString &path) {
     }
     tags.hasPicture = !embeddedPicture(file.get()).isEmpty();
 
-    if (const TagLib::AudioProperties *sound = file->audioProperties())
-        tags.sound = {sound->length(), sound->bitrate(), sound->sampleRate(), sound->channels()};
+    if (const auto *bare = dynamic_cast<const BareFile *>(file.get()))
+        tags.sound = bare->sound();
+    else if (const TagLib::AudioProperties *sound = file->audioProperties())
+        tags.sound = {sound->lengthInSeconds(), sound->bitrate(), sound->sampleRate(), sound->channels()};
     // The tag library believes every length that a header states.
     if (dynamic_cast<TagLib::APE::File *>(file.get()))
         if (const auto measured = measuredBy<CRaAPEParser>(path); measured.length > 0)
