@@ -1,5 +1,5 @@
-#include "TemporaryFile.h"
 #include "engine/readers/CRaFileReader.h"
+#include "support/TemporaryFile.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>

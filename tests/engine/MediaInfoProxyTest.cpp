@@ -1,5 +1,5 @@
 #include "SongReader.h"
-#include "TemporaryFile.h"
+#include "support/TemporaryFile.h"
 #include "support/TestAudio.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include "PlayerEvents.h"
 #include "SongReader.h"
-#include "Speaker.h"
-#include "TemporaryFile.h"
 #include "support/AllocationWatch.h"
+#include "support/PlayerEvents.h"
+#include "support/Speaker.h"
+#include "support/TemporaryFile.h"
 #include "support/TestAudio.h"
 
 #include <algorithm>

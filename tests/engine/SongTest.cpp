@@ -1,10 +1,10 @@
 #include "SongReader.h"
-#include "TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
 #include "engine/parsers/Mp4Boxes.h"
 #include "support/BitWriter.h"
 #include "support/LosslessFiles.h"
 #include "support/SoundComparison.h"
+#include "support/TemporaryFile.h"
 #include "support/TestAudio.h"
 
 #include <bit>

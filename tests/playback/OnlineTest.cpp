@@ -1,4 +1,5 @@
 #include "PlayerFixture.h"
+#include "engine/http/CRaHttpClient.h"
 #include "foundation/network/GeneralParameter.h"
 #include "platform/net/Reachability.h"
 #include "playback/PlaybackServices.h"

@@ -1,10 +1,9 @@
 #include "engine/http/CRaHttpClient.h"
 
 #include "engine/core/Trace.h"
-#include "engine/http/HostAddress.h"
 
 #include <algorithm>
-#include <arpa/inet.h>
+#include <utility>
 
 using namespace engine;
 
@@ -13,25 +12,18 @@ namespace {
 constexpr int MostRedirects = 10;
 constexpr std::size_t LongestHead = 65536;
 
-std::mutex proxyLock; // guards the proxy
-std::optional<HttpProxy> configuredProxy;
-
-std::optional<HttpProxy> proxyServer() {
-    const std::lock_guard guard(proxyLock);
-    return configuredProxy;
-}
-
 bool isRedirect(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
-std::string hostAndPort(const HttpAddress &address) {
-    return address.host + ':' + std::to_string(address.port);
-}
-
 // The whole comes instead of a part when the server has another version by now.
-std::string requestFor(const HttpAddress &address, std::int64_t offset, const std::string &version) {
-    auto request = "GET " + address.path + " HTTP/1.1\r\nHost: " + hostAndPort(address) + "\r\n";
+std::string requestFor(const HttpAddress &address, const std::optional<std::string> &proxyAuthorization,
+                       std::int64_t offset, const std::string &version) {
+    const auto host = address.host + ':' + std::to_string(address.port);
+    auto request = "GET " + (proxyAuthorization ? "http://" + host : "") + address.path +
+                   " HTTP/1.1\r\nHost: " + host + "\r\n";
+    if (!proxyAuthorization.value_or("").empty())
+        request += "Proxy-Authorization: " + *proxyAuthorization + "\r\n";
     if (offset > 0)
         request += "Range: bytes=" + std::to_string(offset) + "-\r\n";
     request += version.empty() ? "" : "If-Range: " + version + "\r\n";
@@ -47,26 +39,18 @@ std::string versionOf(const HttpHead &head) {
 
 } // namespace
 
-bool SetProxyServerConfig(std::optional<HttpProxy> proxy) {
-    if (proxy && (!ParseUrl(proxy->host + ':' + std::to_string(proxy->port)) ||
-                  proxy->credentials.find_first_of("\r\n") != std::string::npos))
-        return false;
-    const std::lock_guard guard(proxyLock);
-    configuredProxy = std::move(proxy);
-    return true;
-}
-
 RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
                                 const std::function<void(Step)> &reached) {
     errorDetail_ = HostNotNumeric;
-    serverAddress_.clear();
+    opening_ = {};
     auto address = ParseUrl(url);
     for (int redirects = 0; address && redirects <= MostRedirects; ++redirects) {
         std::optional<HttpHead> head;
         errorDetail_ = connectServer(*address, reached);
         if (errorDetail_ == 0)
-            errorDetail_ =
-                server_->send(requestFor(*address, offset, version_)) ? receiveHead(head) : SendFailed;
+            errorDetail_ = server_->send(requestFor(*address, opening_.proxyAuthorization, offset, version_))
+                               ? receiveHead(head)
+                               : SendFailed;
         if (errorDetail_ != 0)
             break;
         reached(&IRaHttpConnectionObserver::OnResponseReceived);
@@ -89,47 +73,36 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
         return RaKErrNone;
     }
     trace("CRaHttpClient::Connect failed: %d", errorDetail_);
-    forgetHostAddress(serverName_);
     Disconnect();
     return IsInterrupted() ? RaKErrCancelled : RaKErrNetwork;
 }
 
 int CRaHttpClient::connectServer(const HttpAddress &address, const std::function<void(Step)> &reached) {
     Disconnect();
-    const auto proxy = proxyServer();
-    serverName_ = proxy ? proxy->host : address.host;
-    const auto answer = ResolveHostAddress(serverName_, [this] { return IsInterrupted(); });
-    if (answer.error != 0)
-        return answer.error;
-    if (answer.fromNetwork)
-        reached(&IRaHttpConnectionObserver::OnDnsResolved);
-    char numbers[INET_ADDRSTRLEN];
-    serverAddress_ = ::inet_ntop(AF_INET, &answer.address, numbers, sizeof numbers);
-
-    if (const int error =
-            socket_.open(answer.address, proxy ? proxy->port : address.port, httpPatience.connection))
-        return error == ETIMEDOUT ? ConnectTimedOut : ConnectFailed + error;
-    server_ = &socket_;
-    if (const int error = proxy ? openTunnel(address, *proxy) : 0)
-        return error;
-    if (address.secure) {
-        if (const auto &secure = secureConnections())
-            secured_ = secure(socket_.socket(), address.host, httpPatience.answer);
-        if (!secured_)
-            return NotSecure;
-        server_ = secured_.get();
-    }
-    reached(&IRaHttpConnectionObserver::OnConnected);
-    return 0;
+    const auto create = Connections.get();
+    if (!create)
+        return ConnectFailed;
+    use(create());
+    opening_ = server_->open(address, httpPatience.connection,
+                             [&] { reached(&IRaHttpConnectionObserver::OnDnsResolved); });
+    if (opening_.error == 0)
+        reached(&IRaHttpConnectionObserver::OnConnected);
+    return opening_.error;
 }
 
-int CRaHttpClient::openTunnel(const HttpAddress &address, const HttpProxy &proxy) {
-    auto request = "CONNECT " + hostAndPort(address) + " HTTP/1.1\r\nHost: " + hostAndPort(address) + "\r\n";
-    if (!proxy.credentials.empty())
-        request += "Proxy-Authorization: Basic " + proxy.credentials + "\r\n";
-    std::optional<HttpHead> head;
-    const int error = server_->send(request + "\r\n") ? receiveHead(head) : SendFailed;
-    return error != 0 || head->status() == 200 ? error : head->status();
+// Null: none.
+void CRaHttpClient::use(std::unique_ptr<Connection> connection) {
+    const std::lock_guard guard(lock_);
+    server_ = std::move(connection);
+    if (server_ && interrupted_)
+        server_->interrupt();
+}
+
+void CRaHttpClient::Interrupt() {
+    const std::lock_guard guard(lock_);
+    interrupted_ = true;
+    if (server_)
+        server_->interrupt();
 }
 
 int CRaHttpClient::receiveHead(std::optional<HttpHead> &head) {
@@ -182,9 +155,7 @@ std::int64_t CRaHttpClient::ReadBlock(std::span<std::uint8_t> block) {
 }
 
 void CRaHttpClient::Disconnect() {
-    server_ = nullptr;
-    secured_.reset();
-    socket_.close();
+    use(nullptr);
     received_.clear();
     part_.end = part_.begin;
 }

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "engine/core/RaResult.h"
-#include "engine/http/HttpAddress.h"
+#include "engine/http/Connection.h"
 #include "engine/http/HttpErrorDetail.h"
 #include "engine/http/HttpHead.h"
-#include "engine/http/TcpConnection.h"
 #include "engine/readers/IRaDataReader.h"
 
+#include <atomic>
+#include <mutex>
 #include <vector>
 
 // The timeouts of a connection.
@@ -16,18 +17,8 @@ struct HttpPatience {
     std::chrono::milliseconds nextBytes = std::chrono::seconds(20);
     std::chrono::milliseconds listener = std::chrono::seconds(90); // who hears nothing, until the next song
     std::chrono::milliseconds retry = std::chrono::seconds(2);     // the second time; longer later
-    std::chrono::milliseconds address = std::chrono::minutes(1);   // a host is looked up anew after that
 };
 inline HttpPatience httpPatience;
-
-// An HTTP proxy.
-struct HttpProxy {
-    std::string host;
-    int port = 0;
-    std::string credentials = {}; // as they follow "Basic "; empty when it wants none
-};
-// For all connections from now on. False when the proxy is not valid.
-bool SetProxyServerConfig(std::optional<HttpProxy> proxy);
 
 // Fetches one resource, from any byte offset on. Used by one thread; another one may interrupt it.
 class CRaHttpClient {
@@ -44,26 +35,25 @@ public:
     void Disconnect();
 
     // Any thread: all of the above gives up until it is allowed again.
-    void Interrupt() { socket_.interrupt(); }
-    void AllowAgain() { socket_.allow(); }
-    [[nodiscard]] bool IsInterrupted() const { return socket_.isInterrupted(); }
+    void Interrupt();
+    void AllowAgain() { interrupted_ = false; }
+    [[nodiscard]] bool IsInterrupted() const { return interrupted_; }
 
-    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail_; }             // why Connect failed
-    [[nodiscard]] const std::string &ServerAddress() const { return serverAddress_; } // numeric
+    [[nodiscard]] int NetworkErrorDetail() const { return errorDetail_; }              // why Connect failed
+    [[nodiscard]] const std::string &ServerAddress() const { return opening_.server; } // numeric
 
 private:
     // Each answers 0 or the detail of what went wrong.
     [[nodiscard]] int connectServer(const HttpAddress &address, const std::function<void(Step)> &reached);
-    [[nodiscard]] int openTunnel(const HttpAddress &address, const HttpProxy &proxy);
+    void use(std::unique_ptr<engine::Connection> connection);
     [[nodiscard]] int receiveHead(std::optional<engine::HttpHead> &head);
 
-    engine::TcpConnection socket_;
-    std::unique_ptr<engine::Connection> secured_; // over the socket
-    engine::Connection *server_ = nullptr;        // one of the two
-    std::vector<std::uint8_t> received_;          // of the body, together with the head
-    engine::HttpHead::Part part_{};               // still to be read
-    std::string version_;                         // of the resource, when it was begun
+    std::atomic<bool> interrupted_ = false;
+    std::mutex lock_; // guards the connection's coming and going against the interruption
+    std::unique_ptr<engine::Connection> server_;
+    engine::Connection::Opening opening_;
+    std::vector<std::uint8_t> received_; // of the body, together with the head
+    engine::HttpHead::Part part_{};      // still to be read
+    std::string version_;                // of the resource, when it was begun
     int errorDetail_ = 0;
-    std::string serverName_; // where it connects to, which may be a proxy
-    std::string serverAddress_;
 };

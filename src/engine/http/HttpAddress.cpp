@@ -10,14 +10,16 @@ namespace {
 
 constexpr std::string_view SchemeEnd = "://";
 
-bool isHostName(std::string_view host) {
-    return !host.empty() && std::ranges::all_of(
-                                host,
-                                [](char letter) {
-                                    const char lower = lowerCase(letter);
-                                    return (lower >= 'a' && lower <= 'z') || isDigit(letter) ||
-                                           letter == '.' || letter == '-' || letter == '_';
-                                });
+// A name, or an address in numbers; one of IPv6 stands in brackets.
+bool isHost(std::string_view host) {
+    const bool isInBrackets = host.starts_with('[') && host.ends_with(']');
+    if (isInBrackets)
+        host = host.substr(1, host.size() - 2);
+    const std::string_view marks = isInBrackets ? ".:" : ".-_";
+    return !host.empty() && std::ranges::all_of(host, [&](char letter) {
+        const char lower = lowerCase(letter);
+        return (lower >= 'a' && lower <= 'z') || isDigit(letter) || marks.find(letter) != marks.npos;
+    });
 }
 
 // Percent-encodes spaces and letters beyond ASCII.
@@ -51,14 +53,14 @@ std::optional<HttpAddress> ParseUrl(std::string_view url) {
     url = url.substr(0, url.find('#'));
     auto host = url.substr(0, url.find_first_of("/?"));
     const auto path = encoded(url.substr(host.size()));
-    if (const auto colon = host.rfind(':'); colon != std::string_view::npos) {
+    if (const auto colon = host.find(':', host.find(']') + 1); colon != std::string_view::npos) {
         const auto port = wholeNumber(host.substr(colon + 1));
         if (!port || *port < 1 || *port > 65535)
             return std::nullopt;
         address.port = static_cast<int>(*port);
         host = host.substr(0, colon);
     }
-    if (!isHostName(host) || !path)
+    if (!isHost(host) || !path)
         return std::nullopt;
     address.host = host;
     address.path = path->starts_with('/') ? *path : '/' + *path;

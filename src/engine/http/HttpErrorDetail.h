@@ -13,5 +13,4 @@ enum HttpErrorDetail {
     NotSecure = 1560,         // the server doesn't prove that it is the one asked for
     HostErrorOfSystem = 2000, // and the number that the system gives when it looks for the host
     HostNotNumeric = 2016,
-    HostNotAnswered = 2017,
 };

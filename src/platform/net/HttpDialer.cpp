@@ -6,6 +6,7 @@
 namespace {
 
 constexpr auto Patience = std::chrono::milliseconds(300); // before the next address is tried too
+constexpr qint64 MostAtOnce = 16 << 10; // some processors copy larger pieces ten times as slowly
 
 // The two protocols in turns, since one of them may lead nowhere as a whole.
 QStringList inTurns(const QList<QHostAddress> &addresses) {
@@ -21,8 +22,11 @@ QStringList inTurns(const QList<QHostAddress> &addresses) {
 
 } // namespace
 
-HttpDialer::HttpDialer(const QUrl &server, const QNetworkProxy &proxy, Done done, QObject *parent)
-    : QObject(parent), server_(server), proxy_(proxy), done_(std::move(done)) {
+HttpDialer::HttpDialer(const HttpRoute &route, Done done, QObject *parent)
+    : QObject(parent),
+      server_(route.server),
+      proxy_(route.asksProxy ? QNetworkProxy(QNetworkProxy::NoProxy) : route.proxy),
+      done_(std::move(done)) {
     patience_.setSingleShot(true);
     patience_.setInterval(Patience);
     connect(&patience_, &QTimer::timeout, this, [this] {
@@ -37,7 +41,11 @@ void HttpDialer::begin() {
         return tryAddresses({host}); // the proxy looks for it
     lookup_ = QHostInfo::lookupHost(host, this, [this](const QHostInfo &found) {
         lookup_ = -1;
-        problem_ = found.errorString();
+        const bool isUnknown = found.error() == QHostInfo::HostNotFound;
+        problem_ = {isUnknown ? QAbstractSocket::HostNotFoundError : QAbstractSocket::NetworkError,
+                    found.errorString()};
+        if (!found.addresses().isEmpty())
+            hostIsFound();
         tryAddresses(inTurns(found.addresses()));
     });
 }
@@ -59,7 +67,7 @@ void HttpDialer::tryNext() {
     const auto fails = [this, socket] {
         if (!done_)
             return; // the socket may be another's by now
-        problem_ = socket->errorString();
+        problem_ = {socket->error(), socket->errorString()};
         socket->deleteLater();
         --tries_;
         tryNext();
@@ -67,6 +75,8 @@ void HttpDialer::tryNext() {
     // After what is being done with the socket just now.
     connect(socket, &QTcpSocket::errorOccurred, this, fails,
             static_cast<Qt::ConnectionType>(Qt::QueuedConnection | Qt::SingleShotConnection));
+    if (server_.scheme() != u"https")
+        socket->setReadBufferSize(MostAtOnce); // TLS has pieces of that size anyway
     patience_.start();
     socket->setProxy(proxy_);
     socket->connectToHost(left_.takeFirst(), static_cast<quint16>(server_.port()));

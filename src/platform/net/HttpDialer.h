@@ -1,9 +1,10 @@
 #pragma once
 
-#include <QNetworkProxy>
+#include "platform/net/HttpRoute.h"
+
+#include <QAbstractSocket>
 #include <QStringList>
 #include <QTimer>
-#include <QUrl>
 #include <functional>
 
 class QTcpSocket;
@@ -12,10 +13,16 @@ class QTcpSocket;
 // silence: so others are soon tried beside them, and the first that answers is taken.
 class HttpDialer : public QObject {
 public:
+    struct Problem {
+        QAbstractSocket::SocketError error = QAbstractSocket::UnknownSocketError;
+        QString text = {};
+    };
     // Called once with the connected socket, or with null and what was wrong.
-    using Done = std::function<void(QTcpSocket *, const QString &problem)>;
+    using Done = std::function<void(QTcpSocket *, const Problem &)>;
 
-    HttpDialer(const QUrl &server, const QNetworkProxy &proxy, Done done, QObject *parent);
+    HttpDialer(const HttpRoute &route, Done done, QObject *parent);
+    // Called when the addresses are known, unless a proxy knows them.
+    std::function<void()> hostIsFound = [] {};
     void begin();                                    // with all addresses that the server has
     void tryAddresses(const QStringList &addresses); // in this order
     void giveUp();                                   // it deletes itself
@@ -25,11 +32,11 @@ private:
     void end(QTcpSocket *socket);
 
     const QUrl server_;
-    const QNetworkProxy proxy_;
+    const QNetworkProxy proxy_; // that passes the bytes on
     Done done_;
     int lookup_ = -1;
     QStringList left_; // addresses that weren't tried yet
     int tries_ = 0;    // that go on
     QTimer patience_;
-    QString problem_;
+    Problem problem_;
 };

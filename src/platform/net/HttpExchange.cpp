@@ -13,14 +13,9 @@
 namespace {
 
 constexpr int MostRedirects = 10;
-constexpr qint64 MostAtOnce = 16 << 10; // some processors copy larger pieces ten times as slowly
 
 bool isRedirect(int status) {
     return (status >= 301 && status <= 303) || status == 307 || status == 308;
-}
-
-QByteArray credentials(const QString &user, const QString &password) {
-    return "Basic " + (user + u':' + password).toUtf8().toBase64();
 }
 
 } // namespace
@@ -29,18 +24,12 @@ HttpExchange::HttpExchange(HttpConnections &connections, HttpQuestion question, 
     : connections_(connections), question_(std::move(question)), listener_(&listener) {}
 
 void HttpExchange::begin() {
-    const auto &url = question_.url;
-    const bool isSecure = url.scheme() == u"https";
-    proxy_ = QNetworkProxyFactory::proxyForQuery(QNetworkProxyQuery(url)).value(0);
-    asksProxy_ = !isSecure && proxy_.capabilities().testFlag(QNetworkProxy::CachingCapability);
-    server_.setScheme(url.scheme());
-    server_.setHost(asksProxy_ ? proxy_.hostName() : url.host());
-    server_.setPort(asksProxy_ ? proxy_.port() : url.port(isSecure ? 443 : 80));
+    route_.emplace(question_.url);
     answer_.emplace(question_.method);
 
     // A server may close a kept connection just when the next question leaves: then it is asked again.
     const bool mayAskTwice = question_.method == "GET" || question_.method == "HEAD";
-    if (auto *kept = mayAskTwice ? connections_.take(server_) : nullptr) {
+    if (auto *kept = mayAskTwice ? connections_.take(route_->server) : nullptr) {
         isKept_ = true;
         use(kept);
         return send();
@@ -49,20 +38,19 @@ void HttpExchange::begin() {
 }
 
 void HttpExchange::connectToServer() {
-    const auto done = [this](QTcpSocket *socket, const QString &problem) {
+    const auto done = [this](QTcpSocket *socket, const HttpDialer::Problem &problem) {
         std::exchange(dialer_, nullptr)->giveUp();
         if (!socket)
-            return end(problem);
+            return end(problem.text);
         use(socket);
         auto *secure = qobject_cast<QSslSocket *>(socket);
         if (!secure)
             return send();
         connect(secure, &QSslSocket::encrypted, this, &HttpExchange::send);
-        secure->setPeerVerifyName(server_.host(QUrl::FullyEncoded));
+        secure->setPeerVerifyName(route_->server.host(QUrl::FullyEncoded));
         secure->startClientEncryption();
     };
-    dialer_ =
-        new HttpDialer(server_, asksProxy_ ? QNetworkProxy(QNetworkProxy::NoProxy) : proxy_, done, this);
+    dialer_ = new HttpDialer(*route_, done, this);
     dialer_->begin();
 }
 
@@ -80,7 +68,6 @@ void HttpExchange::use(QTcpSocket *socket) {
             hasCloseNotice_ |= type == QSsl::AlertType::CloseNotify;
         });
     } else {
-        socket->setReadBufferSize(MostAtOnce); // TLS has pieces of that size anyway
         connect(socket, &QTcpSocket::bytesWritten, this, moves);
     }
     connect(socket, &QTcpSocket::readyRead, this, &HttpExchange::receive);
@@ -103,7 +90,7 @@ void HttpExchange::leaveSocket() {
         return;
     socket->disconnect(this);
     if (answer_->isComplete() && answer_->keepsConnection() && socket->bytesToWrite() == 0)
-        return connections_.keep(server_, socket);
+        return connections_.keep(route_->server, socket);
     socket->abort();
     socket->deleteLater();
 }
@@ -116,16 +103,16 @@ void HttpExchange::send() {
         target = "/";
     if (url.hasQuery())
         target += '?' + url.query(QUrl::FullyEncoded).toLatin1();
-    if (asksProxy_)
+    if (route_->asksProxy)
         target.prepend("http://" + host);
 
     auto headers = question_.headers;
     headers["Host"] = host;
     headers["Connection"] = "keep-alive";
     if (!url.userName().isEmpty())
-        headers["Authorization"] = credentials(url.userName(), url.password());
-    if (asksProxy_ && !proxy_.user().isEmpty())
-        headers["Proxy-Authorization"] = credentials(proxy_.user(), proxy_.password());
+        headers["Authorization"] = httpCredentials(url.userName(), url.password());
+    if (const auto authorization = route_->proxyAuthorization(); !authorization.isEmpty())
+        headers["Proxy-Authorization"] = authorization;
     QByteArrayList cookies;
     for (const auto &cookie : connections_.cookies.cookiesForUrl(url))
         cookies.append(cookie.toRawForm(QNetworkCookie::NameAndValueOnly));
@@ -207,7 +194,7 @@ void HttpExchange::connectionEnds() {
 
 // Whether the server has said all, as far as its connection tells. Qt takes one that was reset for closed.
 bool HttpExchange::wasClosedInOrder() const {
-    if (server_.scheme() == u"https")
+    if (route_->server.scheme() == u"https")
         return hasCloseNotice_;
     pollfd connection{.fd = descriptor_, .events = 0, .revents = 0};
     return ::poll(&connection, 1, 0) == 0;

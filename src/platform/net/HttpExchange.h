@@ -1,10 +1,9 @@
 #pragma once
 
 #include "platform/net/HttpAnswerReader.h"
+#include "platform/net/HttpRoute.h"
 
 #include <QMap>
-#include <QNetworkProxy>
-#include <QUrl>
 
 class HttpConnections;
 class HttpDialer;
@@ -58,9 +57,7 @@ private:
     std::optional<HttpAnswerReader> answer_;
     int redirects_ = 0;
 
-    QNetworkProxy proxy_;
-    bool asksProxy_ = false;       // the proxy asks the server; else it only passes bytes on
-    QUrl server_;                  // that the socket leads to
+    std::optional<HttpRoute> route_;
     HttpDialer *dialer_ = nullptr; // until there is a socket
     QTcpSocket *socket_ = nullptr;
     bool isKept_ = false;         // from an earlier question, and nothing has come since

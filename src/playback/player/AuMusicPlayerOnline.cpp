@@ -1,3 +1,4 @@
+#include "engine/http/CRaHttpClient.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/RaNetworkSwitcher.h"

@@ -56,10 +56,6 @@ void RaCompositeMusicPlayer::SetActiveNetWorkType(int type) {
     queue_.addAsynOperationBlock([this, type] { engine().SetActiveNetWorkType(type); });
 }
 
-void RaCompositeMusicPlayer::SetProxyServerConfig(const std::optional<HttpProxy> &proxy) {
-    queue_.addAsynOperationBlock([proxy] { ::SetProxyServerConfig(proxy); });
-}
-
 std::optional<Milliseconds> RaCompositeMusicPlayer::positionOf(quint32 source) const {
     if (engine().SourceNumber() != source)
         return std::nullopt;

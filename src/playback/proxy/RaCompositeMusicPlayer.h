@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/http/CRaHttpClient.h"
 #include "foundation/base/RaMultiTaskQueue.h"
 #include "playback/proxy/RaMediaPlayerProxy.h"
 
@@ -22,7 +21,6 @@ public:
     void setBalanceChannel(float balance);      // -1 left to 1 right
     void SetCacheFilePath(const QString &path); // for the next address from the network
     void SetActiveNetWorkType(int type);
-    void SetProxyServerConfig(const std::optional<HttpProxy> &proxy); // nothing: directly
 
     // Nothing unless the engine has this start open, or is opening it.
     [[nodiscard]] std::optional<Milliseconds> positionOf(quint32 source) const;

@@ -5,6 +5,7 @@
 #include "library/LibraryServices.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
+#include "platform/streams/ServerConnection.h"
 
 using Event = RaPlayerEventCode;
 using namespace std::chrono_literals;
@@ -13,6 +14,7 @@ RaMediaPlayerProxy::RaMediaPlayerProxy(const EngineFactory &createEngine) : engi
     constexpr int PreferredSampleRate = 48000;
     HighestOutputSampleRate = PreferredSampleRate;
     WmaTablesPath.set(Home::path().toStdString() + "/wma-tables.txt");
+    engine::Connections.set(createServerConnection);
     engine::MediaLibrarySources.set([](const std::string &address) {
         return libraryServices().deviceMediaLibrary->openSound(QUrl(QString::fromStdString(address)));
     });

@@ -20,7 +20,6 @@
 #include "online-screens/JoinOnlineScreens.h"
 #include "online/JoinOnline.h"
 #include "platform/desktop/ScreenSaver.h"
-#include "platform/tls/SecureConnection.h"
 #include "platform/ui/drawing/Text.h"
 #include "playback/PlaybackServices.h"
 #include "player-screens/JoinPlayerScreens.h"
@@ -65,7 +64,6 @@ void joinServices() {
     joinOnline();
     joinLyrics();
     joinEffectSettings();
-    engine::secureConnections() = openSecureConnection;
     deviceFacts().watchScreen = [](const DeviceFacts::ScreenHandler &tell) {
         return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),
                                   std::bind_front(tell, DeviceFacts::ScreenEvent::Locked));

@@ -15,6 +15,8 @@ TEST(HttpAddress, isTakenApart) {
         {"HTTP://host:8080/a.mp3?b=/c#d", {false, "host", 8080, "/a.mp3?b=/c"}},
         {"https://my-host.example", {true, "my-host.example", 443, "/"}},
         {"host/a.mp3", {false, "host", 80, "/a.mp3"}},
+        {"http://[2001:db8::1]/a.mp3", {false, "[2001:db8::1]", 80, "/a.mp3"}},
+        {"http://[::1]:8080/a.mp3", {false, "[::1]", 8080, "/a.mp3"}},
         {"http://host?a=http://b", {false, "host", 80, "/?a=http://b"}},
         {"http://host/a b/\xc3\xa4%20", {false, "host", 80, "/a%20b/%C3%A4%20"}},
     };
@@ -24,7 +26,7 @@ TEST(HttpAddress, isTakenApart) {
     for (const std::string_view url :
          {"", "http://", "ftp://host/a", "http://host:/a", "http://host:0/a", "http://host:65536/a",
           "http://host:-1/a", "http://a b/c", "http://host\r\nX: y/a", "http://host/a HTTP/1.1\r\nX: y",
-          "http://host/\x7f", "http://user@host/a"})
+          "http://host/\x7f", "http://user@host/a", "http://[::1/a", "http://[]/a", "http://::1/a"})
         EXPECT_FALSE(ParseUrl(url)) << url;
 }
 

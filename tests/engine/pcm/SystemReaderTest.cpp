@@ -1,7 +1,7 @@
-#include "../PlayerEvents.h"
-#include "../Speaker.h"
-#include "../TemporaryFile.h"
 #include "engine/readers/PcmSource.h"
+#include "support/PlayerEvents.h"
+#include "support/Speaker.h"
+#include "support/TemporaryFile.h"
 #include "support/TestAudio.h"
 
 #include <gmock/gmock.h>

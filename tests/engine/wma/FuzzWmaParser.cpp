@@ -1,9 +1,9 @@
 #include "engine/parsers/CRaWMAParser.h"
 
 #include "../DamagedSong.h"
-#include "../TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
 #include "support/Fuzz.h"
+#include "support/TemporaryFile.h"
 #include "support/wma/TestTables.h"
 
 const char *const FuzzSamples = "wma";

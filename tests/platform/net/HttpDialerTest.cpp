@@ -49,13 +49,13 @@ TEST(HttpDialer, TakesTheAddressThatAnswers) {
                  {{}, "nobody"}};
     for (const auto &[addresses, taken] : cases) {
         QString told;
-        const auto done = [&](QTcpSocket *socket, const QString &) {
+        const auto done = [&](QTcpSocket *socket, const HttpDialer::Problem &) {
             told = socket ? socket->peerAddress().toString() : QStringLiteral("nobody");
             if (socket)
                 socket->deleteLater();
         };
-        auto *dialer = new HttpDialer(QUrl(QString::fromStdString(server.url("/"))),
-                                      QNetworkProxy(QNetworkProxy::NoProxy), done, nullptr);
+        auto *dialer =
+            new HttpDialer(HttpRoute(QUrl(QString::fromStdString(server.url("/")))), done, nullptr);
         dialer->tryAddresses(addresses);
         EXPECT_TRUE(RunLoop::runUntil([&] { return !told.isNull(); }));
         EXPECT_EQ(told, taken);

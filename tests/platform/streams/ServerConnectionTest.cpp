@@ -1,4 +1,5 @@
-#include "platform/tls/SecureConnection.h"
+#include "platform/streams/ServerConnection.h"
+
 #include "engine/http/CRaHttpClient.h"
 #include "platform/net/HttpRequest.h"
 #include "support/LocalServer.h"
@@ -76,11 +77,11 @@ private:
     QThread thread_;
 };
 
-class SecureConnection : public testing::Test {
+class ServerConnection : public testing::Test {
 protected:
-    SecureConnection() { engine::secureConnections() = openSecureConnection; }
-    ~SecureConnection() override {
-        engine::secureConnections() = {};
+    ServerConnection() { engine::Connections.set(createServerConnection); }
+    ~ServerConnection() override {
+        engine::Connections.set({});
         QSslConfiguration::setDefaultConfiguration(usual);
     }
     void trust(const Certificate &issuer) {
@@ -95,7 +96,7 @@ protected:
 
 } // namespace
 
-TEST_F(SecureConnection, bringsASongFromAServerThatProvesItsName) {
+TEST_F(ServerConnection, bringsASongFromAServerThatProvesItsName) {
     const auto certificate = certificateFor(QStringLiteral("IP:127.0.0.1"));
     const QByteArray song(300'000, 's');
     const Server server(certificate, "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(song.size()) +
@@ -113,7 +114,7 @@ TEST_F(SecureConnection, bringsASongFromAServerThatProvesItsName) {
     client.Disconnect();
 }
 
-TEST_F(SecureConnection, refusesWhoeverDoesNot) {
+TEST_F(ServerConnection, refusesWhoeverDoesNot) {
     const auto refused = [this](const Server &server) {
         EXPECT_EQ(client.Connect(server.url, 0, [](auto) {}), RaKErrNetwork);
         EXPECT_EQ(client.NetworkErrorDetail(), NotSecure);
@@ -124,7 +125,7 @@ TEST_F(SecureConnection, refusesWhoeverDoesNot) {
     refused(Server(other, {}));
 }
 
-TEST_F(SecureConnection, canBeGivenUpWhileTheServerSaysNothing) {
+TEST_F(ServerConnection, canBeGivenUpWhileTheServerSaysNothing) {
     QTcpServer mute;
     ASSERT_TRUE(mute.listen(QHostAddress::LocalHost));
     std::thread impatient([this] {
@@ -138,7 +139,7 @@ TEST_F(SecureConnection, canBeGivenUpWhileTheServerSaysNothing) {
     impatient.join();
 }
 
-TEST_F(SecureConnection, tellsAWholeAnswerFromOneThatWasCutOff) {
+TEST_F(ServerConnection, tellsAWholeAnswerFromOneThatWasCutOff) {
     const auto certificate = certificateFor(QStringLiteral("IP:127.0.0.1"));
     trust(certificate);
     for (const bool isWhole : {true, false}) {
@@ -149,7 +150,7 @@ TEST_F(SecureConnection, tellsAWholeAnswerFromOneThatWasCutOff) {
     }
 }
 
-TEST_F(SecureConnection, onlyADownloadIsSentOnInTheClear) {
+TEST_F(ServerConnection, onlyADownloadIsSentOnInTheClear) {
     LocalServer plain;
     plain.answer("/song", {.body = "song"});
     const auto certificate = certificateFor(QStringLiteral("IP:127.0.0.1"));

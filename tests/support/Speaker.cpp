@@ -1,4 +1,4 @@
-#include "Speaker.h"
+#include "support/Speaker.h"
 
 #include "support/AllocationWatch.h"
 

@@ -1,4 +1,4 @@
-#include "PlayerEvents.h"
+#include "support/PlayerEvents.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,13 @@
-#include "../PlayerEvents.h"
-#include "../Speaker.h"
-#include "../TemporaryFile.h"
 #include "engine/core/EngineSettings.h"
 #include "engine/http/CRaHttpClient.h"
+#include "platform/streams/ServerConnection.h"
 #include "support/LocalServer.h"
+#include "support/PlayerEvents.h"
+#include "support/Speaker.h"
+#include "support/TemporaryFile.h"
 #include "support/TestAudio.h"
 
+#include <QNetworkProxy>
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
@@ -23,6 +25,7 @@ std::string songBytes(const std::string &name) {
 class NetworkSong : public testing::Test {
 protected:
     NetworkSong() {
+        engine::Connections.set(createServerConnection);
         httpPatience = {.retry = 300ms};
         player->SetCacheFilePath(cache.path());
     }
@@ -30,6 +33,7 @@ protected:
         server.release();
         player = nullptr;
         httpPatience = {};
+        engine::Connections.set({});
         CacheFilePath.set({});
     }
 
@@ -227,24 +231,6 @@ TEST_F(NetworkSong, isHeardAsFarAsItGoesBeforeItIsGivenUp) {
     }
 }
 
-TEST_F(NetworkSong, looksForItsServerAnewAfterAFailure) {
-    server.answer("/song", {.body = song});
-    const std::string host = "http://localhost:" + std::to_string(server.port());
-    const auto looksItUp = [&] {
-        open(host + "/song");
-        const auto codes = events.codesOf(player->SourceNumber());
-        return std::ranges::count(codes, DnsResolved) == 1;
-    };
-    EXPECT_TRUE(looksItUp());
-    EXPECT_FALSE(looksItUp());
-    for (const std::string &wrong : {host + "/missing", "https" + host.substr(4) + "/song"}) {
-        failureOf(wrong);
-        EXPECT_TRUE(looksItUp());
-    }
-    httpPatience.address = 0ms;
-    EXPECT_TRUE(looksItUp());
-}
-
 TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
     // As long as the first one, and the same up to where that broke off, but for one byte.
     constexpr std::size_t Cut = 110'000;
@@ -303,8 +289,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
         {server.url("/begun"), RaKErrConnectionTimedOut, 0},
         {server.url("/flac"), RaKErrNetworkFormat, 0},
         {LocalServer::refusingUrl(), RaKErrConnectionTimedOut, ConnectFailed + ECONNREFUSED},
-        {"http://256.1.1.1/", RaKErrNetwork, 2016},
-        {"https://127.0.0.1:" + std::to_string(server.port()) + "/song", RaKErrNetwork, NotSecure},
+        {"http://no host/", RaKErrNetwork, HostNotNumeric},
     };
     for (const auto &[url, result, detail] : failures) {
         // Nobody is impatient with a server that does answer, however busy the machine.
@@ -335,19 +320,18 @@ TEST_F(NetworkSong, staysPausedWhateverTheServerDoes) {
     events.waitFor(PlayCompleted);
 }
 
-TEST_F(NetworkSong, comesThroughAProxyToo) {
-    server.answer("/song", {.body = song});
-    server.answer("somewhere.example:80", LocalServer::Answer{});
-    EXPECT_FALSE(SetProxyServerConfig(HttpProxy{"127.0.0.1", server.port(), "key\r\nHost: elsewhere"}));
-    ASSERT_TRUE(SetProxyServerConfig(HttpProxy{"127.0.0.1", server.port(), "a2V5"}));
+TEST_F(NetworkSong, comesThroughAProxyThatAsksTheServer) {
+    server.answer("http://somewhere.example:80/song", {.body = song});
+    QNetworkProxy::setApplicationProxy(QNetworkProxy(QNetworkProxy::HttpProxy, "127.0.0.1",
+                                                     static_cast<quint16>(server.port()), "anna", "key"));
     (void)soundOf("http://somewhere.example/song");
-    SetProxyServerConfig({});
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
     EXPECT_TRUE(cached() == song);
     const auto requests = server.requests();
-    ASSERT_EQ(requests.size(), 2U);
-    EXPECT_EQ(requests[0].method, "CONNECT");
-    EXPECT_EQ(requests[0].path, "somewhere.example:80");
-    EXPECT_EQ(requests[0].headers.at("proxy-authorization"), "Basic a2V5");
+    ASSERT_EQ(requests.size(), 1U);
+    EXPECT_EQ(requests[0].method, "GET");
+    EXPECT_EQ(requests[0].headers.at("host"), "somewhere.example:80");
+    EXPECT_EQ(requests[0].headers.at("proxy-authorization"), "Basic YW5uYTprZXk=");
 }
 
 TEST_F(NetworkSong, isStoppedAndReplacedAtAnyMoment) {
