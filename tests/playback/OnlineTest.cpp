@@ -228,6 +228,44 @@ TEST_F(OnlinePlayer, PassesOverASongWhoseNewAddressIsRefusedToo) {
     EXPECT_THAT(requested, ElementsAre(71));
 }
 
+TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
+    const auto askedWhenServerIsMissed = [&] {
+        engine->tell(Event::ServerMissed);
+        settle();
+        return std::exchange(requested, {});
+    };
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    settle();
+    engine->takeCommands();
+    EXPECT_THAT(askedWhenServerIsMissed(), ElementsAre(71));
+    EXPECT_THAT(askedWhenServerIsMissed(), IsEmpty()); // the answer is on its way
+    serviceAnswers(71, "http://music.example/other-path.mp3");
+    EXPECT_THAT(commands(), IsEmpty()); // the engine waits for that server already
+    EXPECT_THAT(askedWhenServerIsMissed(), IsEmpty());
+    clock.advance(30s);
+    EXPECT_THAT(askedWhenServerIsMissed(), ElementsAre(71));
+    serviceAnswers(71, "http://second.example/second.mp3");
+    EXPECT_THAT(commands(), IsSupersetOf({"open second.mp3"}));
+    EXPECT_THAT(askedWhenServerIsMissed(), IsEmpty()); // else it might go on for ever
+
+    // Once it was heard, it may move again. It goes on in its place.
+    prepare();
+    engine->position = 60'000;
+    EXPECT_THAT(askedWhenServerIsMissed(), ElementsAre(71));
+    serviceAnswers(71, "http://third.example/third.mp3");
+    EXPECT_THAT(commands(), IsSupersetOf({"open third.mp3", "seek 60000"}));
+
+    // Not when its server is back before the service answers.
+    prepare();
+    EXPECT_THAT(askedWhenServerIsMissed(), ElementsAre(71));
+    engine->tell(Event::BufferingDone);
+    settle();
+    engine->takeCommands();
+    serviceAnswers(71, "http://fourth.example/fourth.mp3");
+    EXPECT_THAT(commands(), IsEmpty());
+}
+
 TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
     const auto isAway = [&](int id) {
         Notices::OMMessage_GetUrlListBySongId.post({.onlineSongId = id, .isUnanswered = true});

@@ -372,6 +372,10 @@ void CRaPlayControl::ElementNotify(Notice notice) {
     case Notice::BufferingStarted:
         pauseForBuffering();
         break;
+    case Notice::ServerMissed:
+        if (status_ == Opening || isSilent())
+            tell({.code = Event::ServerMissed});
+        break;
     case Notice::DataMissing:
         waitForNetwork();
         break;
@@ -399,10 +403,14 @@ void CRaPlayControl::pauseForBuffering() {
     }
 }
 
+bool CRaPlayControl::isSilent() const {
+    return status_ == Playing && (buffering_ || !sink_.Sink().HasSound());
+}
+
 // Nobody listens to silence for ever. A song that is paused, or still sounds, is kept.
 void CRaPlayControl::waitForNetwork() {
     const auto now = std::chrono::steady_clock::now();
-    if (status_ != Playing || (!buffering_ && sink_.Sink().HasSound())) {
+    if (!isSilent()) {
         silentSince_.reset();
     } else if (!silentSince_) {
         silentSince_ = now;

@@ -66,6 +66,7 @@ private:
     void ElementException(RaResult error) override;
     void pauseForBuffering();
     void endBuffering();
+    [[nodiscard]] bool isSilent() const; // for lack of data
     void waitForNetwork();
     [[nodiscard]] RaPlayerEvent failure(RaResult reason) const;
 

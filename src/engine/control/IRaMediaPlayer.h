@@ -29,6 +29,9 @@ enum class RaPlayerEventCode {
     DownloadStarted = 21,
     StartDataCached = 22,
     CacheCompleted = 23, // text: the address whose data is complete
+    // Nothing is heard, since the song's server can't be reached or is out of order. It is asked again, and
+    // each failure brings this event.
+    ServerMissed = 24,
 };
 
 struct RaPlayerEvent {

@@ -12,6 +12,7 @@ namespace {
 constexpr std::size_t BlockBytes = 32768;
 // What is asked for once more after an interruption, to see that it is still the same song.
 constexpr std::int64_t OverlapBytes = 16384;
+constexpr CRaHttpClient::Step ServerMissed = &IRaHttpConnectionObserver::OnServerMissed;
 
 // How far ahead of its listener a song is kept, in bytes.
 struct Lead {
@@ -95,6 +96,7 @@ std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::
                    ? length
                    : static_cast<std::int64_t>(RaKErrNoData);
     }
+    tellSteps(guard);
     readEnd_ = end;
     buffering_ =
         downloading_ && !waits_ && (buffering_ || BufferedSize() > startThreshold(size_, ActiveNetworkType));
@@ -110,20 +112,23 @@ std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::
 void CRaHttpReaderProxy::waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard) {
     const auto enough = end + leadFor(ActiveNetworkType).whileOpening;
     for (;;) {
-        if (!steps_.empty()) {
-            const auto step = steps_.front();
-            steps_.pop_front();
-            guard.unlock();
-            if (observer_)
-                (observer_->*step)();
-            guard.lock();
-            continue;
-        }
+        tellSteps(guard);
         const auto deadline = lastArrival_ + httpPatience.listener;
         if (!downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough)) ||
             std::chrono::steady_clock::now() >= deadline)
             return;
         news_.wait_until(guard, deadline);
+    }
+}
+
+void CRaHttpReaderProxy::tellSteps(std::unique_lock<std::mutex> &guard) {
+    while (!steps_.empty()) {
+        const auto step = steps_.front();
+        steps_.pop_front();
+        guard.unlock();
+        if (observer_)
+            (observer_->*step)();
+        guard.lock();
     }
 }
 
@@ -189,6 +194,10 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
         noteError(result);
         if (isRefused(client_.NetworkErrorDetail()))
             return result;
+        const std::lock_guard guard(lock_);
+        std::erase(steps_, ServerMissed);
+        steps_.push_back(ServerMissed);
+        news_.notify_all();
     }
 }
 
@@ -245,6 +254,7 @@ void CRaHttpReaderProxy::noteArrival() {
     const std::lock_guard guard(lock_);
     lastArrival_ = std::chrono::steady_clock::now();
     error_ = {};
+    std::erase(steps_, ServerMissed);
     const auto lead = leadFor(ActiveNetworkType);
     if (!startTold_ && has(lead.atStart)) {
         startTold_ = true;

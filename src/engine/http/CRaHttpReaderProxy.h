@@ -43,6 +43,7 @@ private:
 
     // With the lock held:
     void waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard);
+    void tellSteps(std::unique_lock<std::mutex> &guard);
     [[nodiscard]] bool has(std::int64_t end) const {
         return BufferedSize() >= std::min<std::int64_t>(end, size_);
     }

@@ -49,6 +49,7 @@ private:
     void OnBufferingStart() override {
         observer_.ElementNotify(IRaElementObserver::Notice::BufferingStarted);
     }
+    void OnServerMissed() override { observer_.ElementNotify(IRaElementObserver::Notice::ServerMissed); }
 
     IRaElementObserver &observer_;
     RRaMsgQueue &events_;

@@ -15,6 +15,7 @@ public:
         ServerConnected,
         HeaderReceived,
         BufferingStarted,
+        ServerMissed,
         DataMissing, // again and again, until more of a network song comes
     };
     virtual void ElementNotify(Notice notice) = 0;

@@ -27,6 +27,7 @@ public:
     virtual void OnConnected() = 0;
     virtual void OnResponseReceived() = 0;
     virtual void OnBufferingStart() = 0; // whenever the song that plays isn't there yet
+    virtual void OnServerMissed() = 0;   // each time that its server has failed while it is waited for
 
 protected:
     ~IRaHttpConnectionObserver() = default;

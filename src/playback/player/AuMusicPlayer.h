@@ -89,6 +89,7 @@ private:
     void begin();
     void close();
     Milliseconds progress();
+    [[nodiscard]] bool wasHeard() { return isBegun_ && progress().count() > 0; }
 
     // Songs that come from the network
     [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
@@ -97,6 +98,9 @@ private:
     void requestUrl(const MediaItem &item);
     void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
+    void seekOtherServer(const MediaItem &item);
+    void stopSeekingServer();
+    [[nodiscard]] bool isAtSameServer(const UrlListAnswer &answer);
     void goOnWithoutUrl(const MediaItem &item);
     [[nodiscard]] bool asksAgain(int onlineSongId);
     [[nodiscard]] bool isKeptWithoutNetwork() const;
@@ -168,7 +172,10 @@ private:
     Timer askingAgain_;
     std::optional<Milliseconds> unansweredSince_;
     bool isAddressNew_ = false; // the service has just named it
-    Failure failure_;           // the last one of the present song
+    QUrl streamedFrom_;
+    bool isServerMissed_ = false; // the engine waits for it, while the service is asked for another one
+    std::optional<Milliseconds> serverSoughtAt_;
+    Failure failure_; // the last one of the present song
     bool isPlayingLocalMusic_ = false;
     bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;

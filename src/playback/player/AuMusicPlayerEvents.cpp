@@ -89,7 +89,11 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         if (item->isMusicFromNetwork())
             Notices::AuditionIsBuffering.postSoon(item);
         break;
+    case Event::ServerMissed:
+        seekOtherServer(*item);
+        break;
     case Event::BufferingDone:
+        stopSeekingServer();
         if (item->isMusicFromNetwork())
             notifyBufferCompleted();
         break;
@@ -99,6 +103,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 }
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
+    stopSeekingServer();
     playCollection_.setPlayingMediaItem(item);
     isPartOfFile_ = isPartOfFile(*item);
     if (isPartOfFile_) {
@@ -173,7 +178,9 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
 
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     const RaResult error = failure.error;
+    stopSeekingServer();
     if (error == RaKErrConnectionTimedOut && isKeptWithoutNetwork()) {
+        isAddressNew_ = false;
         progress();
         open(item, currentPlayedMediaPath_);
         return setStatusSoon(Opening);
@@ -181,7 +188,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
     failure_ = failure;
     Notices::PlayItemFailed.postSoon({item, error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
-    if (isBegun_ && progress().count() > 0) { // it was heard, and so is as good as another that has ended
+    if (wasHeard()) { // and so is as good as another that has ended
         cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
         isAddressNew_ = false;
         forgetFailures();

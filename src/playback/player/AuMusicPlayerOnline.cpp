@@ -64,6 +64,7 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
 
 void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
     isPlayingLocalMusic_ = false;
+    streamedFrom_ = url;
     player_.SetCacheFilePath(StreamMediaCacheManager::filePath(item->onlineSongId()));
     open(item, url.toString(QUrl::FullyEncoded));
 }
@@ -127,6 +128,8 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     const MediaItemPtr item = currentMediaItem();
     if (!item || answer.onlineSongId != item->onlineSongId())
         return;
+    if (std::exchange(isServerMissed_, false) && isAtSameServer(answer))
+        return;
     if (isPlayingLocalMusic_ || !item->isMusicFromNetwork()) { // its downloaded file is damaged
         const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
         if (isWebAddress(url) && !needHintWhenPlayOnlineMediaItem())
@@ -154,6 +157,33 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
         notifyItemChanged(item); // a link knew its number alone
     if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
         playbackServices().updateFavoriteOnlineSong(*answer.song);
+}
+
+// The engine goes on asking the server that it has, but the song may have moved to another one. When that
+// can't be reached either there is no third: a service may name one dead server after another.
+void AuMusicPlayer::seekOtherServer(const MediaItem &item) {
+    constexpr auto Pause = 30s;
+    const bool isDue = !serverSoughtAt_ || RunLoop::now() - *serverSoughtAt_ >= Pause;
+    if (!isDue || awaitedSongId_ || item.onlineSongId() <= 0 || (isAddressNew_ && !wasHeard()))
+        return;
+    serverSoughtAt_ = RunLoop::now();
+    isServerMissed_ = true;
+    requestUrl(item);
+}
+
+void AuMusicPlayer::stopSeekingServer() {
+    if (std::exchange(isServerMissed_, false))
+        awaitedSongId_.reset();
+}
+
+// True when the engine goes on waiting for the server that it has. That isn't asked for another path either,
+// as long as it can't be reached.
+bool AuMusicPlayer::isAtSameServer(const UrlListAnswer &answer) {
+    if (answer.isUnanswered)
+        serverSoughtAt_.reset();
+    const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
+    return !isWebAddress(url) ||
+           (url.scheme() == streamedFrom_.scheme() && url.authority() == streamedFrom_.authority());
 }
 
 // Whoever hears nothing waits for the service as long as for a song's server.

@@ -100,6 +100,9 @@ void AuMusicPlayer::close() {
     askingAgain_.cancel();
     unansweredSince_.reset();
     isAddressNew_ = false;
+    streamedFrom_.clear();
+    isServerMissed_ = false;
+    serverSoughtAt_.reset();
     failure_ = {};
     givingWay_.cancel();
     hasDeclinedCellular_ = false;

@@ -188,6 +188,24 @@ TEST_F(NetworkSong, survivesAServerThatDiesAndReturns) {
     events.waitFor(PlayCompleted);
 }
 
+TEST_F(NetworkSong, saysThatItsServerIsMissedOnceNothingIsHeard) {
+    player->SetDataSource(LocalServer::refusingUrl(), ++sources);
+    events.waitFor(ServerMissed);
+    EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Opening);
+
+    httpPatience.retry = 1ms;
+    server.answer("/song", {.body = song, .holdAfter = 100'000});
+    open(server.url("/song"));
+    server.waitForRequests(1);
+    server.stop();
+    events.waitFor(ServerMissed);
+    EXPECT_GT(speaker.heard().size(), 180'000U); // all of the 100 000 bytes
+    server.release();
+    server.start();
+    events.waitFor(PlayCompleted);
+    EXPECT_TRUE(cached() == song);
+}
+
 TEST_F(NetworkSong, outlastsALongBreakWithoutAWord) {
     httpPatience.retry = 1ms;
     constexpr int Failures = 12;
