@@ -121,15 +121,18 @@ TEST_F(OnlineSongList, OfASongThatStandsThereTwiceTheTappedRowIsMarked) {
     EXPECT_TRUE(comesTo(PlaybackStatus::Playing, 2));
 }
 
-TEST_F(OnlineSongList, ThePlazaPlaysUnderItsVersionAndKeepsItsQueue) {
+TEST_F(OnlineSongList, ThePlazaPlaysWhatItShowsUnderItsVersion) {
     openSongs<OMPlazaController>(list(80));
     tapRow(1);
     ASSERT_TRUE(comesTo(PlaybackStatus::Playing, 1));
-    const auto queue = player().playList();
-    EXPECT_EQ(queue->listid, 7);
+    EXPECT_EQ(player().playList()->listid, 7);
+    // A queue of an earlier session has the addresses of then.
+    for (const auto &song : player().playCollection().items())
+        song->setUrl(QUrl(QString::fromStdString(LocalServer::refusingUrl())));
     tapRow(4);
     ASSERT_TRUE(comesTo(PlaybackStatus::Playing, 4));
-    EXPECT_EQ(player().playList(), queue);
+    EXPECT_EQ(player().playList()->listid, 7);
+    EXPECT_TRUE(service.calls("/v2/songs/download").isEmpty());
 }
 
 TEST_F(OnlineSongList, AVideoCoversTheList) {

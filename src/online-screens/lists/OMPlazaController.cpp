@@ -3,7 +3,6 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "online/OnlineMusicManager.h"
 #include "platform/core/Bundle.h"
-#include "playback/player/AuMusicPlayer.h"
 #include "ui-kit/alerts/RaToast.h"
 
 namespace {
@@ -59,12 +58,4 @@ void OMPlazaController::finishLoad(bool succeeded) {
     OMSongsController::finishLoad(succeeded);
     if (!succeeded && !songs().isEmpty())
         showPlazaToast("Network not available");
-}
-
-void OMPlazaController::playSongAtRow(int row) {
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
-    if (isPlayingList() && player.playCollection().itemCount() == itemCount())
-        player.playMediaItem(player.playCollection().mediaItemAtIndex(row));
-    else
-        OMSongsController::playSongAtRow(row);
 }

@@ -19,7 +19,6 @@ protected:
     void send(const OnlineRequest &request) override;
     void finishLoad(bool succeeded) override;
     bool pausesOnTap() const override { return true; }
-    void playSongAtRow(int row) override;
 
 private:
     void didGetPlaza(const PlazaAnswer &answer);

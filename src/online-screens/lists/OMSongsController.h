@@ -47,8 +47,7 @@ protected:
     virtual bool needShowListInfo() const;
     virtual bool showAutoDownloadSwitch() const;
     virtual void configTableHeaderView();
-    virtual bool pausesOnTap() const;    // on the playing row; else that begins anew
-    virtual void playSongAtRow(int row); // with the list as the new queue
+    virtual bool pausesOnTap() const; // on the playing row; else that begins anew
     OMSongAccessoryOperation &ensuredAccessoryOperation();
 
     int itemCount() const override { return static_cast<int>(songsArray_.size()); }
@@ -63,6 +62,7 @@ protected:
     QList<OnlineMusicInfoModel> songsArray_;
 
 private:
+    void playSongAtRow(int row); // with the list as the new queue
     void takeSongs(const SongsAnswer &answer);
     void configRow(OnlineSongContentView_iPad &row, int index);
     void refreshRows();
