@@ -45,11 +45,8 @@ constexpr Line<Service> ServiceLines[] = {
 };
 
 constexpr Line<ServicePage> PageLines[] = {
-    {ServicePage::UploadHelp, "page.upload-help"},
-    {ServicePage::Review, "page.review"},
-    {ServicePage::MakerHome, "page.maker"},
-    {ServicePage::Microblog, "page.microblog"},
-    {ServicePage::PartnerStore, "page.partner-store"},
+    {ServicePage::UploadHelp, "page.upload-help"}, {ServicePage::MakerHome, "page.maker"},
+    {ServicePage::Microblog, "page.microblog"},    {ServicePage::PartnerStore, "page.partner-store"},
     {ServicePage::WebSearch, "page.web-search"},
 };
 
@@ -62,13 +59,6 @@ constexpr Line<ServiceValue> ValueLines[] = {
     {ServiceValue::SupportMail, "contact.support"},
     {ServiceValue::BusinessMail, "contact.business"},
     {ServiceValue::MusicCircleMail, "contact.circle"},
-    {ServiceValue::AnalyticsKey, "analytics.key"},
-    {ServiceValue::PushId, "push.id"},
-    {ServiceValue::PushKey, "push.key"},
-    {ServiceValue::PushSecret, "push.secret"},
-    {ServiceValue::WeChatAppId, "share.wechat.id"},
-    {ServiceValue::QQAppId, "share.qq.id"},
-    {ServiceValue::WeiboAppId, "share.weibo.id"},
 };
 
 template <class Thing, std::size_t Count>

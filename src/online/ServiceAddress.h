@@ -31,7 +31,7 @@ enum class Service {
     RecommendedApps,
     ClickLog,
 };
-enum class ServicePage { UploadHelp, Review, MakerHome, Microblog, PartnerStore, WebSearch };
+enum class ServicePage { UploadHelp, MakerHome, Microblog, PartnerStore, WebSearch };
 enum class ServiceValue {
     LyricKey,
     PictureKey,
@@ -41,13 +41,6 @@ enum class ServiceValue {
     SupportMail,
     BusinessMail,
     MusicCircleMail,
-    AnalyticsKey,
-    PushId,
-    PushKey,
-    PushSecret,
-    WeChatAppId,
-    QQAppId,
-    WeiboAppId,
 };
 
 // The query of a URL, in the order in which it is written. Values are given plain and encoded here, once:

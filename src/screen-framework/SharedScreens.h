@@ -31,10 +31,7 @@ struct Share {
     QString content = {};
     ViewPtr snapView = {};    // may be shared as a picture
     Deferred<> finished = {}; // the picker has gone, whatever came of it
-    // Straight to that network, without the picker.
-    enum class Target { QZone = 1, TencentWeibo = 2, SinaWeibo = 3 };
-    std::optional<Target> target = {};
-    ViewPtr anchor = {}; // on the pad, the picker is then a popover that points at it
+    ViewPtr anchor = {};      // on the pad, the picker is then a popover that points at it
 };
 
 // Which posts of the music circle a timeline shows.

@@ -31,10 +31,6 @@ bool showPicker(const Share &share) {
     const auto picker = std::make_shared<RaShareViewController_iPad>(modelOf(share));
     picker->finished = share.finished;
     picker->setSnapView(share.snapView);
-    if (share.target) {
-        picker->shareTo(static_cast<ShareTarget>(*share.target));
-        return false;
-    }
     if (share.anchor && deviceFacts().isPad) {
         picker->showFromRectView(*share.anchor, *window, Arrow::Up | Arrow::Down);
     } else {

@@ -39,15 +39,13 @@ ShareClient *RaShare::use(ShareTarget target) {
 }
 
 void RaShare::share(const RaShareModel &model) {
-    const auto finish = [name = nameOf(model.shareTo)](const char *failureKey, bool succeeded) {
+    const auto finish = [name = nameOf(model.shareTo)](bool succeeded) {
         if (!succeeded)
-            RaToast::showWithText(stringWithFormat(Bundle::text(failureKey), {name}));
+            RaToast::showWithText(stringWithFormat(Bundle::text("Share Failed"), {name}));
         Notices::NotificationRaShareDidFinished.post(succeeded);
     };
     if (auto *client = use(model.shareTo))
-        client->post(model, {Unowned, std::bind_front(finish, "Share Failed")});
-    else
-        finish("Share Unavailable", false);
+        client->post(model, {Unowned, finish});
 }
 
 void RaShare::thirdLoginWithShareType(LogInNetwork network) {

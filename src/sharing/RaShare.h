@@ -42,7 +42,7 @@ public:
 };
 
 // Hands what is shared to its target's client. The one that comes with the program opens the desktop's mail
-// program; any other target says that it can't be reached. Main thread.
+// program; no other target can be reached without a client of its own. Main thread.
 class RaShare : public RaBaseSingleton<RaShare> {
 public:
     void setClient(ShareTarget target, std::shared_ptr<ShareClient> client) {

@@ -27,15 +27,11 @@ using KeptPicker = std::shared_ptr<BaseAccessoryOperation>;
 } // namespace
 
 std::vector<MenuItemDescription> RaShareViewController::targets() {
-    const auto colors = SkinColors::current();
-    QColor faded = colors.secondaryText;
-    faded.setAlphaF(0.4F);
     std::vector<MenuItemDescription> items;
-    for (const bool isReached : {true, false})
-        for (const auto &icon : TargetIcons)
-            if (RaShare::shared().canReach(icon.target) == isReached)
-                items.push_back({RaShare::nameOf(icon.target), static_cast<int>(icon.target),
-                                 iconImage(icon.glyph, 34, isReached ? colors.accent : faded)});
+    for (const auto &icon : TargetIcons)
+        if (RaShare::shared().canReach(icon.target))
+            items.push_back({RaShare::nameOf(icon.target), static_cast<int>(icon.target),
+                             iconImage(icon.glyph, 34, SkinColors::current().accent)});
     return items;
 }
 
@@ -53,7 +49,7 @@ void RaShareViewController::handleCommand(ContextMenu &menu, int command) {
 
 void RaShareViewController::shareTo(ShareTarget target) {
     model_.shareTo = target;
-    if (snapView_ && RaShare::shared().canReach(target))
+    if (snapView_)
         model_.preview = snapView_->snapshot();
     RaShare::shared().share(model_);
 }

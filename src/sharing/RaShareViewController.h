@@ -4,8 +4,8 @@
 #include "ui-kit/menus/BaseAccessoryOperation.h"
 #include "ui-kit/menus/RaPopup.h"
 
-// Asks where to share: a grid of the targets that rises from the foot of a view. Those that can't be reached
-// are grey and come last. It keeps itself alive while it is shown.
+// Asks where to share: a grid of the targets that can be reached, which rises from the foot of a view. It
+// keeps itself alive while it is shown.
 class RaShareViewController : public BaseAccessoryOperation {
 public:
     explicit RaShareViewController(RaShareModel model)
@@ -16,12 +16,12 @@ public:
     void setSnapView(ViewPtr view) { snapView_ = std::move(view); } // its picture goes with the share
 
     void show();
-    void shareTo(ShareTarget target); // without asking
 
     void handleCommand(ContextMenu &menu, int command) override;
 
 protected:
     [[nodiscard]] static std::vector<MenuItemDescription> targets();
+    void shareTo(ShareTarget target);
 
 private:
     RaShareModel model_;

@@ -219,15 +219,21 @@ TEST(ServiceAddress, EveryLineOfTheConfigurationIsEmptyAndHeeded) {
         unread.insert(line.chopped(2));
         ServiceConfiguration::setValue(line.chopped(2), "https://" + line.chopped(2));
     }
+    QList<Service> notOffered; // nothing in the program leads to them
     for (int service = 0; service <= int(Service::ClickLog); ++service)
-        EXPECT_TRUE(unread.remove(ServiceAddress::url(Service(service), "/").host())) << service;
+        if (const QString host = ServiceAddress::url(Service(service), "/").host(); host == "all.host")
+            notOffered.append(Service(service));
+        else
+            EXPECT_TRUE(unread.remove(host)) << service;
+    EXPECT_EQ(notOffered,
+              QList<Service>({Service::NetworkLogIn, Service::RecommendedApps, Service::ClickLog}));
     for (int page = 0; page <= int(ServicePage::WebSearch); ++page)
         EXPECT_TRUE(unread.remove(ServiceAddress::page(ServicePage(page)).host())) << page;
-    for (int value = 0; value <= int(ServiceValue::WeiboAppId); ++value)
+    for (int value = 0; value <= int(ServiceValue::MusicCircleMail); ++value)
         EXPECT_TRUE(unread.remove(QUrl(ServiceAddress::value(ServiceValue(value))).host())) << value;
     // Other floors read these themselves.
-    EXPECT_EQ(unread, QSet<QString>({"all.host", "beta.token", "online.host", "online.key", "statistics.host",
-                                     "web.home"}));
+    EXPECT_EQ(unread,
+              QSet<QString>({"all.host", "online.host", "online.key", "statistics.host", "web.home"}));
 }
 
 TEST(ServiceAddress, FallsBackOnTheCommonHostsAndKeepsSecretsOffPlainHttp) {

@@ -47,22 +47,19 @@ protected:
         Notices::NotificationRaShareDidFinished.observe([this](bool taken) { outcomes.append(taken); });
 };
 
-TEST_F(Sharing, MailOpensTheMailProgramAndOtherTargetsSayThatTheyAreOutOfReach) {
+TEST_F(Sharing, MailOpensTheMailProgramAndNothingElseIsOffered) {
     for (const auto &anchor : {ViewPtr(), window->add<UIView>({800, 700, 44, 44})}) {
         offerSong(anchor);
         hand.save(anchor ? "share-popover" : "share");
+        EXPECT_FALSE(hand.sees(RaShare::nameOf(ShareTarget::QZone)));
         choose(ShareTarget::Mail);
-        offerSong(anchor);
-        choose(ShareTarget::QZone);
-        EXPECT_TRUE(hand.sees("此版本不能分享到QQ空间"));
-        hand.wait(3000);
         offerSong(anchor);
         hand.tap({200, 100});
         settle();
         EXPECT_FALSE(hand.sees(Bundle::text("Share To")));
     }
-    EXPECT_EQ(closings, 6);
-    EXPECT_THAT(outcomes, ElementsAre(true, false, true, false));
+    EXPECT_EQ(closings, 4);
+    EXPECT_THAT(outcomes, ElementsAre(true, true));
 
     ASSERT_EQ(opened.size(), 2);
     const QUrlQuery mail(opened.first());
@@ -79,10 +76,11 @@ TEST_F(Sharing, ANetworkWithAClientGetsTheShareAndItsCallback) {
     const auto client = std::make_shared<Client>();
     RaShare::shared().setClient(ShareTarget::SinaWeibo, client);
     EXPECT_FALSE(sharedScreens().shareCallback(QUrl("wb://done")));
-    EXPECT_FALSE(sharedScreens().share({.origin = Share::Origin::Application,
-                                        .content = "Try it",
-                                        .snapView = make<UIView>({0, 0, 30, 20}),
-                                        .target = Share::Target::SinaWeibo}));
+    EXPECT_TRUE(sharedScreens().share({.origin = Share::Origin::Application,
+                                       .content = "Try it",
+                                       .snapView = make<UIView>({0, 0, 30, 20})}));
+    settle();
+    choose(ShareTarget::SinaWeibo);
     EXPECT_EQ(client->posted.content, "Try it");
     EXPECT_EQ(client->posted.preview.size(), QSizeF(30, 20));
     EXPECT_TRUE(sharedScreens().shareCallback(QUrl("wb://done")));
@@ -104,10 +102,15 @@ protected:
 };
 
 TEST_F(SharingOnPhone, EveryTargetIsWithinReachOfTheHand) {
+    struct Client : ShareClient {
+        void post(const RaShareModel &, const Deferred<bool> &finished) override { finished(true); }
+    };
+    for (int target = 0; target <= int(ShareTarget::MusicCircle); ++target)
+        RaShare::shared().setClient(ShareTarget(target), std::make_shared<Client>());
     offerSong();
     hand.save("phone-share");
     choose(ShareTarget::TencentWeibo);
-    EXPECT_THAT(outcomes, ElementsAre(false));
+    EXPECT_THAT(outcomes, ElementsAre(true));
 }
 
 } // namespace

@@ -6,10 +6,11 @@
 #include "foundation/statistics/collectors/UpdateStatCollector.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/controllers/UIPopoverController.h"
+#include "screen-framework/SharedScreens.h"
 #include "shell/settings/ClientUpdate.h"
 #include "shell/settings/ContactUsController.h"
 #include "shell/settings/FeedbackController.h"
-#include "shell/settings/RecommandToFriendController.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 
 namespace {
@@ -46,6 +47,16 @@ void AboutController::viewDidAppear(bool animated) {
     markAsRead(NewMarker::About);
 }
 
+void AboutController::recommendToFriends() const {
+    if (const auto popover = sharedPopoverController())
+        popover->dismiss(true);
+    sharedScreens().share({.origin = Share::Origin::Application,
+                           .content = Bundle::text("我在用Orvan音乐播放器，推荐给你。") +
+                                      Bundle::text("下载链接:") +
+                                      ServiceAddress::page(ServicePage::MakerHome).toString(),
+                           .snapView = make<UIImageView>({}, UIImage::named("about-share-HD.jpg"))});
+}
+
 SettingsListController::Groups AboutController::rows() {
     Groups groups(3);
     if (ServiceAddress::isSet(Service::Update))
@@ -54,8 +65,9 @@ SettingsListController::Groups AboutController::rows() {
     if (ServiceAddress::isSet(Service::Feedback))
         groups[1].append(screenRow("Send Suggestions", [] { return make<FeedbackController>(); }));
     if (!ServiceAddress::page(ServicePage::MakerHome).isEmpty())
-        groups[2].append(
-            screenRow("recommend to friends", [] { return make<RecommandToFriendController>(); }));
+        groups[2].append({.title = Bundle::text("recommend to friends"),
+                          .mark = UITableViewCell::Disclosure,
+                          .chosen = [this] { recommendToFriends(); }});
     if (!ContactUsController::contacts().isEmpty())
         groups[2].append(screenRow("contact us", [] { return make<ContactUsController>(); }));
     return groups;

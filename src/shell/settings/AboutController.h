@@ -12,4 +12,5 @@ public:
 
 private:
     Groups rows() override;
+    void recommendToFriends() const;
 };

@@ -16,7 +16,7 @@ void BaseAboutController::viewDidLoad() {
     tableView()->addGestureRecognizer(taps);
 }
 
-void BaseAboutController::showHeading(const QString &line, const UIImage &name, const UIImage &afterLine) {
+void BaseAboutController::showHeading(const QString &line, const UIImage &name) {
     constexpr double Width = 320;
     const double lineTop = name.isNull() ? 102 : 132;
     const auto heading = make<UIView>({0, 0, Width, lineTop + 22});
@@ -24,9 +24,7 @@ void BaseAboutController::showHeading(const QString &line, const UIImage &name, 
     column->setAutoresizing(Flexible::LeftMargin | Flexible::RightMargin);
     column->add<UIImageView>({(Width - 70) / 2, 20, 70, 70}, UIImage::named("about-logo.png"));
     column->add<UIImageView>({(Width - 108) / 2, 90, 108, 45}, name);
-    const auto label = column->add<UILabel>({0, lineTop, Width, 20}, systemFont(14), colors().secondaryText,
-                                            Alignment::Center, line);
-    const double lineEnd = (Width + textSize(line, label->font()).width()) / 2;
-    column->add<UIImageView>({lineEnd + 4, lineTop + 2, 16, 16}, afterLine);
+    column->add<UILabel>({0, lineTop, Width, 20}, systemFont(14), colors().secondaryText, Alignment::Center,
+                         line);
     tableView()->setHeaderView(heading);
 }

@@ -11,5 +11,5 @@ public:
 protected:
     using SettingsListController::SettingsListController;
 
-    void showHeading(const QString &line, const UIImage &name = {}, const UIImage &afterLine = {});
+    void showHeading(const QString &line, const UIImage &name = {});
 };

@@ -9,31 +9,17 @@ constexpr double BackHeadMargin = 12;
 
 void ThemeBackHeadView::init() {
     UICollectionReusableView::init();
-    addButton("theme_photolib.png", "Theme Album", QColor(0xc9962c));
-    addButton("theme_camera.png", "Theme Camera", QColor(0x2f9ec4));
-}
-
-void ThemeBackHeadView::addButton(const char *picture, const char *title, const QColor &color) {
-    const auto button = contentView()->add<UIButton>({});
-    button->setImage(UIImage::named(picture));
-    button->setTitle(Bundle::text(title));
+    const auto button = contentView()->add<UIButton>({BackHeadMargin, BackHeadMargin, 144, 60});
+    button->setImage(UIImage::named("theme_photolib.png"));
+    button->setTitle(Bundle::text("Theme Album"));
     button->setTitleColor(Qt::white);
     button->titleLabel().setFont(systemFont(15));
     button->setImageInsets({0, 0, 10, 0});
     button->setTitleInsets({10, 0, 0, 0});
-    button->setBackground(color);
+    button->setBackground(QColor(0xc9962c));
     button->setCornerRadius(8);
     button->setShowsTouch(true);
-    button->addTarget(weak(this), [action = actions_.at(buttons_.size())](UIControl &) { action(); });
-    buttons_.push_back(button);
-}
-
-void ThemeBackHeadView::layoutSubviews() {
-    UICollectionReusableView::layoutSubviews();
-    const double width = (bounds().width() - 3 * BackHeadMargin) / 2;
-    double x = BackHeadMargin;
-    for (const auto &button : buttons_)
-        button->setFrame({std::exchange(x, x + width + BackHeadMargin), BackHeadMargin, width, 60});
+    button->addTarget(weak(this), [this](UIControl &) { album_(); });
 }
 
 void ThemeBackTitleView::init() {

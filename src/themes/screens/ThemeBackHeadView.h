@@ -2,23 +2,18 @@
 
 #include "platform/ui/scrolling/UICollectionReusableView.h"
 
-class UIButton;
 class UILabel;
 
-// Above the backgrounds: the buttons for a photo from the album and from the camera.
+// Above the backgrounds: the button for a photo from the album.
 class ThemeBackHeadView : public UICollectionReusableView {
 public:
     static constexpr double Height = 78;
 
-    ThemeBackHeadView(Deferred<> album, Deferred<> camera) : actions_{std::move(album), std::move(camera)} {}
+    explicit ThemeBackHeadView(Deferred<> album) : album_(std::move(album)) {}
     void init() override;
-    void layoutSubviews() override;
 
 private:
-    void addButton(const char *picture, const char *title, const QColor &color);
-
-    std::array<Deferred<>, 2> actions_;
-    std::vector<std::shared_ptr<UIButton>> buttons_;
+    Deferred<> album_;
 };
 
 // The title of a group of backgrounds.

@@ -89,9 +89,7 @@ QMarginsF ThemeBackgroundController::insetForSection(UICollectionView &grid, int
 
 ItemPtr ThemeBackgroundController::supplementary(UICollectionView &grid, ElementKind, IndexPath path) {
     if (path.section == Photos)
-        return grid.dequeue<ThemeBackHeadView>(
-            Deferred<>(weak(this), [this] { pickPhoto(); }),
-            Deferred<>([] { RaToast::showWithText(Bundle::text("Theme No Camera")); }));
+        return grid.dequeue<ThemeBackHeadView>(Deferred<>(weak(this), [this] { pickPhoto(); }));
     const auto title = grid.dequeue<ThemeBackTitleView>();
     title->show(Bundle::text(path.section == OfSkin ? "Theme Default Background" : "Theme Background"),
                 colors().secondaryText);

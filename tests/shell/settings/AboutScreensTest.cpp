@@ -206,14 +206,11 @@ TEST_F(AboutScreens, ContactsOpenOnTheDesktopAndRecommendationsAreShared) {
 
     QStringList shared;
     sharedScreens().share = [&](const Share &share) {
-        shared.append(QString::number(int(*share.target)) + share.content.section(u'。', 1));
+        shared.append(share.content.section(u'。', 1));
         return true;
     };
     tap("recommend to friends");
-    hand.save("recommend");
-    tap("recommend to qq space");
-    tap("recommend to sina weibo");
-    EXPECT_THAT(shared, ElementsAre("1" + service.url("/maker"), "3下载链接:" + service.url("/maker")));
+    EXPECT_THAT(shared, ElementsAre("下载链接:" + service.url("/maker")));
 }
 
 TEST_F(AboutScreens, RecommendedApplicationsComeFromTheCacheWhenTheServiceFails) {
