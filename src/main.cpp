@@ -51,10 +51,24 @@ bool isInTerminal() {
     return isInFront;
 }
 
+// A variable that only Qt's start shall see: a browser would inherit it.
+class StartVariable {
+public:
+    StartVariable(const char *name, const QByteArray &value) : name_(name), before_(qgetenv(name)) {
+        qputenv(name, value);
+    }
+    ~StartVariable() { before_.isEmpty() ? qunsetenv(name_) : qputenv(name_, before_); }
+    StartVariable(const StartVariable &) = delete;
+    StartVariable &operator=(const StartVariable &) = delete;
+
+private:
+    const char *name_;
+    const QByteArray before_;
+};
+
 // Null without a screen. Qt would end the program when it reaches none, so it is given one to fall back on.
 std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
-    constexpr char Platform[] = "QT_QPA_PLATFORM";
-    const QByteArray chosen = qgetenv(Platform);
+    const QByteArray chosen = qgetenv("QT_QPA_PLATFORM");
     QByteArray platforms = chosen;
     if (chosen.isEmpty() && !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
         platforms += "wayland;";
@@ -63,7 +77,11 @@ std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
     if (platforms.isEmpty())
         return nullptr;
 
-    qputenv(Platform, platforms + ";offscreen");
+    const StartVariable platform("QT_QPA_PLATFORM", platforms + ";offscreen");
+    // With it the file dialogues are the desktop's own. All else comes from the theme of the desktop, as
+    // usual.
+    const QByteArray theme = qgetenv("QT_QPA_PLATFORMTHEME");
+    const StartVariable dialogues("QT_QPA_PLATFORMTHEME", theme.isEmpty() ? "xdgdesktopportal" : theme);
     const auto usual = qInstallMessageHandler([](QtMsgType type, const auto &, const QString &text) {
         if (type == QtFatalMsg)
             std::fprintf(stderr, "%s\n", qUtf8Printable(text));
@@ -71,7 +89,6 @@ std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
     QGuiApplication::setDesktopFileName(QStringLiteral("orvan"));
     auto application = std::make_unique<QApplication>(argc, argv);
     qInstallMessageHandler(usual);
-    chosen.isEmpty() ? qunsetenv(Platform) : qputenv(Platform, chosen); // a browser would inherit it
     return QGuiApplication::platformName() == u"offscreen" ? nullptr : std::move(application);
 }
 

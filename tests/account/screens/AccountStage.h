@@ -16,13 +16,12 @@
 #include "screen-framework/SharedScreens.h"
 #include "stand-in/AccountPaths.h"
 #include "stand-in/StandInService.h"
+#include "support/FileDialogue.h"
 #include "support/Stage.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/entries/RaEntryView.h"
 
 #include <QApplication>
-#include <QFileDialog>
-#include <QLineEdit>
 #include <QPainter>
 #include <gmock/gmock.h>
 
@@ -128,12 +127,7 @@ protected:
     // From the question where it comes from, up to the crop.
     void choosePhoto(const QString &path) {
         hand.tap(Bundle::text("PhotoLibrary"));
-        auto *chooser = window->surface().findChild<QFileDialog *>();
-        ASSERT_TRUE(chooser);
-        chooser->findChild<QLineEdit *>()->setText(path);
-        static_cast<QDialog *>(chooser)->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        QApplication::setActiveWindow(&window->surface());
+        answerFileDialogue(*window, path);
         settle();
     }
 

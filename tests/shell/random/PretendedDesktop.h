@@ -2,7 +2,7 @@
 
 #include "platform/core/Home.h"
 #include "platform/core/Keychain.h"
-#include "platform/ui/controllers/UIImagePicker.h"
+#include "platform/ui/controllers/FileChooser.h"
 #include "shell/random/Dice.h"
 #include "support/OpenedAddresses.h"
 
@@ -14,18 +14,23 @@ class PretendedDesktop {
 public:
     explicit PretendedDesktop(Dice &dice) {
         QDir().mkpath(Home::path() + "/user-data");
+        QDir().mkpath(Home::path() + "/music");
         qputenv("XDG_DATA_HOME", QFile::encodeName(Home::path() + "/user-data"));
         Keychain::useFile(Home::path() + "/keychain");
-        UIImagePicker::pretend([&dice]() -> std::optional<UIImage> {
+        FileChooser::pretend([&dice](bool wantsFolder) -> QString {
             if (dice.oneIn(4))
-                return dice.oneIn(2) ? std::nullopt : std::optional(UIImage());
+                return {};
+            if (wantsFolder)
+                return Home::path() + dice.pick<QString>({"/music", "/nowhere"});
             QImage photo(dice.pick<QSize>({{1, 1}, {900, 3}, {640, 480}}), QImage::Format_RGB32);
             photo.fill(Qt::darkCyan);
-            return UIImage(photo);
+            const QString path = Home::path() + "/photo.png";
+            photo.save(path);
+            return dice.oneIn(4) ? Home::path() + "/keychain" : path;
         });
     }
     ~PretendedDesktop() {
-        UIImagePicker::pretend({});
+        FileChooser::pretend({});
         Keychain::useFile({});
         qputenv("XDG_DATA_HOME", userData_);
     }

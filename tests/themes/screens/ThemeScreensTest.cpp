@@ -4,6 +4,7 @@
 #include "platform/net/Reachability.h"
 #include "stand-in/Pictures.h"
 #include "stand-in/StandInService.h"
+#include "support/FileDialogue.h"
 #include "support/Stage.h"
 #include "themes/ThemeManage.h"
 #include "themes/ThemeUtil.h"
@@ -12,8 +13,6 @@
 #include "themes/screens/ThemeController.h"
 #include "themes/service/ThemeLists.h"
 
-#include <QFileDialog>
-#include <QLineEdit>
 #include <gmock/gmock.h>
 
 using namespace testing;
@@ -62,11 +61,7 @@ protected:
     }
     void pickPhoto(const QString &path) {
         hand.tap("相册");
-        auto *chooser = window->surface().findChild<QFileDialog *>();
-        ASSERT_TRUE(chooser);
-        chooser->findChild<QLineEdit *>()->setText(path);
-        static_cast<QDialog *>(chooser)->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        answerFileDialogue(*window, path);
         settle();
     }
 

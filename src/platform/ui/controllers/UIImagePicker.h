@@ -10,7 +10,4 @@ namespace UIImagePicker {
 // nothing when the user cancels, a null picture when the file is none.
 void pick(Deferred<std::optional<UIImage>> finished);
 
-// Answers in place of the file chooser, until an empty one is given; for tests.
-void pretend(std::function<std::optional<UIImage>()> choose);
-
 } // namespace UIImagePicker
