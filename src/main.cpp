@@ -204,8 +204,13 @@ int main(int argc, char **argv) {
     SingleInstance instance(Home::path());
     if (const auto exitCode = leaveToRunningPlayer(wanted, instance))
         return *exitCode;
-    if (!wanted.folder.isEmpty() && !Home::linkDocuments(wanted.folder)) {
-        qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
+    if (wanted.folder.isEmpty()) {
+        Home::linkDocumentsToDesktopMusic();
+    } else if (!Home::linkDocuments(wanted.folder)) {
+        if (Home::documentsHaveOwnFiles())
+            qWarning("%s has songs of its own: move them away first.", qUtf8Printable(Home::documents()));
+        else
+            qWarning("%s can't be read.", qUtf8Printable(wanted.folder));
         return CannotStart;
     }
     if (hasScreen)

@@ -8,6 +8,11 @@ DeletedDownloads::DeletedDownloads()
       moniter_(std::make_shared<DirectoryMoniter>(MonitorredDirectory(library::downloadDirectory()),
                                                   static_cast<DirectoryChangedDelegate &>(*this), queue_)) {
     queue_.async([moniter = moniter_] { moniter->start(); });
+    musicFolder_ = Notices::MusicFolderChanged.observe([this] {
+        queue_.async(
+            [moniter = moniter_] { moniter->removeDirectoryToMoniter(library::downloadDirectory()); });
+        watch();
+    });
 }
 
 DeletedDownloads::~DeletedDownloads() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/synchronization/DirectoryMoniter.h"
+#include "platform/core/Observation.h"
 
 // The library doesn't watch the folder of the downloads, where the program itself is at work. This has it
 // look there when the user has deleted a song by hand.
@@ -16,4 +17,5 @@ private:
 
     const DispatchQueue queue_;
     std::shared_ptr<DirectoryMoniter> moniter_;
+    Observation musicFolder_;
 };

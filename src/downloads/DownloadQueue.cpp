@@ -6,6 +6,7 @@
 #include "foundation/storage/RaSerialization.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/synchronization/SongFiles.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 
 #include <QScopedValueRollback>
@@ -56,6 +57,8 @@ DownloadQueue::DownloadQueue() {
     for (const auto &notice : {Notices::NetworkUseChanged, Notices::SettingChangeToDownloadSongAlways,
                                Notices::SettingChangeToStopDownloadSong})
         observations_.push_back(notice.observe([this] { followNetwork(); }));
+    // What runs begins anew there.
+    observations_.push_back(Notices::MusicFolderChanged.observe([this] { followNetwork(); }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { asynToArchiveToFile(); }));
     observations_.push_back(Notices::WillTerminate.observe([this] { archiveToFile(); }));
 }

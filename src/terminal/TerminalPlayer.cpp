@@ -19,18 +19,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The folder as its user knows it: the home only links to it.
-QString musicFolder() {
-    const QFileInfo documents(Home::documents());
-    return documents.isSymLink() ? documents.symLinkTarget() : documents.filePath();
-}
-
 QString nameForUser(const QUrl &url) {
     if (!url.isLocalFile())
         return url.toDisplayString(QUrl::RemoveQuery);
     const QString path = url.toLocalFile();
-    return path.startsWith(Home::documents() + u'/') ? musicFolder() + path.mid(Home::documents().size())
-                                                     : path;
+    return path.startsWith(Home::documents() + u'/')
+               ? Home::musicFolder() + path.mid(Home::documents().size())
+               : path;
 }
 
 } // namespace
@@ -53,10 +48,10 @@ int TerminalPlayer::playFiles(const QStringList &paths) {
 
 int TerminalPlayer::playLibrary() {
     place_.emplace(player_);
-    if (const QFileInfo folder(musicFolder()); !folder.isDir() || !folder.isReadable()) {
+    if (const QFileInfo folder(Home::musicFolder()); !folder.isDir() || !folder.isReadable()) {
         line_.message(QStringLiteral("Your music can't be played: %1 %2.")
-                          .arg(musicFolder(), folder.isDir() ? QStringLiteral("may not be read")
-                                                             : QStringLiteral("isn't there")));
+                          .arg(Home::musicFolder(), folder.isDir() ? QStringLiteral("may not be read")
+                                                                   : QStringLiteral("isn't there")));
         return 1;
     }
     if (!synchronize()) {
@@ -72,7 +67,7 @@ int TerminalPlayer::playLibrary() {
     const MediaItemPtr first = player_.currentMediaItem();
     if (!first) {
         line_.message(QStringLiteral("There are no songs in %1. Name the folder that has yours: run FOLDER")
-                          .arg(musicFolder()));
+                          .arg(Home::musicFolder()));
         return 1;
     }
     player_.playMediaItem(first);
@@ -83,7 +78,7 @@ int TerminalPlayer::playLibrary() {
 bool TerminalPlayer::synchronize() {
     ListManager::sharedListManager().ensureDBExecutable();
     const auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
-    const QString folder = musicFolder();
+    const QString folder = Home::musicFolder();
     const auto showProgress = [&] {
         const int toRead = library.progress().toRead;
         if (line_.isLive() && toRead > 0)

@@ -171,13 +171,20 @@ TEST_F(Synchronization, TakesSongsThatArriveWhileAnotherProgramHoldsTheDatabase)
     EXPECT_TRUE(becomes({"new.mp3"}));
 }
 
-TEST_F(Synchronization, LosesNothingWhenAnotherFolderIsNamed) {
+TEST_P(Changes, LoseNothingWhenAnotherFolderIsNamed) {
     const QTemporaryDir disk;
     for (const QString name : {"Music/X/a", "Music/Y/b", "Music/c", "Musical/c"})
         writeSong(disk.filePath(name + ".mp3"), {name});
     const auto name = [&](const char *folder) {
-        end();
-        EXPECT_TRUE(Home::linkDocuments(disk.filePath(folder)));
+        std::optional<bool> isLinked;
+        if (GetParam()) {
+            start().linkDocuments(disk.filePath(folder), {Unowned, [&](bool answer) { isLinked = answer; }});
+            EXPECT_TRUE(RunLoop::runUntil([&] { return isLinked.has_value(); }));
+        } else {
+            end();
+            isLinked = Home::linkDocuments(disk.filePath(folder));
+        }
+        EXPECT_TRUE(*isLinked);
         start();
     };
     const auto favorites = [&] {
@@ -206,6 +213,9 @@ TEST_F(Synchronization, LosesNothingWhenAnotherFolderIsNamed) {
     ASSERT_TRUE(QDir().rename(disk.filePath("Music"), disk.filePath("Moved")));
     name("Moved");
     EXPECT_EQ(favorites(), before);
+
+    writeSong(at("d.mp3"), {"New"});
+    EXPECT_TRUE(becomes({"X/a.mp3", "Y/b.mp3", "c.mp3", "d.mp3"})) << "it is watched";
 }
 
 TEST_F(Synchronization, ForgetsNoSongOfADiskThatIsNotThere) {

@@ -27,10 +27,13 @@ bool hasSameLetters(const QImage &seen, const QImage &wanted) {
     return different < ink / 2;
 }
 
-// The real program in a real window, with a folder of two songs.
+// The real program in a real window, started by a user of the desktop with two songs in the music folder.
 class Program : public testing::Test {
 protected:
-    Program() { writeSongs(music); }
+    Program() {
+        writeSongs(music);
+        writeFile(folder.filePath(".config/user-dirs.dirs"), "XDG_MUSIC_DIR=\"$HOME/音乐\"\n");
+    }
     ~Program() override {
         orvan.kill();
         orvan.waitForFinished();
@@ -41,6 +44,8 @@ protected:
         writeFile(into + "/Blue.flac", testSound("flac-5.flac"));
     }
     void start(QProcess &process, const QStringList &arguments, QMap<QString, QString> variables = {}) const {
+        variables.insert("HOME", folder.path());
+        variables.insert("XDG_CONFIG_HOME", folder.filePath(".config"));
         variables.insert("ORVAN_HOME", home);
         variables.insert("ORVAN_AUDIO", "wav:" + sound);
         screen.adopt(process, variables);
@@ -69,7 +74,7 @@ protected:
     const QTemporaryDir folder;
     // Longer than the path of a socket may be.
     const QString home = folder.filePath(QString(120, u'h'));
-    const QString music = folder.filePath("music");
+    const QString music = folder.filePath("音乐");
     const QString sound = folder.filePath("sound.wav");
     QProcess orvan;
 };
@@ -89,7 +94,7 @@ TEST_F(Program, PlaysTheSongThatIsClicked) {
         place = label->convertRect(label->bounds(), nullptr).toRect();
         title = application.hand->picture().copy(place);
     }
-    ASSERT_NE(open({music}), "");
+    ASSERT_NE(open({}), "");
     ASSERT_TRUE(RunLoop::runUntil([&] { return hasSameLetters(screen.picture(place), title); }));
     screen.xdotool(QStringLiteral("mousemove %1 %2 click 1").arg(place.center().x()).arg(place.center().y()));
     ASSERT_TRUE(RunLoop::runUntil([&] { return QFileInfo(sound).size() > 44 + 4 * 44100; }));

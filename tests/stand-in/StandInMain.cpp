@@ -19,7 +19,8 @@ bool writeConfiguration(const StandInService &service, const QString &home) {
     if (file.open(QIODevice::ReadOnly) && file.readLine() != mark)
         return false; // somebody's own
     file.close();
-    if (!QDir().mkpath(home) || !file.open(QIODevice::WriteOnly))
+    // With a folder for them, the downloads of this music stay out of the user's own.
+    if (!QDir().mkpath(home + "/Documents/Download") || !file.open(QIODevice::WriteOnly))
         return false;
     file.write(mark);
     const auto lines = service.configuration();

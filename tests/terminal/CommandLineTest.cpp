@@ -18,6 +18,8 @@ class CommandLine : public testing::Test {
 protected:
     CommandLine() {
         orvan.setProcessEnvironment(QProcessEnvironment::systemEnvironment());
+        set("HOME", folder.path());
+        set("XDG_CONFIG_HOME", folder.path());
         set("ORVAN_HOME", folder.filePath("home"));
         set("ORVAN_AUDIO", "wav:" + folder.filePath("sound.wav"));
         set("QT_QPA_PLATFORM", "offscreen"); // no screen

@@ -8,7 +8,7 @@
 
 namespace library {
 
-bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, bool isChanging) {
+bool FilePass::run(const std::atomic<int> &stops, PassProgress &progress, bool isChanging) {
     auto stored = lists_.storedFiles();
     if (!stored)
         return false;
@@ -32,14 +32,15 @@ bool FilePass::run(const std::atomic<bool> &stopped, PassProgress &progress, boo
     std::sort(toRead_.begin(), toRead_.end());
     progress.read = 0;
     progress.toRead = static_cast<int>(toRead_.size());
-    for (qsizetype start = 0; start < toRead_.size() && !stopped; start += Step)
-        hasChanged |= write(toRead_.mid(start, Step), stopped, progress);
+    for (qsizetype start = 0; start < toRead_.size() && stops == 0; start += Step)
+        hasChanged |= write(toRead_.mid(start, Step), stops, progress);
 
     // Only now is it known which songs have no file any more, neither at their place nor at another.
     const bool hasWritten = !toRead_.isEmpty();
-    for (qsizetype start = 0; (start < gone_.size() || (start == 0 && hasWritten)) && !stopped; start += Step)
+    for (qsizetype start = 0; (start < gone_.size() || (start == 0 && hasWritten)) && stops == 0;
+         start += Step)
         hasChanged |= lists_.removeSongsOfMissingFiles(gone_.mid(start, Step), newestSong);
-    if (!isChanging && !stopped)
+    if (!isChanging && stops == 0)
         hasChanged |= lists_.findStandIns();
     return hasChanged;
 }
@@ -133,10 +134,10 @@ void FilePass::findMovedFiles(const StoredFiles &stored) {
     }
 }
 
-bool FilePass::write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress) {
+bool FilePass::write(const QStringList &paths, const std::atomic<int> &stops, PassProgress &progress) {
     QList<MediaItemPtr> songs;
     for (const auto &path : paths) {
-        if (stopped)
+        if (stops > 0)
             return false;
         const auto inFile = files_[path].readSongs(path);
         ++progress.read;

@@ -24,7 +24,7 @@ public:
 
     // True when the library has changed. It stops early, between two files, when it is told to. While
     // some folder is still changing, a song that isn't found by its sound may yet come from there.
-    bool run(const std::atomic<bool> &stopped, PassProgress &progress, bool isChanging);
+    bool run(const std::atomic<int> &stops, PassProgress &progress, bool isChanging);
 
     // Files that only an older version has read, with the time of their last change.
     using Times = QHash<QString, qint64>;
@@ -37,7 +37,7 @@ private:
     void compare(const StoredFiles &stored);
     void findOtherSpellings(const QStringList &unlisted);
     void findMovedFiles(const StoredFiles &stored);
-    bool write(const QStringList &paths, const std::atomic<bool> &stopped, PassProgress &progress);
+    bool write(const QStringList &paths, const std::atomic<int> &stops, PassProgress &progress);
 
     ListManager &lists_;
     SongFiles files_;

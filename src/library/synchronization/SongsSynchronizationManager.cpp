@@ -66,7 +66,7 @@ SongsSynchronizationManager::~SongsSynchronizationManager() {
 
 void SongsSynchronizationManager::stopSoon() {
     importTimer_.cancel();
-    isStopped_ = true;
+    ++stops_;
     const auto stopped = std::make_shared<std::promise<void>>();
     queue_.async([this, stopped] {
         autoDirectoryWatcher_.reset();
@@ -109,12 +109,26 @@ bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, cons
 
 void SongsSynchronizationManager::lookAgain() {
     queue_.async([this] {
-        if (!isStopped_ && autoDirectoryWatcher_)
+        if (stops_ == 0 && autoDirectoryWatcher_)
             synchronizeFiles();
     });
 }
 
+void SongsSynchronizationManager::linkDocuments(const QString &folder, Deferred<bool> done) {
+    ++stops_; // the present pass would read songs that may not be wanted any more
+    queue_.async([this, folder, done = std::move(done)] {
+        --stops_;
+        const QString former = QFileInfo(documentsDirectoryPath()).canonicalFilePath();
+        const bool isLinked = Home::linkDocuments(folder);
+        if (isLinked && QFileInfo(documentsDirectoryPath()).canonicalFilePath() != former)
+            Notices::MusicFolderChanged.postOnMain(former);
+        RunLoop::onMain({Unowned, [done, isLinked] { done(isLinked); }});
+        initDocumentsDirectoryWatcher();
+    });
+}
+
 void SongsSynchronizationManager::initDocumentsDirectoryWatcher() {
+    isToRetry_ = isToListen_ = false; // they ended with the former watcher
     ensureDirectoryExists(documentsDirectoryPath());
     moveDownloadDir();
     autoDirectoryWatcher_ = std::make_shared<DirectoryMoniter>(
@@ -170,7 +184,7 @@ void SongsSynchronizationManager::compareWithFiles() {
     library::FilePass pass(lists_, std::move(files),
                            folders + QSet{filePathRelateToApplicationHome(library::downloadDirectory())},
                            allSongFiles);
-    hasDatabaseChanged_ |= pass.run(isStopped_, progress_, isChanging_);
+    hasDatabaseChanged_ |= pass.run(stops_, progress_, isChanging_);
     neverHeard_ = pass.filesNeverHeard();
     listenSoon();
     hasDatabaseChanged_ |= lists_.synchronizeFolders(folders);
@@ -231,7 +245,7 @@ void SongsSynchronizationManager::didChangeAtDirectory(const QString &directory,
     // Many folders settle at the same time. A pass that ran while others were changing has left some work.
     if ((!changes.isEmpty() || isChanging_) && !std::exchange(isPassDue_, true))
         queue_.async([this] {
-            if (!isStopped_)
+            if (stops_ == 0)
                 synchronizeFiles();
         });
 }
@@ -243,7 +257,7 @@ void SongsSynchronizationManager::iPodSongsChanged() {
         [this] {
             Notices::kiPodLibraryChangedNotification.post();
             queue_.async([this] {
-                if (isStopped_ || !deviceImport_.synchronizeiPodLibrary())
+                if (stops_ > 0 || !deviceImport_.synchronizeiPodLibrary())
                     return;
                 hasDatabaseChanged_ = true;
                 synchronizedFinished();

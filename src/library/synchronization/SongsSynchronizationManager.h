@@ -16,6 +16,8 @@ namespace Notices {
 inline constexpr Notice<> kiPodLibraryChangedNotification{u"kiPodLibraryChangedNotification"};
 // On the synchronising thread. The status is also the observable value "synchronizedStatus".
 inline constexpr Notice<SynchronizedStatus> SynchronizedStatusChanged{u"SynchronizedStatusChanged"};
+// The user's music lies in another folder now. It names the former one.
+inline constexpr Notice<QString> MusicFolderChanged{u"MusicFolderChanged"};
 } // namespace Notices
 
 // Keeps the song library in step with the device: the user's audio files and cue sheets, and the device's own
@@ -42,6 +44,9 @@ public:
 
     void lookAgain(); // soon, at all files: for a change in a folder that isn't watched
 
+    // As Home::linkDocuments, while the program runs: the library follows at once. Answers whether it could.
+    void linkDocuments(const QString &folder, Deferred<bool> done);
+
 private:
     friend RaBaseSingleton;
     SongsSynchronizationManager();
@@ -67,7 +72,7 @@ private:
     std::shared_ptr<DirectoryMoniter> autoDirectoryWatcher_;
     DeviceLibraryImport deviceImport_;
     std::atomic<SynchronizedStatus> status_ = SynchronizedStatus::NotStarted;
-    std::atomic<bool> isStopped_ = false;
+    std::atomic<int> stops_ = 0; // reasons why no pass may go on
     library::PassProgress progress_;
     library::FilePass::Times neverHeard_;
     bool isToListen_ = false;

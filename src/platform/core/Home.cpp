@@ -3,9 +3,13 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
+#include <QStandardPaths>
+#include <cstdio>
 #include <mutex>
 
 namespace {
+
+constexpr auto Anything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
 
 std::mutex lock; // guards home
 QString home;
@@ -37,6 +41,10 @@ QString Home::path() {
 QString Home::documents() {
     return path() + QStringLiteral("/Documents");
 }
+QString Home::musicFolder() {
+    const QFileInfo folder(documents());
+    return folder.isSymLink() ? folder.symLinkTarget() : folder.filePath();
+}
 QString Home::library() {
     return path() + QStringLiteral("/Library");
 }
@@ -50,19 +58,38 @@ void Home::setPath(const QString &path) {
 }
 
 bool Home::linkDocuments(const QString &folder) {
-    const QFileInfo target(folder);
-    const auto link = documents();
-    if (!target.isDir())
+    const QFileInfo target(QFileInfo(folder).canonicalFilePath());
+    const QFileInfo link(documents());
+    const QString present = link.canonicalFilePath();
+    if (!target.isDir() || !target.isReadable())
         return false;
-    if (target.canonicalFilePath() == QFileInfo(link).canonicalFilePath())
+    if (target.filePath() == present)
         return true;
-    constexpr auto Files = QDir::Files | QDir::Hidden | QDir::System;
-    if (QFileInfo(link).isSymLink()) {
-        if (!QFile::remove(link))
-            return false;
-    } else if (QDirIterator(link, Files, QDirIterator::Subdirectories).hasNext() ||
-               !QDir(link).removeRecursively()) {
+    const bool isInside = !present.isEmpty() && target.filePath().startsWith(present + u'/');
+    if (!link.isSymLink() && (isInside || documentsHaveOwnFiles()))
         return false;
-    }
-    return QFile::link(target.canonicalFilePath(), link);
+    const QString made = link.filePath() + QStringLiteral(".new");
+    QFile::remove(made);
+    const bool isLinked = QFile::link(target.filePath(), made) &&
+                          (link.isSymLink() || QDir(link.filePath()).removeRecursively()) &&
+                          std::rename(QFile::encodeName(made), QFile::encodeName(link.filePath())) == 0;
+    if (!isLinked)
+        QFile::remove(made);
+    return isLinked;
+}
+
+bool Home::documentsHaveOwnFiles() {
+    if (QFileInfo(documents()).isSymLink())
+        return false;
+    for (QDirIterator entry(documents(), Anything, QDirIterator::Subdirectories); entry.hasNext();)
+        if (const QFileInfo info = entry.nextFileInfo(); info.isSymLink() || !info.isDir())
+            return true;
+    return false;
+}
+
+void Home::linkDocumentsToDesktopMusic() {
+    // A desktop without a folder for music names the user's home.
+    const QDir music(QStandardPaths::writableLocation(QStandardPaths::MusicLocation));
+    if (!QFileInfo(documents()).isSymLink() && QDir(documents()).isEmpty(Anything) && music != QDir::home())
+        linkDocuments(music.path());
 }

@@ -7,14 +7,21 @@
 namespace Home {
 
 QString path();
-QString documents(); // the user's audio files
-QString library();   // the application's data
-QString caches();    // below library(); nothing but the application clears it
+QString documents();   // the user's audio files
+QString musicFolder(); // the same by the name that the user knows: where a link leads
+QString library();     // the application's data
+QString caches();      // below library(); nothing but the application clears it
 
 // Another home, for tests; read anew by whoever asks from now on.
 void setPath(const QString &path);
 
-// Makes Documents a link to the user's folder. False when the folder doesn't exist or Documents has files.
+// Makes Documents a link to the user's folder, in one step for whoever looks there meanwhile. False when that
+// folder can't be read, and when Documents has files of its own.
 bool linkDocuments(const QString &folder);
+bool documentsHaveOwnFiles(); // or links to some
+
+// For a new user: the desktop's music folder, if it has one. Once Documents has led anywhere, or had anything
+// in it, that stays.
+void linkDocumentsToDesktopMusic();
 
 } // namespace Home

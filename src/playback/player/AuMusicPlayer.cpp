@@ -2,6 +2,7 @@
 
 #include "foundation/settings/RaSetting.h"
 #include "library/lists/ListNotification.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/audio/AudioSession.h"
 #include "platform/audio/SoundOutput.h"
 #include "platform/core/RunLoop.h"
@@ -25,6 +26,8 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     observations_.push_back(Notices::SongsHaveNewIds.observe([this](const auto &newIds) {
         renumber(QList<MediaItemPtr>(playCollection_.items()) << currentMediaItem(), newIds);
     }));
+    observations_.push_back(
+        Notices::MusicFolderChanged.observe([this](const QString &former) { stayIn(former); }));
     observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
         [this](const auto &answer) { auditionUrlObtained(answer); }));
     observations_.push_back(Notices::SongsCollectionChanged.observe(

@@ -144,6 +144,7 @@ private:
     void reloadPlaybackCollection(Milliseconds longestMove); // in the background
     void takeSongsOfList(const QList<MediaItemPtr> &songs);
     void giveWayAfter(Milliseconds longestMove); // to the next song
+    void stayIn(const QString &formerMusicFolder);
 
     // What the device reports
     void followAudioSession();

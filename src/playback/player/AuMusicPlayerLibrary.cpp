@@ -1,5 +1,6 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/core/Home.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "playback/queue/SongsOfList.h"
@@ -126,4 +127,16 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
         givingWay_ = RunLoop::after(longestMove, [this] {
             step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
         });
+}
+
+// The present song goes on, and may be played again, while its path leads into another folder.
+void AuMusicPlayer::stayIn(const QString &formerMusicFolder) {
+    const MediaItemPtr song = currentMediaItem();
+    const QString path = song ? song->absoluteUrl().toLocalFile() : QString();
+    if (formerMusicFolder.isEmpty() || !path.startsWith(Home::documents() + u'/'))
+        return;
+    song->setLocationType(LocationType::AbsolutePath);
+    song->setFilePath(formerMusicFolder + path.mid(Home::documents().size()));
+    if (currentPlayedMediaPath_ == path)
+        currentPlayedMediaPath_ = song->contentOfURL();
 }

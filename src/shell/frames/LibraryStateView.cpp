@@ -2,35 +2,21 @@
 
 #include "foundation/storage/StorageRoots.h"
 #include "library/lists/ListManager.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "look/Icons.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/Home.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UIProgressView.h"
 #include "screen-framework/SharedScreens.h"
 #include "screen-framework/TabBarFrameController.h"
+#include "shell/settings/MusicFolder.h"
 #include "themes/ThemeManage.h"
-#include "ui-kit/alerts/RaToast.h"
-
-#include <QDesktopServices>
-#include <QDir>
-#include <QUrl>
 
 namespace {
 
 constexpr QSizeF WelcomeButtonSize(132, 38);
 constexpr double WelcomeIconSide = 64;
 constexpr QSizeF ReadingSize(240, 40);
-
-// Where a link leads, not the link: that is the folder which the user knows.
-QString musicFolder() {
-    return QDir(Home::documents()).canonicalPath();
-}
-
-QString shortened(const QString &path) {
-    const auto home = QDir::homePath() + u'/';
-    return path.startsWith(home) ? QStringLiteral("~/") + path.mid(home.size()) : path;
-}
 
 } // namespace
 
@@ -51,37 +37,56 @@ void LibraryStateView::init() {
                                            Alignment::Center);
     progress_ = reading_->add<UIProgressView>({16, 29, ReadingSize.width() - 32, 2});
     skin_ = Notices::kNotificationSkinChanged.observe([this] { loadThemeElements(); });
-    loadThemeElements();
+    musicFolder_ = Notices::MusicFolderChanged.observe([this] { tellOfMusicFolder(); });
+    tellOfMusicFolder();
 }
 
 void LibraryStateView::addWelcome() {
     welcome_ = add<UIView>(bounds());
     welcome_->setHidden(true);
-    const auto addLabel = [this](double size, const QString &text) {
-        return welcome_->add<UILabel>({}, systemFont(size), Qt::black, Alignment::Center, text);
+    const auto addLabel = [this](double size) {
+        return welcome_->add<UILabel>({}, systemFont(size), Qt::black, Alignment::Center);
     };
-    const bool canOpen = ListManager::sharedListManager().isDBExecutable();
     icon_ = welcome_->add<UIImageView>({});
-    headline_ = addLabel(22, Bundle::text(canOpen ? "No songs yet" : "Library Not Opened"));
-    advice_ = addLabel(14, Bundle::text(canOpen ? "No songs advice" : "Library Not Opened Advice"));
-    folder_ = addLabel(14, shortened(canOpen ? musicFolder() : dataFolderPath()));
+    headline_ = addLabel(22);
+    advice_ = addLabel(14);
+    folder_ = addLabel(14);
     folder_->setLineBreak(LineBreak::Middle);
-    folderButton_ = addButton(QStringLiteral("Open music folder"), &LibraryStateView::openMusicFolder);
-    wifiButton_ = addButton(QStringLiteral("sidebarmenu wifi"), &LibraryStateView::openWifiUpload);
-    otherFolder_ = addLabel(12, Bundle::text(QStringLiteral("No songs other folder")));
-    otherFolder_->setNumberOfLines(2);
-    for (const ViewPtr &way : {ViewPtr(folderButton_), ViewPtr(wifiButton_), ViewPtr(otherFolder_)})
-        way->setHidden(!canOpen); // no song gets in any more
+    openButton_ = addButton("Open music folder", MusicFolder::open);
+    chooseButton_ = addButton("Choose music folder", MusicFolder::choose);
+    wifiButton_ = addButton("sidebarmenu wifi", [this] { openWifiUpload(); });
+    uses_ = addLabel(12);
+    uses_->setText(Bundle::text("Music folder takes all"));
 }
 
-std::shared_ptr<UIButton> LibraryStateView::addButton(const QString &titleKey,
-                                                      void (LibraryStateView::*action)()) {
+std::shared_ptr<UIButton> LibraryStateView::addButton(const char *titleKey, std::function<void()> action) {
     const auto button = welcome_->add<UIButton>({});
     button->setTitle(Bundle::text(titleKey));
     button->titleLabel().setFont(systemFont(15));
     button->setCornerRadius(WelcomeButtonSize.height() / 2);
-    button->addTarget(weak(this), [this, action](UIControl &) { (this->*action)(); });
+    button->addTarget(weak(this), [action = std::move(action)](UIControl &) { action(); });
     return button;
+}
+
+// A hidden folder of the program's own is no place to put music into by hand.
+void LibraryStateView::tellOfMusicFolder() {
+    const bool canOpen = ListManager::sharedListManager().isDBExecutable();
+    const bool isNamed = MusicFolder::isNamed();
+    const bool canBeRead = MusicFolder::canBeRead();
+    headline_->setText(Bundle::text(!canOpen    ? "Library Not Opened"
+                                    : canBeRead ? "No songs yet"
+                                                : "Music folder missing"));
+    advice_->setText(Bundle::text(!canOpen     ? "Library Not Opened Advice"
+                                  : !canBeRead ? "Music folder missing advice"
+                                  : isNamed    ? "No songs advice"
+                                               : "No folder advice"));
+    folder_->setText(!canOpen ? dataFolderPath() : isNamed ? MusicFolder::shownPath() : QString());
+    chooseButton_->setTitle(Bundle::text(isNamed ? "Choose other folder" : "Choose music folder"));
+    openButton_->setHidden(!canOpen || !isNamed || !canBeRead);
+    for (const ViewPtr &way : {ViewPtr(chooseButton_), ViewPtr(wifiButton_), ViewPtr(uses_)})
+        way->setHidden(!canOpen); // no song gets in any more
+    loadThemeElements();
+    setNeedsLayout();
 }
 
 void LibraryStateView::loadThemeElements() {
@@ -91,11 +96,12 @@ void LibraryStateView::loadThemeElements() {
     headline_->setTextColor(colors.text);
     advice_->setTextColor(colors.secondaryText);
     folder_->setTextColor(colors.text);
-    otherFolder_->setTextColor(colors.secondaryText);
-    folderButton_->setBackground(colors.accent);
-    folderButton_->setTitleColor(colors.onAccent);
-    wifiButton_->setBackground(colors.selectedGround);
-    wifiButton_->setTitleColor(colors.text);
+    uses_->setTextColor(colors.secondaryText);
+    for (const auto &button : {openButton_, chooseButton_, wifiButton_}) {
+        const bool isMain = button == mainButton();
+        button->setBackground(isMain ? colors.accent : colors.selectedGround);
+        button->setTitleColor(isMain ? colors.onAccent : colors.text);
+    }
     reading_->setBackground(colors.raisedGround);
     reading_->setBorder(1, colors.separator);
     readingLabel_->setTextColor(colors.text);
@@ -104,6 +110,7 @@ void LibraryStateView::loadThemeElements() {
 }
 
 void LibraryStateView::show(const LibraryWatch::State &state) {
+    tellOfMusicFolder(); // its disk may have come or gone
     welcome_->setHidden(!state.hasNoSongs() || state.isReading());
     reading_->setHidden(!state.isReading());
     if (state.isReading()) {
@@ -126,7 +133,7 @@ void LibraryStateView::layoutSubviews() {
 }
 
 void LibraryStateView::layOutWelcome() {
-    constexpr double HeightWithoutIcon = 188;
+    constexpr double HeightWithoutIcon = 202;
     constexpr double IconRow = WelcomeIconSide + 12;
     const auto size = welcome_->bounds().size();
     const double middle = size.width() / 2;
@@ -138,18 +145,19 @@ void LibraryStateView::layOutWelcome() {
     headline_->setFrame(line(0, 30));
     advice_->setFrame(line(38, 22));
     folder_->setFrame(line(60, 22));
-    folderButton_->setFrame({{middle - WelcomeButtonSize.width() - 6, top + 98}, WelcomeButtonSize});
-    wifiButton_->setFrame({{middle + 6, top + 98}, WelcomeButtonSize});
-    otherFolder_->setFrame(line(148, 40));
+    const QSizeF &button = WelcomeButtonSize;
+    chooseButton_->setFrame({{middle - button.width() / 2, top + 138}, button});
+    mainButton()->setFrame({{middle - button.width() - 6, top + 92}, button});
+    wifiButton_->setFrame({{middle + 6, top + 92}, button});
+    uses_->setFrame(line(mainButton() == chooseButton_ ? 138 : 182, 20));
+}
+
+const std::shared_ptr<UIButton> &LibraryStateView::mainButton() const {
+    return openButton_->hidden() ? chooseButton_ : openButton_;
 }
 
 bool LibraryStateView::pointInside(QPointF point) const {
     return !welcome_->hidden() && welcome_->frame().contains(point);
-}
-
-void LibraryStateView::openMusicFolder() {
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(musicFolder())))
-        RaToast::showWithText(Bundle::text(QStringLiteral("Open music folder failed")));
 }
 
 void LibraryStateView::openWifiUpload() {

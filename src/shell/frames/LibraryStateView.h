@@ -24,11 +24,12 @@ public:
 
 private:
     void addWelcome();
-    std::shared_ptr<UIButton> addButton(const QString &titleKey, void (LibraryStateView::*action)());
+    std::shared_ptr<UIButton> addButton(const char *titleKey, std::function<void()> action);
     void layOutWelcome();
+    const std::shared_ptr<UIButton> &mainButton() const;
+    void tellOfMusicFolder();
     void loadThemeElements();
     void show(const LibraryWatch::State &state);
-    void openMusicFolder();
     void openWifiUpload();
 
     std::weak_ptr<NBaseFrameController> page_;
@@ -37,12 +38,14 @@ private:
     std::shared_ptr<UILabel> headline_;
     std::shared_ptr<UILabel> advice_;
     std::shared_ptr<UILabel> folder_;
-    std::shared_ptr<UILabel> otherFolder_;
-    std::shared_ptr<UIButton> folderButton_;
+    std::shared_ptr<UILabel> uses_;
+    std::shared_ptr<UIButton> openButton_;
     std::shared_ptr<UIButton> wifiButton_;
+    std::shared_ptr<UIButton> chooseButton_;
     ViewPtr reading_;
     std::shared_ptr<UILabel> readingLabel_;
     std::shared_ptr<UIProgressView> progress_;
     Observation skin_;
+    Observation musicFolder_;
     LibraryWatch library_{[this](const LibraryWatch::State &state) { show(state); }};
 };

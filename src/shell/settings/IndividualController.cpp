@@ -4,6 +4,7 @@
 #include "foundation/settings/NewMarkers.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "pictures/PictureManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/desktop/LocalNotice.h"
@@ -12,6 +13,7 @@
 #include "player-screens/lock-screen/LockedScreenInfo.h"
 #include "shell/settings/HeadsetTipController.h"
 #include "shell/settings/IndividualDetailController.h"
+#include "shell/settings/MusicFolder.h"
 #include "themes/ThemeManage.h"
 #include "themes/ThemeUtil.h"
 #include "themes/screens/ThemeController.h"
@@ -53,6 +55,7 @@ void IndividualController::viewDidLoad() {
     applying_ = make<ProgressOverlay>({});
     applying_->setText(Bundle::text("Applying"));
     applied_ = Notices::ApplyAllEmbededPictures.observe([this] { applying_->hide(); });
+    musicFolder_ = Notices::MusicFolderChanged.observe([this] { reloadRows(); });
 }
 
 void IndividualController::viewDidAppear(bool animated) {
@@ -71,7 +74,9 @@ SettingsListController::Groups IndividualController::rows() {
     const auto headsetTip = [] { return make<HeadsetTipController>(); };
     return {
         {screenRow("sidebarmenu skin", skins,
-                   ThemeUtil::skinNameAtFolderPath(currentTheme()->themeRootPath()))},
+                   ThemeUtil::skinNameAtFolderPath(currentTheme()->themeRootPath())),
+         {Bundle::text("Music folder"), MusicFolder::shownPath(), UITableViewCell::Disclosure,
+          MusicFolder::show}},
         {detailRow(OnlineQuality), detailRow(AutoDownloadQuality),
          switchRow("Listen and Save", settings.isListenAndSave(), listenAndSaveSwitchPressed)},
         {detailRow(AutoDownloadLyric), detailRow(AutoDownloadPicture), detailRow(DownloadSong),

@@ -28,4 +28,5 @@ private:
     bool usageInitialized_ = false;
     std::shared_ptr<ProgressOverlay> applying_;
     Observation applied_;
+    Observation musicFolder_;
 };

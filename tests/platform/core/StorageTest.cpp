@@ -42,6 +42,81 @@ TEST_F(Storage, TheHomeHasItsFolders) {
     EXPECT_EQ(contents(Home::documents() + "/a"), "song");
 }
 
+TEST_F(Storage, OnlyAFolderWithoutAnythingOfTheUsersGivesWayToALink) {
+    QDir().mkpath(home.path("Music"));
+    const QString own = Home::documents();
+    QDir().mkpath(own + "/a/b");
+    EXPECT_FALSE(Home::linkDocuments(own + "/a")) << "it would go with its folder";
+    ASSERT_TRUE(QFile::link(home.path("Music"), own + "/a/b/disk"));
+    EXPECT_TRUE(Home::documentsHaveOwnFiles());
+    EXPECT_FALSE(Home::linkDocuments(home.path("Music")));
+    EXPECT_TRUE(QFile::remove(own + "/a/b/disk"));
+    EXPECT_TRUE(Home::linkDocuments(home.path("Music")));
+    EXPECT_EQ(Home::musicFolder(), home.path("Music"));
+}
+
+// A user of the desktop with a first start of the program.
+class DesktopUser : public Storage {
+protected:
+    static constexpr std::array Variables = {"HOME", "XDG_CONFIG_HOME"};
+
+    DesktopUser() {
+        for (const char *name : Variables)
+            before.append(qgetenv(name));
+        qputenv("HOME", user.toUtf8());
+        qputenv("XDG_CONFIG_HOME", (user + "/.config").toUtf8());
+        QDir().mkpath(user + "/.config");
+        Home::setPath(user + "/.local/share/orvan");
+    }
+    ~DesktopUser() override {
+        for (const char *name : Variables)
+            if (const QByteArray value = before.takeFirst(); value.isEmpty())
+                qunsetenv(name);
+            else
+                qputenv(name, value);
+    }
+    // As the desktop names it: below "$HOME".
+    void nameMusicFolder(const QByteArray &path) const {
+        EXPECT_TRUE(writeAtomically(user + "/.config/user-dirs.dirs",
+                                    "XDG_MUSIC_DIR=\"$HOME/" + path + "\"\nXDG_VIDEOS_DIR=\"$HOME/v\"\n"));
+    }
+    QString musicAfterStart() const {
+        Home::linkDocumentsToDesktopMusic();
+        return QDir(user).relativeFilePath(Home::musicFolder());
+    }
+
+    const QString user = home.path("anna");
+    const QString own = ".local/share/orvan/Documents";
+    QList<QByteArray> before;
+};
+
+TEST_F(DesktopUser, FindsTheSongsOfTheDesktopsMusicFolder) {
+    nameMusicFolder("");
+    EXPECT_EQ(musicAfterStart(), own) << "this desktop has none";
+    nameMusicFolder("音乐");
+    EXPECT_EQ(musicAfterStart(), own) << "it isn't there";
+    QDir().mkpath(user + "/disk/songs");
+    ASSERT_TRUE(QFile::link(user + "/disk/songs", user + "/音乐"));
+    EXPECT_EQ(musicAfterStart(), "disk/songs");
+
+    QDir().mkpath(user + "/Music");
+    nameMusicFolder("Music");
+    EXPECT_EQ(musicAfterStart(), "disk/songs") << "it stays";
+    ASSERT_TRUE(QDir().rename(user + "/disk", user + "/away"));
+    EXPECT_EQ(musicAfterStart(), "disk/songs") << "its disk will come back";
+}
+
+TEST_F(DesktopUser, KeepsWhatIsInDocuments) {
+    QDir().mkpath(user + "/Music");
+    QDir().mkpath(Home::documents() + "/Rock"); // made with the program, for songs to come
+    EXPECT_EQ(musicAfterStart(), own);
+    ASSERT_TRUE(QDir().rmdir(Home::documents() + "/Rock"));
+    ASSERT_TRUE(QFile::link("/nowhere", Home::documents() + "/disk"));
+    EXPECT_EQ(musicAfterStart(), own);
+    ASSERT_TRUE(QFile::remove(Home::documents() + "/disk"));
+    EXPECT_EQ(musicAfterStart(), "Music");
+}
+
 TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
     const auto path = home.path("Settings.plist");
     StoredDictionary first(path, {{"Lyric", "On"}});

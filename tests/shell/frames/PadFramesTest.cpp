@@ -12,6 +12,8 @@
 #include "shell/frames/NSplitViewController.h"
 #include "shell/frames/UserAvatarView.h"
 #include "stand-in/StandInService.h"
+#include "support/FileDialogue.h"
+#include "support/OpenedAddresses.h"
 #include "support/TaggedSong.h"
 #include "ui-kit/UiKitServices.h"
 #include "ui-kit/bars/TVNavigationBar.h"
@@ -249,15 +251,25 @@ TEST_F(PadFrames, TheGearsMenuOpensItsScreensInThePopover) {
 }
 
 TEST_F(PadFrames, WithoutSongsItTellsHowMusicGetsIn) {
+    const OpenedAddresses opened;
     start();
     ASSERT_TRUE(hand.sees("还没有歌曲"));
-    EXPECT_TRUE(hand.sees(QDir(Home::documents()).canonicalPath()));
+    EXPECT_FALSE(hand.sees("打开文件夹")) << "it is a hidden one";
     hand.save("pad-first-start");
     tapAndSettle("Wi-Fi传歌");
     EXPECT_EQ(barTitle(), "wifi");
     choose("我的");
     changeSkin("Night");
     hand.save("pad-first-start-night");
+
+    QDir().mkpath(home.path("Music"));
+    tapAndSettle("选择音乐文件夹");
+    answerFileDialogue(*window, home.path("Music"));
+    settle();
+    EXPECT_TRUE(hand.sees(home.path("Music")));
+    hand.save("pad-no-songs");
+    tapAndSettle("打开文件夹");
+    EXPECT_EQ(opened, QList<QUrl>{QUrl::fromLocalFile(home.path("Music"))});
 
     writeSong(Home::documents() + "/a.mp3", {"Morning", "Anna"});
     EXPECT_TRUE(RunLoop::runUntil([&] {

@@ -181,7 +181,7 @@ TEST_F(PhoneFrames, TheHomeOpensOnItsEntriesAndCanBePulledDown) {
 TEST_F(PhoneFrames, TheHomeCountsTheSongsAndTellsWhenThereAreNone) {
     startAfterTheGuides();
     tapAndSettle("还没有歌曲，点这里添加");
-    EXPECT_TRUE(hand.sees("打开文件夹"));
+    EXPECT_TRUE(hand.sees("选择音乐文件夹"));
     hand.save("phone-first-start");
     goBack();
     writeSong(Home::documents() + "/a.mp3", {"Morning", "Anna"});

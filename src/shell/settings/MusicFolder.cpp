@@ -1,0 +1,75 @@
+#include "shell/settings/MusicFolder.h"
+
+#include "library/synchronization/SongsSynchronizationManager.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/Home.h"
+#include "platform/ui/controllers/FileChooser.h"
+#include "ui-kit/alerts/Questions.h"
+#include "ui-kit/alerts/RaToast.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QStandardPaths>
+#include <QUrl>
+
+namespace {
+
+void use(const QString &folder) {
+    if (folder.isEmpty())
+        return;
+    if (!QFileInfo(folder).isReadable()) {
+        RaToast::showWithText(Bundle::text("Music folder unreadable"));
+    } else if (Home::documentsHaveOwnFiles()) {
+        askToConfirm({}, Bundle::text("Music folder has songs"), Bundle::text("Open music folder"),
+                     Deferred<>(&MusicFolder::open));
+    } else {
+        const auto tell = [](bool isUsed) {
+            if (!isUsed)
+                RaToast::showWithText(Bundle::text("Op Failed"));
+        };
+        SongsSynchronizationManager::sharedSynchronizedManager().linkDocuments(folder, {Unowned, tell});
+    }
+}
+
+} // namespace
+
+bool MusicFolder::isNamed() {
+    return QFileInfo(Home::documents()).isSymLink();
+}
+
+bool MusicFolder::canBeRead() {
+    const QFileInfo folder(Home::documents());
+    return folder.isDir() && folder.isReadable();
+}
+
+QString MusicFolder::shownPath() {
+    const QString path = Home::musicFolder();
+    const QString home = QDir::homePath() + u'/';
+    return path.startsWith(home) ? QStringLiteral("~/") + path.mid(home.size()) : path;
+}
+
+void MusicFolder::show() {
+    enum { Open = 1, Choose };
+    const auto answered = [](int button) {
+        if (button == Open)
+            open();
+        else if (button == Choose)
+            choose();
+    };
+    showAlert(Bundle::text("Music folder"), shownPath() + u'\n' + Bundle::text("Music folder takes all"),
+              Bundle::text("Cancel"),
+              {Bundle::text("Open music folder"), Bundle::text("Choose other folder")}, {Unowned, answered});
+}
+
+void MusicFolder::choose() {
+    FileChooser::chooseFolder(Bundle::text("Choose music folder"),
+                              isNamed() ? Home::musicFolder()
+                                        : QStandardPaths::writableLocation(QStandardPaths::MusicLocation),
+                              Deferred<const QString &>(&use));
+}
+
+void MusicFolder::open() {
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(Home::musicFolder())))
+        RaToast::showWithText(Bundle::text("Open music folder failed"));
+}
