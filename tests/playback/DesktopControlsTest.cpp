@@ -4,6 +4,7 @@
 #include "playback/desktop/DesktopControls.h"
 #include "PlayerFixture.h"
 #include "support/DesktopPanel.h"
+#include "support/SleepyDesktop.h"
 
 #include <QDBusObjectPath>
 
@@ -63,6 +64,31 @@ TEST_F(OnTheDesktop, TheEndOfTheListIsSeen) {
         clock.advance(500ms);
         EXPECT_EQ(panel.property("PlaybackStatus"), state);
     }
+}
+
+TEST_F(OnTheDesktop, TheMachineStaysAwakeWhileMusicPlays) {
+    SleepyDesktop desktop("org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit");
+    const auto lastWord = [&] {
+        settle();
+        return desktop.told.empty() ? "" : desktop.told.back();
+    };
+    const auto comes = [&](const char *word) {
+        return RunLoop::runUntil([&] { return lastWord() == word; });
+    };
+    playAll(RepeatMode::Once);
+    EXPECT_TRUE(comes("Inhibit Orvan"));
+    player.pause();
+    EXPECT_TRUE(comes("UnInhibit 41"));
+    player.play();
+    EXPECT_TRUE(comes("Inhibit Orvan"));
+    for (int song = 0; song < 3; ++song) {
+        EXPECT_EQ(desktop.told.size(), 3) << song; // also between songs
+        engine->ends();
+        settle();
+        if (player.currentMediaItem())
+            prepare();
+    }
+    EXPECT_TRUE(comes("UnInhibit 42"));
 }
 
 } // namespace

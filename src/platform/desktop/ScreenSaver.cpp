@@ -2,18 +2,13 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/core/Singleton.h"
+#include "platform/desktop/Inhibition.h"
 
 #include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
 #include <QObject>
 #include <memory>
-#include <optional>
 
 namespace {
-
-const QString Service = QStringLiteral("org.freedesktop.ScreenSaver");
 
 class Watcher : public QObject {
     Q_OBJECT
@@ -23,7 +18,8 @@ public:
         : blanked_{std::move(blanked)}, locked_{std::move(locked)} {
         // Each desktop has its own name for the same signals.
         auto bus = QDBusConnection::sessionBus();
-        for (const auto &interface : {Service, QStringLiteral("org.gnome.ScreenSaver")}) {
+        for (const auto &interface :
+             {QStringLiteral("org.freedesktop.ScreenSaver"), QStringLiteral("org.gnome.ScreenSaver")}) {
             bus.connect({}, {}, interface, QStringLiteral("ActiveChanged"), this, SLOT(activeChanged(bool)));
             bus.connect({}, {}, interface, QStringLiteral("WakeUpScreen"), this, SLOT(wakeUp()));
         }
@@ -52,46 +48,41 @@ private:
     Flag locked_;
 };
 
-// The service answers an inhibition with a cookie, later; only that can end it.
-class Inhibition : public QObject {
-public:
-    ~Inhibition() override { want(false); }
-
-    void want(bool isWanted) {
-        isWanted_ = isWanted;
-        if (isWanted && !cookie_ && !isAsking_)
-            ask();
-        else if (!isWanted && cookie_)
-            call("UnInhibit", {*std::exchange(cookie_, std::nullopt)});
+// Each desktop has one of these.
+QList<Inhibition::Service> servicesFor(AwakeFor reason) {
+    const auto program = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
+    if (reason != AwakeFor::Music) {
+        const auto why =
+            reason == AwakeFor::Video ? QStringLiteral("Playing a video") : QStringLiteral("Showing lyrics");
+        return {{"org.freedesktop.ScreenSaver",
+                 "/org/freedesktop/ScreenSaver",
+                 "org.freedesktop.ScreenSaver",
+                 "UnInhibit",
+                 {program, why}}};
     }
+    constexpr quint32 NoWindow = 0, Suspending = 4;
+    const auto why = QStringLiteral("Playing music");
+    return {{"org.gnome.SessionManager",
+             "/org/gnome/SessionManager",
+             "org.gnome.SessionManager",
+             "Uninhibit",
+             {program, NoWindow, why, Suspending}},
+            {"org.freedesktop.PowerManagement",
+             "/org/freedesktop/PowerManagement/Inhibit",
+             "org.freedesktop.PowerManagement.Inhibit",
+             "UnInhibit",
+             {program, why}},
+            {"org.freedesktop.login1",
+             "/org/freedesktop/login1",
+             "org.freedesktop.login1.Manager",
+             nullptr,
+             {QStringLiteral("idle"), program, why, QStringLiteral("block")}}};
+}
 
-private:
-    static QDBusPendingCall call(const char *method, const QVariantList &arguments) {
-        auto message = QDBusMessage::createMethodCall(Service, QStringLiteral("/org/freedesktop/ScreenSaver"),
-                                                      Service, QString::fromLatin1(method));
-        message.setArguments(arguments);
-        return QDBusConnection::sessionBus().asyncCall(message);
-    }
-
-    void ask() {
-        isAsking_ = true;
-        const auto application =
-            Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
-        auto *answer = new QDBusPendingCallWatcher(
-            call("Inhibit", {application, QStringLiteral("Showing lyrics")}), this);
-        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
-            answer->deleteLater();
-            isAsking_ = false;
-            if (const QDBusPendingReply<quint32> cookie = *answer; cookie.isValid()) {
-                cookie_ = cookie.value();
-                want(isWanted_);
-            }
-        });
-    }
-
-    std::optional<quint32> cookie_;
-    bool isWanted_ = false;
-    bool isAsking_ = false;
+struct Wishes {
+    Inhibition lyrics{servicesFor(AwakeFor::Lyrics)};
+    Inhibition video{servicesFor(AwakeFor::Video)};
+    Inhibition music{servicesFor(AwakeFor::Music)};
 };
 
 } // namespace
@@ -101,8 +92,12 @@ Observation ScreenSaver::watch(std::function<void(bool)> blanked, std::function<
                             std::move(blanked), std::move(locked))]() mutable { watcher.reset(); });
 }
 
-void ScreenSaver::keepScreenLit(bool isKeptLit) {
-    Singleton<Inhibition>::get().want(isKeptLit);
+void ScreenSaver::stayAwake(AwakeFor reason, bool isOn) {
+    auto &wishes = Singleton<Wishes>::get();
+    (reason == AwakeFor::Lyrics  ? wishes.lyrics
+     : reason == AwakeFor::Video ? wishes.video
+                                 : wishes.music)
+        .want(isOn);
 }
 
 #include "ScreenSaver.moc"

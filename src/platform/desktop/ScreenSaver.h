@@ -2,14 +2,21 @@
 
 #include "platform/core/Observation.h"
 
-// The desktop's screen-saver service. Without a desktop nothing happens. Main thread.
+// What the machine would sleep through.
+enum class AwakeFor {
+    Lyrics, // the screen stays lit, too
+    Video,  // the same
+    Music,  // the screen may go dark
+};
+
+// What the desktop does while nobody touches the machine. Without a desktop nothing happens. Main thread.
 namespace ScreenSaver {
 
 // An active screen saver locks and blanks the screen. Waking it lights the screen first, for the password.
 [[nodiscard]] Observation watch(std::function<void(bool isBlanked)> blanked,
                                 std::function<void(bool isLocked)> locked);
 
-// Inhibits the screen saver, or allows it again. The calls are not counted.
-void keepScreenLit(bool isKeptLit);
+// Each reason counts by itself.
+void stayAwake(AwakeFor reason, bool isOn);
 
 } // namespace ScreenSaver

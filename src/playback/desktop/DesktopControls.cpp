@@ -1,6 +1,7 @@
 #include "playback/desktop/DesktopControls.h"
 
 #include "platform/core/RunLoop.h"
+#include "platform/desktop/ScreenSaver.h"
 #include "playback/desktop/NowPlayingInfo.h"
 
 using Command = NowPlaying::Command;
@@ -96,6 +97,7 @@ void DesktopControls::imageSet(const QImage &image) {
 
 void DesktopControls::statusChanged() {
     const PlaybackStatus status = player_.playbackStatus();
+    ScreenSaver::stayAwake(AwakeFor::Music, player_.isPlaying());
     if (player_.playingMediaItem() == shown_)
         desktop_.setDuration(std::chrono::seconds(player_.duration()));
     if (status == Playing || status == Paused || status == Prepared ||

@@ -68,7 +68,7 @@ void joinServices() {
         return ScreenSaver::watch(std::bind_front(tell, DeviceFacts::ScreenEvent::Blanked),
                                   std::bind_front(tell, DeviceFacts::ScreenEvent::Locked));
     };
-    foundationServices().keepScreenLit = ScreenSaver::keepScreenLit;
+    foundationServices().keepScreenLit = std::bind_front(ScreenSaver::stayAwake, AwakeFor::Lyrics);
     applyNetworkRules();
 }
 

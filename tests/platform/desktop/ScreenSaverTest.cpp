@@ -1,10 +1,7 @@
 #include "platform/desktop/ScreenSaver.h"
 #include "platform/core/RunLoop.h"
-#include "support/PrivateBus.h"
+#include "support/SleepyDesktop.h"
 
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusVirtualObject>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -32,39 +29,41 @@ TEST(ScreenSaver, FollowsTheDesktop) {
     EXPECT_THAT(told, ElementsAre("dark", "locked", "lit", "unlocked"));
 }
 
-class Service : public QDBusVirtualObject {
-public:
-    QString introspect(const QString &) const override { return {}; }
-    bool handleMessage(const QDBusMessage &message, const QDBusConnection &connection) override {
-        if (message.member() == "Inhibit" && message.signature() == "ss") {
-            told.push_back("inhibit");
-            return connection.send(message.createReply(++cookie_));
-        }
-        told.push_back((message.member() + u' ' + message.arguments().value(0).toString()).toStdString());
-        return connection.send(message.createReply());
-    }
-
-    std::vector<std::string> told;
-
-private:
-    quint32 cookie_ = 40;
-};
-
 TEST(ScreenSaver, IsInhibitedOnceAndAllowedAgain) {
-    const PrivateBus bus;
-    Service service;
-    auto desktop = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "screen saver");
-    ASSERT_TRUE(desktop.registerVirtualObject("/org/freedesktop/ScreenSaver", &service));
-    ASSERT_TRUE(desktop.registerService("org.freedesktop.ScreenSaver"));
+    SleepyDesktop desktop("org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver");
+    const auto isTold = [&](std::size_t count) {
+        return RunLoop::runUntil([&] { return desktop.told.size() == count; });
+    };
+    for (const bool isOn : {false, true, true, false}) // the last before the cookie is here
+        ScreenSaver::stayAwake(AwakeFor::Lyrics, isOn);
+    EXPECT_TRUE(isTold(2));
+    ScreenSaver::stayAwake(AwakeFor::Lyrics, true);
+    EXPECT_TRUE(isTold(3));
+    ScreenSaver::stayAwake(AwakeFor::Video, true);
+    EXPECT_TRUE(isTold(4));
+    ScreenSaver::stayAwake(AwakeFor::Lyrics, false); // the video still plays
+    EXPECT_TRUE(isTold(5));
+    ScreenSaver::stayAwake(AwakeFor::Video, false);
+    EXPECT_TRUE(isTold(6));
+    EXPECT_THAT(desktop.told, ElementsAre("Inhibit Orvan", "UnInhibit 41", "Inhibit Orvan", "Inhibit Orvan",
+                                          "UnInhibit 42", "UnInhibit 43"));
+}
 
-    for (const bool isKeptLit : {false, true, true, false}) // the last before the cookie is here
-        ScreenSaver::keepScreenLit(isKeptLit);
-    EXPECT_TRUE(RunLoop::runUntil([&] { return service.told.size() == 2; }));
-    ScreenSaver::keepScreenLit(true);
-    EXPECT_TRUE(RunLoop::runUntil([&] { return service.told.size() == 3; }));
-    ScreenSaver::keepScreenLit(false);
-    EXPECT_TRUE(RunLoop::runUntil([&] { return service.told.size() == 4; }));
-    EXPECT_THAT(service.told, ElementsAre("inhibit", "UnInhibit 41", "inhibit", "UnInhibit 42"));
+TEST(ScreenSaver, TheMachineStaysAwakeUnderEachDesktop) {
+    const struct {
+        const char *name, *path, *end;
+    } desktops[] = {
+        {"org.gnome.SessionManager", "/org/gnome/SessionManager", "Uninhibit 41"},
+        {"org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit", "UnInhibit 41"},
+    };
+    for (const auto &[name, path, end] : desktops) {
+        SleepyDesktop desktop(name, path);
+        ScreenSaver::stayAwake(AwakeFor::Music, true);
+        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.size() == 1; })) << name;
+        ScreenSaver::stayAwake(AwakeFor::Music, false);
+        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.size() == 2; })) << name;
+        EXPECT_THAT(desktop.told, ElementsAre("Inhibit Orvan", end));
+    }
 }
 
 } // namespace
