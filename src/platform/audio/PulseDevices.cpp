@@ -68,7 +68,10 @@ bool hasPort(const pa_sink_info &device, const std::string &name) {
 
 } // namespace
 
-PulseDevices::PulseDevices(AudioSession &session) : session_(session) {
+PulseDevices::PulseDevices(AudioSession &session)
+    : session_(session), calls_([this](bool isOn) {
+          tell([this, isOn] { session_.reportCall(isOn ? CallState::Connected : CallState::Disconnected); });
+      }) {
     if (!server_)
         return;
     bool isLate = false;
@@ -90,19 +93,24 @@ PulseDevices::PulseDevices(AudioSession &session) : session_(session) {
 }
 
 void PulseDevices::follow() {
-    constexpr auto Changes =
-        static_cast<pa_subscription_mask_t>(PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SINK);
+    constexpr auto Changes = static_cast<pa_subscription_mask_t>(
+        PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SINK | PA_SUBSCRIPTION_MASK_SINK_INPUT);
     pa_context *const context = server_->context();
     pa_context_set_subscribe_callback(
         context,
-        [](pa_context *, pa_subscription_event_type_t, std::uint32_t, void *self) {
-            static_cast<PulseDevices *>(self)->lookUp();
+        [](pa_context *server, pa_subscription_event_type_t change, std::uint32_t, void *self) {
+            auto &devices = *static_cast<PulseDevices *>(self);
+            if ((change & PA_SUBSCRIPTION_EVENT_FACILITY_MASK) == PA_SUBSCRIPTION_EVENT_SINK_INPUT)
+                devices.calls_.lookUp(server);
+            else
+                devices.lookUp();
         },
         this);
     PulseServer::order(pa_context_subscribe(context, Changes, nullptr, nullptr));
     mayComeBack_ = !place_.device.empty();
     settled_->set(TimeToSettle);
     lookUp();
+    calls_.lookUp(context);
 }
 
 void PulseDevices::lookUp() {

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "platform/audio/AudioSession.h"
+#include "platform/audio/PulseCalls.h"
 #include "platform/audio/PulseServer.h"
 
 #include <optional>
 #include <string>
 
-// Follows the output device that the sound server plays on: its volume, and its active port.
+// Follows the output device that the sound server plays on: its volume, and its active port. And the calls
+// that go over it.
 class PulseDevices {
 public:
     // Knows the present state when it returns, unless the server takes too long or isn't there; then it is
@@ -48,4 +50,5 @@ private:
     pa_cvolume volume_{};
     std::unique_ptr<pa_operation, Forget> setting_; // the last one of the volume
     std::optional<PulseServer::Alarm> settled_;
+    PulseCalls calls_;
 };

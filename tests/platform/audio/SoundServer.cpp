@@ -146,6 +146,22 @@ void SoundServer::unplug(std::uint32_t number) {
     PulseServer::order(pa_context_unload_module(connection->context(), number, nullptr, nullptr));
 }
 
+void SoundServer::beginCall() {
+    const std::lock_guard guard(*connection);
+    const pa_sample_spec format{PA_SAMPLE_S16NE, 16000, 1};
+    const std::unique_ptr<pa_proplist, decltype(&pa_proplist_free)> properties(pa_proplist_new(),
+                                                                               pa_proplist_free);
+    pa_proplist_sets(properties.get(), PA_PROP_MEDIA_ROLE, "phone");
+    call_ = pa_stream_new_with_proplist(connection->context(), "Call", &format, nullptr, properties.get());
+    pa_stream_connect_playback(call_, nullptr, nullptr, PA_STREAM_NOFLAGS, nullptr, nullptr);
+}
+
+void SoundServer::endCall() {
+    const std::lock_guard guard(*connection);
+    pa_stream_disconnect(call_);
+    pa_stream_unref(std::exchange(call_, nullptr));
+}
+
 std::vector<std::uint32_t> SoundServer::streams() {
     using Numbers = std::vector<std::uint32_t>;
     const std::lock_guard guard(*connection);

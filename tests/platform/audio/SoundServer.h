@@ -24,6 +24,9 @@ public:
     std::uint32_t plugIn(const std::string &name, const std::string &properties);
     void unplug(std::uint32_t number);
 
+    void beginCall(); // as a telephone program does
+    void endCall();
+
     std::vector<std::uint32_t> streams(); // the numbers of all that play
     int killStreams();                    // answers how many
 
@@ -41,6 +44,7 @@ private:
     QTemporaryDir folder_;
     QProcess bus_;
     std::list<QProcess> programs_; // the last one is what the connection leads to
+    pa_stream *call_ = nullptr;
     pa_stream *recorder_ = nullptr;
     std::vector<std::int16_t> recorded_; // guarded by the connection
 };

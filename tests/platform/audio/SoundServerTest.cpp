@@ -166,6 +166,17 @@ TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
                                               RouteChangeReason::OldDeviceUnavailable));
 }
 
+TEST_F(Sound, KnowsOfACall) {
+    std::vector<CallState> calls;
+    const auto watching =
+        AudioSession::sharedInstance().observeCalls([&](CallState state) { calls.push_back(state); });
+    server->beginCall();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return calls.size() == 1; }));
+    server->endCall();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return calls.size() == 2; }));
+    EXPECT_THAT(calls, testing::ElementsAre(CallState::Connected, CallState::Disconnected));
+}
+
 // Its devices come one after another.
 TEST_F(Sound, HoldsTheMusicUntilARestartedServerHasItsDeviceAgain) {
     AudioSession &session = AudioSession::sharedInstance();
