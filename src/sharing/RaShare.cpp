@@ -1,26 +1,9 @@
 #include "sharing/RaShare.h"
 
 #include "foundation/network/GeneralParameter.h"
-#include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/window/Application.h"
+#include "sharing/MailProgram.h"
 #include "ui-kit/alerts/RaToast.h"
-
-#include <QUrl>
-
-namespace {
-
-// A "mailto:" address carries text alone, so the picture stays behind.
-class MailProgram : public ShareClient {
-public:
-    void post(const RaShareModel &model, const Deferred<bool> &finished) override {
-        finished(Application::openUrl(
-            QUrl::fromEncoded("mailto:?subject=" + QUrl::toPercentEncoding(model.title.simplified()) +
-                              "&body=" + QUrl::toPercentEncoding(model.content))));
-    }
-};
-
-} // namespace
 
 RaShare::RaShare() {
     setClient(ShareTarget::Mail, std::make_shared<MailProgram>());
@@ -39,10 +22,10 @@ ShareClient *RaShare::use(ShareTarget target) {
 }
 
 void RaShare::share(const RaShareModel &model) {
-    const auto finish = [name = nameOf(model.shareTo)](bool succeeded) {
-        if (!succeeded)
-            RaToast::showWithText(stringWithFormat(Bundle::text("Share Failed"), {name}));
-        Notices::NotificationRaShareDidFinished.post(succeeded);
+    const auto finish = [](const QString &problem) {
+        if (!problem.isEmpty())
+            RaToast::showWithText(problem);
+        Notices::NotificationRaShareDidFinished.post(problem.isEmpty());
     };
     if (auto *client = use(model.shareTo))
         client->post(model, {Unowned, finish});

@@ -36,7 +36,8 @@ struct RaShareModel {
 class ShareClient {
 public:
     virtual ~ShareClient() = default;
-    virtual void post(const RaShareModel &model, const Deferred<bool> &finished) = 0;
+    // It tells why the target didn't take it; nothing when all is well.
+    virtual void post(const RaShareModel &model, const Deferred<const QString &> &finished) = 0;
     virtual bool openURL(const QUrl &) { return false; } // the network calls back; false: not awaited
     virtual bool authorize() { return false; }           // for a log-in; true: it posts thirdAuthSucceed
 };

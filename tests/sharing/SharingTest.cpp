@@ -8,6 +8,7 @@
 #include "support/OpenedAddresses.h"
 #include "support/Stage.h"
 
+#include <QTemporaryDir>
 #include <QUrlQuery>
 #include <gmock/gmock.h>
 
@@ -21,6 +22,21 @@ protected:
         Reachability::pretend(NetworkStatus::ReachableViaWiFi);
         joinSharing();
         show(make<NBaseFrameController>());
+        installMailer("printf '%s\\n' \"$@\" >$(dirname \"$0\")/mail");
+        qputenv("PATH", programs.path().toLocal8Bit() + ':' + path);
+    }
+    ~Sharing() override { qputenv("PATH", path); }
+
+    // What starts the desktop's mail program.
+    void installMailer(const QByteArray &script) {
+        QFile file(programs.filePath("xdg-email"));
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write("#!/bin/sh\n" + script + '\n') > 0);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    QStringList mailsArguments() const {
+        QFile mail(programs.filePath("mail"));
+        EXPECT_TRUE(mail.open(QFile::ReadOnly));
+        return QString::fromUtf8(mail.readAll()).split(u'\n', Qt::SkipEmptyParts);
     }
     void offerSong(const ViewPtr &anchor = {}) {
         OnlineMusicInfoModel song;
@@ -40,6 +56,8 @@ protected:
         settle();
     }
 
+    const QByteArray path = qgetenv("PATH");
+    const QTemporaryDir programs{};
     OpenedAddresses opened;
     int closings = 0;
     QList<bool> outcomes;
@@ -59,17 +77,44 @@ TEST_F(Sharing, MailOpensTheMailProgramAndNothingElseIsOffered) {
         EXPECT_FALSE(hand.sees(Bundle::text("Share To")));
     }
     EXPECT_EQ(closings, 4);
+    ASSERT_TRUE(RunLoop::runUntil([&] { return outcomes.size() == 2; }));
     EXPECT_THAT(outcomes, ElementsAre(true, true));
+    EXPECT_THAT(mailsArguments().first(3),
+                ElementsAre("--utf8", "--subject", "安娜 - Rain &cc=eve@example.org #1"));
+}
 
-    ASSERT_EQ(opened.size(), 2);
-    const QUrlQuery mail(opened.first());
-    EXPECT_THAT(mail.queryItems(), ElementsAre(Key("subject"), Key("body")));
-    EXPECT_EQ(mail.queryItemValue("subject", QUrl::FullyDecoded), "安娜 - Rain &cc=eve@example.org #1");
+TEST_F(Sharing, AMailBringsThePictureAndSaysWhenThereIsNoMailProgram) {
+    const auto share = [&] {
+        EXPECT_TRUE(sharedScreens().share({.origin = Share::Origin::Application,
+                                           .content = "Try it",
+                                           .snapView = make<UIView>({0, 0, 30, 20})}));
+        settle();
+        outcomes.clear();
+        choose(ShareTarget::Mail);
+        ASSERT_TRUE(RunLoop::runUntil([&] { return outcomes.size() == 1; }));
+    };
+    share();
+    EXPECT_THAT(outcomes, ElementsAre(true));
+    const QStringList arguments = mailsArguments();
+    ASSERT_THAT(arguments, Contains("--attach"));
+    EXPECT_EQ(QImage(arguments.last()).size(), QSize(30, 20) * window->scale());
+    QFile::remove(arguments.last());
+
+    installMailer("exit 3");
+    share();
+    EXPECT_THAT(outcomes, ElementsAre(false));
+    EXPECT_TRUE(hand.sees("没有可用的邮件程序"));
+
+    qputenv("PATH", ""); // as where xdg-utils are missing
+    share();
+    EXPECT_THAT(outcomes, ElementsAre(true));
+    ASSERT_EQ(opened.size(), 1);
+    EXPECT_EQ(QUrlQuery(opened.first()).queryItemValue("body", QUrl::FullyDecoded), "Try it");
 }
 
 TEST_F(Sharing, ANetworkWithAClientGetsTheShareAndItsCallback) {
     struct Client : ShareClient {
-        void post(const RaShareModel &model, const Deferred<bool> &) override { posted = model; }
+        void post(const RaShareModel &model, const Deferred<const QString &> &) override { posted = model; }
         bool openURL(const QUrl &) override { return true; }
         RaShareModel posted;
     };
@@ -103,7 +148,7 @@ protected:
 
 TEST_F(SharingOnPhone, EveryTargetIsWithinReachOfTheHand) {
     struct Client : ShareClient {
-        void post(const RaShareModel &, const Deferred<bool> &finished) override { finished(true); }
+        void post(const RaShareModel &, const Deferred<const QString &> &finished) override { finished({}); }
     };
     for (int target = 0; target <= int(ShareTarget::MusicCircle); ++target)
         RaShare::shared().setClient(ShareTarget(target), std::make_shared<Client>());

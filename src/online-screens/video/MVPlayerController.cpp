@@ -6,6 +6,7 @@
 #include "online-screens/video/MVPlayerViews.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/RunLoop.h"
+#include "platform/desktop/ScreenSaver.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/window/Application.h"
@@ -195,12 +196,14 @@ void MVPlayerController::playOrPause() {
 }
 
 void MVPlayerController::playerDidPlay() {
+    ScreenSaver::stayAwake(AwakeFor::Video, true);
     controls_->centerPlayButton->setHidden(true);
     controls_->loadingIndicator->stopAnimating();
     controls_->playButton->setImage(UIImage::named("Pause"));
 }
 
 void MVPlayerController::playerDidPause() {
+    ScreenSaver::stayAwake(AwakeFor::Video, false);
     controls_->playButton->setImage(UIImage::named("播放键"));
 }
 
@@ -281,6 +284,7 @@ void MVPlayerController::backFromCurrentController() {
     if (std::exchange(hasLeft_, true))
         return;
     videoPlayer().stop();
+    ScreenSaver::stayAwake(AwakeFor::Video, false);
     hidingBars_.cancel();
     device_.clear();
     Notices::MVPlayerStatusChangedNotification.post(false);

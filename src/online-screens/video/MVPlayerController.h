@@ -27,6 +27,8 @@ public:
         return {Orientation::LandscapeLeft, Orientation::LandscapeRight};
     }
 
+    bool fillsScreen() const override { return true; }
+
     void setupPlayerView(RaAVPlayer &player) override;
     void playerReadyToPlay() override;
     void playerDidPlay() override;

@@ -56,7 +56,7 @@ TEST_P(MusicVideos, AreChosenWatchedPausedSoughtAndLeftAtTheirEnd) {
     hand.tap(*hand.find<UITableViewCell>());
     stage.settle();
     ASSERT_TRUE(hand.find<RaMVLoadingView>());
-    EXPECT_GT(stage.window->bounds().width(), stage.window->bounds().height());
+    EXPECT_TRUE(stage.window->surface().isFullScreen());
     save("video-loading");
     service.setTrouble(Trouble::None, "/videos/");
     arrive([&] { return player.isPlaying() && !hand.find<MVPlayerView>()->picture().isNull(); });
@@ -87,6 +87,7 @@ TEST_P(MusicVideos, AreChosenWatchedPausedSoughtAndLeftAtTheirEnd) {
     hand.tap(*controls->centerPlayButton);
     until([&] { return !hand.find<MVPlayerView>(); });
     EXPECT_THAT(told, testing::ElementsAre(true, false));
+    EXPECT_FALSE(stage.window->surface().isFullScreen());
 }
 
 TEST_P(MusicVideos, ChangeTheirQualityAndCloseWhenItCannotBePlayed) {

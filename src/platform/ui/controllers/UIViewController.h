@@ -33,6 +33,7 @@ public:
 
     virtual bool shouldAutorotate() const { return true; }
     virtual Orientations supportedOrientations() const { return Orientations::all(); }
+    virtual bool fillsScreen() const { return false; } // the desktop's, while it is in front
     virtual void willRotate(Orientation to, double duration) {
         Q_UNUSED(to)
         Q_UNUSED(duration)

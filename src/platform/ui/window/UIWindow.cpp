@@ -275,7 +275,13 @@ void UIWindow::turn() {
 
 void UIWindow::followOrientations(bool hasClosed) {
     const auto *controller = front();
-    if (!controller || (hasClosed && !turnedFrom_))
+    if (controller && controller->fillsScreen() && !stateBeforeFilling_) {
+        stateBeforeFilling_ = surface_->windowState();
+        surface_->setWindowState(*stateBeforeFilling_ | Qt::WindowFullScreen);
+    } else if (controller && !controller->fillsScreen() && stateBeforeFilling_) {
+        surface_->setWindowState(*std::exchange(stateBeforeFilling_, std::nullopt));
+    }
+    if (!controller || (hasClosed && !turnedFrom_) || stateBeforeFilling_)
         return;
     const auto supported = controller->supportedOrientations();
     const auto fits = [&](bool landscape) {

@@ -42,7 +42,8 @@ public:
     GestureArena &touches() { return touches_; }
     void wheelTurned(QPointF position, QPointF distance, bool smooth); // scrolls what lies under it
     void show(UIViewController &presented, const UIView &presenter);   // over all screens, under alerts
-    // Turns when the front screen can't be shown this way; back, when the one that needed it has closed.
+    // Turns when the front screen can't be shown this way, and fills the whole screen where that is wanted;
+    // back, when the one that needed it has closed.
     void followOrientations(bool hasClosed = false);
     void frameMade();
     void setTextEditing(TextEditing *editing) { editing_ = editing; }
@@ -59,7 +60,8 @@ private:
     std::unique_ptr<Surface> surface_;
     std::shared_ptr<StatusBar> statusBar_;
     ControllerPtr root_;
-    std::optional<Orientation> turnedFrom_; // the user's own, while a screen needs the other
+    std::optional<Orientation> turnedFrom_;              // the user's own, while a screen needs the other
+    std::optional<Qt::WindowStates> stateBeforeFilling_; // while a screen fills the desktop's
     bool visible_ = false;
     TextEditing *editing_ = nullptr;
 
