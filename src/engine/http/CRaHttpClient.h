@@ -12,7 +12,7 @@
 
 // The timeouts of a connection.
 struct HttpPatience {
-    std::chrono::milliseconds connection = std::chrono::seconds(30);
+    std::chrono::milliseconds connection = std::chrono::seconds(10); // then it may have moved
     std::chrono::milliseconds answer = std::chrono::seconds(30);
     std::chrono::milliseconds nextBytes = std::chrono::seconds(20);
     std::chrono::milliseconds listener = std::chrono::seconds(90); // who hears nothing, until the next song

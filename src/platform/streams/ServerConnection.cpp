@@ -31,6 +31,8 @@ int detailOf(QAbstractSocket::SocketError error) {
         return ConnectTimedOut;
     case QAbstractSocket::ProxyAuthenticationRequiredError:
         return ProxyWantsLogIn;
+    case QAbstractSocket::SslHandshakeFailedError:
+        return NotSecure;
     default:
         return ConnectFailed;
     }
@@ -60,8 +62,8 @@ public:
         Opening opening{.server = socket_->peerAddress().toString().toStdString()};
         if (route.asksProxy)
             opening.proxyAuthorization = route.proxyAuthorization().toStdString();
-        if (address.secure && !encrypt(route.server.host(QUrl::FullyEncoded), longestWait))
-            opening.error = NotSecure;
+        if (address.secure)
+            opening.error = encrypt(route.server.host(QUrl::FullyEncoded), longestWait);
         return opening;
     }
 
@@ -91,12 +93,14 @@ public:
 private:
     [[nodiscard]] bool isConnected() const { return socket_->state() == QAbstractSocket::ConnectedState; }
 
-    [[nodiscard]] bool encrypt(const QString &host, std::chrono::milliseconds longestWait) {
+    // Answers 0, or an HttpErrorDetail.
+    [[nodiscard]] int encrypt(const QString &host, std::chrono::milliseconds longestWait) {
         auto &socket = static_cast<QSslSocket &>(*socket_);
         socket.setPeerVerifyName(host);
         socket.startClientEncryption();
-        return waitUntil([&] { return socket.isEncrypted() || !isConnected(); }, longestWait) &&
-               socket.isEncrypted();
+        if (!waitUntil([&] { return socket.isEncrypted() || !isConnected(); }, longestWait))
+            return ConnectTimedOut;
+        return socket.isEncrypted() ? 0 : detailOf(socket.error());
     }
 
     // False when that took too long, or was interrupted.

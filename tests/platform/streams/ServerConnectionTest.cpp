@@ -125,6 +125,16 @@ TEST_F(ServerConnection, refusesWhoeverDoesNot) {
     refused(Server(other, {}));
 }
 
+TEST_F(ServerConnection, takesASilentServerForNoImpostor) {
+    QTcpServer mute;
+    ASSERT_TRUE(mute.listen(QHostAddress::LocalHost));
+    httpPatience.connection = 100ms;
+    EXPECT_EQ(client.Connect("https://127.0.0.1:" + std::to_string(mute.serverPort()), 0, [](auto) {}),
+              RaKErrNetwork);
+    EXPECT_EQ(client.NetworkErrorDetail(), ConnectTimedOut);
+    httpPatience = {};
+}
+
 TEST_F(ServerConnection, canBeGivenUpWhileTheServerSaysNothing) {
     QTcpServer mute;
     ASSERT_TRUE(mute.listen(QHostAddress::LocalHost));
