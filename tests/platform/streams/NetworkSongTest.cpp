@@ -194,14 +194,21 @@ TEST_F(NetworkSong, saysThatItsServerIsMissedOnceNothingIsHeard) {
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Opening);
 
     httpPatience.retry = 1ms;
-    server.answer("/song", {.body = song, .holdAfter = 100'000});
+    std::atomic<bool> isBack = false;
+    server.answer("/song", [&](const LocalServer::Request &request) -> LocalServer::Answer {
+        if (isBack)
+            return {.body = song};
+        return request.headers.contains("range") ? LocalServer::Answer{.status = 503}
+                                                 : LocalServer::Answer{.body = song, .cutAfter = 100'000};
+    });
+    speaker.limit = 10'000;
     open(server.url("/song"));
-    server.waitForRequests(1);
-    server.stop();
+    server.waitForRequests(5);
+    const auto codes = events.codesOf(player->SourceNumber());
+    EXPECT_EQ(std::ranges::count(codes, ServerMissed), 0); // there is sound left
+    speaker.limit = SIZE_MAX;
     events.waitFor(ServerMissed);
-    EXPECT_GT(speaker.heard().size(), 180'000U); // all of the 100 000 bytes
-    server.release();
-    server.start();
+    isBack = true;
     events.waitFor(PlayCompleted);
     EXPECT_TRUE(cached() == song);
 }

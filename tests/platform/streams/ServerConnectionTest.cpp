@@ -5,12 +5,12 @@
 #include "support/LocalServer.h"
 
 #include <QFile>
-#include <QProcess>
 #include <QSslConfiguration>
 #include <QSslKey>
 #include <QSslServer>
 #include <QTemporaryDir>
 #include <QThread>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
@@ -27,12 +27,10 @@ Certificate certificateFor(const QString &host) {
     const QTemporaryDir folder;
     const QString certificate = folder.filePath(QStringLiteral("certificate"));
     const QString key = folder.filePath(QStringLiteral("key"));
-    QProcess openssl;
-    openssl.start(QStringLiteral("openssl"),
-                  {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
-                   "-subj", "/CN=test", "-addext", "subjectAltName=" + host, "-out", certificate, "-keyout",
-                   key});
-    EXPECT_TRUE(openssl.waitForFinished());
+    // Not by QProcess, after which the thread sanitizer lets no thread begin.
+    const QString command = "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes "
+                            "-subj /CN=test -addext subjectAltName=%1 -out '%2' -keyout '%3' 2>/dev/null";
+    EXPECT_EQ(std::system(qPrintable(command.arg(host, certificate, key))), 0);
     QFile keyFile(key);
     EXPECT_TRUE(keyFile.open(QFile::ReadOnly));
     return {QSslCertificate::fromPath(certificate).value(0), QSslKey(&keyFile, QSsl::Ec)};
