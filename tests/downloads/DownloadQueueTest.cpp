@@ -358,6 +358,19 @@ TEST_F(Downloads, ThatTheUserPausesOrDeletesByHandAreSoAtOnce) {
     }));
 }
 
+TEST_F(Downloads, UnderWayBeginAnewWhenAnotherMusicFolderIsChosen) {
+    for (const QString name : {"First", "Second"})
+        QDir().mkpath(home.path(name));
+    ASSERT_TRUE(Home::linkDocuments(home.path("First")));
+    service.setTrouble(Trouble::Stalling);
+    ASSERT_TRUE(awaitHalf(download(1001)));
+    SongsSynchronizationManager::sharedSynchronizedManager().linkDocuments(home.path("Second"), {});
+    ASSERT_TRUE(await([&] { return Home::musicFolder() == home.path("Second"); }));
+    letGo();
+    expectStored(1001, original(1001));
+    EXPECT_EQ(filesIn(home.path("Second/Download")).size(), 1);
+}
+
 TEST_F(Downloads, StopWhenTheyAreSwitchedOff) {
     service.setTrouble(Trouble::Stalling);
     const auto running = download(1002);

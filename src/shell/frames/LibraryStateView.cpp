@@ -38,7 +38,7 @@ void LibraryStateView::init() {
     progress_ = reading_->add<UIProgressView>({16, 29, ReadingSize.width() - 32, 2});
     skin_ = Notices::kNotificationSkinChanged.observe([this] { loadThemeElements(); });
     musicFolder_ = Notices::MusicFolderChanged.observe([this] { tellOfMusicFolder(); });
-    tellOfMusicFolder();
+    loadThemeElements();
 }
 
 void LibraryStateView::addWelcome() {
@@ -70,17 +70,24 @@ std::shared_ptr<UIButton> LibraryStateView::addButton(const char *titleKey, std:
 
 // A hidden folder of the program's own is no place to put music into by hand.
 void LibraryStateView::tellOfMusicFolder() {
+    if (welcome_->hidden())
+        return;
+    struct Words {
+        const char *headline;
+        const char *advice;
+        QString folder;
+    };
     const bool canOpen = ListManager::sharedListManager().isDBExecutable();
     const bool isNamed = MusicFolder::isNamed();
     const bool canBeRead = MusicFolder::canBeRead();
-    headline_->setText(Bundle::text(!canOpen    ? "Library Not Opened"
-                                    : canBeRead ? "No songs yet"
-                                                : "Music folder missing"));
-    advice_->setText(Bundle::text(!canOpen     ? "Library Not Opened Advice"
-                                  : !canBeRead ? "Music folder missing advice"
-                                  : isNamed    ? "No songs advice"
-                                               : "No folder advice"));
-    folder_->setText(!canOpen ? dataFolderPath() : isNamed ? MusicFolder::shownPath() : QString());
+    const auto [headline, advice, folder] =
+        !canOpen    ? Words{"Library Not Opened", "Library Not Opened Advice", dataFolderPath()}
+        : !isNamed  ? Words{"No songs yet", "No folder advice", {}}
+        : canBeRead ? Words{"No songs yet", "No songs advice", MusicFolder::shownPath()}
+                    : Words{"Music folder missing", "Music folder missing advice", MusicFolder::shownPath()};
+    headline_->setText(Bundle::text(headline));
+    advice_->setText(Bundle::text(advice));
+    folder_->setText(folder);
     chooseButton_->setTitle(Bundle::text(isNamed ? "Choose other folder" : "Choose music folder"));
     openButton_->setHidden(!canOpen || !isNamed || !canBeRead);
     for (const ViewPtr &way : {ViewPtr(chooseButton_), ViewPtr(wifiButton_), ViewPtr(uses_)})
@@ -110,8 +117,8 @@ void LibraryStateView::loadThemeElements() {
 }
 
 void LibraryStateView::show(const LibraryWatch::State &state) {
-    tellOfMusicFolder(); // its disk may have come or gone
     welcome_->setHidden(!state.hasNoSongs() || state.isReading());
+    tellOfMusicFolder(); // its disk may have come or gone
     reading_->setHidden(!state.isReading());
     if (state.isReading()) {
         readingLabel_->setText(state.readingText());
