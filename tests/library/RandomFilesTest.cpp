@@ -24,9 +24,11 @@ protected:
         QDir().mkpath(away);
         name(home.path() + "/music");
         for (int folder = 0; folder < 4; ++folder)
-            for (int number = 1; number <= 4; ++number)
-                write(QString("F%1/%2.mp3").arg(folder).arg(number),
-                      QString("song-%1-%2").arg(folder).arg(number), folder != 3);
+            for (int number = 1; number <= 4; ++number) {
+                const bool isTagged = folder != 3;
+                write(QString("F%1/%2.mp3").arg(folder).arg(QChar((isTagged ? '0' : 'a') + number)),
+                      QString("song-%1-%2").arg(folder).arg(number), isTagged);
+            }
         QFile::copy(at("F0/1.mp3"), at("F0/Copy.mp3"));
         for (const QString folder : {"F1", "F2"}) // only their names are the same
             writeSong(at(folder + "/Same.mp3"), {"Same", "Anna", "First", "<same-" + folder + "|0>"});
@@ -74,7 +76,14 @@ protected:
     }
     QStringList music() const { return files(root, {"*.mp3", "*.flac"}); }
     QStringList loose() const { return music().filter(QRegularExpression("^(?!Albums)")); }
-    QString anySong() { return dice.pick(loose()); }
+    QString anySong() { // people stay with the versions of one for a while
+        const QStringList songs = loose();
+        QStringList same = songs;
+        same.removeIf([&](const QString &path) { return songOf(versionIn(at(path))) != latest; });
+        const QString path = dice.pick(same.isEmpty() || dice.oneIn(4) ? songs : same);
+        latest = songOf(versionIn(at(path)));
+        return path;
+    }
     QString newPath(const QString &old) { // a new name, perhaps in another folder
         const QString folder = dice.oneIn(2) ? QFileInfo(old).path() : QString("F%1").arg(dice.below(6));
         QDir().mkpath(at(folder));
@@ -144,8 +153,8 @@ protected:
             list.isEmpty() ? permanent(PermanentList::AllSong) : manager.userdefinedListByListName(list);
         return found ? manager.listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
     }
-    // One may stand for another while that one's file is missing, if they have the same tags or, without any,
-    // the same place. And for whom that one stood: they are of one kin.
+    // One may stand for another while that one's file is missing, if they have the same tags or, where one
+    // has none, the same file name. And for whom that one stood: they are of one kin.
     QString kinOf(QString name) const {
         while (kin.contains(name))
             name = kin.value(name);
@@ -163,6 +172,35 @@ protected:
         return songOf(version) == songOf(missing) && names.size() == 1 && !names.first().isEmpty() &&
                names == lastNames.values(missing);
     }
+    // What a song shows of the kind: an effect or a picture. It begins with the version for which it was
+    // chosen.
+    QString shown(const QString &kind, const MediaItem &song) const {
+        return kind == "effect" ? manager.effectDataForSong(song.songId())
+                                : manager.pictureInfoWithMediaItem(song).value("picid").toString();
+    }
+    // What the user sees at a file that was encoded anew is what he saw there before.
+    QString seenBefore(const QMap<QString, QString> &own, const QString &version,
+                       const QSet<QString> &present) const {
+        const QString former = formerVersions.value(version);
+        if (former.isEmpty() || present.contains(former) || copied.contains(former))
+            return {};
+        return own.contains(former) ? own.value(former) : seenBefore(own, former, present);
+    }
+    QString faultOfChoices(const MediaItem &song, const QString &version,
+                           const QSet<QString> &present) const {
+        for (const auto &[kind, own] : choices.asKeyValueRange()) {
+            const QString choice = shown(kind, song);
+            const QString owner = choice.section(' ', 0, 0);
+            const QString expected =
+                own.contains(version) ? own.value(version) : seenBefore(own, version, present);
+            const bool isLent = !choice.isEmpty() && !own.contains(version);
+            if ((!expected.isEmpty() && choice != expected && !copied.contains(version)) ||
+                (isLent &&
+                 (choice != own.value(owner) || present.contains(owner) || !mayStandFor(version, owner))))
+                return QString("the %1 of %2 is [%3] in place of [%4]").arg(kind, version, choice, expected);
+        }
+        return {};
+    }
     void noteNames(const QMap<QString, QString> &versions) {
         for (const QString &version : versions)
             lastNames.remove(version);
@@ -170,10 +208,15 @@ protected:
             const QString version = versions.value(placeOf(*song));
             const bool isNamed = !song->artist().isEmpty();
             lastNames.insert(version, isNamed ? song->title() + '|' + song->album() : QString());
-            unite(songOf(version), isNamed || version.contains('#')
-                                       ? '|' + song->title()
-                                       : song->contentOfURL().section('.', 0, -2));
+            const QString name = QFileInfo(song->contentOfURL()).completeBaseName();
+            unite(songOf(version), '|' + song->title().toLower());
+            songsNamed[name].insert(songOf(version));
+            if (!isNamed)
+                untagged.insert(name);
         }
+        for (const QString &name : std::as_const(untagged))
+            for (const QString &song : std::as_const(songsNamed[name]))
+                unite(song, '/' + name);
     }
     // What is wrong in the library; empty when nothing is.
     QString fault() {
@@ -192,13 +235,10 @@ protected:
         noteNames(versions);
         // Nobody hears which of two copies is missing.
         const QSet<QString> present = QSet<QString>(versions.cbegin(), versions.cend()) - copied;
-        for (const auto &song : songsOf({})) {
-            const QString version = versions.value(placeOf(*song));
-            const QString effect = manager.effectDataForSong(song->songId());
-            if (!effect.isNull() && effect != version &&
-                (present.contains(effect) || !mayStandFor(version, effect)))
-                return "the effect of " + effect + " is on " + version;
-        }
+        for (const auto &song : songsOf({}))
+            if (const auto fault = faultOfChoices(*song, versions.value(placeOf(*song)), present);
+                !fault.isEmpty())
+                return fault;
         for (const auto &[list, own] : lists.asKeyValueRange()) {
             QSet<QString> held;
             for (const auto &song : songsOf(list))
@@ -236,19 +276,39 @@ protected:
     // What people do
 
     std::string choose() { // the lists themselves change, too
-        const auto song = dice.pick(songsOf({}));
-        const QString version = versionsOnDisk().value(placeOf(*song));
+        const auto versions = versionsOnDisk();
+        auto songs = songsOf({});
+        const QString place = anySong() + "|0";
+        if (versions.contains(place) && !dice.oneIn(4))
+            songs.removeIf([&](const MediaItemPtr &song) { return placeOf(*song) != place; });
+        const auto song = dice.pick(songs);
+        const QString version = versions.value(placeOf(*song));
         const QString name = dice.pick(QStringList{"Mine", "Yours"});
         const ListPtr list = manager.userdefinedListByListName(name);
-        if (dice.oneIn(6)) {
-            manager.bindSong(song->songId(), version);
-            return "binds an effect to " + version.toStdString();
-        }
+        if (dice.oneIn(2))
+            return chooseFor(song, version);
         if (manager.isMediaItem(*song, *list))
             return takeOff(version, name);
         EXPECT_TRUE(manager.addMediaItem({song}, list));
         lists[name].insert(version);
         return "puts " + version.toStdString() + " into " + name.toStdString();
+    }
+    std::string chooseFor(const MediaItemPtr &song, const QString &version) {
+        auto &effects = choices["effect"];
+        if (const QString effect = shown("effect", *song); !effect.isEmpty() && dice.oneIn(3)) {
+            effects.removeIf([&](const auto &own) { return own.value() == effect; });
+            EXPECT_TRUE(manager.unbindSongEffect(song->songId()));
+            EXPECT_EQ(shown("effect", *song), QString());
+            return "takes " + effect.toStdString() + " off " + version.toStdString();
+        }
+        return give(dice.pick(choices.keys()), song, version);
+    }
+    std::string give(const QString &kind, const MediaItemPtr &song, const QString &version) {
+        const QString choice = version + ' ' + QString::number(++counter);
+        choices[kind][version] = choice;
+        EXPECT_TRUE(kind == "effect" ? manager.bindSong(song->songId(), choice)
+                                     : manager.setPictureInfo({{{}, choice}}, {song}));
+        return "chooses the " + (kind + ' ' + choice).toStdString();
     }
     // It goes for all that the user sees as this song.
     std::string takeOff(const QString &version, const QString &name) {
@@ -322,7 +382,7 @@ protected:
     }
     std::string encodeAnew() {
         const QString path = anySong();
-        const QString song = songOf(versionIn(at(path)));
+        const QString former = versionIn(at(path)), song = songOf(former);
         const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
         const auto encode = [&](const QString &newPath) {
             writeSong(at(newPath),
@@ -337,6 +397,7 @@ protected:
             return "has a better file beside " + path.toStdString();
         case 1:
             encode(path);
+            formerVersions.insert(versionIn(at(path)), former);
             return "has a better file at " + path.toStdString();
         default:
             const QString other = newPath(path).section('.', 0, 0) + ".mp3";
@@ -480,9 +541,12 @@ protected:
             for (const auto &song : songsOf(list))
                 own.insert(versions.value(placeOf(*song)));
         }
-        for (const auto &song : songsOf({}))
-            if (!manager.effectDataForSong(song->songId()).isNull())
-                manager.bindSong(song->songId(), versions.value(placeOf(*song)));
+        for (const QString &kind : choices.keys()) {
+            choices[kind].clear();
+            for (const auto &song : songsOf({}))
+                if (!shown(kind, *song).isEmpty())
+                    give(kind, song, versions.value(placeOf(*song)));
+        }
         const auto closeLibrary = [this] {
             for (ListManager *library : {&manager, &ListManager::sharedListManager()})
                 library->closeIdleConnections();
@@ -502,7 +566,7 @@ protected:
             std::string (RandomFiles::*make)();
             double weight;
         };
-        static constexpr Step Steps[] = {{&RandomFiles::choose, 6},
+        static constexpr Step Steps[] = {{&RandomFiles::choose, 10},
                                          {&RandomFiles::rename, 2},
                                          {&RandomFiles::renameFolderTwice, 1},
                                          {&RandomFiles::sort, 2},
@@ -510,7 +574,7 @@ protected:
                                          {&RandomFiles::bringBack, 2},
                                          {&RandomFiles::writeAnew, 2},
                                          {&RandomFiles::copyFirst, 2},
-                                         {&RandomFiles::encodeAnew, 4},
+                                         {&RandomFiles::encodeAnew, 6},
                                          {&RandomFiles::throwAway, 2},
                                          {&RandomFiles::tag, 2},
                                          {&RandomFiles::swap, 2},
@@ -536,12 +600,17 @@ protected:
     Disk disk;
     QString diskFolder;
     QString root;
+    QString latest; // song
     int counter = 0;
     bool isRunning = false;
     QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}};
+    QMap<QString, QMap<QString, QString>> choices{{"effect", {}}, {"picture", {}}}; // of versions, by kind
+    QHash<QString, QString> formerVersions; // that stood in the same file
     const QSet<QString> copied{"song-0-1|0"};
-    QMultiHash<QString, QString> lastNames; // of each version
-    QHash<QString, QString> kin;            // of songs, titles and places
+    QMultiHash<QString, QString> lastNames;   // of each version
+    QHash<QString, QString> kin;              // of songs, titles and names of files
+    QHash<QString, QSet<QString>> songsNamed; // by names of files
+    QSet<QString> untagged;                   // names of files
     std::string log;
 };
 

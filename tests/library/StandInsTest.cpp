@@ -29,6 +29,15 @@ protected:
             else
                 EXPECT_TRUE(manager.addMediaItem({song}, list(thing)));
     }
+    // What was chosen for it, as it was told to give().
+    QString effectOf(const QString &name) const { return manager.effectDataForSong(songAt(name)->songId()); }
+    QString pictureOf(const QString &name) const {
+        return manager.pictureInfoWithMediaItem(*songAt(name))["picid"].toString();
+    }
+    void choose(const QString &name, const QString &choice) {
+        EXPECT_TRUE(manager.bindSong(songAt(name)->songId(), choice));
+        EXPECT_TRUE(manager.setPictureInfo({{{}, choice}}, {songAt(name)}));
+    }
     QStringList thingsOf(const QString &name) const {
         const MediaItemPtr song = songAt(name);
         if (!song)
@@ -85,6 +94,111 @@ TEST_P(StandIns, HaveWhatAMissingSongHasUntilItIsBack) {
     give("New/Song.mp3", {"Ours"});
     expectAfter([&] { return move(away("1.mp3"), "Again/2.mp3"); },
                 {{"New/Song.mp3", {"Ours"}}, {"Again/2.mp3", {"Yours", "picture", "plays"}}});
+}
+
+TEST_P(StandIns, ShowWhatWasChosenLast) {
+    const auto encode = [&](const QString &name, const QString &encoding) {
+        return [=, this] {
+            writeSong(at(name), {"Song", "Anna", "First", encoding});
+            return true;
+        };
+    };
+    encode("1.mp3", "quiet")();
+    start();
+    give("1.mp3", {"Mine"});
+    for (const QString encoding : {"louder", "quiet again", "loudest"}) {
+        choose("1.mp3", encoding);
+        const int former = songAt("1.mp3")->songId();
+        expectAfter(encode("1.mp3", encoding), {{"1.mp3", {"Mine", "effect", "picture"}}});
+        EXPECT_TRUE(comesTrue([&] { return songAt("1.mp3")->songId() != former; }));
+        EXPECT_EQ(effectOf("1.mp3"), encoding);
+        EXPECT_EQ(pictureOf("1.mp3"), encoding);
+    }
+    // Encoded anew elsewhere, and the old file goes.
+    choose("1.mp3", "last");
+    encode("Other/Song.mp3", "another")();
+    expectAfter([&] { return QFile::remove(at("1.mp3")); },
+                {{"Other/Song.mp3", {"Mine", "effect", "picture"}}});
+    EXPECT_EQ(effectOf("Other/Song.mp3"), "last");
+    EXPECT_EQ(pictureOf("Other/Song.mp3"), "last");
+    EXPECT_EQ(manager.allBindedData().first().effectData, "last"); // as the effects' screen lists them
+    EXPECT_EQ(manager.allBindedData().first().title, "Song");
+    EXPECT_TRUE(manager.unbindSongEffect(songAt("Other/Song.mp3")->songId()));
+    EXPECT_EQ(effectOf("Other/Song.mp3"), QString()); // nor those from before
+}
+
+TEST_P(StandIns, TakeOffNoEffectThatWasNeverSeenOnThem) {
+    for (const QString name : {"1.mp3", "2.mp3"})
+        writeSong(at(name), {"Song", "Anna", "First", name});
+    start();
+    give("1.mp3", {"Mine", "effect"});
+    give("2.mp3", {"effect"});
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine", "effect"}}});
+    EXPECT_EQ(effectOf("2.mp3"), "2.mp3");
+    EXPECT_TRUE(manager.unbindSongEffect(songAt("2.mp3")->songId()));
+    expectAfter([] { return true; }, {{"2.mp3", {"Mine"}}});
+    expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine", "effect"}}, {"2.mp3", {}}});
+}
+
+TEST_P(StandIns, KeepTheirOwnListsWhenAnotherFolderGetsTheNameOfAMissingOne) {
+    for (const QString name : {"A/1.mp3", "C/1.mp3"})
+        writeSong(at(name), {"Song", "Anna", "First", "one sound"});
+    writeSong(at("B/1.mp3"), {"Other", "Anna", "First"});
+    start();
+    give("A/1.mp3", {"Mine"});
+    give("C/1.mp3", {"Yours"});
+    const auto renameBeforeItIsNoticed = [&] {
+        const auto folder = std::make_shared<ListTypeNormal>(0, "/Documents/B", 0, 0, ListKind::Folder);
+        return QDir().rename(at("A"), at("../away")) && QDir().rename(at("B"), at("A")) &&
+               manager.renameFolder(folder, "/Documents/A");
+    };
+    expectAfter(renameBeforeItIsNoticed, {{"A/1.mp3", {}}, {"C/1.mp3", {"Mine", "Yours"}}});
+    expectAfter([&] { return QDir().rename(at("../away"), at("D")); },
+                {{"A/1.mp3", {}}, {"C/1.mp3", {"Yours"}}, {"D/1.mp3", {"Mine"}}});
+}
+
+TEST_P(StandIns, MayDifferInTrifles) {
+    struct Conversion {
+        QString from, to;
+        TaggedSong before, after;
+        int partsBefore = 1; // of 4 seconds each
+    };
+    const Conversion conversions[] = {
+        {"Letters/1.mp3", "Letters/2.mp3", {"Letters", "Anna", "First"}, {"LETTERS", "ANNA", "first"}},
+        {"Album/1.mp3", "Album/2.mp3", {"Album", "Anna", "First"}, {"Album", "Anna"}},
+        {"Name/Old/Some name.mp3", "Name/New/Some name.mp3", {}, {}},
+        {"Tags/Old/Track 01.mp3", "Tags/New/Track 01.mp3", {}, {"Tags", "Anna", "First"}},
+        {"Silence/1.mp3", "Silence/2.mp3", {"Silence", "Anna", "First"}, {"Silence", "Anna", "First"}, 10},
+    };
+    const auto write = [&](const QString &path, TaggedSong song, const QString &encoding, int parts) {
+        song.sound = path + encoding;
+        writeSong(at(path), song);
+        QFile file(at(path));
+        EXPECT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(parts - 1)) >= 0);
+    };
+    Things lent, none;
+    for (const auto &[from, to, before, after, parts] : conversions) {
+        write(from, before, "old", parts);
+        write(to, after, "new", std::max(parts - 1, 1));
+        lent.insert(to, {"Mine"});
+        none.insert(to, {"no song"});
+    }
+    start();
+    for (const Conversion &conversion : conversions)
+        give(conversion.from, {"Mine"});
+    const auto remove = [&](QString Conversion::*path) {
+        return std::ranges::all_of(
+            conversions, [&](const auto &one) { return QFile::remove(at(one.*path)); });
+    };
+    expectAfter([&] { return remove(&Conversion::from); }, lent);
+    // They may as well come only later.
+    expectAfter([&] { return remove(&Conversion::to); }, none);
+    const auto writeAgain = [&] {
+        for (const auto &[from, to, before, after, parts] : conversions)
+            write(to, after, "newer", std::max(parts - 1, 1));
+        return true;
+    };
+    expectAfter(writeAgain, lent);
 }
 
 TEST_P(StandIns, GiveBackToSeveralSongsAndByWayOfOthers) {
@@ -201,6 +315,18 @@ TEST_P(StandIns, KeepWhatTheUserGivesThemThoughTheyShowItAlready) {
     expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine"}}});
     give("2.mp3", {"Mine"});
     expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"2.mp3", {"Mine"}}});
+}
+
+TEST_P(StandIns, LeaveNothingThatWasTakenOffThemThoughTheyAreDeleted) {
+    for (const QString name : {"1.mp3", "2.mp3"})
+        writeSong(at(name), {"Song", "Anna", "First", name});
+    start();
+    give("1.mp3", {"Mine", "Yours", "effect"});
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine", "Yours", "effect"}}});
+    EXPECT_TRUE(manager.removeMediaItem(songAt("2.mp3"), list("Mine")));
+    EXPECT_TRUE(manager.unbindSongEffect(songAt("2.mp3")->songId()));
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath({songAt("2.mp3")}));
+    expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Yours"}}});
 }
 
 TEST_P(StandIns, MayBeDeleted) {

@@ -5,6 +5,7 @@
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Dates.h"
 #include "library/database/Rescue.h"
+#include "library/lists/ListNotification.h"
 #include "platform/core/RunLoop.h"
 #include "platform/core/Warning.h"
 
@@ -161,6 +162,14 @@ void Connections::keepSongsVersion(const Versions &before, const ListDbOperator 
 
 QString Connections::path() const {
     return dataFolderPath() + u'/' + databaseName_;
+}
+
+// Later, since the change still holds up all others, but before anybody hears of the change itself.
+void Connections::tell(const SongNews &news) {
+    if (!news.haveNewIds.isEmpty())
+        RunLoop::onMain({Unowned, [ids = news.haveNewIds] { Notices::SongsHaveNewIds.post(ids); }});
+    if (!news.areBack.isEmpty())
+        RunLoop::onMain({Unowned, [ids = news.areBack] { Notices::SongsAreBack.post(ids); }});
 }
 
 std::unique_ptr<ListDbOperator> Connections::take(Pool &idle) {

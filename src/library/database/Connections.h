@@ -42,12 +42,14 @@ public:
             Transaction transaction(database);
             const Versions before{version(), database.versionOfOthers()};
             (void)database.takeSongsWritten();
+            database.news = {};
             auto answer = work(database);
             if (answer) {
                 transaction.commit();
                 if (!database.takeSongsWritten())
                     keepSongsVersion(before, database);
                 saveSoon();
+                tell(database.news);
             }
             return answer;
         });
@@ -101,6 +103,7 @@ private:
         quint64 all;
         qint64 ofOthers; // than the connection that writes
     };
+    static void tell(const SongNews &news);
     void keepSongsVersion(const Versions &before, const ListDbOperator &writer);
 
     void saveSoon();

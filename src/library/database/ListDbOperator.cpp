@@ -134,9 +134,8 @@ void ListDbOperator::renameFolderName(const QString &newPath, const QString &old
         const auto renamed = newPath + path.mid(oldPath.size());
         if (const auto present = findFolder(renamed, identity); present && *present != id) {
             // Songs that the library has at the new place already are one with those that come.
-            run("UPDATE songinfo SET songvalid = 0 WHERE folderid = ? AND url IN"
-                " (SELECT url FROM songinfo WHERE folderid = ?)",
-                *present, id);
+            markSongs("folderid = ? AND url IN (SELECT url FROM songinfo WHERE folderid = ?)",
+                      {*present, id});
             run("UPDATE songinfo SET folderid = ? WHERE folderid = ?", *present, id);
             library::Shelf(*this).take("songvalid <= 0 AND type = 1");
             run("DELETE FROM folder WHERE id = ?", id);
@@ -160,13 +159,21 @@ void ListDbOperator::deleteInvalidFolders() {
             "; UPDATE folder SET foldervalid = 1 WHERE foldervalid = 0");
 }
 
+void ListDbOperator::markSongs(const QByteArray &condition, const QVariantList &values) {
+    Statement(*this, "UPDATE songinfo SET songvalid = 0, newestsong = (SELECT max(id) FROM songinfo)"
+                     " WHERE songvalid > 0 AND " +
+                         condition)
+        .bindList(values)
+        .run();
+}
+
 void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList &values) {
     std::optional<library::Shelf> shelf;
     if (Statement(*this, "SELECT 1 FROM songinfo WHERE id IN (SELECT id FROM stand_in) AND " + condition)
             .bindList(values)
             .step())
         shelf.emplace(*this);
-    const QList<int> recalled = shelf ? shelf->recallOnlineSongs(condition, values) : QList<int>();
+    const auto returned = shelf ? shelf->recall(condition, values) : library::Shelf::Returned();
     streamSongsInLists(condition, values);
     // All memberships at once, which is much faster than song by song.
     const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
@@ -176,14 +183,13 @@ void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList
                          songs + ')')
         .bindList(values)
         .run();
-    for (const char *table :
-         {"songinlist WHERE songid", "song_sound WHERE id", "loan WHERE song", "stand_in WHERE id"})
+    for (const char *table : {"songinlist WHERE songid", "song_sound WHERE id", "loan WHERE song"})
         Statement(*this, QByteArray("DELETE FROM ") + table + " IN (SELECT id " + songs + ')')
             .bindList(values)
             .run();
     Statement(*this, "DELETE " + songs).bindList(values).run();
     if (shelf)
-        shelf->stream(recalled);
+        shelf->settle(returned);
 }
 
 bool ListDbOperator::streamSongsInLists(const QByteArray &condition, const QVariantList &values) {

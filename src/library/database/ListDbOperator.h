@@ -5,6 +5,16 @@
 
 #include <QDateTime>
 
+namespace library {
+
+// What a change has done to songs that others may know by their ids: see the notices of these names.
+struct SongNews {
+    QList<std::pair<int, int>> haveNewIds;
+    QList<std::pair<int, int>> areBack;
+};
+
+} // namespace library
+
 // A connection to the song database, with the writes that the library's changes are made of. They all throw
 // library::DatabaseError when the database fails, which undoes the caller's transaction.
 class ListDbOperator : public library::Database {
@@ -21,6 +31,7 @@ public:
     // Whether this connection has written anything since the last call but lists, what is in them and how
     // often songs were played.
     bool takeSongsWritten() noexcept { return std::exchange(hasWrittenSongs_, false); }
+    library::SongNews news; // of the present change
     void countPlay(int song);
     // Changes with what other connections write.
     [[nodiscard]] qint64 versionOfOthers() const { return integer("PRAGMA data_version").value_or(0); }
@@ -49,6 +60,8 @@ public:
     void deleteFolderByFolderName(const QString &path, int identity);
     void deleteInvalidFolders(); // those marked so, with their songs
 
+    // Marks the songs for which the condition holds. Who is written anew before the marked ones go stays.
+    void markSongs(const QByteArray &condition, const QVariantList &values = {});
     // Deletes the songs with files for which the condition on songinfo holds, as the user wants it. One that
     // the online service has too stays while it is in a list, and is streamed from then on.
     void removeSongs(const QByteArray &condition, const QVariantList &values = {});

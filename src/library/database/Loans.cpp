@@ -15,23 +15,17 @@ const QByteArray TheirRecords =
 
 Loans::Loans(ListDbOperator &database)
     : database_(database),
-      isLender_(database, "SELECT 1 FROM loan WHERE song = ?"),
+      shows_(database, "SELECT 1 FROM stand_in WHERE id = ?"),
+      hasToShow_(database, "SELECT 1 FROM loan JOIN songinfo ON songinfo.id = song WHERE song = ?1"
+                           " AND NOT EXISTS (SELECT 1 FROM stand_in WHERE id = ?1)"),
       show_(statements(
           database,
-          {"REPLACE INTO stand_in(id, time_lastplay, time_added, persistent_id, has_picture, has_effect)"
-           " SELECT id, time_lastplay, time_added, persistent_id,"
-           " EXISTS (SELECT 1 FROM songpic WHERE songpic.id = songinfo.id),"
-           " EXISTS (SELECT 1 FROM song_eq WHERE song_id = songinfo.id) FROM songinfo WHERE id = ?1",
+          {"INSERT INTO stand_in(id, time_lastplay, time_added, persistent_id)"
+           " SELECT id, time_lastplay, time_added, persistent_id FROM songinfo WHERE id = ?1",
            // A row that is lent keeps its id, which tells it from the song's own.
            WithMissing + "INSERT OR IGNORE INTO songinlist(id, songid, listid, insertedTime, orderNumber)"
                          " SELECT id, ?1, listid, insertedTime, orderNumber FROM shelved_songinlist"
                          " WHERE songid IN missing AND listid IN (SELECT id FROM listname)",
-           WithMissing + "INSERT OR IGNORE INTO songpic(id, display, displayembed, artist, picid)"
-                         " SELECT ?1, display, displayembed, artist, picid FROM shelved_songpic"
-                         " WHERE id IN missing",
-           WithMissing + "INSERT INTO song_eq(song_id, eq_value) SELECT ?1, eq_value FROM song_eq"
-                         " WHERE song_id IN missing AND NOT EXISTS"
-                         " (SELECT 1 FROM song_eq WHERE song_id = ?1) LIMIT 1",
            WithMissing +
                "UPDATE songinfo SET playcount = playcount + plays,"
                " time_lastplay = max(time_lastplay, played),"
@@ -46,16 +40,6 @@ Loans::Loans(ListDbOperator &database)
                          " AND listid NOT IN (SELECT listid FROM songinlist WHERE songid = ?1)",
            WithMissing + "DELETE FROM songinlist WHERE songid = ?1"
                          " AND id IN (SELECT id FROM shelved_songinlist WHERE songid IN missing)",
-           WithMissing + "DELETE FROM songpic WHERE id = ?1"
-                         " AND NOT (SELECT has_picture FROM stand_in WHERE id = ?1) AND EXISTS"
-                         " (SELECT 1 FROM shelved_songpic AS lent WHERE lent.id IN missing"
-                         " AND (lent.display, lent.displayembed, lent.artist, lent.picid)"
-                         " IS (songpic.display, songpic.displayembed, songpic.artist, songpic.picid))",
-           WithMissing + "DELETE FROM song_eq WHERE song_id IN missing"
-                         " AND NOT EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?1)",
-           WithMissing + "DELETE FROM song_eq WHERE song_id = ?1"
-                         " AND NOT (SELECT has_effect FROM stand_in WHERE id = ?1)"
-                         " AND eq_value IN (SELECT eq_value FROM song_eq WHERE song_id IN missing)",
            WithMissing +
                "UPDATE songinfo SET playcount = playcount - plays,"
                " time_lastplay = iif(songinfo.time_lastplay > played, songinfo.time_lastplay,"
@@ -70,11 +54,20 @@ Loans::Loans(ListDbOperator &database)
                          " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
-void Loans::run(std::vector<Statement> &steps, int song) {
-    const bool standsForAny = isLender_.bind(song).step();
-    isLender_.reset();
-    if (standsForAny)
-        for (Statement &step : steps)
+// Only what it shows: anything else would pass for taken off.
+void Loans::hide(int song) {
+    const bool shows = shows_.bind(song).step();
+    shows_.reset();
+    if (shows)
+        for (Statement &step : hide_)
+            step.bind(song).run();
+}
+
+void Loans::show(int song) {
+    const bool hasToShow = hasToShow_.bind(song).step();
+    hasToShow_.reset();
+    if (hasToShow)
+        for (Statement &step : show_)
             step.bind(song).run();
 }
 
@@ -90,6 +83,8 @@ void Loans::end(int missing) {
     hide(standIn);
     forget_.bind(missing).run();
     show(standIn);
+    if (standIn != 0)
+        database_.news.areBack.append({standIn, missing});
 }
 
 int Loans::standInFor(int missing) {

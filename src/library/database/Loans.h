@@ -6,6 +6,12 @@
 
 namespace library {
 
+// The song ?1 and all for whom it stands, with how far they are from it: the beginning of a query. Pictures
+// and effects are never lent as copies. Who has none of his own shows that of the nearest one.
+inline const QByteArray WithKin =
+    "WITH RECURSIVE kin(id, distance) AS (VALUES(?1, 0)"
+    " UNION ALL SELECT loan.id, distance + 1 FROM loan JOIN kin ON loan.song = kin.id) ";
+
 // While a song on the shelf misses its file, another one that stands for it shows what it has: its lists, its
 // plays, and its picture and effect where the other has none. Nothing is given away: the shelf keeps the
 // missing song whole, and once the loan ends each has its own again, and what the user did meanwhile.
@@ -21,10 +27,10 @@ public:
     // The missing song is about to come back from the shelf.
     void end(int missing);
 
-    // What a song shows of others. It has to be taken from it before it leaves the library, and given to it
-    // after it came back.
-    void hide(int song) { run(hide_, song); }
-    void show(int song) { run(show_, song); }
+    // The lists and plays that a song shows of others. They have to be taken from it before it leaves the
+    // library, and given to it after it came back.
+    void hide(int song);
+    void show(int song);
 
     // The song in the library that shows what the missing one has; 0: none.
     [[nodiscard]] int standInFor(int missing);
@@ -34,10 +40,9 @@ public:
     static void keepInList(ListDbOperator &database, int song, int list);
 
 private:
-    void run(std::vector<Statement> &steps, int song);
-
     ListDbOperator &database_;
-    Statement isLender_;
+    Statement shows_;
+    Statement hasToShow_;
     std::vector<Statement> show_; // each with the song
     std::vector<Statement> hide_;
     Statement standIn_;

@@ -37,6 +37,17 @@ std::set<qint64> rowsOf(const Database &damaged, const QByteArray &table) {
     return rows;
 }
 
+// An older file may lack some columns, or have others.
+QByteArray columnsOfBoth(const Database &damaged, const Database &database, const QByteArray &table) {
+    QByteArrayList columns;
+    Statement names(damaged, "SELECT name FROM pragma_table_info(?)");
+    for (names.bind(QString::fromLatin1(table)); names.step();)
+        if (database.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", QString::fromLatin1(table),
+                            names.text(0)))
+            columns.append(names.utf8(0).toByteArray());
+    return columns.join(", ");
+}
+
 } // namespace
 
 int rescueRows(Database &database, const QString &damagedPath) {
@@ -53,13 +64,11 @@ int rescueRows(Database &database, const QString &damagedPath) {
         if (damaged.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table)))
             tables.append(table);
     for (const QByteArray &table : tables) {
-        Statement row(damaged, "SELECT * FROM " + table + " WHERE rowid = ?");
+        const QByteArray columns = columnsOfBoth(damaged, database, table);
+        Statement row(damaged, "SELECT " + columns + " FROM " + table + " WHERE rowid = ?");
         const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
-        // An older file may lack some columns.
-        const auto columns =
-            damaged.text("SELECT group_concat(name) FROM pragma_table_info(?)", QString::fromLatin1(table));
-        Statement copy(database, "INSERT OR IGNORE INTO " + table + '(' +
-                                     columns.value_or(QString()).toLatin1() + ") VALUES(" + places + ")");
+        Statement copy(database,
+                       "INSERT OR IGNORE INTO " + table + '(' + columns + ") VALUES(" + places + ")");
         for (const qint64 id : rowsOf(damaged, table)) {
             try {
                 if (!row.bind(id).step())

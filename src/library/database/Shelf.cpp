@@ -13,6 +13,17 @@ namespace {
 
 const QString Documents = QStringLiteral("/Documents");
 
+// The shelf's tables have the same columns, but maybe in another order.
+QByteArray copying(const Database &database, const QByteArray &from, const QByteArray &to,
+                   const QByteArray &insert = "INSERT") {
+    const QByteArray &table = from.size() < to.size() ? from : to; // the library's own
+    const QByteArray columns =
+        database.text("SELECT group_concat(name) FROM pragma_table_info(?)", QString::fromLatin1(table))
+            .value_or(QString())
+            .toLatin1();
+    return insert + " INTO " + to + '(' + columns + ") SELECT " + columns + " FROM " + from;
+}
+
 // The others with the sound ?2 that begin between ?3 and ?4, for the song ?1. Silence has many.
 QByteArray soundingLike(const char *table) {
     return QByteArray("songs.id IN (SELECT other.id FROM song_sound AS other JOIN ") + table +
@@ -36,17 +47,16 @@ std::optional<SongTrace> traceOf(Statement &songs, int song) {
 Shelf::Shelf(ListDbOperator &database)
     : database_(database),
       loans_(database),
-      put_(statements(
-          database,
-          {"INSERT OR REPLACE INTO shelved_file(id, directory) SELECT id, directory FROM (" +
-               SongTrace::inLibrary("songs.id = ?") + ')',
-           "INSERT INTO shelved_songinfo SELECT * FROM songinfo WHERE id = ?",
-           "INSERT INTO shelved_songinlist SELECT * FROM songinlist WHERE songid = ?",
-           "INSERT INTO shelved_songpic SELECT * FROM songpic WHERE id = ?",
-           // Which songs came only after it. One that has left its file to another says when that was.
-           "REPLACE INTO shelved_lately SELECT id,"
-           " iif(songvalid > 0, (SELECT max(id) FROM songinfo), -songvalid) FROM songinfo WHERE id = ?",
-           "DELETE FROM songinfo WHERE id = ?"})),
+      put_(statements(database,
+                      {"INSERT OR REPLACE INTO shelved_file(id, directory) SELECT id, directory FROM (" +
+                           SongTrace::inLibrary("songs.id = ?") + ')',
+                       copying(database, "songinfo", "shelved_songinfo") + " WHERE id = ?",
+                       copying(database, "songinlist", "shelved_songinlist") + " WHERE songid = ?",
+                       copying(database, "songpic", "shelved_songpic") + " WHERE id = ?",
+                       // Which songs came only after it, or after it was marked.
+                       "REPLACE INTO shelved_lately SELECT id, ifnull(iif(songvalid > 0, NULL, newestsong),"
+                       " (SELECT max(id) FROM songinfo)) FROM songinfo WHERE id = ?",
+                       "DELETE FROM songinfo WHERE id = ?"})),
       rename_(statements(
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
@@ -56,9 +66,9 @@ Shelf::Shelf(ListDbOperator &database)
            " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
            "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
       putBack_(statements(
-          database, {"INSERT OR REPLACE INTO songinlist SELECT * FROM shelved_songinlist WHERE songid = ?"
-                     " AND listid IN (SELECT id FROM listname)",
-                     "INSERT OR IGNORE INTO songpic SELECT * FROM shelved_songpic WHERE id = ?",
+          database, {copying(database, "shelved_songinlist", "songinlist", "INSERT OR REPLACE") +
+                         " WHERE songid = ? AND listid IN (SELECT id FROM listname)",
+                     copying(database, "shelved_songpic", "songpic", "INSERT OR IGNORE") + " WHERE id = ?",
                      "DELETE FROM shelved_songinlist WHERE songid = ?",
                      "DELETE FROM shelved_songpic WHERE id = ?", "DELETE FROM shelved_songinfo WHERE id = ?",
                      "DELETE FROM shelved_file WHERE id = ?", "DELETE FROM shelved_lately WHERE id = ?"})),
@@ -75,18 +85,23 @@ Shelf::Shelf(ListDbOperator &database)
                     " auditionURLList = ifnull(songinfo.auditionURLList, former.auditionURLList)"
                     " FROM shelved_songinfo AS former WHERE former.id = ?1 AND songinfo.id = ?1"),
       anyOnShelf_(database, "SELECT 1 FROM shelved_file"),
-      lookAgain_(
-          database,
-          "INSERT OR IGNORE INTO shelved_lately SELECT id, ?1 FROM"
-          " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
-          " ON missing.spelling = present.spelling"
-          " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 WHERE present.id = ?2"
-          " UNION SELECT * FROM (SELECT id FROM song_sound"
-          " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
-          " WHERE id IN (SELECT id FROM shelved_file)"),
+      lookAgain_(database,
+                 "INSERT OR IGNORE INTO shelved_lately SELECT id, ?1 FROM"
+                 " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
+                 " ON missing.spelling = present.spelling COLLATE NOCASE"
+                 " AND missing.duration BETWEEN present.duration - 15 AND present.duration + 15"
+                 " WHERE present.id = ?2"
+                 " UNION SELECT * FROM (SELECT missing.id FROM (SELECT duration,"
+                 " rtrim(url, replace(url, '.', '')) AS name FROM songinfo WHERE id = ?2) AS present"
+                 " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
+                 " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
+                 " UNION SELECT * FROM (SELECT id FROM song_sound"
+                 " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
+                 " WHERE id IN (SELECT id FROM shelved_file)"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
-                       " FROM (SELECT 0 AS place, * FROM shelved_songinfo WHERE id = ?"
-                       " UNION ALL SELECT 1, * FROM songinfo WHERE id = ?)"
+                       " FROM (SELECT 0 AS place, title, artist_id, album_id, duration"
+                       " FROM shelved_songinfo WHERE id = ?"
+                       " UNION ALL SELECT 1, title, artist_id, album_id, duration FROM songinfo WHERE id = ?)"
                        " JOIN artist ON artist.id = artist_id ORDER BY place"),
       place_(database, "SELECT type, songvalid, folder, url FROM songinfo JOIN folder ON folder.id = folderid"
                        " WHERE songinfo.id = ?"),
@@ -103,8 +118,12 @@ Shelf::Shelf(ListDbOperator &database)
               " (SELECT * FROM (SELECT id FROM song_sound WHERE sound = ?1 LIMIT 100)"
               " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2 COLLATE NOCASE"
               " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
-              " UNION SELECT id FROM songinfo WHERE url >= ?4 AND url < ?5"
-              " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?6)) ORDER BY songs.id")) {}
+              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE spelling = ?2 COLLATE NOCASE"
+              " AND duration BETWEEN ?3 - 15 AND ?3 + 15 LIMIT 100)"
+              " UNION SELECT * FROM (SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
+              " AND duration BETWEEN ?3 - 2 AND ?3 + 2 LIMIT 100)"
+              " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
+              " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)) ORDER BY songs.id")) {}
 
 void Shelf::changeTarget(const QString &folder) {
     Statement songs(database_, "SELECT songinfo.id, folder, url, size, time_modified FROM songinfo"
@@ -133,7 +152,7 @@ QList<int> Shelf::songsWhere(const QByteArray &condition, const QVariantList &va
 }
 
 bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
-    const QList<int> recalled = recallOnlineSongs(condition, values);
+    const Returned returned = recall(condition, values);
     // A copy on the disk is better than none.
     QList<int> copied = songsWhere("persistent_id > 0 AND " + condition, values);
     copied.removeIf([this](int song) {
@@ -146,33 +165,40 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
     const auto others = songsWhere(condition, values);
     for (const int song : others)
         put(song);
-    stream(recalled);
+    settle(returned);
     return areStreamed || !copied.isEmpty() || !others.isEmpty();
 }
 
-QList<int> Shelf::recallOnlineSongs(const QByteArray &condition, const QVariantList &values) {
-    QList<int> songs;
-    for (const int standIn : songsWhere("id IN (SELECT id FROM stand_in) AND " + condition, values))
-        songs += loans_.onlineSongsOf(standIn);
-    for (const int song : std::as_const(songs))
+Shelf::Returned Shelf::recall(const QByteArray &condition, const QVariantList &values) {
+    Returned returned{songsWhere("id IN (SELECT id FROM stand_in) AND " + condition, values), {}};
+    for (const int standIn : std::as_const(returned.standIns))
+        returned.onlineSongs += loans_.onlineSongsOf(standIn);
+    for (const int song : std::as_const(returned.onlineSongs))
         loans_.end(song);
-    return songs;
+    for (const int standIn : std::as_const(returned.standIns))
+        loans_.hide(standIn);
+    return returned;
 }
 
-void Shelf::stream(const QList<int> &songs) {
-    for (const int song : songs) {
-        const auto missing = traceOf(onShelf_, song);
-        const bool isInList = database_.exists("SELECT 1 FROM shelved_songinlist WHERE songid = ?"
-                                               " AND listid IN (SELECT id FROM listname)",
-                                               song);
-        if (isInList && missing && !hasCopy(*missing)) {
-            database_.run("INSERT INTO songinfo SELECT * FROM shelved_songinfo WHERE id = ?", song);
-            putBack(song);
-            database_.streamSongsInLists("id = ?", {song});
-        } else {
-            database_.run("INSERT OR IGNORE INTO shelved_lately SELECT ?, ifnull(max(id), 0) FROM songinfo",
-                          song);
-        }
+void Shelf::settle(const Returned &returned) {
+    for (const int song : returned.onlineSongs)
+        stream(song);
+    for (const int standIn : returned.standIns) // one that is streamed from now on stays
+        loans_.show(standIn);
+}
+
+void Shelf::stream(int onlineSong) {
+    const auto missing = traceOf(onShelf_, onlineSong);
+    const bool isInList = database_.exists("SELECT 1 FROM shelved_songinlist WHERE songid = ?"
+                                           " AND listid IN (SELECT id FROM listname)",
+                                           onlineSong);
+    if (isInList && missing && !hasCopy(*missing)) {
+        database_.run(copying(database_, "shelved_songinfo", "songinfo") + " WHERE id = ?", onlineSong);
+        putBack(onlineSong);
+        database_.streamSongsInLists("id = ?", {onlineSong});
+    } else {
+        database_.run("INSERT OR IGNORE INTO shelved_lately SELECT ?, ifnull(max(id), 0) FROM songinfo",
+                      onlineSong);
     }
 }
 
@@ -262,9 +288,13 @@ void Shelf::keepChoices(int former, int present) {
     MediaItem::keepChoices(before, after);
 }
 
-bool Shelf::giveBack(const StoredFiles &files) {
+QString Shelf::root() const {
     const QString target = shelf::target(database_);
-    const QString root = (target.isEmpty() ? Documents : target) + u'/';
+    return target.isEmpty() ? Documents : target;
+}
+
+bool Shelf::giveBack(const StoredFiles &files) {
+    const QString root = this->root() + u'/';
     QHash<int, QString> places;
     Statement songs(database_, "SELECT shelved_file.id, directory, url, size, time_modified FROM shelved_file"
                                " JOIN shelved_songinfo ON shelved_songinfo.id = shelved_file.id");
@@ -278,9 +308,10 @@ bool Shelf::giveBack(const StoredFiles &files) {
             places.insert(songs.integer(0), StoredPath(path).folder);
     }
     Statement comeBack(database_, "UPDATE shelved_songinfo SET folderid = ?, songvalid = 1 WHERE id = ?");
-    Statement insert(database_, "INSERT INTO songinfo SELECT * FROM shelved_songinfo AS former WHERE id = ?"
-                                " AND NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = former.folderid"
-                                " AND url = former.url AND track = former.track)");
+    Statement insert(database_, copying(database_, "shelved_songinfo", "songinfo") +
+                                    " AS former WHERE id = ? AND NOT EXISTS (SELECT 1 FROM songinfo"
+                                    " WHERE folderid = former.folderid"
+                                    " AND url = former.url AND track = former.track)");
     QHash<QString, int> folders;
     constexpr int Some = 250;
     int count = 0;
@@ -322,26 +353,28 @@ void Shelf::findStandIns() {
                           newestSong, id);
         } else if (missing->hasMovedTo(*standIn, newestSong)) {
             goOn(id, standIn->id);
-            newIds_.append({standIn->id, id});
+            database_.news.haveNewIds.append({standIn->id, id});
         } else {
             keepChoices(id, standIn->id);
             loans_.lend(id, standIn->id);
-            newIds_.append({id, standIn->id});
+            database_.news.haveNewIds.append({id, standIn->id});
         }
     }
 }
 
 std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong) {
-    const QString name = fileNameWithNoExtension(missing.name);
+    // Where Documents led before, other files may have had the same names.
+    const bool isOfThisFolder = (missing.folder + u'/').startsWith(root() + u'/');
+    std::pair nearest(isOfThisFolder ? 0 : static_cast<int>(SongTrace::HasOnlyItsName), INT_MAX);
     std::optional<SongTrace> best;
-    int likeness = 0;
-    likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration, name + u'.', name + u'/',
-                        missing.id);
+    likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
+                        fileNameWithNoExtension(missing.name) + u'.', missing.id);
     while (likeInLibrary_.step()) {
         const SongTrace file(likeInLibrary_);
-        if (missing.likenessOf(file, newestSong) > likeness && hasFile(file.id)) {
+        const std::pair nearness(missing.likenessOf(file, newestSong), missing.nearnessTo(file));
+        if (nearness > nearest && hasFile(file.id)) {
             best = file;
-            likeness = missing.likenessOf(file, newestSong);
+            nearest = nearness;
         }
     }
     return best || missing.sound != 0 ? best : traceOf(inLibrary_, fileOfState(missing));

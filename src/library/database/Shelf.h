@@ -28,10 +28,15 @@ public:
     // service has too stays while it is in a list, and is streamed from then on. Whether there were any.
     bool take(const QByteArray &condition, const QVariantList &values = {});
 
-    // An online song on the shelf whose stand-in leaves as well is streamed, unless there is one more copy.
-    // To be called before the songs leave, and with its answer afterwards.
-    [[nodiscard]] QList<int> recallOnlineSongs(const QByteArray &condition, const QVariantList &values);
-    void stream(const QList<int> &songs);
+    // Before songs leave, by whatever way, those that stand for others give back what they show of them; it
+    // is settled afterwards what becomes of it. An online song on the shelf whose stand-in has left as well
+    // is streamed, unless there is one more copy.
+    struct Returned {
+        QList<int> standIns;
+        QList<int> onlineSongs;
+    };
+    [[nodiscard]] Returned recall(const QByteArray &condition, const QVariantList &values);
+    void settle(const Returned &returned);
 
     // A file has brought this row into the library. Answers the row that the song goes on with: its former
     // one, when the file has moved.
@@ -45,11 +50,10 @@ public:
     // been read, and some at a time.
     void findStandIns();
 
-    // Whoever knows a song by the first id finds it under the second now. In their order.
-    [[nodiscard]] const QList<std::pair<int, int>> &newIds() const noexcept { return newIds_; }
-
 private:
+    [[nodiscard]] QString root() const; // the folder to which Documents leads
     [[nodiscard]] QList<int> songsWhere(const QByteArray &condition, const QVariantList &values) const;
+    void stream(int onlineSong);
     void put(int song);
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
@@ -70,7 +74,6 @@ private:
 
     ListDbOperator &database_;
     Loans loans_;
-    QList<std::pair<int, int>> newIds_;
     std::optional<QMultiHash<std::pair<qint64, qint64>, int>> filesByState_;
 
     std::vector<Statement> put_;     // each with the song

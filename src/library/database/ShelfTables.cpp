@@ -20,6 +20,16 @@ QByteArray statementsForNewColumns(const Database &database) {
     return steps;
 }
 
+// They were lent as copies once, which nobody could tell from what the user had chosen since.
+constexpr char TakeBackCopiesOfEffects[] =
+    "WITH RECURSIVE missing(song, id) AS (SELECT song, id FROM loan JOIN stand_in ON stand_in.id = song"
+    " WHERE NOT has_effect UNION SELECT missing.song, loan.id FROM loan JOIN missing ON loan.song = "
+    "missing.id)"
+    " DELETE FROM song_eq WHERE EXISTS (SELECT 1 FROM missing JOIN song_eq AS lent ON lent.song_id = "
+    "missing.id"
+    " WHERE missing.song = song_eq.song_id AND lent.eq_value = song_eq.eq_value);"
+    "ALTER TABLE stand_in DROP COLUMN has_effect; ALTER TABLE stand_in DROP COLUMN has_picture";
+
 } // namespace
 
 void shelf::ensureTables(Database &database) {
@@ -29,15 +39,19 @@ void shelf::ensureTables(Database &database) {
                      // Songs stand by title whatever the case of its letters. The older one told it apart.
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_title ON songinfo(spelling COLLATE NOCASE);"
                      "DROP INDEX IF EXISTS idx_songinfo_spelling");
-    const auto areThere = [&] {
-        return database.exists("SELECT 1 FROM sqlite_master WHERE name = 'stand_in'") &&
-               statementsForNewColumns(database).isEmpty();
+    // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
+    const auto hasMarks = [&] {
+        return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
     };
-    if (areThere())
+    if (hasMarks() && database.exists("SELECT 1 FROM sqlite_master WHERE name = 'stand_in'") &&
+        statementsForNewColumns(database).isEmpty())
         return;
     Transaction step(database); // another connection may have made them while this one waited
     const bool knowsSounds = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
     const bool knowsLoans = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'loan'");
+    if (!hasMarks())
+        database.execute("ALTER TABLE songinfo ADD COLUMN newestsong integer;"
+                         "UPDATE songinfo SET newestsong = -songvalid WHERE songvalid < 0");
     database.execute(
         "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
         "CREATE TABLE IF NOT EXISTS shelved_file(id integer PRIMARY KEY, directory text NOT NULL,"
@@ -46,8 +60,10 @@ void shelf::ensureTables(Database &database) {
         "CREATE TABLE IF NOT EXISTS shelved_songinlist AS SELECT * FROM songinlist WHERE 0;"
         "CREATE TABLE IF NOT EXISTS shelved_songpic AS SELECT * FROM songpic WHERE 0;"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_id ON shelved_songinfo(id);"
-        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_title"
-        " ON shelved_songinfo(spelling, artist_id, duration);"
+        "DROP INDEX IF EXISTS idx_shelved_songinfo_title;"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_spelling"
+        " ON shelved_songinfo(spelling COLLATE NOCASE);"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_url ON shelved_songinfo(url);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_songid ON shelved_songinlist(songid);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
         "CREATE INDEX IF NOT EXISTS idx_songinlist_songid ON songinlist(songid);"
@@ -61,8 +77,9 @@ void shelf::ensureTables(Database &database) {
         "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
-        " time_added integer NOT NULL, persistent_id integer NOT NULL, has_picture integer NOT NULL,"
-        " has_effect integer NOT NULL)");
+        " time_added integer NOT NULL, persistent_id integer NOT NULL)");
+    if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
+        database.execute(TakeBackCopiesOfEffects);
     if (!knowsSounds)
         database.execute("INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
     else if (!knowsLoans) // songs that found no other before may find one that stands for them

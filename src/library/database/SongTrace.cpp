@@ -12,13 +12,24 @@ namespace {
 
 QByteArray traces(const QByteArray &folder, const QByteArray &source, const QByteArray &condition) {
     return "SELECT songs.id, " + folder +
-           " AS directory, url, songs.spelling, artist_id, album_id, track, size, time_modified,"
+           " AS directory, url, songs.spelling, (SELECT artist FROM artist WHERE artist.id = artist_id),"
+           " (SELECT album FROM album WHERE album.id = album_id), track, size, time_modified,"
            " persistent_id, sound, node, begin, duration FROM " +
            source + " LEFT JOIN song_sound ON song_sound.id = songs.id WHERE " + condition;
 }
 
 bool isEqual(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+bool haveSameName(const SongTrace &one, const SongTrace &other) {
+    return isEqual(fileNameWithNoExtension(one.name), fileNameWithNoExtension(other.name));
+}
+
+// Albums and numbers of tracks are missing in many files.
+template <class Value>
+bool mayBeEqual(const Value &one, const Value &other, bool areEqual) {
+    return areEqual || one == Value() || other == Value();
 }
 
 } // namespace
@@ -53,8 +64,8 @@ SongTrace::SongTrace(const Statement &row)
       folder(row.text(1)),
       name(row.text(2)),
       title(row.text(3)),
-      artist(row.int64(4)),
-      album(row.int64(5)),
+      artist(row.text(4)),
+      album(row.text(5)),
       track(row.int64(6)),
       size(row.int64(7)),
       modified(row.int64(8)),
@@ -78,8 +89,8 @@ int SongTrace::nearnessTo(const SongTrace &other) const {
     int nearness = (node != 0 && node == other.node && isSameAge ? VeryFile : 0) +
                    (isSameAge && size == other.size) + (title == other.title) + (album == other.album);
     // A whole tree of folders may have moved: its paths still end alike.
-    const QStringList path = (folder + u'/' + name).split(u'/');
-    const QStringList otherPath = (other.folder + u'/' + other.name).split(u'/');
+    const QStringList path = (folder + u'/' + fileNameWithNoExtension(name)).split(u'/');
+    const QStringList otherPath = (other.folder + u'/' + fileNameWithNoExtension(other.name)).split(u'/');
     const auto end = std::mismatch(path.crbegin(), path.crend(), otherPath.crbegin(), otherPath.crend());
     return nearness + static_cast<int>(end.first - path.crbegin());
 }
@@ -89,32 +100,38 @@ bool SongTrace::hasMovedTo(const SongTrace &other, int newestSong) const {
 }
 
 int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
-    constexpr int Moved = 100;
-    if (hasMovedTo(other, newestSong))
-        return Moved + nearnessTo(other);
+    if (isOtherOnlineSongThan(other))
+        return 0;
+    const bool hasMoved = hasMovedTo(other, newestSong);
     const bool isHeardInBoth = sound != 0 && other.sound != 0;
     const bool isSameState =
         !isHeardInBoth && size == other.size && (modified == other.modified || name == other.name);
-    const bool isSame = soundsLike(other) || isSameState;
-    if (isOtherOnlineSongThan(other))
-        return 0;
-    const bool areNamed = artist != 0 && other.artist != 0;
-    const bool hasItsNames = title == other.title && artist == other.artist;
+    const bool sounds = soundsLike(other) || isSameState;
+
+    const bool areNamed = !artist.isEmpty() && !other.artist.isEmpty();
+    const bool hasItsTitle = isEqual(title, other.title);
+    const bool hasOthersNames = areNamed && !(hasItsTitle && isEqual(artist, other.artist));
     const bool isTrack = stretch.begin >= 0 || other.stretch.begin >= 0; // its number may be another one
-    const bool hasItsTags = isTrack ? title == other.title && (!areNamed || hasItsNames)
-                                    : areNamed && hasItsNames && album == other.album &&
-                                          (track == other.track || track == 0 || other.track == 0);
-    const bool isInItsPlace = !(areNamed && !hasItsNames) && other.isInPlaceOf(*this, newestSong);
-    // Only what was cut shorter under its name may have another length.
-    if (!isSame && !(hasItsTags && isInItsPlace) && !areEquallyLong(stretch.duration, other.stretch.duration))
+    const bool hasItsTags =
+        hasItsTitle && !hasOthersNames &&
+        (isTrack || (areNamed && mayBeEqual(album, other.album, isEqual(album, other.album)) &&
+                     mayBeEqual(track, other.track, track == other.track)));
+    // A file without tags has its title from its name.
+    const bool hasOnlyItsName = !areNamed && !hasItsTags && (hasItsTitle || haveSameName(*this, other));
+    const bool isInItsPlace = !hasOthersNames && other.isInPlaceOf(*this, newestSong);
+
+    // Silence may have been cut off at its ends, and in its place more than that.
+    const qint64 cut = std::abs(stretch.duration - other.stretch.duration);
+    const bool mayBeCut = hasItsTags && (isInItsPlace || cut <= std::min<qint64>(15, stretch.duration / 5));
+    if (!sounds && !mayBeCut && !areEquallyLong(stretch.duration, other.stretch.duration))
         return 0;
-    return isSame + 2 * hasItsTags + 2 * isInItsPlace;
+    return hasOnlyItsName * HasOnlyItsName + sounds * Sounds + hasItsTags * HasItsTags +
+           isInItsPlace * IsInItsPlace + hasMoved * HasMoved;
 }
 
 // Encoded anew under the same name, or beside it as another kind of file.
 bool SongTrace::isInPlaceOf(const SongTrace &other, int newestSong) const {
-    return folder == other.folder &&
-           isEqual(fileNameWithNoExtension(name), fileNameWithNoExtension(other.name)) &&
+    return folder == other.folder && haveSameName(*this, other) &&
            (id > newestSong || !isEqual(pathExtension(name), pathExtension(other.name)));
 }
 

@@ -31,15 +31,16 @@ struct SongTrace {
 
     // For a song whose file is missing. Files with higher ids than the newest song have come since it went.
     [[nodiscard]] bool hasMovedTo(const SongTrace &other, int newestSong) const;
-    // How well the other's file stands for it; 0: not at all.
+    // How well the other's file stands for it, from 0: not at all. A wrong guess costs nothing.
+    enum Likeness { HasOnlyItsName = 1, Sounds = 2, HasItsTags = 4, IsInItsPlace = 8, HasMoved = 16 };
     [[nodiscard]] int likenessOf(const SongTrace &other, int newestSong) const;
 
     int id;
     QString folder; // where it really stands, also when Documents leads elsewhere now
     QString name;
     QString title; // its sort key
-    qint64 artist;
-    qint64 album;
+    QString artist;
+    QString album;
     qint64 track;
     qint64 size;
     qint64 modified;

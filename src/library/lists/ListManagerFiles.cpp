@@ -21,11 +21,11 @@ int newestSong(const ListDbOperator &database) {
 // ListManager::removeSongsOfMissingFiles.
 class SongMarks {
 public:
-    // The mark also says which song was the newest one then. It stays when a pass was cut off.
+    // They stay as they are when a pass was cut off: with the song that was the newest one then.
     SongMarks(ListDbOperator &database, int newest)
         : newest_(newest),
-          mark_(database, "UPDATE songinfo SET songvalid = -? WHERE songvalid > 0 AND url = ? AND folderid IN"
-                          " (SELECT id FROM folder WHERE folder = ? AND appid = 1)") {}
+          mark_(database, "UPDATE songinfo SET songvalid = 0, newestsong = ? WHERE songvalid > 0 AND url = ?"
+                          " AND folderid IN (SELECT id FROM folder WHERE folder = ? AND appid = 1)") {}
 
     void add(const QString &path) {
         const StoredPath place(path);
@@ -40,17 +40,12 @@ private:
 } // namespace
 
 bool ListManager::changeSongsOfFiles(const std::function<bool(ListDbOperator &, library::Shelf &)> &work) {
-    QList<std::pair<int, int>> newIds;
     const bool changed = database_->change([&](ListDbOperator &database) {
         library::Shelf shelf(database);
-        const bool answer = work(database, shelf);
-        newIds = shelf.newIds();
-        return answer;
+        return work(database, shelf);
     });
     if (!changed)
         return false;
-    if (!newIds.isEmpty())
-        Notices::SongsHaveNewIds.postOnMain(newIds);
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
                                                 ListChangeSubtype::SongsWritten);
     return true;

@@ -1,7 +1,9 @@
 #include "library/database/Connections.h"
+#include "library/database/Loans.h"
 #include "library/lists/ListManager.h"
 
 using library::Statement;
+using library::WithKin;
 
 namespace {
 
@@ -22,6 +24,10 @@ bool choosePictures(library::Connections &connections, const QList<MediaItemPtr>
         return true;
     });
 }
+
+// Of the song's own effect, or the one that it shows of another.
+const QByteArray OfShownEffect =
+    " FROM kin JOIN song_eq ON song_id = kin.id ORDER BY distance, kin.id DESC LIMIT 1";
 
 QString json(const ListManager::UrlInfos &urls) {
     return OnlineMusicUrlInfoModel::JSONStringWithUrlInfos(urls);
@@ -44,7 +50,12 @@ bool ListManager::addArtist(const QString &artist, const QString &alias) {
 
 QVariantMap ListManager::pictureInfoWithMediaItem(const MediaItem &song) const {
     return database_->use([&](ListDbOperator &database) {
-        Statement row(database, "SELECT display, displayembed, artist, picid FROM songpic WHERE id = ?");
+        Statement row(database, WithKin +
+                                    "SELECT display, displayembed, artist, picid, distance, id"
+                                    " FROM kin JOIN songpic USING(id)"
+                                    " UNION ALL SELECT display, displayembed, artist, picid, distance, id"
+                                    " FROM kin JOIN shelved_songpic USING(id)"
+                                    " ORDER BY distance, id DESC LIMIT 1");
         QVariantMap info;
         if (!row.bind(song.songId()).step())
             return info;
@@ -80,20 +91,37 @@ bool ListManager::bindSong(int bindingId, const QString &effect) {
 
 bool ListManager::unbindSongEffect(int bindingId) {
     return database_->change([=](ListDbOperator &database) {
-        database.run("DELETE FROM song_eq WHERE song_id = ?", bindingId);
+        database.run(WithKin + "DELETE FROM song_eq WHERE eq_value <> '' AND song_id = (SELECT kin.id" +
+                         OfShownEffect + ')',
+                     bindingId);
+        // An empty one stands before those of others: the user has never seen them on this song.
+        database.run(WithKin + "INSERT INTO song_eq(song_id, eq_value) SELECT ?1, ''"
+                               " WHERE ?1 NOT IN (SELECT song_id FROM song_eq)"
+                               " AND EXISTS (SELECT 1 FROM kin JOIN song_eq ON song_id = kin.id)",
+                     bindingId);
         return true;
     });
 }
 
 QString ListManager::effectDataForSong(int bindingId) const {
     return database_->use([=](ListDbOperator &database) {
-        return database.text("SELECT eq_value FROM song_eq WHERE song_id = ?", bindingId).value_or(QString());
+        return database.text(WithKin + "SELECT nullif(eq_value, '')" + OfShownEffect, bindingId)
+            .value_or(QString());
     });
 }
 
 QList<ListManager::BoundEffect> ListManager::allBindedData() const {
     return database_->use([](ListDbOperator &database) {
-        Statement rows(database, "SELECT song_id, eq_value, title, artist FROM v_song_info_eq");
+        // The other way round: who shows each effect, and which of them is the nearest.
+        Statement rows(
+            database,
+            "WITH RECURSIVE place(owner, song, distance) AS (SELECT song_id, song_id, 0 FROM song_eq"
+            " UNION ALL SELECT owner, loan.song, distance + 1 FROM loan JOIN place ON loan.id = place.song),"
+            " shown AS (SELECT song, owner, row_number() OVER"
+            " (PARTITION BY song ORDER BY distance, owner DESC) AS number FROM place)"
+            " SELECT song, eq_value, title, artist FROM shown JOIN song_eq ON song_id = owner"
+            " LEFT JOIN v_songinfo ON -song = persistent_id OR song = v_songinfo.id"
+            " WHERE number = 1 AND eq_value <> '' ORDER BY song_eq.rowid");
         const auto text = [&](int column) {
             return rows.isNull(column) ? std::nullopt : std::optional(rows.text(column));
         };

@@ -29,11 +29,12 @@ bool ListManager::synchronizeSongs(const QList<MediaItemPtr> &songs, const QStri
         return false;
     return database_->change([&](ListDbOperator &database) {
         if (what != Synchronize::AbsoluteFolders)
-            database.execute("UPDATE songinfo SET songvalid = 0 WHERE type = 0");
+            database.markSongs("type = 0");
         const bool withFolders = what != Synchronize::MediaLibrary;
-        if (withFolders)
-            database.execute("UPDATE songinfo SET songvalid = 0 WHERE folderid >= 1999999 AND type = 3;"
-                             "UPDATE folder SET foldervalid = 0 WHERE id >= 2000000 AND appid = 0");
+        if (withFolders) {
+            database.markSongs("folderid >= 1999999 AND type = 3");
+            database.execute("UPDATE folder SET foldervalid = 0 WHERE id >= 2000000 AND appid = 0");
+        }
         write(database, ListDbOperator::AbsoluteFolders, songs, withFolders ? folders : QStringList(),
               forceUpdate);
         sweep(database);
@@ -45,9 +46,8 @@ bool ListManager::synchronizeSongs(const QList<MediaItemPtr> &songs, const QStri
                                    const APPIdentifierItem &identity, bool forceUpdate) {
     const bool written = database_->change([&](ListDbOperator &database) {
         const int row = database.getAppIdentifierId(identity);
-        database.run("UPDATE songinfo SET songvalid = 0 WHERE type = 1"
-                     " AND folderid IN (SELECT id FROM folder WHERE id >= 1999999 AND appid = ?)",
-                     row);
+        database.markSongs(
+            "type = 1 AND folderid IN (SELECT id FROM folder WHERE id >= 1999999 AND appid = ?)", {row});
         database.run("UPDATE folder SET foldervalid = 0 WHERE id >= 2000000 AND appid = ?", row);
         write(database, row, songs, folders, forceUpdate);
         sweep(database);
