@@ -83,4 +83,34 @@ TEST_F(MovedSong, KeepsItsHeartWhileAnotherStandsForIt) {
     EXPECT_THAT(commands(), IsEmpty());
 }
 
+TEST_F(MovedSong, IsFollowedByTheNextOneThoughItIsBackWhileAnotherStandsForIt) {
+    for (const QString name : {"Evening", "Morning", "Night"})
+        writeSong(at("Flac/" + name + ".mp3"), {name, "Anna", "First", name});
+    writeSong(at("Mp3/Morning.mp3"), {"Morning", "Anna", "First", "another encoding"});
+    auto &library = ListManager::sharedListManager();
+    ASSERT_TRUE(library.ensureDBExecutable());
+    const auto &files = SongsSynchronizationManager::sharedSynchronizedManager();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return files.isSynchronizationFinished(); }));
+    library.addMediaList("Mine");
+    const auto mine = library.userdefinedListByListName("Mine");
+    for (const QString name : {"Evening", "Morning", "Night"})
+        ASSERT_TRUE(library.addMediaItem({songAt("Flac/" + name + ".mp3")}, mine));
+    const auto queueHas = [&](const QString &path) {
+        return std::ranges::any_of(player.playCollection().items(), [&](const MediaItemPtr &song) {
+            return song->contentOfURL() == "/Documents/" + path;
+        });
+    };
+
+    ASSERT_TRUE(QFile::rename(at("Flac/Morning.mp3"), at("../away.mp3")));
+    EXPECT_TRUE(comesTrue([&] { return library.isMediaItem(*songAt("Mp3/Morning.mp3"), *mine); }));
+    player.setPlayerList(mine, songsOfList(*mine));
+    player.playMediaItem(songAt("Mp3/Morning.mp3"));
+    prepare();
+    ASSERT_TRUE(QFile::rename(at("../away.mp3"), at("Flac/Morning.mp3")));
+    EXPECT_TRUE(comesTrue([&] { return queueHas("Flac/Morning.mp3") && !queueHas("Mp3/Morning.mp3"); }));
+    EXPECT_EQ(player.currentMediaItem()->contentOfURL(), "/Documents/Mp3/Morning.mp3");
+    player.playsynchronouslyNext();
+    EXPECT_EQ(player.currentMediaItem()->title(), "Night");
+}
+
 } // namespace

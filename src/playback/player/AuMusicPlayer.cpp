@@ -28,6 +28,11 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     }));
     observations_.push_back(
         Notices::MusicFolderChanged.observe([this](const QString &former) { stayIn(former); }));
+    observations_.push_back(Notices::SongsAreBack.observe([this](const auto &songs) {
+        for (const auto &[standIn, song] : songs)
+            if (currentMediaItem() && currentMediaItem()->songId() == standIn)
+                playCollection_.stoodFor(song);
+    }));
     observations_.push_back(Notices::OMMessage_GetUrlListBySongId.observe(
         [this](const auto &answer) { auditionUrlObtained(answer); }));
     observations_.push_back(Notices::SongsCollectionChanged.observe(

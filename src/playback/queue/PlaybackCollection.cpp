@@ -23,6 +23,12 @@ void PlaybackCollection::updatePlayItems(const QList<MediaItemPtr> &items) {
         place_ = places.value(keyOf(*curMediaItem_));
         return;
     }
+    const auto isBack = [this](const MediaItemPtr &item) { return stoodFor_.contains(item->songId()); };
+    if (const auto back = std::ranges::find_if(items_, isBack); back != items_.end()) {
+        isInList_ = true;
+        place_ = static_cast<int>(back - items_.begin());
+        return;
+    }
     while (place_ >= 0 && !places.contains(keyOf(*before[place_])))
         --place_;
     if (place_ >= 0)
@@ -54,6 +60,7 @@ void PlaybackCollection::setCurMediaItem(const MediaItemPtr &item) {
         return;
     if (item && curMediaItem_ && keyOf(*item) != keyOf(*curMediaItem_))
         leave(curMediaItem_);
+    stoodFor_.clear();
     curMediaItem_ = item;
     place_ = item ? indexOf(*item) : -1;
     isInList_ = place_ >= 0;
@@ -80,6 +87,7 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
 }
 
 void PlaybackCollection::choose(int index) {
+    stoodFor_.clear();
     curMediaItem_ = mediaItemAtIndex(index);
     isInList_ = curMediaItem_ != nullptr;
     place_ = isInList_ ? index : -1;

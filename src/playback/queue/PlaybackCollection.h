@@ -4,6 +4,7 @@
 #include "platform/core/KeyObservable.h"
 
 #include <QHash>
+#include <QSet>
 #include <random>
 
 // What follows a song. The numbers stand in the settings.
@@ -18,6 +19,9 @@ public:
     // The same list after a change. The current song stays also when it has left the list: what stood behind
     // it is next.
     void updatePlayItems(const QList<MediaItemPtr> &items);
+    // The current song has only stood for that one of the library: once the list has it back, it is in its
+    // place.
+    void stoodFor(int songId) { stoodFor_.insert(songId); }
     void appendMediaItem(const MediaItemPtr &item) { items_.append(item); }
     void updateMediaItem(const MediaItemPtr &item); // the song's newer record in place of the older one
 
@@ -62,6 +66,7 @@ private:
     // The current song's place or, when it isn't in the list, that of the song before it.
     int place_ = -1;
     bool isInList_ = false;
+    QSet<int> stoodFor_;
     RepeatMode repeatMode_ = RepeatMode::List;
 
     // What shuffle remembers are songs, whatever becomes of their places.
