@@ -168,9 +168,13 @@ protected:
         return kinOf(songOf(version)) == kinOf(songOf(missing));
     }
     bool hasToStandFor(const QString &version, const QString &missing) const {
-        const auto names = lastNames.values(version);
-        return songOf(version) == songOf(missing) && names.size() == 1 && !names.first().isEmpty() &&
-               names == lastNames.values(missing);
+        const auto names = lastNames.values(version), others = lastNames.values(missing);
+        if (songOf(version) != songOf(missing) || names.size() != 1 || others.size() != 1)
+            return false;
+        const auto [title, album] = names.first();
+        const auto [otherTitle, otherAlbum] = others.first();
+        return !title.isEmpty() && title == otherTitle &&
+               (album == otherAlbum || album.isEmpty() || otherAlbum.isEmpty());
     }
     // What a song shows of the kind: an effect or a picture. It begins with the version for which it was
     // chosen.
@@ -207,7 +211,8 @@ protected:
         for (const auto &song : songsOf({})) {
             const QString version = versions.value(placeOf(*song));
             const bool isNamed = !song->artist().isEmpty();
-            lastNames.insert(version, isNamed ? song->title() + '|' + song->album() : QString());
+            lastNames.insert(version, isNamed ? std::pair(song->title().toLower(), song->album().toLower())
+                                              : std::pair<QString, QString>());
             const QString name = QFileInfo(song->contentOfURL()).completeBaseName();
             unite(songOf(version), '|' + song->title().toLower());
             songsNamed[name].insert(songOf(version));
@@ -385,9 +390,11 @@ protected:
         const QString former = versionIn(at(path)), song = songOf(former);
         const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
         const auto encode = [&](const QString &newPath) {
-            writeSong(at(newPath),
-                      {before->artist().isEmpty() ? QString() : before->title(), before->artist(),
-                       before->album(), QString("<%1|%2>").arg(song).arg(++counter)});
+            TaggedSong tags{before->artist().isEmpty() ? QString() : before->title(), before->artist(),
+                            before->album(), QString("<%1|%2>").arg(song).arg(++counter)};
+            if (dice.oneIn(3)) // some encoders write tags their own way
+                tags = {tags.title.toUpper(), tags.artist.toUpper(), {}, tags.sound};
+            writeSong(at(newPath), tags);
         };
         switch (path.endsWith("flac") ? 2 : dice.below(3)) {
         case 0:
@@ -607,10 +614,10 @@ protected:
     QMap<QString, QMap<QString, QString>> choices{{"effect", {}}, {"picture", {}}}; // of versions, by kind
     QHash<QString, QString> formerVersions; // that stood in the same file
     const QSet<QString> copied{"song-0-1|0"};
-    QMultiHash<QString, QString> lastNames;   // of each version
-    QHash<QString, QString> kin;              // of songs, titles and names of files
-    QHash<QString, QSet<QString>> songsNamed; // by names of files
-    QSet<QString> untagged;                   // names of files
+    QMultiHash<QString, std::pair<QString, QString>> lastNames; // of each version
+    QHash<QString, QString> kin;                                // of songs, titles and names of files
+    QHash<QString, QSet<QString>> songsNamed;                   // by names of files
+    QSet<QString> untagged;                                     // names of files
     std::string log;
 };
 

@@ -215,6 +215,18 @@ TEST_P(StandIns, GiveBackToSeveralSongsAndByWayOfOthers) {
                 {{"a.mp3", {"Mine"}}, {"b.mp3", {"Yours"}}, {"c.mp3", {}}});
 }
 
+TEST_P(StandIns, GiveWayToOneThatIsMoreLikeTheMissingSong) {
+    writeSong(at("1.mp3"), {"", "", "", "one sound"});
+    writeSong(at("copy.mp3"), {"", "", "", "one sound"});
+    writeSong(at("Other/1.mp3"), {"", "", "", "another"});
+    start();
+    give("1.mp3", {"Mine", "effect"});
+    const Things atCopy = {{"copy.mp3", {"Mine", "effect"}}, {"Other/1.mp3", {}}};
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, atCopy);
+    expectAfter([&] { return move("copy.mp3", away("copy.mp3")); }, {{"Other/1.mp3", {"Mine", "effect"}}});
+    expectAfter([&] { return move(away("copy.mp3"), "copy.mp3"); }, atCopy);
+}
+
 TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
     writeSong(at("Flac/Song.mp3"), {"Song", "Anna", "First", "one encoding"});
     writeSong(at("Mp3/Song.mp3"), {"Song", "Anna", "First", "another"});

@@ -72,19 +72,25 @@ void Loans::show(int song) {
 }
 
 void Loans::lend(int missing, int standIn) {
-    end(missing);
+    const int former = release(missing);
     hide(standIn);
-    database_.run("REPLACE INTO loan(id, song) VALUES(?, ?)", missing, standIn);
+    database_.run("INSERT INTO loan(id, song) VALUES(?, ?)", missing, standIn);
     show(standIn);
+    if (former != 0)
+        database_.news.areBack.append({former, standIn});
 }
 
 void Loans::end(int missing) {
+    if (const int standIn = release(missing); standIn != 0)
+        database_.news.areBack.append({standIn, missing});
+}
+
+int Loans::release(int missing) {
     const int standIn = standInFor(missing);
     hide(standIn);
     forget_.bind(missing).run();
     show(standIn);
-    if (standIn != 0)
-        database_.news.areBack.append({standIn, missing});
+    return standIn;
 }
 
 int Loans::standInFor(int missing) {

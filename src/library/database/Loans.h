@@ -23,7 +23,7 @@ class Loans {
 public:
     explicit Loans(ListDbOperator &database);
 
-    void lend(int missing, int standIn);
+    void lend(int missing, int standIn); // in place of the one that has stood for it so far
     // The missing song is about to come back from the shelf.
     void end(int missing);
 
@@ -40,6 +40,8 @@ public:
     static void keepInList(ListDbOperator &database, int song, int list);
 
 private:
+    int release(int missing); // from the stand-in that it answers, if there is one
+
     ListDbOperator &database_;
     Statement shows_;
     Statement hasToShow_;

@@ -345,13 +345,16 @@ void Shelf::findStandIns() {
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
-        if (!missing || loans_.standInFor(id) != 0)
+        if (!missing)
             continue;
-        const auto standIn = standInFor(*missing, newestSong);
+        const int present = loans_.standInFor(id);
+        const auto standIn = standInFor(*missing, newestSong, present);
+        if (!standIn && present != 0)
+            continue;
         if (!standIn) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
                           newestSong, id);
-        } else if (missing->hasMovedTo(*standIn, newestSong)) {
+        } else if (present == 0 && missing->hasMovedTo(*standIn, newestSong)) {
             goOn(id, standIn->id);
             database_.news.haveNewIds.append({standIn->id, id});
         } else {
@@ -362,10 +365,12 @@ void Shelf::findStandIns() {
     }
 }
 
-std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong) {
+std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong, int present) {
     // Where Documents led before, other files may have had the same names.
     const bool isOfThisFolder = (missing.folder + u'/').startsWith(root() + u'/');
     std::pair nearest(isOfThisFolder ? 0 : static_cast<int>(SongTrace::HasOnlyItsName), INT_MAX);
+    if (const auto file = traceOf(inLibrary_, present))
+        nearest.first = std::max(nearest.first, missing.likenessOf(*file, newestSong));
     std::optional<SongTrace> best;
     likeInLibrary_.bind(missing.sound, missing.title, missing.stretch.duration,
                         fileNameWithNoExtension(missing.name) + u'.', missing.id);
@@ -377,7 +382,7 @@ std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestS
             nearest = nearness;
         }
     }
-    return best || missing.sound != 0 ? best : traceOf(inLibrary_, fileOfState(missing));
+    return best || present != 0 || missing.sound != 0 ? best : traceOf(inLibrary_, fileOfState(missing));
 }
 
 // Nothing else is left of a song without tags to which nobody has ever listened.

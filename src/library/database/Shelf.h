@@ -60,7 +60,8 @@ private:
     void keepChoices(int former, int present);
     void lookAgain(int song, int newestSong);
     [[nodiscard]] int formerOf(int present); // 0: it is new
-    [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong);
+    // One that is more like it than the present one, if there is any.
+    [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong, int present);
     [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none
 
     struct Place {

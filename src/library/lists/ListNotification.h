@@ -40,7 +40,7 @@ inline constexpr Notice<LibraryChange> KNotificationListNotify{u"KNotificationLi
 // On the main thread, before the change itself: whoever knows a song by the first id finds it under the
 // second now, since its file is missing and another stands for it.
 inline constexpr Notice<QList<std::pair<int, int>>> SongsHaveNewIds{u"SongsHaveNewIds"};
-// Likewise: the first has stood for the second, whose file is back. It stays what it is, but lists may have
-// the second in its place.
+// Likewise: the first has stood for a missing song that is back, as the second. It stays what it is, but
+// lists may have the second in its place.
 inline constexpr Notice<QList<std::pair<int, int>>> SongsAreBack{u"SongsAreBack"};
 } // namespace Notices
