@@ -199,8 +199,8 @@ protected:
                 own.contains(version) ? own.value(version) : seenBefore(own, version, present);
             const bool isLent = !choice.isEmpty() && !own.contains(version);
             if ((!expected.isEmpty() && choice != expected && !copied.contains(version)) ||
-                (isLent &&
-                 (choice != own.value(owner) || present.contains(owner) || !mayStandFor(version, owner))))
+                (isLent && ((choice != own.value(owner) && !copied.contains(owner)) ||
+                            present.contains(owner) || !mayStandFor(version, owner))))
                 return QString("the %1 of %2 is [%3] in place of [%4]").arg(kind, version, choice, expected);
         }
         return {};

@@ -352,6 +352,35 @@ TEST_P(StandIns, MayBeDeleted) {
     expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"3.mp3", {}}});
 }
 
+// An older version lent effects as copies, and had the shelf's columns in another order.
+TEST_P(StandIns, GiveBackWhatAnOlderVersionHasLentThem) {
+    for (const QString name : {"1.mp3", "2.mp3", "3.mp3"})
+        writeSong(at(name), {"Song " + name.left(1).replace('2', '1'), "Anna", "First", name});
+    start();
+    give("1.mp3", {"Mine", "effect"});
+    give("3.mp3", {"Yours", "effect", "plays"});
+    expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine", "effect"}}});
+    end();
+    const auto closeLibrary = [this] {
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+    };
+    closeLibrary();
+    ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+        .execute("INSERT INTO song_eq SELECT song, eq_value FROM loan JOIN song_eq ON song_id = loan.id;"
+                 "ALTER TABLE stand_in ADD COLUMN has_picture integer NOT NULL DEFAULT 0;"
+                 "ALTER TABLE stand_in ADD COLUMN has_effect integer NOT NULL DEFAULT 0;"
+                 "ALTER TABLE songinfo DROP COLUMN newestsong;"
+                 "ALTER TABLE shelved_songinfo DROP COLUMN newestsong;"
+                 "ALTER TABLE shelved_songinfo DROP COLUMN year");
+    closeLibrary();
+    start();
+    expectAfter([&] { return move(away("1.mp3"), "1.mp3") && move("3.mp3", away("3.mp3")); },
+                {{"1.mp3", {"Mine", "effect"}}, {"2.mp3", {}}, {"3.mp3", {"no song"}}});
+    expectAfter([&] { return move(away("3.mp3"), "3.mp3"); }, {{"3.mp3", {"Yours", "effect", "plays"}}});
+    EXPECT_EQ(songAt("3.mp3")->title(), "Song 3");
+}
+
 // The service knows the one song, and the other is the user's own.
 TEST_P(StandIns, KeepTheirOwnEffectForASongOfTheService) {
     const QString download =

@@ -358,7 +358,8 @@ void Shelf::findStandIns() {
             goOn(id, standIn->id);
             database_.news.haveNewIds.append({standIn->id, id});
         } else {
-            keepChoices(id, standIn->id);
+            if (missing->likenessOf(*standIn, newestSong) > SongTrace::HasOnlyItsName) // it stays for good
+                keepChoices(id, standIn->id);
             loans_.lend(id, standIn->id);
             database_.news.haveNewIds.append({id, standIn->id});
         }

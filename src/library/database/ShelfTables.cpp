@@ -22,12 +22,12 @@ QByteArray statementsForNewColumns(const Database &database) {
 
 // They were lent as copies once, which nobody could tell from what the user had chosen since.
 constexpr char TakeBackCopiesOfEffects[] =
-    "WITH RECURSIVE missing(song, id) AS (SELECT song, id FROM loan JOIN stand_in ON stand_in.id = song"
-    " WHERE NOT has_effect UNION SELECT missing.song, loan.id FROM loan JOIN missing ON loan.song = "
-    "missing.id)"
-    " DELETE FROM song_eq WHERE EXISTS (SELECT 1 FROM missing JOIN song_eq AS lent ON lent.song_id = "
-    "missing.id"
-    " WHERE missing.song = song_eq.song_id AND lent.eq_value = song_eq.eq_value);"
+    "WITH RECURSIVE missing(song, id) AS"
+    " (SELECT song, loan.id FROM loan JOIN stand_in ON stand_in.id = song WHERE NOT has_effect"
+    " UNION SELECT missing.song, loan.id FROM loan JOIN missing ON loan.song = missing.id)"
+    " DELETE FROM song_eq WHERE EXISTS (SELECT 1 FROM missing JOIN song_eq AS lent"
+    " ON lent.song_id = missing.id WHERE missing.song = song_eq.song_id AND lent.eq_value = "
+    "song_eq.eq_value);"
     "ALTER TABLE stand_in DROP COLUMN has_effect; ALTER TABLE stand_in DROP COLUMN has_picture";
 
 } // namespace
