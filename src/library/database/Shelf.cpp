@@ -349,7 +349,8 @@ void Shelf::findStandIns() {
             continue;
         const int present = loans_.standInFor(id);
         const auto standIn = standInFor(*missing, newestSong, present);
-        if (!standIn && present != 0)
+        // Who has been lent to stays so, whatever tags come and go, unless the very sound is there again.
+        if (present != 0 && (!standIn || !missing->soundsLike(*standIn)))
             continue;
         if (!standIn) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
