@@ -8,7 +8,6 @@
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 #include "playback/player/FailureReason.h"
-#include "playback/queue/SongsOfFiles.h"
 #include "playback/queue/SongsOfList.h"
 
 #include <QCoreApplication>
@@ -39,11 +38,23 @@ TerminalPlayer::TerminalPlayer() {
 }
 
 int TerminalPlayer::playFiles(const QStringList &paths) {
-    const auto items = songsOfFiles(paths);
-    player_.setPlayerList(nullptr, items);
     player_.setRepeatMode(RepeatMode::Once);
-    player_.playMediaItem(items.first());
+    isReading_ = true;
+    readSongsOfFiles(paths, {}, {lifetime_, [this](const auto &found) { take(found); }});
     return run();
+}
+
+void TerminalPlayer::take(const SongsOfFiles &found) {
+    isReading_ = !found.isLast;
+    for (const auto &[path, reason] : found.refused)
+        line_.message(QStringLiteral("%1: %2").arg(path, reason.inEnglish()));
+    if (!found.songs.isEmpty()) {
+        const MediaItemPtr current = player_.currentMediaItem();
+        player_.setPlayerList(nullptr, player_.playCollection().items() + found.songs);
+        if (!current) // it is the first one, or all before it are over
+            player_.playMediaItem(found.songs.first());
+    }
+    showSong();
 }
 
 int TerminalPlayer::playLibrary() {
@@ -108,6 +119,7 @@ int TerminalPlayer::run() {
 }
 
 void TerminalPlayer::end() {
+    lifetime_ = {};
     line_.leave();
     player_.stop();
     Notices::WillTerminate.post();
@@ -129,7 +141,7 @@ void TerminalPlayer::itemFailed(const PlayFailure &failure) {
     const QString address = nameForUser(item->absoluteUrl());
     line_.message(
         QStringLiteral("%1: %2").arg(address, FailureReason::of(error, statusCode, address).inEnglish()));
-    if (++failuresInARow_ >= player_.playCollection().itemCount())
+    if (++failuresInARow_ >= player_.playCollection().itemCount() && !isReading_)
         stop();
 }
 
@@ -142,7 +154,7 @@ void TerminalPlayer::statusChanged() {
 
 void TerminalPlayer::showSong() {
     const PlaybackStatus status = player_.playbackStatus();
-    if (status == Idle && !player_.currentMediaItem())
+    if (status == Idle && !player_.currentMediaItem() && !isReading_)
         stop();
     else if (line_.isLive() && shown_ && (status == Playing || status == Paused))
         line_.show(QStringLiteral("%1 %2 / %3  %4")

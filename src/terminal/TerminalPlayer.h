@@ -2,6 +2,7 @@
 
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/PlaceKeeper.h"
+#include "playback/queue/SongsOfFiles.h"
 #include "terminal/StatusLine.h"
 #include "terminal/StopSignals.h"
 
@@ -20,6 +21,7 @@ private:
     bool synchronize();
     int run();
     void end();
+    void take(const SongsOfFiles &found);
     void itemStarted(const MediaItemPtr &item);
     void itemFailed(const PlayFailure &failure);
     void statusChanged();
@@ -33,7 +35,9 @@ private:
     qsizetype failuresInARow_ = 0;
     bool hasPlayed_ = false;
     bool isStopped_ = false;
+    bool isReading_ = false;           // more songs may come
     std::optional<PlaceKeeper> place_; // of the library's songs
     Timer clock_;
+    Lifetime lifetime_;
     std::vector<Observation> observations_;
 };

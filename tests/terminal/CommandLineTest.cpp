@@ -68,6 +68,22 @@ TEST_F(CommandLine, PlaysSongsAndNamesWhatItCannotPlay) {
     EXPECT_THAT(errors, HasSubstr("missing.mp3: there is no such file"));
 }
 
+TEST_F(CommandLine, PlaysTheTracksOfACueSheet) {
+    ASSERT_TRUE(QFile::copy(song("music-44100-stereo.wav"), folder.filePath("image.wav")));
+    QFile sheet(folder.filePath("Album.cue"));
+    ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+    sheet.write("PERFORMER Anna\nFILE image.wav WAVE\nTRACK 1 AUDIO\nTITLE One\nINDEX 1 0:0:0\n"
+                "TRACK 2 AUDIO\nTITLE Two\nINDEX 1 0:1:0\n");
+    sheet.close();
+    start({sheet.fileName()});
+    EXPECT_EQ(exitCode(), 0);
+    EXPECT_EQ(orvan.readAllStandardOutput(), "One - Anna\nTwo - Anna\n");
+    EXPECT_EQ(orvan.readAllStandardError(), "");
+    const qint64 heard = QFileInfo(folder.filePath("sound.wav")).size();
+    const qint64 whole = QFileInfo(folder.filePath("image.wav")).size();
+    EXPECT_NEAR(heard, whole, whole / 10.0);
+}
+
 TEST_F(CommandLine, PlaysWmaOnlyWithTheTablesInItsHome) {
     const auto play = [&] {
         start({QString::fromStdString(wmatest::samplePath("wma-2.wma"))});

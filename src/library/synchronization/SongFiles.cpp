@@ -2,7 +2,7 @@
 
 #include "foundation/files/AudioFileType.h"
 #include "foundation/storage/StorageRoots.h"
-#include "library/cue/CueSheetParser.h"
+#include "library/cue/CueSheetFiles.h"
 #include "library/database/ListDbOperator.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
@@ -128,10 +128,7 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
 }
 
 bool hasCueSheet(const QString &path) {
-    const auto sheets = {QStringLiteral("cue"), QStringLiteral("CUE"), QStringLiteral("Cue")};
-    return std::any_of(sheets.begin(), sheets.end(), [&](const QString &extension) {
-        return hasSongsInFile(withoutExtension(path) + extension, path);
-    });
+    return !fileWithCueSheet(path).songs.isEmpty();
 }
 
 QString downloadDirectory() {

@@ -41,8 +41,9 @@ bool isNoFaultOfTheSong(RaResult error) {
 
 // A cue sheet's tracks share their file. One stays a track also when the library has lost the others.
 bool isPartOfFile(const MediaItem &item) {
+    const auto *asRead = dynamic_cast<const ConcreteMediaItem *>(&item); // from outside the library
     return item.isLocalFile() &&
-           (item.beginPos() > 0 ||
+           ((asRead && asRead->isPartOfFile()) || item.beginPos() > 0 ||
             ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1 ||
             library::hasCueSheet(item.absoluteUrl().toLocalFile()));
 }

@@ -1,46 +1,127 @@
 #include "playback/queue/SongsOfFiles.h"
 
+#include "engine/control/IRaMediaPlayer.h"
+#include "foundation/files/AudioFileType.h"
 #include "foundation/text/Text.h"
+#include "library/cue/CueSheetFiles.h"
 #include "library/records/ConcreteMediaItem.h"
+#include "platform/audio/SilentOutput.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/RunLoop.h"
 #include "playback/queue/SplashSound.h"
 
+#include <QDir>
 #include <QFileInfo>
+#include <QSet>
+#include <atomic>
 
 namespace {
 
-MediaItemPtr songOfFile(const QString &path) {
-    static int lastId = SplashSoundId;
-    const auto item = std::make_shared<MediaItem>();
-    item->setItemWithId(--lastId, LocationType::AbsolutePath, fileNameWithNoExtension(path), {}, {});
-    item->setFilePath(QFileInfo(path).absoluteFilePath());
-    return item;
+// Opens files as the player does, and lets nothing sound.
+class SilentPlayer final : private IRaMediaPlayerObserver {
+public:
+    [[nodiscard]] RaResult open(const QString &path) {
+        result_ = RaKErrCancelled;
+        engine_->SetDataSourceSync(path.toStdString(), ++source_);
+        return result_;
+    }
+
+private:
+    void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
+        if (event.code == RaPlayerEventCode::PrepareFinished)
+            result_ = RaKErrNone;
+        else if (event.code == RaPlayerEventCode::PlayException)
+            result_ = static_cast<RaResult>(event.first);
+    }
+
+    std::atomic<RaResult> result_ = RaKErrNone;
+    std::uint32_t source_ = 0;
+    const Ref<IRaMediaPlayer> engine_ =
+        CreateMediaPlayer(*this, [] { return std::make_unique<SilentOutput>(); });
+};
+
+QList<MediaItemPtr> songsIn(const CueSheetFile &file) {
+    QList<MediaItemPtr> songs;
+    const auto whole = ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(file.path);
+    if (whole)
+        for (const auto &[number, song] : file.songs)
+            if (const auto part = whole->concreteMediaItemWithCueSheetSong(song, number))
+                songs.append(part);
+    if (songs.isEmpty() && whole)
+        songs.append(whole);
+    if (songs.isEmpty()) { // it has no tags that can be read
+        songs.append(std::make_shared<MediaItem>());
+        songs.first()->setItemWithId(0, LocationType::AbsolutePath, fileNameWithNoExtension(file.path), {},
+                                     {});
+        songs.first()->setFilePath(file.path);
+    }
+    static std::atomic<int> lastId = SplashSoundId;
+    for (const auto &song : std::as_const(songs))
+        song->setSongId(--lastId);
+    return songs;
 }
 
-ConcreteMediaItemPtr readTags(const MediaItem &item) {
-    return ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(item.contentOfURL());
+// One that a sheet among them divides isn't played once more as a whole.
+QList<CueSheetFile> filesToRead(const QStringList &paths) {
+    QList<CueSheetFile> files;
+    QSet<QString> divided;
+    for (const QString &path : paths) {
+        const QString file = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+        const bool isSheet = pathExtension(file).compare(u"cue", Qt::CaseInsensitive) == 0;
+        const auto parts = isSheet ? filesOfCueSheet(file) : QList<CueSheetFile>();
+        for (const auto &part : parts)
+            divided.insert(part.path);
+        files += parts.isEmpty() ? QList{CueSheetFile{file, {}}} : parts;
+    }
+    files.removeIf([&](const auto &file) { return file.songs.isEmpty() && divided.contains(file.path); });
+    return files;
 }
 
-void setTags(MediaItem &item, const ConcreteMediaItemPtr &tags) {
-    if (!tags)
-        return;
-    item.setItemWithId(item.songId(), item.locationType(), tags->title(), tags->artist(), tags->album());
-    item.setDuration(tags->duration());
-    item.setEmbededPicExist(tags->embededPicExist());
-}
+class Reading {
+public:
+    Reading(SongsOfKnownFile known, Deferred<const SongsOfFiles &> found)
+        : known_(std::move(known)), found_(std::move(found)) {}
+
+    void read(const QStringList &paths) {
+        for (const auto &file : filesToRead(paths)) {
+            if (!found_)
+                return;
+            look(file);
+            if (portion_.songs.size() > handedOver_) // so that there are few portions of many songs
+                handOver();
+        }
+        portion_.isLast = true;
+        handOver();
+    }
+
+private:
+    void look(const CueSheetFile &file) {
+        if (const RaResult error = player_.open(file.path); error != RaKErrNone) {
+            portion_.refused.append({file.path, FailureReason::of(error, 0, file.path)});
+            return;
+        }
+        const auto known = known_ ? known_(file.path) : QList<MediaItemPtr>();
+        const bool knowsParts = known.size() > 1 || file.songs.size() <= 1;
+        portion_.songs += !known.isEmpty() && knowsParts
+                              ? known
+                              : songsIn(file.songs.isEmpty() ? fileWithCueSheet(file.path) : file);
+    }
+    void handOver() {
+        handedOver_ += portion_.songs.size();
+        RunLoop::onMain(
+            {Unowned, [found = found_, portion = std::exchange(portion_, {})] { found(portion); }});
+    }
+
+    const SongsOfKnownFile known_;
+    const Deferred<const SongsOfFiles &> found_;
+    SilentPlayer player_;
+    SongsOfFiles portion_;
+    qsizetype handedOver_ = 0;
+};
 
 } // namespace
 
-QList<MediaItemPtr> songsOfFiles(const QStringList &paths) {
-    QList<MediaItemPtr> items;
-    for (const QString &path : paths)
-        items.append(songOfFile(path));
-    if (!items.isEmpty())
-        setTags(*items.first(), readTags(*items.first()));
-    DispatchQueue::global().async([items] {
-        for (const MediaItemPtr &item : items.mid(1))
-            RunLoop::onMain({Unowned, [item, tags = readTags(*item)] { setTags(*item, tags); }});
-    });
-    return items;
+void readSongsOfFiles(const QStringList &paths, const SongsOfKnownFile &known,
+                      const Deferred<const SongsOfFiles &> &found) {
+    DispatchQueue::global().async([=] { Reading(known, found).read(paths); });
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/application/RaUtil.h"
 #include "foundation/files/Directories.h"
+#include "foundation/text/Format.h"
 #include "library/lists/ListManager.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
@@ -88,18 +89,46 @@ QList<MediaItemPtr> songsOfLibrary(const QString &path) {
     return ListManager::sharedListManager().songsOfFile(filePathRelateToApplicationHome(stored));
 }
 
-void playFiles(const QStringList &paths) {
-    const auto files = songsOfFiles(paths);
+// The files that were opened last. What plays goes on until there is a song among them.
+struct OpenedFiles {
+    Lifetime reading;
     QList<MediaItemPtr> songs;
-    for (qsizetype i = 0; i < files.size(); ++i) {
-        const auto known = songsOfLibrary(paths[i]);
-        songs += known.isEmpty() ? QList{files[i]} : known;
-        if (!known.isEmpty()) // the next start finds it there, and not beside the list played before
-            LastPlaybackLocation::sharedLastPlaybackLocation().setList({ListKind::AllSong, 0, 0, 0});
-    }
+    QList<SongsOfFiles::Refused> refused;
+};
+
+void tellOfRefused(const QList<SongsOfFiles::Refused> &files) {
+    const QString name = QFileInfo(files.first().path).fileName();
+    RaToast::showWithText(
+        files.size() == 1
+            ? QStringLiteral("%1《%2》：%3")
+                  .arg(Bundle::text("Can't play"), name, files.first().reason.inInterfaceLanguage())
+            : stringWithFormat(Bundle::text("Can't play files"), {name, QString::number(files.size())}));
+}
+
+void take(OpenedFiles &opened, const SongsOfFiles &found) {
     auto &player = AuMusicPlayer::sharedMusicPlayer();
-    player.setPlayerList(nullptr, songs);
-    player.playMediaItem(songs.first());
+    const bool isFirst = opened.songs.isEmpty();
+    const bool isWanted =
+        isFirst || player.playCollection().items() == opened.songs; // else another list is on
+    opened.songs += found.songs;
+    opened.refused += found.refused;
+    if (!found.songs.isEmpty() && isWanted) {
+        // The next start finds a song of the library there, and not beside the list played before.
+        if (std::ranges::any_of(found.songs, [](const auto &song) { return song->songId() > 0; }))
+            LastPlaybackLocation::sharedLastPlaybackLocation().setList({ListKind::AllSong, 0, 0, 0});
+        player.setPlayerList(nullptr, opened.songs);
+        if (isFirst)
+            player.playMediaItem(opened.songs.first());
+    }
+    if (found.isLast && !opened.refused.isEmpty())
+        tellOfRefused(opened.refused);
+}
+
+void playFiles(const QStringList &paths) {
+    auto &opened = Singleton<OpenedFiles>::get();
+    opened = {};
+    readSongsOfFiles(paths, songsOfLibrary,
+                     {opened.reading, [&opened](const SongsOfFiles &found) { take(opened, found); }});
 }
 
 } // namespace

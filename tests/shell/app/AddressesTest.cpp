@@ -30,6 +30,12 @@ protected:
         };
         screens.shareCallback = [this](const QUrl &url) { return !note("share " + url.host()); };
     }
+    static void open(const QStringList &paths) {
+        QList<QUrl> addresses;
+        for (const QString &path : paths)
+            addresses.append(QUrl::fromLocalFile(path));
+        RaResponser::open(addresses);
+    }
     ScreenPtr note(const QString &screen) {
         opened += screen;
         return nullptr;
@@ -82,18 +88,12 @@ TEST_F(Addresses, OfFilesPlayTheseInTheirOrderAndLeaveTheLibraryAsItWas) {
     play(0);
     const QString outside = home.path("Outside.wav");
     writeSilence(outside, 60);
-    const auto open = [](const QStringList &paths) {
-        QList<QUrl> addresses;
-        for (const QString &path : paths)
-            addresses.append(QUrl::fromLocalFile(path));
-        RaResponser::open(addresses);
-    };
     for (int time = 0; time < 2; ++time) { // and doesn't pause at the second
         open({outside, QFileInfo(Home::documents() + "/B.wav").canonicalFilePath()});
         EXPECT_TRUE(reaches(PlaybackStatus::Playing, "Outside"));
     }
-    EXPECT_EQ(player().playCollection().itemCount(), 2);
     settle();
+    EXPECT_EQ(player().playCollection().itemCount(), 2);
     toggleFavourite(player().currentMediaItem());
     EXPECT_TRUE(hand->sees("这首歌不在音乐库中，无法收藏"));
     quit();
@@ -101,22 +101,62 @@ TEST_F(Addresses, OfFilesPlayTheseInTheirOrderAndLeaveTheLibraryAsItWas) {
     EXPECT_TRUE(reaches(PlaybackStatus::Prepared, "A"));
 
     open({outside, QFileInfo(Home::documents() + "/B.wav").canonicalFilePath()});
+    ASSERT_TRUE(until([&] { return player().playCollection().itemCount() == 2; }));
     player().playNext();
     EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
     EXPECT_GT(player().currentMediaItem()->songId(), 0);
     quit();
 }
 
-TEST_F(Addresses, OfAFileWithACueSheetPlayItsTracks) {
-    writeFile(Home::documents() + "/B.cue", "FILE \"B.wav\" WAVE\n"
-                                            "TRACK 01 AUDIO\nTITLE \"One\"\nINDEX 01 00:00:00\n"
-                                            "TRACK 02 AUDIO\nTITLE \"Two\"\nINDEX 01 01:00:00\n");
+TEST_F(Addresses, OfFilesThatCannotBePlayedLeaveTheMusicAlone) {
     launchAndReadSongs();
-    RaResponser::open({QUrl::fromLocalFile(Home::documents() + "/B.wav")});
-    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "One"));
-    player().playNext();
-    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "Two"));
+    play(1);
+    const QString picture = home.path("1.jpg"), missing = home.path("2.mp3");
+    writeFile(picture, QByteArray(5000, 'x'));
+    const auto queue = player().playCollection().items();
+    open({missing});
+    EXPECT_TRUE(until([&] { return hand->sees("无法播放《2.mp3》：文件不存在"); }));
+    settle();
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "B"));
+    EXPECT_EQ(player().playCollection().items(), queue);
+
+    open({picture, Home::documents() + "/A.wav", missing, Home::documents() + "/C.wav"});
+    EXPECT_TRUE(until([&] { return hand->sees("无法播放《1.jpg》等2个文件"); }));
+    EXPECT_TRUE(reaches(PlaybackStatus::Playing, "A"));
     EXPECT_EQ(player().playCollection().itemCount(), 2);
+    quit();
+}
+
+TEST_F(Addresses, OfACueSheetPlayItsTracks) {
+    const auto writeSheet = [](const QString &path, const QByteArray &file) {
+        writeFile(path, "FILE \"" + file +
+                            "\" WAVE\n"
+                            "TRACK 01 AUDIO\nTITLE \"One\"\nINDEX 01 00:00:00\n"
+                            "TRACK 02 AUDIO\nTITLE \"Two\"\nINDEX 01 01:00:00\n");
+    };
+    const QString image = home.path("Image.wav"), own = home.path("Image.cue"),
+                  other = home.path("Album.cue"), known = Home::documents() + "/B";
+    writeSilence(image, 300);
+    writeSheet(known + ".cue", "B.wav");
+    launchAndReadSongs();
+    const auto playsBoth = [&](const QStringList &paths) {
+        open(paths);
+        EXPECT_TRUE(reaches(PlaybackStatus::Playing, "One")) << qPrintable(paths.join(' '));
+        settle();
+        EXPECT_EQ(player().playCollection().itemCount(), 2) << qPrintable(paths.join(' '));
+        EXPECT_EQ(player().player().duration(), std::chrono::minutes(1)); // and no longer
+        player().playNext();
+        EXPECT_TRUE(reaches(PlaybackStatus::Playing, "Two")) << qPrintable(paths.join(' '));
+    };
+    playsBoth({known + ".wav"});
+    playsBoth({known + ".cue"});
+    EXPECT_GT(player().currentMediaItem()->songId(), 0);
+    writeSheet(other, "C:\\Music\\IMAGE.WAV");
+    playsBoth({other});
+    playsBoth({image, other});
+    writeSheet(own, "Unknown.wav");
+    playsBoth({image});
+    playsBoth({own, image});
     quit();
 }
 
