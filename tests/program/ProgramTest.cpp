@@ -9,6 +9,7 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
+#include <QMimeDatabase>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -222,8 +223,14 @@ TEST(Installation, PutsTheProgramWhereTheDesktopFindsIt) {
         EXPECT_TRUE(QFile::exists(prefix + "/share/icons/hicolor/scalable/apps/orvan.svg"));
         QFile entry(prefix + "/share/applications/orvan.desktop");
         ASSERT_TRUE(entry.open(QIODevice::ReadOnly));
-        EXPECT_THAT(entry.readAll().toStdString(),
+        const auto text = entry.readAll().toStdString();
+        EXPECT_THAT(text,
                     HasSubstr("Exec=" + (quote + prefix + "/bin/orvan" + quote).toStdString() + " %U\n"));
+        for (const char *extension : {"mp3", "m4a", "aac", "flac", "ape", "wav", "cue"}) {
+            const auto type =
+                QMimeDatabase().mimeTypeForFile(QString("song.") + extension, QMimeDatabase::MatchExtension);
+            EXPECT_THAT(text, HasSubstr(type.name().toStdString() + ';')) << extension;
+        }
     }
 }
 
