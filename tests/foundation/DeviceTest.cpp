@@ -40,7 +40,7 @@ TEST_F(Device, TellsTheServiceOfItself) {
     const GeneralParameter first;
     const auto query = first.generalParameter();
     EXPECT_TRUE(QRegularExpression(
-                    "^app=zeriziv&v=v1\\.2\\.7\\.20150202513&uid=&mid=iPad%204%20%28WiFi%29&f=linux&s=s500&"
+                    "^app=zeriziv&v=v1\\.2\\.7\\.20150202513&uid=&mid=iPad%204%20%28WiFi%29&f=flinux&s=s500&"
                     "imsi=&hid=&splus=8\\.1&active=0&net=2&openudid=[0-9a-f]{40}&"
                     "uuid=[0-9A-F]{8}(-[0-9A-F]{4}){3}-[0-9A-F]{12}&idfa=$")
                     .match(query)

@@ -191,8 +191,9 @@ TEST_F(AboutScreens, ContactsOpenOnTheDesktopAndRecommendationsAreShared) {
     ASSERT_THAT(opened, SizeIs(3));
     EXPECT_EQ(opened[0], QUrl(service.url("/maker")));
     EXPECT_EQ(opened[1].path(), "help@orvan.example");
-    EXPECT_TRUE(
-        QUrlQuery(opened[1]).queryItemValue("body", QUrl::FullyDecoded).contains("Version: 1.2.7.2015"));
+    const auto mail = QUrlQuery(opened[1]).queryItemValue("body", QUrl::FullyDecoded);
+    EXPECT_THAT(mail.toStdString(), testing::HasSubstr("Version: 1.2.7.2015"));
+    EXPECT_THAT(mail.toStdString(), testing::HasSubstr("Market: linux\r\n"));
     EXPECT_EQ(opened[2], QUrl("mailto:business@orvan.example"));
     hand.wait(3000);
     const QByteArray usersPrograms = qgetenv("XDG_DATA_HOME");
