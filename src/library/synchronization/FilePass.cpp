@@ -5,8 +5,47 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <future>
+#include <vector>
 
 namespace library {
+
+namespace {
+
+// So many files at a time: nobody else waits long for the library, and what is done stays done.
+constexpr qsizetype Step = 256;
+
+// One file after another keeps neither the processor nor the disk busy.
+QList<MediaItemPtr> readSongs(const SongFiles &files, const QStringList &paths, const std::atomic<int> &stops,
+                              std::atomic<int> &readCount) {
+    constexpr qsizetype Readers = 4;
+    std::vector<QList<MediaItemPtr>> songsOf(paths.size());
+    std::atomic<qsizetype> next = 0;
+    const auto readSome = [&] {
+        for (qsizetype file = next++; file < paths.size() && stops == 0; file = next++) {
+            songsOf[file] = files.constFind(paths[file])->readSongs(paths[file]);
+            ++readCount;
+        }
+    };
+    std::vector<std::future<void>> others;
+    for (qsizetype reader = 1; reader < std::min(Readers, paths.size()); ++reader)
+        others.push_back(std::async(std::launch::async, readSome));
+    readSome();
+    others.clear(); // waits for them
+
+    QList<MediaItemPtr> songs;
+    for (const auto &inFile : songsOf)
+        songs += inFile;
+    for (const auto &song : std::as_const(songs)) {
+        // What the file doesn't say stays as it was.
+        static_cast<ConcreteMediaItem &>(*song).setTimeAdded({});
+        if (song->persistentID() == 0)
+            song->setPersistentID(std::nullopt);
+    }
+    return songs;
+}
+
+} // namespace
 
 bool FilePass::run(const std::atomic<int> &stops, PassProgress &progress, bool isChanging) {
     auto stored = lists_.storedFiles();
@@ -26,14 +65,9 @@ bool FilePass::run(const std::atomic<int> &stops, PassProgress &progress, bool i
         findMovedFiles(*stored);
 
     const int newestSong = lists_.newestSongId();
-    // Written in small steps: nobody else waits long for the library, and what is done stays done.
     const auto changes = lists_.manyChanges();
-    constexpr qsizetype Step = 256;
     std::sort(toRead_.begin(), toRead_.end());
-    progress.read = 0;
-    progress.toRead = static_cast<int>(toRead_.size());
-    for (qsizetype start = 0; start < toRead_.size() && stops == 0; start += Step)
-        hasChanged |= write(toRead_.mid(start, Step), stops, progress);
+    hasChanged |= write(toRead_, stops, progress);
 
     // Only now is it known which songs have no file any more, neither at their place nor at another.
     const bool hasWritten = !toRead_.isEmpty();
@@ -134,22 +168,25 @@ void FilePass::findMovedFiles(const StoredFiles &stored) {
     }
 }
 
+// The next files are read while the last ones are stored.
 bool FilePass::write(const QStringList &paths, const std::atomic<int> &stops, PassProgress &progress) {
-    QList<MediaItemPtr> songs;
-    for (const auto &path : paths) {
-        if (stops > 0)
-            return false;
-        const auto inFile = files_[path].readSongs(path);
-        ++progress.read;
-        for (const auto &song : inFile) {
-            // What the file doesn't say stays as it was.
-            static_cast<ConcreteMediaItem &>(*song).setTimeAdded({});
-            if (song->persistentID() == 0)
-                song->setPersistentID(std::nullopt);
-        }
-        songs += inFile;
+    progress.read = 0;
+    progress.toRead = static_cast<int>(paths.size());
+    const auto read = [&](qsizetype start) {
+        return std::async(std::launch::async, [&, step = paths.mid(start, Step)] {
+            return readSongs(files_, step, stops, progress.read);
+        });
+    };
+    bool hasChanged = false;
+    auto reading = read(0);
+    for (qsizetype start = 0; start < paths.size(); start += Step) {
+        const auto songs = reading.get();
+        if (stops > 0) // in the midst of them, perhaps
+            break;
+        reading = read(start + Step);
+        hasChanged |= !songs.isEmpty() && lists_.replaceSongsOfFiles(songs);
     }
-    return !songs.isEmpty() && lists_.replaceSongsOfFiles(songs);
+    return hasChanged;
 }
 
 } // namespace library
