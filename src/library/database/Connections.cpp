@@ -191,7 +191,7 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle,
     if (database->isReadOnly || database->isInTransaction())
         return; // the disk may have room again; the connection's end undoes what could not be rolled back
     // Long work has gone through much of the file, and each idle connection would hold it all in memory.
-    constexpr auto LongWork = std::chrono::microseconds(500);
+    constexpr auto LongWork = std::chrono::milliseconds(20);
     try {
         if (used > LongWork && !(&idle == &writers_ && hasMoreToWrite_))
             database->releasePages();
