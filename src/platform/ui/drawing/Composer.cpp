@@ -52,8 +52,8 @@ void Composer::schedule() {
     again_ = true;
     if (scheduled_ || making_)
         return;
-    if (auto *window = root_.window(); window && window->surface().isMinimized())
-        return; // it asks again when it comes back
+    if (auto *window = root_.window(); window && !window->surface().updatesEnabled())
+        return; // out of sight; it asks again when it comes back
     scheduled_ = true;
     const auto wait = std::max(Milliseconds(0), last_ + FrameTime - RunLoop::now());
     next_ = RunLoop::after(wait, [this] { makeFrame(); });

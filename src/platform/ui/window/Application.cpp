@@ -68,7 +68,7 @@ Orientation Application::orientation() {
 
 bool Application::isActive() {
     auto *window = UIWindow::keyWindow();
-    return window && !window->surface().isMinimized();
+    return window && window->surface().updatesEnabled();
 }
 
 bool Application::openUrl(const QUrl &url) {

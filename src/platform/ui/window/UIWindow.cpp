@@ -12,6 +12,7 @@
 #include <QPaintEvent>
 #include <QPainter>
 #include <QWidget>
+#include <QWindow>
 #include <algorithm>
 
 namespace {
@@ -104,18 +105,32 @@ protected:
     }
 
     void resizeEvent(QResizeEvent *) override { fitWindow(); }
-    // A window that can be seen is active, with or without the focus: people watch a lyric while they type.
     void changeEvent(QEvent *event) override {
-        if (event->type() == QEvent::WindowStateChange &&
-            std::exchange(minimized_, isMinimized()) != isMinimized()) {
-            (minimized_ ? Notices::WillResignActive : Notices::WillEnterForeground).post();
-            (minimized_ ? Notices::DidEnterBackground : Notices::DidBecomeActive).post();
-            window_.composer().schedule();
-        }
+        if (event->type() == QEvent::WindowStateChange)
+            followSight();
         QWidget::changeEvent(event);
+    }
+    void showEvent(QShowEvent *) override { windowHandle()->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::Expose) {
+            isHidden_ = isVisible() && !windowHandle()->isExposed();
+            followSight();
+        }
+        return false;
     }
 
 private:
+    // A window that can be seen is active, with or without the focus: people watch a lyric while they type.
+    void followSight() {
+        const bool isSeen = !isMinimized() && !isHidden_;
+        if (isSeen == updatesEnabled())
+            return;
+        setUpdatesEnabled(isSeen); // the composer heeds it
+        (isSeen ? Notices::WillEnterForeground : Notices::WillResignActive).post();
+        (isSeen ? Notices::DidBecomeActive : Notices::DidEnterBackground).post();
+        window_.composer().schedule();
+    }
+
     int side() const { return std::min(width(), height()); }
     void fitWindow() {
         // Whole points, rounded up, so that the views reach the edge.
@@ -127,7 +142,7 @@ private:
 
     UIWindow &window_;
     int shorterSide_ = 0;
-    bool minimized_ = false;
+    bool isHidden_ = false; // without being minimised, as on another workspace
     double scale_ = 0;
 };
 
