@@ -17,6 +17,7 @@ constexpr std::string_view NoDevice = "auto_null";
 constexpr const char *PresentDevice = "@DEFAULT_SINK@";
 
 constexpr auto LongestWait = 1s;  // for the first answer
+constexpr auto TimeToHeed = 1s;   // a volume: some servers have taken it and still show the one before
 constexpr auto TimeToSettle = 5s; // of a server that has just begun: its devices come one after another
 
 std::string_view property(const pa_sink_info &device, const char *name) {
@@ -79,6 +80,10 @@ PulseDevices::PulseDevices(AudioSession &session)
         mayComeBack_ = false;
         lookUp();
     });
+    heeded_.emplace(*server_, [this] {
+        isVolumeOurs_ = false;
+        lookUp();
+    });
     PulseServer::Alarm limit(*server_, [&] {
         isLate = true;
         server_->signal();
@@ -108,6 +113,7 @@ void PulseDevices::follow() {
         this);
     PulseServer::order(pa_context_subscribe(context, Changes, nullptr, nullptr));
     mayComeBack_ = !place_.device.empty();
+    isVolumeOurs_ = false;
     settled_->set(TimeToSettle);
     lookUp();
     calls_.lookUp(context);
@@ -179,8 +185,8 @@ RouteChangeReason PulseDevices::reasonToLeave(const pa_sink_info *oldDevice) con
 }
 
 void PulseDevices::volumeIs(const pa_cvolume &volume, bool muted) {
-    if (setting_ && pa_operation_get_state(setting_.get()) == PA_OPERATION_RUNNING)
-        return; // it is from before that arrived
+    if (isVolumeOurs_)
+        return;
     volume_ = volume;
     const float shown = muted ? 0 : static_cast<float>(pa_cvolume_max(&volume)) / PA_VOLUME_NORM;
     tell([this, shown] { session_.reportVolume(std::min(shown, 1.0F)); });
@@ -201,7 +207,9 @@ void PulseDevices::setVolume(float volume) {
     pa_context *const context = server_->context();
     if (volume > 0)
         PulseServer::order(pa_context_set_sink_mute_by_name(context, PresentDevice, 0, nullptr, nullptr));
-    setting_.reset(pa_context_set_sink_volume_by_name(
+    isVolumeOurs_ = true;
+    PulseServer::order(pa_context_set_sink_volume_by_name(
         context, PresentDevice, &volume_,
-        [](pa_context *, int, void *self) { static_cast<PulseDevices *>(self)->lookUp(); }, this));
+        [](pa_context *, int, void *self) { static_cast<PulseDevices *>(self)->heeded_->set(TimeToHeed); },
+        this));
 }

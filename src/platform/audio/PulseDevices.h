@@ -21,9 +21,6 @@ private:
         std::string port;
         bool operator==(const Place &) const = default;
     };
-    struct Forget {
-        void operator()(pa_operation *operation) const { pa_operation_unref(operation); }
-    };
 
     // With the server locked:
     void follow();
@@ -48,7 +45,8 @@ private:
     Place newPlace_;
     AudioRoute newRoute_;
     pa_cvolume volume_{};
-    std::unique_ptr<pa_operation, Forget> setting_; // the last one of the volume
+    bool isVolumeOurs_ = false; // the server may not have heeded it yet
     std::optional<PulseServer::Alarm> settled_;
+    std::optional<PulseServer::Alarm> heeded_;
     PulseCalls calls_;
 };

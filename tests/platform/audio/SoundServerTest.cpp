@@ -142,6 +142,7 @@ TEST_F(Sound, RunsOnUnheardUntilTheServerTakesIt) {
 }
 
 TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
+    server->record(); // a server may drop the volume that an idle device is given
     AudioSession &session = AudioSession::sharedInstance();
     std::vector<float> volumes;
     std::vector<RouteChangeReason> reasons;
@@ -149,14 +150,18 @@ TEST_F(Sound, KnowsTheVolumeAndWhereTheSoundGoes) {
     const auto routeChanges = session.observeRoute([&](auto reason) { reasons.push_back(reason); });
     EXPECT_EQ(session.currentRoute().kind, OutputKind::BuiltInSpeaker);
 
-    session.setOutputVolume(0.25F);
+    for (int step = 40; step >= 10; --step) { // as a finger drags it
+        session.setOutputVolume(static_cast<float>(step) / 40);
+        RunLoop::runUntil([turns = 0]() mutable { return ++turns > 3; });
+    }
     EXPECT_EQ(session.outputVolume(), 0.25F);
 
     const auto headphones = server->plugIn("ears", "device.form_factor=headphone");
     ASSERT_TRUE(RunLoop::runUntil([&] { return reasons.size() == 1; }));
     EXPECT_TRUE(session.currentRoute().name.contains("Headphone"));
     EXPECT_EQ(session.currentRoute().kind, OutputKind::Headphones);
-    EXPECT_THAT(volumes, testing::ElementsAre(1.0F)); // theirs; our own change isn't told
+    EXPECT_TRUE(RunLoop::runUntil([&] { return session.outputVolume() == 1; }));
+    EXPECT_THAT(volumes, testing::ElementsAre(1.0F)); // theirs; our own changes aren't told
 
     server->unplug(headphones);
     ASSERT_TRUE(RunLoop::runUntil([&] { return reasons.size() == 2; }));
