@@ -66,12 +66,14 @@ Film encode(QSize size) {
     for (int number = 0; number < MusicVideo::PicturesInLoop; ++number) {
         auto planes = paintPicture(size, number);
         const int width = size.width(), area = width * size.height();
-        const SSourcePicture picture{videoFormatI420,
-                                     {width, width / 2, width / 2, 0},
-                                     {&planes[0], &planes[area], &planes[area * 5 / 4], nullptr},
-                                     width,
-                                     size.height(),
-                                     0};
+        SSourcePicture picture{};
+        picture.iColorFormat = videoFormatI420;
+        picture.iPicWidth = picture.iStride[0] = width;
+        picture.iPicHeight = size.height();
+        picture.iStride[1] = picture.iStride[2] = width / 2;
+        picture.pData[0] = &planes[0];
+        picture.pData[1] = &planes[area];
+        picture.pData[2] = &planes[area * 5 / 4];
         SFrameBSInfo coded{};
         encoder->EncodeFrame(&picture, &coded);
         QByteArray sample;
