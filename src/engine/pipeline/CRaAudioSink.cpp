@@ -4,7 +4,6 @@
 #include "engine/core/EngineSettings.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 namespace {
@@ -38,17 +37,6 @@ float startVolume(std::int64_t framesRendered, int sampleRate) {
 // The output and the sound effects get two channels, whatever the song has.
 constexpr std::size_t Channels = 2;
 
-void copyStereo(std::span<const std::uint8_t> sound, int channels, std::int16_t *stereo) {
-    if (channels == Channels) {
-        std::memcpy(stereo, sound.data(), sound.size());
-        return;
-    }
-    for (std::size_t at = 0; at < sound.size(); at += sizeof(std::int16_t), stereo += Channels) {
-        std::memcpy(stereo, sound.data() + at, sizeof(std::int16_t));
-        stereo[1] = stereo[0];
-    }
-}
-
 } // namespace
 
 CRaAudioSink::CRaAudioSink(std::unique_ptr<AudioOutput> audioOutput, std::function<void()> playedToEnd)
@@ -74,18 +62,18 @@ void CRaAudioSink::Close() {
 }
 
 RaResult CRaAudioSink::SetFormat(AudioFormat newFormat) {
-    if (newFormat != format_) {
+    if (newFormat != queue_.format()) {
         const bool running = clockRuns_;
         Close();
         const RaResult result =
             output_->open({newFormat.sampleRate, Channels}, [this](auto block) { return render(block); });
         const std::lock_guard guard(lock_);
         clockRuns_ = running;
-        format_ = result == RaKErrNone ? newFormat : AudioFormat{};
+        queue_.setFormat(result == RaKErrNone ? newFormat : AudioFormat{});
         if (result != RaKErrNone)
             return RaKErrResumeFailed; // not AccessFailed: that is the song's fault
     }
-    AudioEffectSetFormat(Channels, format_.sampleRate);
+    AudioEffectSetFormat(Channels, queue_.format().sampleRate);
     const std::lock_guard guard(lock_);
     framesRendered_ = 0;
     return RaKErrNone;
@@ -95,7 +83,7 @@ RaResult CRaAudioSink::Start() {
     {
         const std::lock_guard guard(lock_);
         clockRuns_ = true;
-        fadesOut_ = newSound_.has_value();
+        fadesOut_ = queue_.playsRestOfOld();
     }
     output_->renew();
     return startOutput();
@@ -104,7 +92,7 @@ RaResult CRaAudioSink::Start() {
 void CRaAudioSink::Pause() {
     {
         const std::lock_guard guard(lock_);
-        fadesOut_ = fadesOut_ || (clockRuns_ && outputRuns_ && current_ != queueEnd_);
+        fadesOut_ = fadesOut_ || (clockRuns_ && outputRuns_ && queue_.buffersLeft() > 0);
         clockRuns_ = false;
         ended_ = std::exchange(endHeard_, false) || ended_; // told after the pause
     }
@@ -121,23 +109,16 @@ void CRaAudioSink::Stop() {
 void CRaAudioSink::SetPosition(engine::MediaTime newPosition) {
     forgetSound();
     const std::lock_guard guard(lock_);
-    position_ = heardPosition_ = newPosition;
+    heardPosition_ = newPosition;
+    queue_.setPosition(newPosition);
 }
 
 void CRaAudioSink::forgetSound() {
     {
         const std::lock_guard guard(lock_);
         beginsAnew_ = true;
-        fadesOut_ = outputRuns_ && (fadesOut_ || clockRuns_) && current_ != queueEnd_;
-        if (!fadesOut_) {
-            newSound_.reset();
-        } else if (!newSound_) {
-            newSound_ = current_;
-            while (newSound_ != queueEnd_ && !holdsSound(LargestBlock))
-                ++*newSound_;
-        }
-        while (queueEnd_ != newSound_.value_or(current_))
-            queue_[--queueEnd_ % queue_.size()].reset();
+        fadesOut_ = outputRuns_ && (fadesOut_ || clockRuns_) && queue_.buffersLeft() > 0;
+        queue_.beginOther(fadesOut_ ? LargestBlock : 0);
         soundFrames_ = 0;
         ended_ = false;
         endHeard_ = false;
@@ -150,7 +131,7 @@ RaResult CRaAudioSink::Deliver(Ref<CRaMediaBuffer> buffer) {
     bool wasMissing = false;
     {
         const std::lock_guard guard(lock_);
-        queue_[queueEnd_++ % queue_.size()] = std::move(buffer);
+        queue_.add(std::move(buffer));
         wasMissing = clockRuns_ && silentFrames_ > 0;
     }
     if (wasMissing)
@@ -168,25 +149,18 @@ RaResult CRaAudioSink::SetEndOfStream() {
 
 bool CRaAudioSink::HasSound() const {
     const std::lock_guard guard(lock_);
-    return newSound_.value_or(current_) != queueEnd_ || unheardFrames() > 0;
+    return queue_.hasNewest() || unheardFrames() > 0;
 }
 
 engine::MediaTime CRaAudioSink::GetPosition() const {
     const std::lock_guard guard(lock_);
-    return heardPosition_ = std::max(heardPosition_, position_ - timeOf(unheardFrames()));
+    return heardPosition_ = std::max(heardPosition_, queue_.position() - timeOf(unheardFrames()));
 }
 
 void CRaAudioSink::GetWave(std::span<std::int16_t> samples) const {
     std::ranges::fill(samples, std::int16_t{0});
     const std::lock_guard guard(lock_);
-    const Place heard = placeBefore(unheardFrames());
-    if (heard.buffer == queueEnd_)
-        return;
-    const std::span<std::uint8_t> sound = bufferAt(heard.buffer).Data();
-    const std::size_t length = std::min(samples.size() / Channels, sound.size() / frameSize()) * frameSize();
-    // Near the end of a buffer its last samples serve.
-    const std::size_t from = std::min(heard.byte, sound.size() - length);
-    copyStereo(sound.subspan(from, length), format_.channels, samples.data());
+    queue_.copy(unheardFrames(), samples);
 }
 
 void CRaAudioSink::SetVolume(float volume) {
@@ -231,8 +205,9 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
             beginsAnew = std::exchange(beginsAnew_, false);
         framesRendered_ += static_cast<std::int64_t>(filled / Channels);
         const bool goesOn =
-            filled == block.size() && !fadesOut_ && holdsSound(std::max(filled / Channels, ShortestRest));
-        output_->setVolume(goesOn ? targetVolume_ * startVolume(framesRendered_, format_.sampleRate) : 0);
+            filled == block.size() && !fadesOut_ && queue_.holds(std::max(filled / Channels, ShortestRest));
+        output_->setVolume(goesOn ? targetVolume_ * startVolume(framesRendered_, queue_.format().sampleRate)
+                                  : 0);
         countFrames(filled / Channels, block.size() / Channels);
         endFade();
         tellSilence();
@@ -248,7 +223,9 @@ std::size_t CRaAudioSink::render(std::span<std::int16_t> block) {
 void CRaAudioSink::countFrames(std::size_t sound, std::size_t all) {
     isSilent_ = sound == 0;
     if (sound > 0) {
-        soundFrames_ = newSound_ ? 0 : sound + (silentFrames_ > 0 ? 0 : soundFrames_); // none of the old one
+        soundFrames_ = queue_.playsRestOfOld()
+                           ? 0
+                           : sound + (silentFrames_ > 0 ? 0 : soundFrames_); // none of the old one
         silentFrames_ = 0;
         soundEnds_ = std::chrono::steady_clock::now() + output_->latency() + timeOf(sound);
     }
@@ -268,9 +245,8 @@ void CRaAudioSink::takeBack(std::size_t frames) {
         soundEnds_ -= timeOf(sound);
         framesRendered_ = std::max<std::int64_t>(framesRendered_ - static_cast<std::int64_t>(sound), 0);
         beginsAnew_ |= soundFrames_ == 0;
-        const auto remembered = engine::timeToSamples(RoomMemory, format_.sampleRate);
-        warmUp = sound > 0 ? std::min(soundFrames_, static_cast<std::size_t>(remembered)) : 0;
-        goBack(sound + warmUp);
+        warmUp = sound > 0 ? std::min(soundFrames_, framesIn(RoomMemory)) : 0;
+        queue_.goBack(sound + warmUp);
     }
     if (warmUp > 0)
         warmUpEffects(warmUp);
@@ -296,25 +272,10 @@ void CRaAudioSink::warmUpEffects(std::size_t frames) {
 }
 
 std::size_t CRaAudioSink::takeSamples(std::span<std::int16_t> block) {
-    const std::size_t end = newSound_.value_or(queueEnd_);
-    std::size_t filled = 0;
-    while (filled < block.size() && current_ != end) {
-        CRaMediaBuffer &buffer = bufferAt(current_);
-        const std::span<std::uint8_t> sound = buffer.Remaining();
-        const std::size_t frames = std::min(sound.size() / frameSize(), (block.size() - filled) / Channels);
-        copyStereo(sound.first(frames * frameSize()), format_.channels, block.data() + filled);
-        buffer.Advance(frames * frameSize());
-        filled += frames * Channels;
-        if (!newSound_) {
-            const auto played = static_cast<std::int64_t>(buffer.Position() / frameSize());
-            const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format_.sampleRate);
-            position_ = engine::samplesToTime(start + played, format_.sampleRate);
-        }
-        if (buffer.Remaining().size() < frameSize()) {
-            ++current_;
-            SetActive();
-        }
-    }
+    const std::size_t played = queue_.buffersPlayed();
+    const std::size_t filled = queue_.take(block);
+    if (queue_.buffersPlayed() != played)
+        SetActive();
     return filled;
 }
 
@@ -324,18 +285,10 @@ bool CRaAudioSink::comesTooSoon() const {
     return silentFrames_ > 0 && timeOf(unheardFrames()) > SafePause;
 }
 
-bool CRaAudioSink::holdsSound(std::size_t frames) const {
-    const std::size_t end = newSound_.value_or(queueEnd_);
-    for (std::size_t i = current_; i != end && frames > 0; ++i)
-        frames -= std::min(frames, bufferAt(i).Remaining().size() / frameSize());
-    return frames == 0;
-}
-
 void CRaAudioSink::endFade() {
     fadesOut_ = false;
-    if (newSound_) {
-        current_ = *newSound_;
-        newSound_.reset();
+    if (queue_.playsRestOfOld()) {
+        queue_.endRestOfOld();
         SetActive();
     }
 }
@@ -344,7 +297,7 @@ void CRaAudioSink::tellSilence() {
     if (mayStop()) {
         SetActive();
         silent_.notify_all();
-    } else if (clockRuns_ && ended_ && current_ == queueEnd_ && silenceHeard()) {
+    } else if (clockRuns_ && ended_ && queue_.buffersLeft() == 0 && silenceHeard()) {
         ended_ = false;
         endHeard_ = true;
         SetActive();
@@ -352,8 +305,7 @@ void CRaAudioSink::tellSilence() {
 }
 
 bool CRaAudioSink::silenceHeard(std::chrono::milliseconds since) const {
-    const auto frames = engine::timeToSamples(output_->latency() + since, format_.sampleRate);
-    return isSilent_ && static_cast<std::int64_t>(silentFrames_) >= frames;
+    return isSilent_ && silentFrames_ >= framesIn(output_->latency() + since);
 }
 
 bool CRaAudioSink::mayStop() const {
@@ -363,29 +315,7 @@ bool CRaAudioSink::mayStop() const {
 
 std::size_t CRaAudioSink::unheardFrames() const {
     const auto left = std::max<engine::MediaTime>(soundEnds_ - std::chrono::steady_clock::now(), 0ns);
-    return std::min(static_cast<std::size_t>(engine::timeToSamples(left, format_.sampleRate)), soundFrames_);
-}
-
-CRaAudioSink::Place CRaAudioSink::placeBefore(std::size_t frames) const {
-    Place place{current_, current_ == queueEnd_ ? 0 : bufferAt(current_).Position()};
-    std::size_t bytes = frames * frameSize();
-    while (bytes > place.byte) {
-        bytes -= place.byte;
-        --place.buffer;
-        place.byte = bufferAt(place.buffer).Position();
-    }
-    place.byte -= bytes;
-    return place;
-}
-
-void CRaAudioSink::goBack(std::size_t frames) {
-    const Place place = placeBefore(frames);
-    for (; current_ != place.buffer; --current_)
-        if (current_ != queueEnd_)
-            bufferAt(current_).SetPosition(0);
-    if (current_ != queueEnd_)
-        bufferAt(current_).SetPosition(place.byte);
-    position_ -= timeOf(frames);
+    return std::min(framesIn(left), soundFrames_);
 }
 
 RaResult CRaAudioSink::startOutput() {
@@ -393,7 +323,7 @@ RaResult CRaAudioSink::startOutput() {
         return RaKErrNone;
     {
         const std::lock_guard guard(lock_);
-        if (!clockRuns_ || (current_ == queueEnd_ && !ended_))
+        if (!clockRuns_ || (queue_.buffersLeft() == 0 && !ended_))
             return RaKErrNone;
     }
     outputRuns_ = output_->start() == RaKErrNone;
@@ -413,17 +343,10 @@ void CRaAudioSink::releaseHeard() {
 }
 
 Ref<CRaMediaBuffer> CRaAudioSink::takeHeardBuffer() {
-    if (firstPlayed_ == current_)
-        return nullptr;
-    std::size_t behind = current_ == queueEnd_ ? 0 : bufferAt(current_).Position();
-    for (std::size_t i = firstPlayed_ + 1; i != current_; ++i)
-        behind += bufferAt(i).Position();
     const auto unheard = std::min<std::chrono::milliseconds>(output_->latency() + SafePause, MostKept);
-    const auto remembered = queueEnd_ > current_ + 1 ? RoomMemory : FilterMemory;
-    const auto needed = engine::timeToSamples(unheard + remembered, format_.sampleRate);
-    if (behind < std::min(soundFrames_, static_cast<std::size_t>(needed)) * frameSize())
-        return nullptr;
-    if (behind < soundFrames_ * frameSize())
-        soundFrames_ = behind / frameSize();
-    return std::move(queue_[firstPlayed_++ % queue_.size()]);
+    const auto remembered = queue_.buffersLeft() > 1 ? RoomMemory : FilterMemory;
+    auto heard = queue_.release(std::min(soundFrames_, framesIn(unheard + remembered)));
+    if (heard)
+        soundFrames_ = std::min(soundFrames_, queue_.framesBehind());
+    return heard;
 }

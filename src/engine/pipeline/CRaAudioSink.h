@@ -2,16 +2,12 @@
 
 #include "engine/AudioOutput.h"
 #include "engine/core/CRaActive.h"
-#include "engine/core/MediaTime.h"
-#include "engine/pipeline/CRaMediaBuffer.h"
+#include "engine/pipeline/SoundQueue.h"
 
-#include <array>
-#include <atomic>
 #include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <optional>
 
 // The end of the pipeline and its clock: keeps the decoded buffers until the machine's sound output asks for
 // them, runs the sound effects over them, and fades the sound in and out.
@@ -25,7 +21,7 @@ public:
 
     // On the play thread. None of it waits for the sound to fade, but for a change of the format and Close.
     [[nodiscard]] RaResult SetFormat(AudioFormat newFormat);
-    [[nodiscard]] AudioFormat Format() const { return format_; }
+    [[nodiscard]] AudioFormat Format() const { return queue_.format(); }
     // The clock runs: what is delivered is heard.
     [[nodiscard]] RaResult Start();
     void Pause();
@@ -54,27 +50,19 @@ private:
     // With the lock held:
     [[nodiscard]] std::size_t takeSamples(std::span<std::int16_t> block);
     [[nodiscard]] bool comesTooSoon() const;
-    [[nodiscard]] bool holdsSound(std::size_t frames) const; // of the kind that plays now
     void endFade();
     void tellSilence();
     [[nodiscard]] bool silenceHeard(std::chrono::milliseconds since = {}) const;
     [[nodiscard]] bool mayStop() const;
     [[nodiscard]] std::size_t unheardFrames() const; // of the sound that plays now
-    struct Place {
-        std::size_t buffer; // in the queue
-        std::size_t byte;
-    };
-    [[nodiscard]] Place placeBefore(std::size_t frames) const; // the current one
-    void goBack(std::size_t frames);
     void countFrames(std::size_t sound, std::size_t all);
     [[nodiscard]] Ref<CRaMediaBuffer> takeHeardBuffer(); // null when the first one may still be needed
-    [[nodiscard]] std::size_t frameSize() const {
-        return sizeof(std::int16_t) * static_cast<std::size_t>(format_.channels);
-    }
     [[nodiscard]] engine::MediaTime timeOf(std::size_t frames) const {
-        return engine::samplesToTime(static_cast<std::int64_t>(frames), format_.sampleRate);
+        return engine::samplesToTime(static_cast<std::int64_t>(frames), queue_.format().sampleRate);
     }
-    [[nodiscard]] CRaMediaBuffer &bufferAt(std::size_t index) const { return *queue_[index % queue_.size()]; }
+    [[nodiscard]] std::size_t framesIn(engine::MediaTime time) const {
+        return static_cast<std::size_t>(engine::timeToSamples(time, queue_.format().sampleRate));
+    }
 
     [[nodiscard]] RaResult startOutput(); // unless it runs, or has nothing to do yet
     void forgetSound();
@@ -82,19 +70,12 @@ private:
 
     const std::unique_ptr<AudioOutput> output_;
     const std::function<void()> onPlayedToEnd_;
-    AudioFormat format_;
     bool outputRuns_ = false;
     bool routeWasLost_ = false; // the output's thread alone
 
     mutable std::mutex lock_; // guards what both threads touch: everything below
     std::condition_variable silent_;
-    // A ring buffer with ever-growing indices: the buffers that were handed over, which the play thread
-    // releases when they have been heard, then those to come. The pool that they are from can't fill it.
-    std::array<Ref<CRaMediaBuffer>, 128> queue_;
-    std::size_t firstPlayed_ = 0;
-    std::size_t current_ = 0;
-    std::size_t queueEnd_ = 0;
-    engine::MediaTime position_{0};              // of the current place
+    SoundQueue queue_;
     mutable engine::MediaTime heardPosition_{0}; // as told last: measuring it anew never turns it back
     bool clockRuns_ = false;
     bool ended_ = false;    // nothing comes after the queue
@@ -109,9 +90,8 @@ private:
 
     // Nothing clicks, since the last block before silence or before other sound always fades out: at a pause,
     // a jump and the end of what has come. What follows begins at volume 0.
-    bool fadesOut_ = false;               // that block is still to come
-    std::optional<std::size_t> newSound_; // where in the queue the other sound begins
-    bool beginsAnew_ = true;              // what comes next doesn't go on from what was heard
+    bool fadesOut_ = false;  // that block is still to come
+    bool beginsAnew_ = true; // what comes next doesn't go on from what was heard
     float targetVolume_ = 1;
     std::int64_t framesRendered_ = 0; // since the output was set up or stopped
 };
