@@ -15,26 +15,35 @@ struct AudioFormat {
     bool operator==(const AudioFormat &) const = default;
 };
 
-// Fills the block with interleaved samples and answers how many of them are sound; the rest is silence. The
-// output calls it on a thread of its own, with at most 4096 frames at a time.
+// Fills the block with interleaved samples and answers how many of them are sound; the rest is silence. At
+// most 4096 frames are asked for at a time.
 using RenderCallback = std::function<std::size_t(std::span<std::int16_t> samples)>;
 // The last so many frames of sound and silence won't be heard: what the output is given next takes their
-// place. On the same thread.
+// place.
 using TakeBackCallback = std::function<void(std::size_t frames)>;
 
-// What the engine needs of the machine's sound: a callback that is asked for sound, volume and pan after it.
-// Volume and pan may be set from any thread, also from within the callback; the rest belongs to the player's.
+// What the engine needs of the machine's sound: a callback that is asked for sound, on a thread of the
+// output's own, with volume and pan after it. Volume and pan may be set from any thread, also from within the
+// callback; the rest belongs to the player's.
+//
+// A busy machine may leave the program no time for a second. So an output that can take sound back asks for
+// it long before it is heard, and yet every change is heard at once:
+//  - The player changes what it plays, or how, and then calls renew.
+//  - The output finds out how much it has that won't be heard in the next moment, and takes it back.
+//  - The player goes back in the song by what of it was sound. It keeps all sound until it has been heard,
+//  and
+//    the half second before, which it lets the effects hear once more: they shall remember nothing else.
+//  - The output asks for sound in place of the old and fades over to it, so that nothing clicks.
+// Where nothing can be faded over, before a silence and at a jump, the player sets the volume to 0 for the
+// last block, and what follows begins from there.
 class AudioOutput {
 public:
     virtual ~AudioOutput() = default;
     // Any rate will do. An open output is closed first; it stays silent until start.
     [[nodiscard]] virtual RaResult open(AudioFormat format, RenderCallback render) = 0;
-    // Before open. An output that can take sound back may ask for much more of it ahead, so that it lasts
-    // while a busy machine leaves no time for more.
+    // Before open, by a player that can go back.
     virtual void setTakeBack(TakeBackCallback /*takeBack*/) {}
-    // Any thread: other sound, or the same in another way, is to be heard at once, not behind what was handed
-    // over before.
-    virtual void renew() {}
+    virtual void renew() {} // any thread
 
     virtual RaResult start() = 0;
     // At once, without playing out what was handed over. The callback isn't running any more when it returns.
