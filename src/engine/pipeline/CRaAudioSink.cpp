@@ -244,8 +244,8 @@ void CRaAudioSink::takeBack(std::size_t frames) {
         soundFrames_ -= sound;
         soundEnds_ -= timeOf(sound);
         framesRendered_ = std::max<std::int64_t>(framesRendered_ - static_cast<std::int64_t>(sound), 0);
-        beginsAnew_ |= soundFrames_ == 0;
-        warmUp = sound > 0 ? std::min(soundFrames_, framesIn(RoomMemory)) : 0;
+        beginsAnew_ |= queue_.framesBehind() == sound;
+        warmUp = sound > 0 ? std::min(queue_.framesBehind() - sound, framesIn(RoomMemory)) : 0;
         queue_.goBack(sound + warmUp);
     }
     if (warmUp > 0)
@@ -345,7 +345,7 @@ void CRaAudioSink::releaseHeard() {
 Ref<CRaMediaBuffer> CRaAudioSink::takeHeardBuffer() {
     const auto unheard = std::min<std::chrono::milliseconds>(output_->latency() + SafePause, MostKept);
     const auto remembered = queue_.buffersLeft() > 1 ? RoomMemory : FilterMemory;
-    auto heard = queue_.release(std::min(soundFrames_, framesIn(unheard + remembered)));
+    auto heard = queue_.release(framesIn(unheard + remembered));
     if (heard)
         soundFrames_ = std::min(soundFrames_, queue_.framesBehind());
     return heard;

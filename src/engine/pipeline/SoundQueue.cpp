@@ -35,6 +35,7 @@ void SoundQueue::beginOther(std::size_t restOfOld) {
     }
     while (end_ != newSound_.value_or(current_))
         buffers_[--end_ % buffers_.size()].reset();
+    behind_ = 0;
 }
 
 void SoundQueue::endRestOfOld() {
@@ -53,6 +54,7 @@ std::size_t SoundQueue::take(std::span<std::int16_t> stereo) {
         buffer.Advance(frames * frameSize());
         filled += frames * Channels;
         if (!newSound_) {
+            behind_ += frames;
             const auto played = static_cast<std::int64_t>(buffer.Position() / frameSize());
             const std::int64_t start = engine::timeToSamples(buffer.StartTime(), format_.sampleRate);
             position_ = engine::samplesToTime(start + played, format_.sampleRate);
@@ -82,6 +84,7 @@ void SoundQueue::goBack(std::size_t frames) {
             bufferAt(current_).SetPosition(0);
     if (current_ != end_)
         bufferAt(current_).SetPosition(place.byte);
+    behind_ -= frames;
     position_ -= engine::samplesToTime(static_cast<std::int64_t>(frames), format_.sampleRate);
 }
 
@@ -97,8 +100,10 @@ void SoundQueue::copy(std::size_t framesAgo, std::span<std::int16_t> stereo) con
 }
 
 Ref<CRaMediaBuffer> SoundQueue::release(std::size_t lastFrames) {
-    if (first_ == current_ || bytesSince(first_ + 1) < lastFrames * frameSize())
+    const std::size_t bytes = first_ == current_ ? 0 : bytesSince(first_ + 1);
+    if (first_ == current_ || bytes < std::min(lastFrames, behind_) * frameSize())
         return nullptr;
+    behind_ = std::min(behind_, bytes / frameSize());
     return std::move(buffers_[first_++ % buffers_.size()]);
 }
 

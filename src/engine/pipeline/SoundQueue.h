@@ -37,7 +37,7 @@ public:
     [[nodiscard]] std::size_t buffersPlayed() const { return current_; } // ever
     [[nodiscard]] std::size_t buffersLeft() const { return end_ - current_; }
     [[nodiscard]] bool hasNewest() const { return newSound_.value_or(current_) != end_; }
-    [[nodiscard]] std::size_t framesBehind() const { return bytesSince(first_) / frameSize(); }
+    [[nodiscard]] std::size_t framesBehind() const { return behind_; } // of the newest sound
     [[nodiscard]] bool holds(std::size_t frames) const; // of the kind that plays now
 
 private:
@@ -61,5 +61,6 @@ private:
     std::size_t current_ = 0;
     std::size_t end_ = 0;
     std::optional<std::size_t> newSound_; // where it begins, while the rest of the old one is played
+    std::size_t behind_ = 0;              // frames of the newest sound that were taken and are still there
     engine::MediaTime position_{0};
 };

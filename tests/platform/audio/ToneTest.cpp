@@ -67,6 +67,7 @@ private:
         RaResult start() override {
             const std::lock_guard guard(device_.lock_);
             device_.volume_.beginSilent();
+            device_.renewal_ = false;
             device_.running_ = true;
             return RaKErrNone;
         }
@@ -137,12 +138,12 @@ protected:
         effect->Enable();
     }
 
-    std::string tone(int channels, int silentSeconds = 0) const {
+    std::string tone(int channels, int begin = 0, int end = 12) const { // seconds
         constexpr int Rate = 44100;
         std::vector<std::int16_t> samples;
         for (int i = 0; i < 12 * Rate; ++i)
             samples.insert(samples.end(), static_cast<std::size_t>(channels),
-                           i < silentSeconds * Rate
+                           i < begin * Rate || i >= end * Rate
                                ? std::int16_t{0}
                                : static_cast<std::int16_t>(
                                      std::lrint(9000 * std::sin(2 * std::numbers::pi * 100 * i / Rate))));
@@ -333,6 +334,24 @@ TEST_F(SoftTone, IsNotInTheRoomBeforeItBegins) {
         return player->GetPosition() > 2900;
     });
     EXPECT_LT(*std::ranges::max_element(heard), 5);
+}
+
+TEST_F(SoftTone, ResoundsInItsRoomAfterAPause) {
+    Device device(200);
+    Listener listener;
+    set(AudioEffectType::Reverb, 0, 5);
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    player->SetDataSourceSync(tone(2, 0, 2), 1);
+    player->Play();
+    device.playUntil([&] { return player->GetPosition() > 2050; });
+    player->Pause();
+    device.playUntil([&] { return device.isStopped(); });
+    player->Resume();
+    device.playUntil([&] { return player->GetPosition() > 2120; });
+    player->SetVolume(1); // what waits to be heard is made anew
+    device.playUntil([&] { return player->GetPosition() > 2200; });
+    const auto heard = device.playUntil([&] { return player->GetPosition() > 2250; });
+    EXPECT_GT(*std::ranges::max_element(heard), 500);
 }
 
 TEST_F(SoftTone, IsShownWhenItIsHeard) {
