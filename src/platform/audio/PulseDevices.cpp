@@ -166,6 +166,8 @@ void PulseDevices::leavePlace(const pa_sink_info *oldDevice) {
 }
 
 void PulseDevices::goTo(RouteChangeReason reason) {
+    if (reason == RouteChangeReason::OldDeviceUnavailable)
+        server_->pullOut();
     place_ = newPlace_;
     tell([this, reason, route = newRoute_] { session_.reportRoute(route, reason); });
     holdMusic(false); // only now: it stays silent when its device was pulled out

@@ -26,7 +26,11 @@ constexpr auto Reach = 2 * Turn;
 constexpr auto LongestGuess = 100ms;
 
 constexpr auto Patience = 2s; // with a server that doesn't take the sound
+// It may have asked for some while this program stood still, which is read only now.
+constexpr auto SecondChance = 250ms;
 constexpr auto PauseBeforeNextStream = 250ms;
+// Has the player to say that the music stops when the headphones were pulled out.
+constexpr auto TimeToDecide = 500ms;
 
 // The server asks music to make way for a call, and to come back after it.
 void tellInterruption(std::string_view event) {
@@ -48,7 +52,9 @@ void disconnectWhenReady(pa_stream *stream, void *) {
 PulseOutput::PulseOutput(std::shared_ptr<PulseServer> server)
     : server_(std::move(server)), block_(LargestBlock * 2), latency_(BufferedAhead) {
     const std::lock_guard guard(*server_);
-    server_->whenConnected(this, [this] { ensureStream(); }); // most songs will fit it
+    server_->whenConnected(
+        this, [this] { ensureStream(); }); // most songs will fit it
+    server_->whenPulledOut(this, [this] { hold(); });
 }
 
 PulseOutput::~PulseOutput() {
@@ -83,7 +89,7 @@ RaResult PulseOutput::start() {
     const std::lock_guard guard(*server_);
     ensureStream();
     running_ = true;
-    patience_.set(Patience);
+    waitForServer();
     if (isReady()) // else it begins when it is
         beginToPlay();
     return RaKErrNone;
@@ -92,11 +98,20 @@ RaResult PulseOutput::start() {
 void PulseOutput::beginToPlay() {
     if (std::exchange(isUnheard_, false))
         unheard_.stop();
+    beginAt(std::chrono::steady_clock::now());
+    PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+}
+
+// Nothing lies before it that could be renewed.
+void PulseOutput::beginAt(std::chrono::steady_clock::time_point time) {
+    renewal_ = false;
     volume_.beginSilent();
     lead_ = ShortLead;
-    emptyAt_ = std::chrono::steady_clock::now();
-    write(pa_stream_writable_size(stream_));
-    PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
+    emptyAt_ = time;
+    if (takeBack_)
+        fillUp(0);
+    else
+        handOver(static_cast<std::int64_t>(pa_stream_writable_size(stream_) / FrameSize), 0);
 }
 
 void PulseOutput::stop() {
@@ -182,6 +197,18 @@ void PulseOutput::streamChanged() {
     }
 }
 
+void PulseOutput::waitForServer() {
+    patience_.set(Patience);
+    hadSecondChance_ = false;
+}
+
+void PulseOutput::losePatience() {
+    if (std::exchange(hadSecondChance_, true))
+        playUnheard();
+    else
+        patience_.set(SecondChance);
+}
+
 void PulseOutput::playUnheard() {
     warn("The sound server doesn't answer: songs play silently until it does.");
     RunLoop::onMain({[] { AudioSession::sharedInstance().reportUnheardSound(); }});
@@ -197,12 +224,15 @@ void PulseOutput::write(std::size_t bytes) {
     // that they asked for meanwhile.
     if (isUnheard_)
         return connectStream();
-    patience_.set(Patience);
-    if (takeBack_)
-        fillUp(0);
-    else
+    waitForServer();
+    if (isHeld())
+        return;
+    const bool seemsEmpty = framesAhead() < 0;
+    if (!takeBack_)
         handOver(static_cast<std::int64_t>(bytes / FrameSize), 0);
-    if (renewal_ || std::chrono::steady_clock::now() - measuredAt_ > LongestGuess)
+    else if (!seemsEmpty)
+        fillUp(0);
+    if (renewal_ || seemsEmpty || std::chrono::steady_clock::now() - measuredAt_ > LongestGuess)
         PulseServer::order(pa_stream_update_timing_info(stream_, nullptr, nullptr));
 }
 
@@ -217,10 +247,13 @@ void PulseOutput::fillUp(std::int64_t takenBack) {
 
 void PulseOutput::measured() {
     const pa_timing_info *const timing = pa_stream_get_timing_info(stream_);
-    if (!running_ || isUnheard_ || timing == nullptr || timing->playing == 0 ||
-        timing->write_index_corrupt != 0 || timing->read_index_corrupt != 0)
+    if (!running_ || isUnheard_ || isHeld() || timing == nullptr || timing->write_index_corrupt != 0 ||
+        timing->read_index_corrupt != 0)
         return;
     const auto frames = (timing->write_index - timing->read_index) / static_cast<std::int64_t>(FrameSize);
+    if (timing->playing == 0 && frames > 0)
+        return;
+    const bool seemedEmpty = framesAhead() < 0;
     const std::chrono::microseconds age(pa_timeval_age(&timing->timestamp));
     const auto heardAt = emptyAt_ + delay_;
     measuredAt_ = std::chrono::steady_clock::now();
@@ -229,16 +262,51 @@ void PulseOutput::measured() {
     // It takes the sound piece by piece, but what is heard goes on evenly.
     if (const auto error = emptyAt_ + delay_ - heardAt; std::chrono::abs(error) < Turn)
         delay_ -= error - error / 8;
+    if (takeBack_ && framesAhead() <= 0)
+        return catchUp();
 
     const auto takenBack = std::min(framesAhead() - framesIn(Reach), framesIn(LongLead));
     // Less than that is heard soon, and is too short to fade over.
-    if (!renewal_.exchange(false) || !takeBack_ || takenBack < framesIn(Turn))
+    if (renewal_.exchange(false) && takeBack_ && takenBack >= framesIn(Turn)) {
+        sound_.takeBack(static_cast<std::size_t>(takenBack));
+        volume_.jump();
+        takeBack_(static_cast<std::size_t>(takenBack));
+        lead_ = ShortLead;
+        fillUp(takenBack);
+    } else if (takeBack_ && seemedEmpty) {
+        fillUp(0);
+    }
+}
+
+// The program stood still for longer than its sound lasted. The server went on, and counts on getting all
+// that it asked for meanwhile.
+void PulseOutput::catchUp() {
+    const std::int64_t missed = -framesAhead();
+    if (missed > framesIn(LongLead))
+        return connectStream();
+    std::ranges::fill(stereo_, std::int16_t{0});
+    for (std::int64_t left = missed + framesIn(Turn); left > 0;) {
+        const auto count = std::min(left, std::ssize(stereo_) / 2);
+        pa_stream_write(stream_, stereo_.data(), static_cast<std::size_t>(count) * FrameSize, nullptr, 0,
+                        PA_SEEK_RELATIVE);
+        left -= count;
+    }
+    beginAt(std::chrono::steady_clock::now() + Turn);
+}
+
+// What waits to be heard was meant for the ears alone.
+void PulseOutput::hold() {
+    if (!running_ || isUnheard_ || !takeBack_ || !isReady())
         return;
-    sound_.takeBack(static_cast<std::size_t>(takenBack));
-    volume_.jump();
-    takeBack_(static_cast<std::size_t>(takenBack));
-    lead_ = ShortLead;
-    fillUp(takenBack);
+    PulseServer::order(pa_stream_flush(stream_, nullptr, nullptr));
+    renewal_ = false;
+    takeBack_(static_cast<std::size_t>(std::clamp<std::int64_t>(framesAhead(), 0, framesIn(LongLead))));
+    emptyAt_ = std::chrono::steady_clock::now();
+    heldUntil_ = emptyAt_ + TimeToDecide;
+}
+
+bool PulseOutput::isHeld() const {
+    return !renewal_ && std::chrono::steady_clock::now() < heldUntil_;
 }
 
 std::int64_t PulseOutput::framesAhead() const {

@@ -35,6 +35,12 @@ private:
     [[nodiscard]] bool isReady() const;
     void streamChanged();
     void beginToPlay();
+    void beginAt(std::chrono::steady_clock::time_point time);
+    void catchUp();
+    void hold();
+    [[nodiscard]] bool isHeld() const;
+    void waitForServer();
+    void losePatience();
     void write(std::size_t bytes);
     void fillUp(std::int64_t takenBack);
     void handOver(std::int64_t frames, std::int64_t takenBack);
@@ -59,11 +65,13 @@ private:
     std::chrono::milliseconds lead_{};              // that the server shall have
     std::chrono::steady_clock::time_point emptyAt_; // when it has taken all
     std::chrono::steady_clock::time_point measuredAt_;
+    std::chrono::steady_clock::time_point heldUntil_;
     std::chrono::nanoseconds delay_{}; // from there to the ear
     std::atomic<std::chrono::milliseconds> latency_;
 
     SilentOutput unheard_;
     bool isUnheard_ = false;
-    PulseServer::Alarm patience_{*server_, [this] { playUnheard(); }};
+    bool hadSecondChance_ = false;
+    PulseServer::Alarm patience_{*server_, [this] { losePatience(); }};
     PulseServer::Alarm nextStream_{*server_, [this] { ensureStream(); }};
 };

@@ -63,6 +63,16 @@ void PulseServer::whenConnected(const void *owner, std::function<void()> begin) 
     begin_[owner] = std::move(begin);
 }
 
+void PulseServer::pullOut() const {
+    for (const auto &[owner, hold] : hold_)
+        hold();
+}
+
+void PulseServer::forget(const void *owner) {
+    begin_.erase(owner);
+    hold_.erase(owner);
+}
+
 void PulseServer::connect() {
     context_ = pa_context_new(pa_threaded_mainloop_get_api(loop_.get()), "Orvan");
     pa_context_set_state_callback(

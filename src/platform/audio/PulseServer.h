@@ -33,7 +33,10 @@ public:
     }
     // At once when it is connected, and after each new connection.
     void whenConnected(const void *owner, std::function<void()> begin);
-    void forget(const void *owner) { begin_.erase(owner); }
+    // When the headphones were pulled out, before the program knows.
+    void whenPulledOut(const void *owner, std::function<void()> hold) { hold_[owner] = std::move(hold); }
+    void pullOut() const;
+    void forget(const void *owner);
 
     // Nobody waits for its outcome; it is null when the connection has just broken.
     static void order(pa_operation *operation) {
@@ -73,6 +76,7 @@ private:
     const std::unique_ptr<pa_threaded_mainloop, FreeLoop> loop_{pa_threaded_mainloop_new()};
     pa_context *context_ = nullptr;
     std::map<const void *, std::function<void()>> begin_;
+    std::map<const void *, std::function<void()>> hold_;
     Alarm nextAttempt_{*this, [this] { connect(); }};
     std::chrono::milliseconds pause_{}; // before it
 };

@@ -78,6 +78,36 @@ TEST_F(Sound, LastsWhileTheProgramGetsNoTime) {
     EXPECT_LT(longestSilence(server->recorded()), 500ms);
 }
 
+TEST_F(Sound, GoesOnWhereItWasWhenTheProgramGetsNoTimeForLonger) {
+    server->record();
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
+    player->Play();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 1000; }));
+    {
+        const std::lock_guard guard(*server->connection);
+        std::this_thread::sleep_for(1900ms); // 0.4 more than what lies ahead
+    }
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 4500; }));
+
+    // Each piece that was heard is looked for shortly behind the one before. The server has short holes of
+    // its own.
+    const auto heard = server->recorded();
+    const auto song = readWav(testAudioPath("music-44100-stereo.wav")).samples;
+    constexpr std::ptrdiff_t Piece = 500;
+    auto place = song.begin();
+    std::ptrdiff_t reach = std::ssize(song);
+    for (auto at = heard.begin(); heard.end() - at >= Piece; at += Piece) {
+        const auto end = place + std::min(reach, song.end() - place);
+        if (const auto found = std::search(place, end, at, at + Piece); found != end) {
+            place = found;
+            reach = 88'200 / 5;
+        }
+    }
+    EXPECT_GT(place - song.begin(), 4 * 88'200);
+}
+
 TEST_F(Sound, ComesBackWhenTheProgramHasStoodStillForLong) {
     Listener listener;
     const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
@@ -180,6 +210,28 @@ TEST_F(Sound, KnowsOfACall) {
     server->endCall();
     ASSERT_TRUE(RunLoop::runUntil([&] { return calls.size() == 2; }));
     EXPECT_THAT(calls, testing::ElementsAre(CallState::Connected, CallState::Disconnected));
+}
+
+// They play on their own, unless the player has said within half a second that nobody shall hear it.
+TEST_F(Sound, OfPulledOutHeadphonesIsHeldForAMoment) {
+    const auto headphones = server->plugIn("ears", "device.form_factor=headphone");
+    ASSERT_TRUE(RunLoop::runUntil(
+        [] { return AudioSession::sharedInstance().currentRoute().kind == OutputKind::Headphones; }));
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, CreateSoundOutput);
+    player->SetDataSourceSync(testAudioPath("music-44100-stereo.wav"), 1);
+    player->Play();
+    ASSERT_TRUE(RunLoop::runUntil([&] { return player->GetPosition() > 500; }));
+    server->record();
+    server->unplug(headphones);
+    std::vector<std::int16_t> heard;
+    const auto isLoud = [](int sample) { return sample > 1000; };
+    ASSERT_TRUE(RunLoop::runUntil([&] {
+        heard = server->recorded();
+        return std::ranges::count_if(heard, isLoud) > 20'000;
+    }));
+    heard.insert(heard.begin(), 1); // its first sound
+    EXPECT_GT(longestSilence(heard), 400ms);
 }
 
 // Its devices come one after another.
