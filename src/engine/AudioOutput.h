@@ -28,12 +28,11 @@ using TakeBackCallback = std::function<void(std::size_t frames)>;
 //
 // A busy machine may leave the program no time for a second. So an output that can take sound back asks for
 // it long before it is heard, and yet every change is heard at once:
-//  - The player changes what it plays, or how, and then calls renew.
-//  - The output finds out how much it has that won't be heard in the next moment, and takes it back.
-//  - The player goes back in the song by what of it was sound. It keeps all sound until it has been heard,
-//  and
-//    the half second before, which it lets the effects hear once more: they shall remember nothing else.
-//  - The output asks for sound in place of the old and fades over to it, so that nothing clicks.
+// 1. The player changes what it plays, or how, and then calls renew.
+// 2. The output finds out how much it has that won't be heard in the next moment, and takes that back.
+// 3. The player goes back in the song by what of it was sound, and lets the effects hear the half second
+//    before that once more: they shall remember nothing else. So long it keeps what has been heard.
+// 4. The output asks for sound in place of the old and fades over to it, so that nothing clicks.
 // Where nothing can be faded over, before a silence and at a jump, the player sets the volume to 0 for the
 // last block, and what follows begins from there.
 class AudioOutput {
@@ -43,7 +42,7 @@ public:
     [[nodiscard]] virtual RaResult open(AudioFormat format, RenderCallback render) = 0;
     // Before open, by a player that can go back.
     virtual void setTakeBack(TakeBackCallback /*takeBack*/) {}
-    virtual void renew() {} // any thread
+    virtual void renew() {} // any thread; one that only starts has nothing to renew
 
     virtual RaResult start() = 0;
     // At once, without playing out what was handed over. The callback isn't running any more when it returns.

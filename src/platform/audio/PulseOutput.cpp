@@ -29,7 +29,7 @@ constexpr auto Patience = 2s; // with a server that doesn't take the sound
 // It may have asked for some while this program stood still, which is read only now.
 constexpr auto SecondChance = 250ms;
 constexpr auto PauseBeforeNextStream = 250ms;
-// Has the player to say that the music stops when the headphones were pulled out.
+// So long the player has to stop the music when the headphones were pulled out.
 constexpr auto TimeToDecide = 500ms;
 
 // The server asks music to make way for a call, and to come back after it.
@@ -105,6 +105,7 @@ void PulseOutput::beginToPlay() {
 // Nothing lies before it that could be renewed.
 void PulseOutput::beginAt(std::chrono::steady_clock::time_point time) {
     renewal_ = false;
+    heldUntil_ = {};
     volume_.beginSilent();
     lead_ = ShortLead;
     emptyAt_ = time;
@@ -262,20 +263,25 @@ void PulseOutput::measured() {
     // It takes the sound piece by piece, but what is heard goes on evenly.
     if (const auto error = emptyAt_ + delay_ - heardAt; std::chrono::abs(error) < Turn)
         delay_ -= error - error / 8;
-    if (takeBack_ && framesAhead() <= 0)
-        return catchUp();
-
-    const auto takenBack = std::min(framesAhead() - framesIn(Reach), framesIn(LongLead));
-    // Less than that is heard soon, and is too short to fade over.
-    if (renewal_.exchange(false) && takeBack_ && takenBack >= framesIn(Turn)) {
-        sound_.takeBack(static_cast<std::size_t>(takenBack));
-        volume_.jump();
-        takeBack_(static_cast<std::size_t>(takenBack));
-        lead_ = ShortLead;
-        fillUp(takenBack);
-    } else if (takeBack_ && seemedEmpty) {
+    if (!takeBack_)
+        return;
+    if (framesAhead() <= 0)
+        catchUp();
+    else if (renewal_.exchange(false))
+        replaceAhead();
+    else if (seemedEmpty)
         fillUp(0);
-    }
+}
+
+void PulseOutput::replaceAhead() {
+    const auto takenBack = std::min(framesAhead() - framesIn(Reach), framesIn(LongLead));
+    if (takenBack < framesIn(Turn)) // it is heard soon, and is too short to fade over
+        return;
+    sound_.takeBack(static_cast<std::size_t>(takenBack));
+    volume_.jump();
+    takeBack_(static_cast<std::size_t>(takenBack));
+    lead_ = ShortLead;
+    fillUp(takenBack);
 }
 
 // The program stood still for longer than its sound lasted. The server went on, and counts on getting all
@@ -294,7 +300,7 @@ void PulseOutput::catchUp() {
     beginAt(std::chrono::steady_clock::now() + Turn);
 }
 
-// What waits to be heard was meant for the ears alone.
+// The headphones were pulled out, and what waits to be heard would sound aloud.
 void PulseOutput::hold() {
     if (!running_ || isUnheard_ || !takeBack_ || !isReady())
         return;

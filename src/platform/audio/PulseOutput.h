@@ -36,6 +36,7 @@ private:
     void streamChanged();
     void beginToPlay();
     void beginAt(std::chrono::steady_clock::time_point time);
+    void replaceAhead();
     void catchUp();
     void hold();
     [[nodiscard]] bool isHeld() const;

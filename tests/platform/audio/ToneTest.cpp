@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 #include <mutex>
 #include <numbers>
+#include <random>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -391,4 +392,42 @@ TEST_F(SoftTone, GetsTheEffectsFromOneChannelToo) {
     const int boosted = loudness(2);
     EXPECT_GT(boosted, 12'000);
     EXPECT_EQ(loudness(1), boosted);
+}
+
+TEST(Song, GoesOnWholeFromItsPlaceWhateverCameBefore) {
+    const std::string path = testAudioPath("music-44100-stereo.wav");
+    const auto song = readWav(path).samples;
+    Device device(200);
+    Listener listener;
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    std::minstd_rand random(1);
+    for (std::uint32_t source = 1; source <= 10; ++source) {
+        player->SetDataSourceSync(path, source);
+        player->Play();
+        for (int command = 0; command < 20; ++command) {
+            switch (random() % 5) {
+            case 0:
+                player->Pause();
+                break;
+            case 1:
+                player->SetPosition(random() % 3000);
+                break;
+            case 2:
+                player->SetVolume(1);
+                break;
+            default:
+                player->Resume();
+            }
+            device.playUntil([blocks = random() % 30]() mutable { return blocks-- == 0; });
+        }
+        const auto place = static_cast<std::int64_t>(random() % 3000);
+        player->Pause();
+        player->SetPosition(place);
+        device.playUntil([&] { return device.isStopped() && player->GetPosition() == place; });
+        player->Resume();
+        const auto heard = device.playUntil([&] { return player->GetPosition() > place + 1300; });
+        const auto expected = song.begin() + 2 * ((place + 300) * 441 / 10);
+        EXPECT_NE(std::search(heard.begin(), heard.end(), expected, expected + 88'200 * 4 / 5), heard.end())
+            << source;
+    }
 }
