@@ -11,7 +11,7 @@ constexpr std::int16_t NotForBalance = -1;
 } // namespace
 
 std::optional<AppleCRaAudioEffect> AppleCRaAudioEffect::withAudioEffectType(AudioEffectType type) {
-    if (type == ChannelBalance)
+    if (type == AudioEffectType::ChannelBalance)
         return AppleCRaAudioEffect(type, nullptr);
     const auto uuid = getEffectUUID(type);
     return uuid ? withEffectUUID(*uuid) : std::nullopt;
@@ -31,10 +31,8 @@ std::optional<EffectUuid> AppleCRaAudioEffect::getEffectUUID(AudioEffectType typ
 }
 
 std::optional<AudioEffectType> AppleCRaAudioEffect::getAudioEffectType(const EffectUuid &uuid) {
-    for (int number = 0; const auto known = getEffectUUID(AudioEffectType{number}); ++number)
-        if (known == uuid)
-            return AudioEffectType{number};
-    return std::nullopt;
+    const auto *const found = std::ranges::find(effects::EngineEffects, uuid, &effects::EngineEffect::uuid);
+    return found != std::end(effects::EngineEffects) ? std::optional(found->type) : std::nullopt;
 }
 
 int AppleCRaAudioEffect::Status() const {

@@ -12,7 +12,6 @@ class CRaAudioEffect;
 // balance has no effect in the engine: its handle sends the value to the player.
 class AppleCRaAudioEffect {
 public:
-    static constexpr AudioEffectType ChannelBalance{6};
     static constexpr int NoEngineEffect = std::numeric_limits<std::int32_t>::max();
 
     // Absent when the engine can't make the effect.

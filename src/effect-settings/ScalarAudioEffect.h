@@ -97,7 +97,7 @@ public:
 class ChannelBalanceAudioEffect final : public ScalarAudioEffect {
 public:
     static constexpr QStringView Key = u"ChannelBalance";
-    static constexpr auto Type = AppleCRaAudioEffect::ChannelBalance;
+    static constexpr auto Type = AudioEffectType::ChannelBalance;
     explicit ChannelBalanceAudioEffect(AppleCRaAudioEffect handle)
         : ScalarAudioEffect(std::move(handle), {.key = Key, .lowest = -1000, .highest = 1000}) {}
 };

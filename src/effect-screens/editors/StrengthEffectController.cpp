@@ -153,17 +153,26 @@ void StrengthEffectController::setNeedSetContentInset() {
     const QRectF area = freeArea();
     const QSizeF button = voltageLimiterButton_->frame().size();
     const double foot = button.height() + KnobTitleHeight;
-    // Two rows, or on a phone on its side a single one, whose knobs may have to shrink.
-    const int rows = area.height() < 2 * KnobSide + foot ? 1 : 2;
-    const int columns = static_cast<int>(knobs_.size()) / rows;
-    const double side = std::min({KnobSide, area.width() / columns, (area.height() - foot) / rows});
+    const int count = static_cast<int>(knobs_.size());
+    const auto columnsIn = [count](int rows) { return (count + rows - 1) / rows; };
+    const auto sideIn = [&](int rows) {
+        return std::min({KnobSide, area.width() / columnsIn(rows), (area.height() - foot) / rows});
+    };
+    // Two rows, unless the knobs are larger in another number of them, as on a phone on its side.
+    int rows = 2;
+    for (int other = 1; other <= count; ++other)
+        rows = sideIn(other) > sideIn(rows) ? other : rows;
+    const int columns = columnsIn(rows);
+    const double side = sideIn(rows);
     const double gap = std::clamp(std::floor((area.height() - rows * side - foot) / (rows + 2)), 0.0, 32.0);
     const double space = std::round((area.width() - columns * side) / (columns + 1));
-    for (int i = 0; i < std::ssize(knobs_); ++i) {
-        const QPointF place(i % columns, i / columns);
+    for (int i = 0; i < count; ++i) {
+        const int row = i / columns;
+        const int missing = std::max((row + 1) * columns - count, 0); // the last row is in the middle
+        const double column = i % columns + missing / 2.0;
         knobs_[i]->setTransform(QTransform::fromScale(side / KnobSide, side / KnobSide));
-        knobs_[i]->setCenter({space + side / 2 + place.x() * (side + space),
-                              area.top() + gap + side / 2 + place.y() * (side + gap)});
+        knobs_[i]->setCenter(
+            {space + side / 2 + column * (side + space), area.top() + gap + side / 2 + row * (side + gap)});
     }
     const double top = std::round(area.top() + rows * (side + gap) + gap / 2);
     voltageLimiterButton_->setFrame({QPointF(std::round((area.width() - button.width()) / 2), top), button});

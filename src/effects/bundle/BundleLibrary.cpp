@@ -27,6 +27,8 @@ constexpr std::array Descriptors = {
                      uuidOf(AudioEffectType::Volume)},
 };
 static_assert(Descriptors.size() == BundleEffectCount);
+static_assert(std::ranges::find(Descriptors, EffectUuid(), &EffectDescriptor::implementation) ==
+              Descriptors.end());
 
 // The settings and the sound of an audio session live as long as one of its effects.
 std::shared_ptr<BundleSession> sessionOf(int id) {
