@@ -262,6 +262,8 @@ void CRaAudioSink::warmUpEffects(std::size_t frames) {
         std::size_t filled = 0;
         {
             const std::lock_guard guard(lock_);
+            if (beginsAnew_) // after a jump: what comes now is to be heard
+                return;
             filled = takeSamples(std::span(block).first(Channels * std::min(frames, ShortestRest)));
         }
         if (filled == 0)

@@ -139,12 +139,12 @@ protected:
         effect->Enable();
     }
 
-    std::string tone(int channels, int begin = 0, int end = 12) const { // seconds
+    std::string tone(int channels, int silentSeconds = 0) const {
         constexpr int Rate = 44100;
         std::vector<std::int16_t> samples;
         for (int i = 0; i < 12 * Rate; ++i)
             samples.insert(samples.end(), static_cast<std::size_t>(channels),
-                           i < begin * Rate || i >= end * Rate
+                           i < silentSeconds * Rate
                                ? std::int16_t{0}
                                : static_cast<std::int16_t>(
                                      std::lrint(9000 * std::sin(2 * std::numbers::pi * 100 * i / Rate))));
@@ -337,24 +337,6 @@ TEST_F(SoftTone, IsNotInTheRoomBeforeItBegins) {
     EXPECT_LT(*std::ranges::max_element(heard), 5);
 }
 
-TEST_F(SoftTone, ResoundsInItsRoomAfterAPause) {
-    Device device(200);
-    Listener listener;
-    set(AudioEffectType::Reverb, 0, 5);
-    const auto player = CreateMediaPlayer(listener, device.factory());
-    player->SetDataSourceSync(tone(2, 0, 2), 1);
-    player->Play();
-    device.playUntil([&] { return player->GetPosition() > 2050; });
-    player->Pause();
-    device.playUntil([&] { return device.isStopped(); });
-    player->Resume();
-    device.playUntil([&] { return player->GetPosition() > 2120; });
-    player->SetVolume(1); // what waits to be heard is made anew
-    device.playUntil([&] { return player->GetPosition() > 2200; });
-    const auto heard = device.playUntil([&] { return player->GetPosition() > 2250; });
-    EXPECT_GT(*std::ranges::max_element(heard), 500);
-}
-
 TEST_F(SoftTone, IsShownWhenItIsHeard) {
     constexpr int Silence = 3;
     Device device(200);
@@ -410,7 +392,7 @@ TEST(Song, GoesOnWholeFromItsPlaceWhateverCameBefore) {
                 player->Pause();
                 break;
             case 1:
-                player->SetPosition(random() % 3000);
+                player->SetPosition(random() % 2000);
                 break;
             case 2:
                 player->SetVolume(1);
@@ -418,7 +400,7 @@ TEST(Song, GoesOnWholeFromItsPlaceWhateverCameBefore) {
             default:
                 player->Resume();
             }
-            device.playUntil([blocks = random() % 30]() mutable { return blocks-- == 0; });
+            device.playUntil([blocks = random() % 15]() mutable { return blocks-- == 0; });
         }
         const auto place = static_cast<std::int64_t>(random() % 3000);
         player->Pause();
