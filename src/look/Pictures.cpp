@@ -11,10 +11,15 @@
 
 namespace {
 
+struct Row {
+    QString recipe;
+    QString textKey; // of what it says
+};
+
 // A row is a name, a tab and a recipe, which goes on in the lines that begin with a tab.
-QHash<QString, QString> readRecipes() {
+QHash<QString, Row> readRecipes() {
     QFile file(Bundle::pathForResource(QStringLiteral("look/pictures.tsv")));
-    QHash<QString, QString> recipes;
+    QHash<QString, Row> recipes;
     if (!file.open(QIODevice::ReadOnly))
         return recipes;
     QString name;
@@ -23,16 +28,28 @@ QHash<QString, QString> readRecipes() {
             continue;
         if (!line.startsWith(u'\t'))
             name = line.section(u'\t', 0, 0);
-        recipes[name] += line.mid(line.indexOf(u'\t'));
+        auto &row = recipes[name];
+        row.recipe += u' ' + line.section(u'\t', 1, 1);
+        if (const auto key = line.section(u'\t', 2); !key.isEmpty())
+            row.textKey = key;
     }
     return recipes;
 }
 
 struct Gallery {
-    const QHash<QString, QString> recipes = readRecipes();
+    const QHash<QString, Row> recipes = readRecipes();
     std::recursive_mutex lock; // guards made; a picture may be made of others
     std::map<std::tuple<QString, Pictures::Ground, QString>, UIImage> made; // the last: the language
 };
+
+// The texts that it shows.
+QString wordsIn(const QString &recipe) {
+    QStringList words;
+    for (const auto &layer : recipe.split(u'|'))
+        if (const auto parts = layer.simplified().split(u' '); parts[0] == u"text" || parts[0] == u"bold")
+            words << Bundle::text(parts.value(1));
+    return words.join(u' ');
+}
 
 QString bareName(QString name) {
     for (const auto *ending : {u".png", u".jpg", u"@2x"})
@@ -57,7 +74,9 @@ UIImage Pictures::named(const QString &name, Ground ground) {
     const std::lock_guard guard(gallery.lock);
     auto &picture = gallery.made[{recipe.key(), ground, Bundle::language()}];
     if (picture.isNull())
-        picture = pictureFromRecipe(*recipe, ground);
+        picture =
+            pictureFromRecipe(recipe->recipe, ground)
+                .saying(recipe->textKey.isEmpty() ? wordsIn(recipe->recipe) : Bundle::text(recipe->textKey));
     return picture;
 }
 

@@ -51,7 +51,7 @@ UIImage transformToSize(const UIImage &image, QSizeF size) {
 
 UIImage preRenderedImageWithSize(const UIImage &image, QSizeF size) {
     const double scale = Screen::scale();
-    return UIImage(resampled(image.pixels(), size * scale), scale);
+    return UIImage(resampled(image.pixels(), size * scale), scale).saying(image.text());
 }
 
 UIImage scaleImageToSize(const UIImage &image, QSizeF size) {

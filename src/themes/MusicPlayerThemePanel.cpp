@@ -1,6 +1,7 @@
 #include "themes/MusicPlayerThemePanel.h"
 
 #include "foundation/device/DeviceDescription.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/Warning.h"
 #include "platform/ui/drawing/ColorParsing.h"
 #include "platform/ui/drawing/Text.h"
@@ -13,20 +14,26 @@ namespace {
 
 using Kind = SkinButton::Kind;
 
-constexpr std::pair<QStringView, Kind> ButtonIds[] = {
-    {u"ListButton", Kind::Button},
-    {u"PrevSongButton", Kind::Button},
-    {u"NextSongButton", Kind::Button},
-    {u"EQButton", Kind::Button},
-    {u"DownloadButton", Kind::Button},
-    {u"ShareButton", Kind::Button},
-    {u"ChangeSkinButton", Kind::Button},
-    {u"PlayingListButton", Kind::Button},
-    {u"PlayPauseButton", Kind::State2Button},
-    {u"LoveButton", Kind::State2Button},
-    {u"SleepButton", Kind::State2Button},
-    {u"CollectButton", Kind::State2Button},
-    {u"RepeatButton", Kind::RepeatButton},
+struct ButtonId {
+    QStringView id;
+    Kind kind;
+    std::array<const char *, 4> textKeys; // of what each face says: a skin names its pictures as it likes
+};
+
+constexpr ButtonId ButtonIds[] = {
+    {u"ListButton", Kind::Button, {"Picture_Back"}},
+    {u"PrevSongButton", Kind::Button, {"Picture_Previous"}},
+    {u"NextSongButton", Kind::Button, {"Picture_Next"}},
+    {u"EQButton", Kind::Button, {"sidebarmenu eq"}},
+    {u"DownloadButton", Kind::Button, {"Download"}},
+    {u"ShareButton", Kind::Button, {"Picture_Share"}},
+    {u"ChangeSkinButton", Kind::Button, {"sidebarmenu skin"}},
+    {u"PlayingListButton", Kind::Button, {"Head Title"}},
+    {u"PlayPauseButton", Kind::State2Button, {"Picture_Play", "Picture_Pause"}},
+    {u"LoveButton", Kind::State2Button, {"Picture_Love", "Picture_Unlove"}},
+    {u"SleepButton", Kind::State2Button, {"sidebarmenu sleep", "sidebarmenu sleep"}},
+    {u"CollectButton", Kind::State2Button, {"Picture_Love", "Picture_Unlove"}},
+    {u"RepeatButton", Kind::RepeatButton, {"Repeat List", "Repeat One", "Normal", "Repeat Shuffle"}},
 };
 
 constexpr int LargestFont = 400;
@@ -143,10 +150,10 @@ private:
 
     void readButton(const SkinElement &element) {
         const auto id = element.text("ID");
-        const auto *known = std::ranges::find_if(ButtonIds, [&](const auto &row) { return row.first == id; });
+        const auto *known = std::ranges::find_if(ButtonIds, [&](const auto &row) { return row.id == id; });
         if (known == std::end(ButtonIds))
             return;
-        const auto kind = known->second;
+        const auto kind = known->kind;
         const int faces = kind == Kind::RepeatButton ? 4 : kind == Kind::State2Button ? 2 : 1;
         const auto normal = wordsOf(element.text("NormalIcon"));
         const auto pressed = wordsOf(element.text("PressedIcon"));
@@ -155,9 +162,12 @@ private:
 
         SkinButton button{turnable(element), kind, {}, {}};
         for (int index = 0; index < faces; ++index)
-            button.faces.append({image(normal.value(index)), image(pressed.value(index))});
+            button.faces.append({image(normal.value(index))
+                                     .saying(Bundle::text(known->textKeys[static_cast<std::size_t>(index)])),
+                                 image(pressed.value(index))});
         if (kind != Kind::RepeatButton)
-            button.disabled = image(wordsOf(element.text("DisabledIcon")).value(0));
+            button.disabled = image(wordsOf(element.text("DisabledIcon")).value(0))
+                                  .saying(Bundle::text(known->textKeys[0]));
         button.showsTouch =
             std::ranges::all_of(button.faces, [](const auto &face) { return face.pressed.isNull(); });
         page_->buttons[id] = button;
@@ -174,7 +184,7 @@ private:
                         fitted("BkgIcon"),
                         fitted("SlideIcon"),
                         image(element.text("SlideIcon2")),
-                        fitted("KnobIcon"),
+                        fitted("KnobIcon").saying(Bundle::text("Picture_Position")),
                         fitted("KnobPressedIcon"),
                         element.text("Style") == u"Vertical"};
     }

@@ -132,12 +132,13 @@ UIImage ThemeUtil::imageForPlay(const QString &name, const QString &skinPath) {
 }
 
 UIImage ThemeUtil::imageLocalizationWithPathNoExtensionLikely(const QString &path) {
+    const auto text = Pictures::named(QFileInfo(path).fileName()).text(); // it says what ours would
     for (const auto *extension : {"", ".png", ".jpg"}) {
         const QString file = path + extension;
         // A file of double density goes by the plain name too.
         const auto dense = QString(file).insert(file.size() - QFileInfo(file).suffix().size() - 1, "@2x");
         for (const auto &candidate : {dense, file})
-            if (auto image = UIImage::fromFile(candidate); !image.isNull())
+            if (auto image = UIImage::fromFile(candidate, text); !image.isNull())
                 return image;
     }
     return {};

@@ -152,6 +152,7 @@ struct UIImage::Picture {
     std::shared_ptr<Renderings> renderings; // of a scalable one
     QMarginsF caps;
     std::shared_ptr<Mipmaps> mipmaps = std::make_shared<Mipmaps>();
+    QString text = {};
 };
 
 UIImage::UIImage(const QImage &pixels, double scale) {
@@ -164,7 +165,7 @@ UIImage::UIImage(const QImage &pixels, double scale) {
     picture_ = std::make_shared<Picture>(Picture{QSizeF(pixels.size()) / scale, scale, converted, {}, {}});
 }
 
-UIImage UIImage::fromFile(const QString &path) {
+UIImage UIImage::fromFile(const QString &path, const QString &text) {
     struct Entry {
         QDateTime date;
         UIImage image;
@@ -182,7 +183,7 @@ UIImage UIImage::fromFile(const QString &path) {
             return known->image;
     }
     const auto decoded = decodeImageFile(path);
-    const UIImage image(decoded.pixels(), decoded.scale() * scaleOfName(path));
+    const auto image = UIImage(decoded.pixels(), decoded.scale() * scaleOfName(path)).saying(text);
     const QMutexLocker lock(&guardsFiles);
     if (files.size() >= MostCachedFiles)
         files.clear();
@@ -249,19 +250,37 @@ UIImage UIImage::resizable(const QMarginsF &caps) const {
 UIImage UIImage::resized(QSizeF size) const {
     if (!picture_)
         return {};
-    return scalable(size, [image = *this](QPainter &painter, QSizeF area) {
-        image.paint(painter, {{}, area});
-    });
+    return scalable(size,
+                    [image = *this](QPainter &painter, QSizeF area) {
+                        image.paint(painter, {{}, area});
+                    })
+        .saying(text());
 }
 
 UIImage UIImage::tinted(const QColor &color) const {
     if (!picture_)
         return {};
-    return scalable(size(), [image = *this, color](QPainter &painter, QSizeF area) {
-        image.paint(painter, {{}, area});
-        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
-        painter.fillRect(QRectF({}, area), color);
-    });
+    return scalable(size(),
+                    [image = *this, color](QPainter &painter, QSizeF area) {
+                        image.paint(painter, {{}, area});
+                        painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+                        painter.fillRect(QRectF({}, area), color);
+                    })
+        .saying(text());
+}
+
+UIImage UIImage::saying(const QString &text) const {
+    if (!picture_ || picture_->text == text)
+        return *this;
+    auto copy = *picture_;
+    copy.text = text;
+    UIImage result;
+    result.picture_ = std::make_shared<Picture>(std::move(copy));
+    return result;
+}
+
+QString UIImage::text() const {
+    return picture_ ? picture_->text : QString();
 }
 
 void UIImage::paint(QPainter &painter, const QRectF &rect) const {

@@ -19,7 +19,7 @@ public:
     static UIImage named(const QString &name);
     static void setSourceOfNamed(UIImage (*source)(const QString &name));
 
-    static UIImage fromFile(const QString &path);
+    static UIImage fromFile(const QString &path, const QString &text = {}); // see saying
     static UIImage draw(QSizeF size, const std::function<void(QPainter &)> &drawing, double scale = 1);
     // A picture that is sharp at any scale: it is drawn when it is painted, on any thread, for the size at
     // which it is painted. Its pixels() have scale 2.
@@ -37,6 +37,9 @@ public:
     [[nodiscard]] UIImage resized(QSizeF size) const;
     // The same shape in one colour.
     [[nodiscard]] UIImage tinted(const QColor &color) const;
+    // The same with what it says to those who can't see it. These three keep that; an ornament says nothing.
+    [[nodiscard]] UIImage saying(const QString &text) const;
+    [[nodiscard]] QString text() const;
 
     void paint(QPainter &painter, const QRectF &rect) const;
 
