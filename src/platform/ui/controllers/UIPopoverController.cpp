@@ -1,5 +1,7 @@
 #include "platform/ui/controllers/UIPopoverController.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/window/StatusBar.h"
@@ -136,6 +138,9 @@ public:
     void touchesEnded(const UITouch &touch) override {
         if (touch.view == this) // not one that nobody in the bubble wanted
             popover_->dismiss(true);
+    }
+    AccessibleElement accessibleElement() override {
+        return {.role = QAccessible::Dialog, .marks = {{Bundle::text("Spoken Close"), bounds()}}};
     }
     bool escapePressed() override {
         if (TextEditing::isIn(*this))

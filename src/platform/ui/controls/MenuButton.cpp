@@ -1,5 +1,8 @@
 #include "platform/ui/controls/MenuButton.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 namespace {
 constexpr double LineLength = 22;
 constexpr double LineDistance = 7.5;
@@ -33,6 +36,12 @@ void MenuButton::setLineColors(const QColor &normal, const QColor &highlighted) 
 void MenuButton::setLineWidth(double width) {
     lineWidth_ = width;
     setNeedsLayout();
+}
+
+AccessibleElement MenuButton::accessibleElement() {
+    auto element = UIButton::accessibleElement();
+    element.name = Bundle::text(style_ == Style::Open ? "Spoken Close Menu" : "Spoken Menu");
+    return element;
 }
 
 void MenuButton::stateChanged() {

@@ -16,6 +16,7 @@ public:
     void setLineWidth(double width);
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 protected:
     void stateChanged() override;

@@ -1,5 +1,6 @@
 #include "platform/ui/controls/PickerWheel.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 
@@ -64,6 +65,20 @@ int PickerWheel::row() const {
 void PickerWheel::setRow(int row, bool animated) {
     layoutIfNeeded();
     setContentOffset({0, row * RowHeight - contentInset().top()}, animated);
+}
+
+AccessibleElement PickerWheel::accessibleElement() {
+    const auto turnTo = [this](double row) {
+        setRow(static_cast<int>(std::lround(row)));
+        turned_();
+    };
+    return {.role = QAccessible::SpinBox,
+            .name = titles_.value(row()),
+            .scale = {{static_cast<double>(row()),
+                       0,
+                       static_cast<double>(titles_.size() - 1),
+                       1,
+                       {weak(this), turnTo}}}};
 }
 
 QPointF PickerWheel::pageNear(QPointF offset, QPointF velocity) const {

@@ -15,6 +15,7 @@ public:
     void setRow(int row, bool animated = false);
     void onTurned(std::function<void()> action) { turned_ = std::move(action); } // by hand, once it rests
 
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
 
 protected:

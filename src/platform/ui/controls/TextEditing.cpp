@@ -120,6 +120,10 @@ bool TextEditing::isIn(const UIView &view) {
     return active && active->view_.isDescendantOf(view);
 }
 
+QWidget *TextEditing::shownEditor() {
+    return active && active->isShown() ? active->editor_ : nullptr;
+}
+
 void TextEditing::endCurrent() {
     if (active)
         active->view_.resignFirstResponder();

@@ -12,7 +12,8 @@ class UIWindow;
 class TextEditing {
 public:
     static bool isIn(const UIView &view);
-    static void endCurrent(); // before another one begins
+    static QWidget *shownEditor(); // null while none is written in
+    static void endCurrent();      // before another one begins
     // What an input method has not finished becomes part of the text as it stands. So it is before each
     // touch, since a button may ask for the text, and before the editor goes.
     static void endComposing();

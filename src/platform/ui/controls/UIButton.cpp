@@ -1,5 +1,7 @@
 #include "platform/ui/controls/UIButton.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 #include <QPainter>
 #include <QRadialGradient>
 #include <algorithm>
@@ -79,6 +81,27 @@ void UIButton::stateChanged() {
     picture_->setImage(find(images_, now));
     picture_->setAlpha(dims(images_) ? Dimmed : 1);
     setNeedsLayout();
+}
+
+QString UIButton::nameIn(ControlStates state) const {
+    for (const auto &text : {find(titles_, state), find(images_, state).text()})
+        if (!text.isEmpty())
+            return text;
+    return find(backgrounds_, state).text();
+}
+
+// A button that looks the same while it is selected is said to be so. Another picture has another name.
+AccessibleElement UIButton::accessibleElement() {
+    auto element = UIControl::accessibleElement();
+    constexpr std::size_t OwnViews = 2;
+    if (images_.empty() && backgrounds_.empty() && label_->text().isEmpty() && subviews().size() == OwnViews)
+        return {}; // there is nothing to be seen
+    if (element.role == QAccessible::NoRole)
+        return element;
+    const auto usual = state() & ControlState::Disabled;
+    element.name = nameIn(selected() ? usual | ControlState::Selected : usual);
+    element.isSelected = selected() && element.name == nameIn(usual);
+    return element;
 }
 
 QSizeF UIButton::titleSize() const {

@@ -30,6 +30,7 @@ public:
     bool showsTouch() const { return showsTouch_; }
     void setShowsTouch(bool shows) { showsTouch_ = shows; } // a glow under the finger
 
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
     void sizeToFit() override;
 
@@ -55,6 +56,7 @@ private:
         values[state.toInt()] = value;
         stateChanged();
     }
+    QString nameIn(ControlStates state) const;
     QSizeF titleSize() const;
     bool dims(const PerState<UIImage> &images) const; // no picture of its own for its present state
 

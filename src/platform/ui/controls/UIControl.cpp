@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UIControl.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 
 #include <algorithm>
@@ -57,6 +58,15 @@ ControlStates UIControl::state() const {
     state.setFlag(ControlState::Disabled, !enabled_);
     state.setFlag(ControlState::Selected, selected_);
     return state;
+}
+
+AccessibleElement UIControl::accessibleElement() {
+    const bool isPressed = std::ranges::any_of(targets_, [](const Target &target) {
+        return target.event == ControlEvent::TouchUpInside || target.event == ControlEvent::TouchDown;
+    });
+    return {.role = isPressed ? QAccessible::Button : QAccessible::NoRole,
+            .isPressable = isPressed,
+            .isEnabled = enabled_};
 }
 
 bool UIControl::beginTracking(const UITouch &) {

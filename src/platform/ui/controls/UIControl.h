@@ -28,6 +28,7 @@ public:
     // It wants the drags that begin on it; the scroll views around it leave them alone.
     virtual bool followsDrags() const { return false; }
 
+    AccessibleElement accessibleElement() override;
     void touchesBegan(const UITouch &touch) override;
     void touchesMoved(const UITouch &touch) override;
     void touchesEnded(const UITouch &touch) override;

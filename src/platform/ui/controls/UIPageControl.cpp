@@ -1,5 +1,7 @@
 #include "platform/ui/controls/UIPageControl.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 
 #include <QPainter>
@@ -33,6 +35,18 @@ void UIPageControl::touchesEnded(const UITouch &touch) {
     if (page_ != before)
         sendActions(ControlEvent::ValueChanged);
     UIControl::touchesEnded(touch);
+}
+
+AccessibleElement UIPageControl::accessibleElement() {
+    const auto turnTo = [this](double page) {
+        setCurrentPage(static_cast<int>(std::lround(page)) - 1);
+        sendActions(ControlEvent::ValueChanged);
+        sendActions(ControlEvent::TouchUpInside);
+    };
+    return {.role = QAccessible::Slider,
+            .name = Bundle::text("Spoken Page"),
+            .isEnabled = enabled(),
+            .scale = {{page_ + 1.0, 1, static_cast<double>(count_), 1, {weak(this), turnTo}}}};
 }
 
 void UIPageControl::paintContent(QPainter &painter) {

@@ -11,6 +11,7 @@ public:
     void setCurrentPage(int page);
     void setDotColor(const QColor &color);
 
+    AccessibleElement accessibleElement() override;
     void touchesEnded(const UITouch &touch) override;
 
 protected:

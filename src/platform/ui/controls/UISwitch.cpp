@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UISwitch.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/drawing/Tint.h"
 #include "platform/ui/input/UITouch.h"
 
@@ -43,6 +44,10 @@ void UISwitch::show(bool animated) {
         animate(MoveSeconds, state);
     else
         state();
+}
+
+AccessibleElement UISwitch::accessibleElement() {
+    return {.role = QAccessible::CheckBox, .isPressable = true, .isEnabled = enabled(), .isOn = on_};
 }
 
 bool UISwitch::beginTracking(const UITouch &) {

@@ -11,6 +11,7 @@ public:
     bool on() const { return on_; }
     void setOn(bool on);
 
+    AccessibleElement accessibleElement() override;
     bool beginTracking(const UITouch &touch) override;
     bool continueTracking(const UITouch &touch) override;
     void endTracking(const UITouch &touch) override;

@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UITextField.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/window/UIWindow.h"
@@ -74,9 +75,20 @@ bool UITextField::becomeFirstResponder() {
     editor_->setValidator(new Judge(*this, editor_));
     configure();
     QObject::connect(editor_, &QLineEdit::textEdited, editor_, [this](const QString &text) {
+        if (text == text_)
+            return;
         const auto kept = shared_from_this();
         text_ = text;
         sendActions(ControlEvent::EditingChanged);
+    });
+    // What a screen reader writes comes this way alone.
+    QObject::connect(editor_, &QLineEdit::textChanged, editor_, [this](const QString &text) {
+        if (text == text_)
+            return;
+        if (editor_->hasAcceptableInput())
+            emit editor_->textEdited(text);
+        else
+            editor_->setText(text_);
     });
     QObject::connect(
         editor_, &QLineEdit::returnPressed, editor_,
@@ -133,6 +145,7 @@ void UITextField::configure() {
     const double zoom = window() ? window()->zoom() : 1;
     TextEditing::dress(*editor_, font_, textColor_, zoom);
     editor_->setPlaceholderText(placeholder_);
+    editor_->setAccessibleName(placeholder_);
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);
@@ -146,6 +159,21 @@ QMarginsF UITextField::textMargins() const {
     const double margin = EditorMargin + (borderWidth() > 0 ? BorderMargin : 0);
     const double clear = showsClearButton_ ? ClearWidth : 0;
     return {margin + (alignment_ == Alignment::Center ? clear : 0), 0, margin + clear, 0};
+}
+
+AccessibleElement UITextField::accessibleElement() {
+    if (editing_ && editing_->isShown())
+        return {}; // the editor is there in its place
+    return {.role = QAccessible::EditableText,
+            .name = placeholder_,
+            .value = shownText(),
+            .isPressable = true,
+            .isEnabled = enabled(),
+            .isSecret = secure_};
+}
+
+QString UITextField::shownText() const {
+    return secure_ ? QString(text_.size(), QChar(0x25CF)) : text_;
 }
 
 void UITextField::setText(const QString &text) {
@@ -189,7 +217,7 @@ void UITextField::paintContent(QPainter &painter) {
     if (editing_ && editing_->isShown())
         return;
     const bool empty = text_.isEmpty();
-    const auto shown = empty ? placeholder_ : secure_ ? QString(text_.size(), QChar(0x25CF)) : text_;
+    const auto shown = empty ? placeholder_ : shownText();
     const auto area = bounds().marginsRemoved(textMargins());
     const double height = lineHeight(font_);
     drawText(painter, shown, {area.x(), area.center().y() - height / 2, area.width(), height}, font_,

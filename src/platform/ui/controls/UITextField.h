@@ -52,6 +52,7 @@ public:
     void setReturnKey(int key) { returnKey_ = key; } // 0 default, 4 next, 6 search, 9 done
 
     QString readableText() const override { return text_.isEmpty() ? placeholder_ : text_; }
+    AccessibleElement accessibleElement() override;
     void didMoveToWindow() override;
     void touchesEnded(const UITouch &touch) override;
 
@@ -62,6 +63,7 @@ private:
     class Judge; // asks the delegate before the editor changes
     void configure();
     QMarginsF textMargins() const;
+    QString shownText() const;
 
     std::weak_ptr<UITextFieldDelegate> delegate_;
     std::unique_ptr<TextEditing> editing_;

@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UITextView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/window/UIWindow.h"
@@ -132,6 +133,14 @@ void UITextView::setEditable(bool editable) {
     editable_ = editable;
     if (!editable)
         resignFirstResponder();
+}
+
+AccessibleElement UITextView::accessibleElement() {
+    if (editing_ && editing_->isShown())
+        return {};
+    if (!editable_)
+        return UIView::accessibleElement();
+    return {.role = QAccessible::EditableText, .value = text_, .isPressable = true};
 }
 
 void UITextView::layoutSubviews() {

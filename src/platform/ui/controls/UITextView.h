@@ -28,6 +28,7 @@ public:
     bool resignFirstResponder() override;
 
     QString readableText() const override { return text_; }
+    AccessibleElement accessibleElement() override;
     void didMoveToWindow() override;
     void layoutSubviews() override;
     void touchesEnded(const UITouch &touch) override;

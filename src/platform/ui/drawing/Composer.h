@@ -14,8 +14,9 @@ class Composer {
 public:
     Composer(UIView &root, std::function<void(const QRegion &)> repaint);
 
-    void schedule();           // a frame is due, at most 60 a second
-    void makeFrame();          // now
+    void schedule();  // a frame is due, at most 60 a second
+    void makeFrame(); // now
+    bool isDue() const { return scheduled_; }
     void forget(UIView &view); // it leaves the screen with all that it holds
 
     // Lays out and draws what is marked in a view that needn't be on the screen.

@@ -167,6 +167,14 @@ void GestureArena::cancelled() {
         scroll->release();
 }
 
+void GestureArena::tapped(QPointF position) {
+    constexpr Milliseconds LongAgo(-10000);
+    lastTap_ = LongAgo;
+    began(position);
+    ended(position);
+    lastTap_ = LongAgo;
+}
+
 void GestureArena::pressedLong(QPointF position) {
     began(position);
     const auto press =

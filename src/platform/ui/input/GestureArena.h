@@ -20,6 +20,7 @@ public:
     void ended(QPointF position);
     void cancelled(); // the finger was taken away, by the system or by a popover that closes
 
+    void tapped(QPointF position);      // without a finger, and so never one of a double tap
     void pressedLong(QPointF position); // the right mouse button: a long press without the wait
 
     bool isTouched() const { return down_; }

@@ -1,5 +1,7 @@
 #include "platform/ui/scrolling/TableIndexBar.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/scrolling/IndexLetters.h"
@@ -32,6 +34,19 @@ double TableIndexBar::step() const {
 
 double TableIndexBar::middleOfFirst(double step) const {
     return (bounds().height() - step * static_cast<double>(titles_.size() - 1)) / 2;
+}
+
+AccessibleElement TableIndexBar::accessibleElement() {
+    const auto last = static_cast<int>(titles_.size()) - 1;
+    const auto goTo = [this, last](double title) {
+        said_ = std::clamp(qRound(title), 0, last);
+        if (action_)
+            action_(said_);
+    };
+    return {.role = QAccessible::Slider,
+            .name = Bundle::text("Spoken Index"),
+            .value = titles_.value(said_),
+            .scale = {{static_cast<double>(said_), 0, static_cast<double>(last), 1, {weak(this), goTo}}}};
 }
 
 bool TableIndexBar::continueTracking(const UITouch &touch) {

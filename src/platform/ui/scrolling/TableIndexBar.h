@@ -14,6 +14,7 @@ public:
     void setColors(const QColor &text, const QColor &background, const QColor &tracking);
     void onTitle(std::function<void(int index)> action) { action_ = std::move(action); }
 
+    AccessibleElement accessibleElement() override;
     bool beginTracking(const UITouch &touch) override { return continueTracking(touch); }
     bool continueTracking(const UITouch &touch) override;
     void endTracking(const UITouch &) override { last_ = -1; }
@@ -30,6 +31,7 @@ private:
     QStringList titles_;
     std::function<void(int)> action_;
     int last_ = -1;
+    int said_ = 0; // where a screen reader is
     QColor text_{0, 122, 255};
     QColor background_ = Qt::transparent;
     QColor tracking_ = Qt::transparent;

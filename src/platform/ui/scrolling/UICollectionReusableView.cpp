@@ -1,5 +1,6 @@
 #include "platform/ui/scrolling/UICollectionReusableView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/scrolling/UICollectionView.h"
 
@@ -41,6 +42,13 @@ void UICollectionReusableView::layoutSubviews() {
     content_->setFrame(bounds());
     if (selectedBack_)
         selectedBack_->setFrame(bounds());
+}
+
+AccessibleElement UICollectionReusableView::accessibleElement() {
+    const auto collection = collection_.lock();
+    if (!collection || !collection->pathFor(*this))
+        return UIView::accessibleElement();
+    return {.role = QAccessible::ListItem, .isPressable = true, .isSelected = selected_};
 }
 
 void UICollectionReusableView::touchesBegan(const UITouch &touch) {

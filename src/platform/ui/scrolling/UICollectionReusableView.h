@@ -16,6 +16,7 @@ public:
 
     void setHighlighted(bool highlighted) override;
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
     void touchesBegan(const UITouch &touch) override;
     void touchesMoved(const UITouch &) override {}
     void touchesEnded(const UITouch &touch) override;

@@ -1,5 +1,7 @@
 #include "platform/ui/scrolling/UICollectionView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 #include <algorithm>
 #include <ranges>
 #include <set>
@@ -207,4 +209,64 @@ void UICollectionView::setBackgroundView(ViewPtr view) {
     if (back_)
         insertSubview(back_, 0);
     setNeedsLayout();
+}
+
+// For screen readers
+
+AccessibleElement UICollectionView::accessibleElement() {
+    return {.role = QAccessible::List};
+}
+
+std::vector<AccessibleRows::Part> UICollectionView::accessibleParts() {
+    layoutIfNeeded();
+    std::vector<Part> parts;
+    for (const auto &view : subviews())
+        if (!std::dynamic_pointer_cast<UICollectionReusableView>(view))
+            parts.push_back({view});
+    const auto shown = [this](ElementKind kind, IndexPath path) {
+        const auto found = shown_.find({kind, path});
+        return found == shown_.end() ? nullptr : found->second;
+    };
+    int row = 0;
+    for (int section = 0; section < std::ssize(itemCounts_); ++section) {
+        if (const auto header = shown(ElementKind::Header, {section, 0}))
+            parts.push_back({header});
+        for (int item = 0; item < numberOfItems(section); ++item)
+            parts.push_back({shown(ElementKind::Cell, {section, item}), row++});
+        if (const auto footer = shown(ElementKind::Footer, {section, 0}))
+            parts.push_back({footer});
+    }
+    return parts;
+}
+
+IndexPath UICollectionView::pathOfRow(int row) const {
+    IndexPath path{0, row};
+    while (path.section + 1 < numberOfSections() && path.row >= numberOfItems(path.section))
+        path.row -= numberOfItems(path.section++);
+    return path;
+}
+
+void UICollectionView::readRow(int row, const std::function<void(UIView &)> &read) {
+    layoutIfNeeded();
+    const auto path = pathOfRow(row);
+    const auto delegate = delegate_.lock();
+    const auto place = counted_ ? layout_->element(ElementKind::Cell, path) : std::nullopt;
+    if (!delegate || !place)
+        return;
+    if (const auto shown = cellAt(path))
+        return read(*shown);
+    const auto item = delegate->cellForItem(*this, path);
+    if (!item)
+        return;
+    item->collection_ = weak(this);
+    item->setFrame({{}, place->frame.size()});
+    shown_[{ElementKind::Cell, path}] = item;
+    read(*item);
+    shown_.erase({ElementKind::Cell, path});
+    pool_.put(item->id_, item);
+    setNeedsLayout();
+}
+
+void UICollectionView::bringRowIntoView(int row) {
+    scrollToItem(pathOfRow(row), ScrollPosition::Middle, false);
 }

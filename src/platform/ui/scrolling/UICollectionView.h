@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ui/accessibility/AccessibleRows.h"
 #include "platform/ui/scrolling/CellPool.h"
 #include "platform/ui/scrolling/UICollectionReusableView.h"
 #include "platform/ui/scrolling/UICollectionViewLayout.h"
@@ -24,7 +25,7 @@ public:
 };
 
 // Items placed by a layout. Only those on the screen have a view; views that leave it serve the next items.
-class UICollectionView : public UIScrollView {
+class UICollectionView : public UIScrollView, public AccessibleRows {
 public:
     explicit UICollectionView(std::shared_ptr<UICollectionViewLayout> layout) : layout_(std::move(layout)) {}
     void setDelegate(std::weak_ptr<UICollectionViewDelegate> delegate);
@@ -61,6 +62,11 @@ public:
 
     void layoutSubviews() override;
 
+    AccessibleElement accessibleElement() override;
+    std::vector<Part> accessibleParts() override;
+    void readRow(int row, const std::function<void(UIView &)> &read) override;
+    void bringRowIntoView(int row) override;
+
 protected:
     void offsetChanged() override { setNeedsLayout(); }
 
@@ -70,6 +76,7 @@ private:
 
     ItemPtr reuse(const QString &key, const std::function<ItemPtr()> &maker);
     void refresh();
+    IndexPath pathOfRow(int row) const; // counted from the top of the collection
     void count();
     void tapped(const UICollectionReusableView &item);
 

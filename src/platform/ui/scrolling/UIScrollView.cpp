@@ -112,6 +112,12 @@ void UIScrollView::setContentOffset(QPointF offset, bool animated) {
     travel({RunLoop::now(), MoveSeconds, place, {}, range(), false});
 }
 
+void UIScrollView::bringIntoView(const QRectF &part) {
+    const QSizeF size = bounds().size();
+    if (scrollEnabled() && !paging_)
+        setContentOffset(nearestRest(part.center() - QPointF(size.width(), size.height()) / 2));
+}
+
 void UIScrollView::scrollTo(double top, double bottom, ScrollPosition position, bool animated) {
     const double toTop = top - inset_.top();
     const double toBottom = bottom + inset_.bottom() - bounds().height();

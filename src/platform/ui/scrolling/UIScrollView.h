@@ -35,6 +35,7 @@ public:
     void setContentInset(const QMarginsF &inset);
     QPointF contentOffset() const { return bounds().topLeft(); }
     void setContentOffset(QPointF offset, bool animated = false); // does not clamp
+    void bringIntoView(const QRectF &part);                       // to the middle, as far as that goes
     void setFrame(const QRectF &frame) override;
 
     bool scrollEnabled() const { return drag_->enabled(); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ui/accessibility/AccessibleRows.h"
 #include "platform/ui/scrolling/CellPool.h"
 #include "platform/ui/scrolling/TableGeometry.h"
 #include "platform/ui/scrolling/UIScrollView.h"
@@ -32,7 +33,7 @@ public:
 };
 
 // Rows from top to bottom. Only those on the screen have a cell; cells that leave it serve the next rows.
-class UITableView : public UIScrollView {
+class UITableView : public UIScrollView, public AccessibleRows {
 public:
     enum Style { Plain = 0, Grouped = 1 };
     enum RowAnimation { None, Fade, FromLeft };
@@ -89,6 +90,11 @@ public:
 
     void layoutSubviews() override;
 
+    AccessibleElement accessibleElement() override;
+    std::vector<Part> accessibleParts() override;
+    void readRow(int row, const std::function<void(UIView &)> &read) override;
+    void bringRowIntoView(int row) override;
+
 protected:
     void offsetChanged() override { setNeedsLayout(); }
 
@@ -100,6 +106,8 @@ private:
     bool maySelect(const UITableViewCell &cell);
     void tapped(const UITableViewCell &cell);
     std::optional<IndexPath> pathOf(const UITableViewCell &cell) const;
+
+    IndexPath pathOfRow(int row) const; // counted from the top of the table
 
     void count();
     void measure();

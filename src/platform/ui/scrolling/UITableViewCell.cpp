@@ -1,5 +1,6 @@
 #include "platform/ui/scrolling/UITableViewCell.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/drawing/Tint.h"
 #include "platform/ui/drawing/ViewPainter.h"
@@ -89,6 +90,13 @@ void UITableViewCell::showState() {
     if (selectedBack_)
         selectedBack_->setAlpha(lit ? 1 : 0);
     highlightInside(*this, lit);
+}
+
+AccessibleElement UITableViewCell::accessibleElement() {
+    const auto table = table_.lock();
+    return {.role = QAccessible::ListItem,
+            .isPressable = table && table->maySelect(*this),
+            .isSelected = selected_ || accessoryType_ == Checkmark};
 }
 
 double UITableViewCell::rightEdge() const {

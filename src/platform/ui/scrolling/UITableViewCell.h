@@ -41,6 +41,7 @@ public:
     virtual void setEditing(bool editing) { editing_ = editing; }
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
     void touchesBegan(const UITouch &touch) override;
     void touchesMoved(const UITouch &touch) override;
     void touchesEnded(const UITouch &touch) override;

@@ -1,5 +1,8 @@
 #include "platform/ui/views/ProgressOverlay.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -48,6 +51,10 @@ void ProgressOverlay::layoutSubviews() {
     spinner_->setFrame(
         {QPointF((width - spinner.width()) / 2, (height - spinner.height() - textHeight) / 2), spinner});
     label_->setFrame({Margin, spinner_->frame().bottom() + Margin / 2, width - 2 * Margin, text.height()});
+}
+
+AccessibleElement ProgressOverlay::accessibleElement() {
+    return {.role = QAccessible::Notification, .name = text().isEmpty() ? Bundle::text("loading") : text()};
 }
 
 void ProgressOverlay::show(UIView &over) {

@@ -14,6 +14,7 @@ public:
     void hide(double delay = 0); // a delay lets the last text be read; hiding twice is harmless
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 private:
     ViewPtr box_;

@@ -1,5 +1,8 @@
 #include "platform/ui/views/UIActivityIndicatorView.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 #include <QPainter>
 #include <cmath>
 
@@ -36,6 +39,10 @@ void UIActivityIndicatorView::startAnimating() {
 void UIActivityIndicatorView::stopAnimating() {
     removeAnimation("turn");
     setHidden(true);
+}
+
+AccessibleElement UIActivityIndicatorView::accessibleElement() {
+    return {.role = QAccessible::Graphic, .name = Bundle::text("loading")};
 }
 
 void UIActivityIndicatorView::paintContent(QPainter &painter) {

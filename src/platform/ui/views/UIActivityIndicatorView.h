@@ -13,6 +13,7 @@ public:
     void startAnimating();
     void stopAnimating();
     bool isAnimating() const { return hasAnimation("turn"); }
+    AccessibleElement accessibleElement() override;
 
 protected:
     void paintContent(QPainter &painter) override;

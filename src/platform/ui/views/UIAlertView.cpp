@@ -1,5 +1,6 @@
 #include "platform/ui/views/UIAlertView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/UIWindow.h"
@@ -196,6 +197,10 @@ double UIAlertView::placeButtons(double top) {
         top += ButtonHeight;
     }
     return top;
+}
+
+AccessibleElement UIAlertView::accessibleElement() {
+    return {.role = QAccessible::AlertMessage};
 }
 
 void UIAlertView::show() {

@@ -41,6 +41,7 @@ public:
     bool escapePressed() override;
     bool returnPressed() override;
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 protected:
     void setColors(const Colors &colors) { colors_ = colors; } // before init

@@ -1,6 +1,7 @@
 #include "platform/ui/views/UIImageView.h"
 
 #include "platform/core/DispatchQueue.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/drawing/ImageLoad.h"
 #include "platform/ui/drawing/PicturePlace.h"
 #include "platform/ui/window/Application.h"
@@ -38,6 +39,14 @@ void UIImageView::setHighlighted(bool highlighted) {
         return;
     UIView::setHighlighted(highlighted);
     contentChanged();
+}
+
+AccessibleElement UIImageView::accessibleElement() {
+    auto element = UIView::accessibleElement();
+    element.name = shownImage().text();
+    if (element.role == QAccessible::NoRole && !element.name.isEmpty())
+        element.role = QAccessible::Graphic;
+    return element;
 }
 
 const UIImage &UIImageView::shownImage() const {

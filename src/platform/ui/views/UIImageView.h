@@ -17,6 +17,7 @@ public:
     ContentMode contentMode() const { return contentMode_; }
     void setContentMode(ContentMode mode);
     void setHighlighted(bool highlighted) override;
+    AccessibleElement accessibleElement() override;
 
     // The placeholder shows at once. Another load or picture and the view's end drop the running one; an
     // empty address shows the placeholder and reports nothing.

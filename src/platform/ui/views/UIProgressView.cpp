@@ -1,5 +1,7 @@
 #include "platform/ui/views/UIProgressView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 #include <QPainter>
 #include <algorithm>
 
@@ -22,6 +24,10 @@ void UIProgressView::setProgressColor(const QColor &color) {
 void UIProgressView::setTrackColor(const QColor &color) {
     trackColor_ = color;
     contentChanged();
+}
+
+AccessibleElement UIProgressView::accessibleElement() {
+    return {.role = QAccessible::StaticText, .name = QString::number(std::lround(progress_ * 100)) + u'%'};
 }
 
 QRectF UIProgressView::trackRect() const {

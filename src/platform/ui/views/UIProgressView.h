@@ -13,6 +13,7 @@ public:
     void setProgressColor(const QColor &color);
     QColor trackColor() const { return trackColor_; }
     void setTrackColor(const QColor &color);
+    AccessibleElement accessibleElement() override;
 
 protected:
     virtual QRectF trackRect() const;

@@ -1,5 +1,7 @@
 #include "platform/ui/views/UIView.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/drawing/Composer.h"
@@ -272,6 +274,19 @@ UIImage UIView::snapshot() {
     const double scale = Screen::scale();
     Composer::prepare(*this, scale);
     return UIImage(ViewPainter::picture(*this, scale), scale);
+}
+
+AccessibleElement UIView::accessibleElement() {
+    const bool hearsTaps = std::ranges::any_of(gestures_, [](const GesturePtr &gesture) {
+        return gesture->enabled() && gesture->kind() == UIGestureRecognizer::Tap;
+    });
+    auto text = readableText();
+    if (hearsTaps && text.isEmpty() && subviews_.empty())
+        text = Bundle::text("Spoken Close"); // the bare ground beside a menu
+    const auto role = hearsTaps        ? QAccessible::Button
+                      : text.isEmpty() ? QAccessible::NoRole
+                                       : QAccessible::StaticText;
+    return {.role = role, .name = text, .isPressable = hearsTaps};
 }
 
 // Touches

@@ -20,6 +20,7 @@
 
 class QPainter;
 class UIWindow;
+struct AccessibleElement;
 
 // A rectangle of the screen: where it is, what it shows and what lies inside it. In an animation the model
 // values change at once; only the presentation moves.
@@ -102,6 +103,8 @@ public:
     UIImage snapshot(); // also off screen
     // What the user reads on this view itself. Views that draw text say it here, so that tests can find them.
     virtual QString readableText() const { return {}; }
+    // What a screen reader is told of it: by default that text, and that it can be pressed if it hears taps.
+    virtual AccessibleElement accessibleElement();
 
     // Touches
     bool userInteractionEnabled() const { return interactive_; }

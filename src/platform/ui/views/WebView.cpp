@@ -2,6 +2,7 @@
 
 #include "platform/net/HttpRequest.h"
 #include "platform/net/WebAddress.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/drawing/PageTrial.h"
 #include "platform/ui/drawing/WebPage.h"
 #include "platform/ui/window/Application.h"
@@ -129,6 +130,10 @@ void WebView::scrollToFragment(const QString &name) {
 
 QString WebView::readableText() const {
     return page_ ? page_->toPlainText() : QString();
+}
+
+AccessibleElement WebView::accessibleElement() {
+    return {.role = QAccessible::WebDocument, .name = readableText()};
 }
 
 void WebView::layoutSubviews() {

@@ -37,6 +37,7 @@ public:
     UIScrollView &scrollView() { return *this; }
 
     QString readableText() const override;
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
 
 protected:

@@ -1,6 +1,7 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include "platform/core/ApplicationNotices.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/drawing/ViewPainter.h"
@@ -153,7 +154,8 @@ UIWindow::UIWindow()
                     for (const QRectF part : region)
                         surface_->update(toSurface.mapRect(part).toAlignedRect());
                 }),
-      surface_(std::make_unique<Surface>(*this)) {
+      surface_(std::make_unique<Surface>(*this)),
+      reader_(std::make_unique<ScreenReader>(*this)) {
     window_ = this;
 }
 
@@ -356,6 +358,7 @@ bool UIWindow::keyPressed(QKeyEvent &press) {
 }
 
 void UIWindow::frameMade() {
+    reader_->frameMade();
     if (editing_)
         editing_->follow();
 }

@@ -8,6 +8,7 @@
 
 class QKeyEvent;
 class QWidget;
+class ScreenReader;
 class StatusBar;
 class TextEditing;
 class UIScrollView;
@@ -58,6 +59,7 @@ private:
     Composer composer_;
     GestureArena touches_{*this};
     std::unique_ptr<Surface> surface_;
+    std::unique_ptr<ScreenReader> reader_;
     std::shared_ptr<StatusBar> statusBar_;
     ControllerPtr root_;
     std::optional<Orientation> turnedFrom_;              // the user's own, while a screen needs the other

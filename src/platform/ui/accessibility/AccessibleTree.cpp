@@ -1,0 +1,352 @@
+#include "platform/ui/accessibility/AccessibleTree.h"
+
+#include "platform/ui/controls/UIControl.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double Overlap = 2;        // views that touch each other may do so by a little more
+constexpr double LabelDistance = 60; // a text that is further away names something else
+
+bool isSeen(const UIView &view) {
+    return !view.hidden() && view.alpha() >= 0.01;
+}
+
+QPointF fromWindow(QPointF point, const UIView &view) {
+    const UIView *root = &view;
+    while (root->superview())
+        root = root->superview();
+    return root->convertPoint(point, &view);
+}
+
+// Bars lie over the edges of a list.
+QMarginsF insetOf(const UIView &view) {
+    const auto *scroll = dynamic_cast<const UIScrollView *>(&view);
+    return scroll ? scroll->contentInset() : QMarginsF();
+}
+
+QRectF inWindow(const UIView &view) {
+    return view.convertRect(view.bounds(), nullptr);
+}
+
+// One that is part of another thing only adds to what that is called.
+bool isText(const AccessibleElement &element) {
+    return !element.isPressable &&
+           (element.role == QAccessible::StaticText || element.role == QAccessible::Graphic);
+}
+
+bool holdsThings(QAccessible::Role role) {
+    return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu;
+}
+
+bool isWhole(QAccessible::Role role) { // whatever lies in it
+    return role == QAccessible::StaticText || role == QAccessible::Graphic || role == QAccessible::Heading ||
+           role == QAccessible::EditableText || role == QAccessible::WebDocument;
+}
+
+bool comesBefore(const QRectF &one, const QRectF &other) {
+    if (one.bottom() <= other.top() + Overlap)
+        return true;
+    return other.bottom() > one.top() + Overlap && one.right() <= other.left() + Overlap;
+}
+
+// Line by line, and what lies in layers from back to front.
+template <class Thing>
+std::vector<Thing> inReadingOrder(std::vector<Thing> things) {
+    std::vector<Thing> ordered;
+    while (!things.empty()) {
+        const auto isNext = [&](const Thing &thing) {
+            return std::ranges::none_of(things, [&](const Thing &other) {
+                return &other != &thing && comesBefore(other.frame, thing.frame);
+            });
+        };
+        auto next = std::ranges::find_if(things, isNext);
+        if (next == things.end())
+            next = things.begin();
+        ordered.push_back(std::move(*next));
+        things.erase(next);
+    }
+    return ordered;
+}
+
+struct Text {
+    QString text;
+    QRectF frame;
+};
+
+QString joined(std::vector<Text> texts) {
+    QStringList said;
+    for (const auto &[text, frame] : inReadingOrder(std::move(texts)))
+        if (const auto plain = text.simplified(); !plain.isEmpty() && !said.contains(plain))
+            said << plain;
+    return said.join(u"，");
+}
+
+} // namespace
+
+class AccessibleTree::Walk {
+public:
+    Walk(AccessibleTree &tree, const QRectF &visible) : tree_(tree), around_{.visible = visible} {}
+
+    void readInside(UIView &view) {
+        const auto views = view.subviews();
+        const auto covers = covers_.size();
+        std::vector<Part> parts;
+        const auto first = siblings().size();
+        for (auto child = views.begin(); child != views.end(); ++child) {
+            if (!isSeen(**child))
+                continue;
+            for (auto front = child + 1; front != views.end(); ++front)
+                if (isSeen(**front) && (*front)->userInteractionEnabled() &&
+                    !dynamic_cast<const UIControl *>(front->get()))
+                    covers_.push_back({front->get(), inWindow(**front)});
+            read(**child);
+            covers_.resize(covers);
+            auto &all = siblings();
+            const auto begin = all.begin() + static_cast<std::ptrdiff_t>(first);
+            if (begin == all.end())
+                continue;
+            Part part{{begin, all.end()}, {}};
+            all.erase(begin, all.end());
+            for (const int node : part.nodes)
+                if (node >= 0)
+                    part.frame |= tree_.at(node).frame - tree_.at(node).inset;
+            parts.push_back(std::move(part));
+        }
+        for (const auto &part : inReadingOrder(std::move(parts)))
+            siblings().insert(siblings().end(), part.nodes.begin(), part.nodes.end());
+    }
+
+    void read(UIView &view) {
+        view.layoutIfNeeded();
+        const auto frame = inWindow(view);
+        const auto seen = frame & around_.visible;
+        if (isCovered(seen))
+            return;
+        auto element = view.accessibleElement();
+        const auto before = around_;
+        around_.isRow = false;
+        around_.isTouched &= view.userInteractionEnabled() || isText(element);
+        if (element.role == QAccessible::NoRole) {
+            readContent(view, frame);
+            addMarks(view, element.marks);
+        } else if (!seen.isEmpty() && isText(element) && (around_.texts || element.name.isEmpty())) {
+            if (around_.texts)
+                around_.texts->push_back({element.name, frame});
+            addMarks(view, element.marks);
+        } else if (!seen.isEmpty()) {
+            readElement(view, std::move(element), frame, before.isRow);
+        }
+        around_ = before;
+    }
+
+private:
+    struct Part { // what one subview brings
+        std::vector<int> nodes;
+        QRectF frame;
+    };
+    struct Cover {
+        UIView *view;
+        QRectF frame;
+    };
+    struct Around {
+        int parent = None;
+        const UIView *list = nullptr;
+        int row = -1;
+        bool isRow = false; // the view itself, and not something in it
+        bool isTouched = true;
+        QRectF visible;
+        std::vector<Text> *texts = nullptr; // of the thing that this is a part of
+    };
+
+    bool isCovered(const QRectF &seen) const {
+        return !seen.isEmpty() &&
+               std::ranges::any_of(
+                   covers_,
+                   [&](const Cover &cover) {
+                       return cover.frame.adjusted(-Overlap, -Overlap, Overlap, Overlap).contains(seen) &&
+                              cover.view->hitTest(fromWindow(seen.center(), *cover.view));
+                   });
+    }
+
+    std::vector<int> &siblings() {
+        return around_.parent == None ? tree_.top_
+                                      : tree_.nodes_[static_cast<std::size_t>(around_.parent)].children;
+    }
+
+    Node &add(Node node) {
+        const int number = static_cast<int>(tree_.nodes_.size());
+        siblings().push_back(number);
+        node.parent = around_.parent;
+        node.element.isEnabled &= around_.isTouched;
+        tree_.places_[node.place] = number;
+        return tree_.nodes_.emplace_back(std::move(node));
+    }
+
+    void readElement(UIView &view, AccessibleElement element, const QRectF &frame, bool isRow) {
+        const auto self = std::static_pointer_cast<UIView>(view.shared_from_this());
+        const auto list = isRow ? std::static_pointer_cast<const UIView>(around_.list->shared_from_this())
+                                : std::shared_ptr<const UIView>(self);
+        const auto role = element.role;
+        const auto marks = std::exchange(element.marks, {});
+        add({.place = {isRow ? around_.list : &view, -1, around_.list, around_.row},
+             .element = std::move(element),
+             .frame = frame,
+             .inset = insetOf(view),
+             .owner = std::const_pointer_cast<UIView>(list),
+             .touched = self,
+             .touchedArea = view.bounds()});
+        const int number = static_cast<int>(tree_.nodes_.size()) - 1;
+        if (isWhole(role))
+            return;
+        std::vector<Text> inside;
+        around_.parent = number;
+        around_.texts = holdsThings(role) ? nullptr : &inside;
+        readContent(view, frame);
+        addMarks(view, marks);
+        auto &name = tree_.nodes_[static_cast<std::size_t>(number)].element.name;
+        if (name.isEmpty())
+            name = joined(inside);
+    }
+
+    void addMarks(UIView &view, const std::vector<AccessibleElement::Mark> &marks) {
+        const auto self = std::static_pointer_cast<UIView>(view.shared_from_this());
+        for (int number = 0; number < std::ssize(marks); ++number) {
+            const auto &mark = marks[static_cast<std::size_t>(number)];
+            const auto frame = view.convertRect(mark.frame, nullptr);
+            if (frame.intersects(around_.visible))
+                add({.place = {&view, number, around_.list, around_.row},
+                     .element = {.role = QAccessible::Button, .name = mark.name, .isPressable = true},
+                     .frame = frame,
+                     .owner = self,
+                     .touched = self,
+                     .touchedArea = mark.frame});
+        }
+    }
+
+    void readContent(UIView &view, const QRectF &frame) {
+        const auto *scroll = dynamic_cast<const UIScrollView *>(&view);
+        std::vector<Cover> outside;
+        if (scroll && scroll->scrollEnabled() && !scroll->paging()) {
+            // What lies under a bar, or beyond the edge, can be scrolled to.
+            around_.visible = view.convertRect(QRectF({}, scroll->contentSize()) | view.bounds(), nullptr);
+            outside = std::exchange(covers_, {});
+        } else if (view.clipsToBounds()) {
+            around_.visible &= frame;
+        }
+        if (auto *rows = dynamic_cast<AccessibleRows *>(&view))
+            readRows(view, *rows);
+        else
+            readInside(view);
+        if (!outside.empty())
+            covers_ = std::move(outside);
+    }
+
+    void readRows(const UIView &list, AccessibleRows &rows) {
+        const auto before = around_;
+        for (const auto &[view, row] : rows.accessibleParts()) {
+            if (!view) {
+                siblings().push_back(childOfRow(row));
+                continue;
+            }
+            if (!isSeen(*view))
+                continue;
+            if (row >= 0) {
+                around_.list = &list;
+                around_.row = row;
+                around_.isRow = true;
+            }
+            read(*view);
+            around_ = before;
+        }
+    }
+
+    AccessibleTree &tree_;
+    Around around_;
+    std::vector<Cover> covers_;
+};
+
+AccessibleTree::AccessibleTree(UIWindow &window) {
+    Walk(*this, window.bounds()).readInside(window);
+    nameByNeighbours();
+}
+
+AccessibleElement AccessibleTree::elementOf(UIView &row) {
+    constexpr double Far = 1e6;
+    AccessibleTree alone;
+    Walk(alone, QRectF(-Far, -Far, 2 * Far, 2 * Far)).read(row);
+    alone.nameByNeighbours();
+    return alone.nodes_.empty() ? AccessibleElement() : alone.nodes_.front().element;
+}
+
+const AccessibleTree::Node *AccessibleTree::find(const Place &place) const {
+    const auto found = places_.find(place);
+    return found == places_.end() ? nullptr : &nodes_[static_cast<std::size_t>(found->second)];
+}
+
+// A switch, a slider or a field says nothing itself: the text in its row or beside it does.
+void AccessibleTree::nameByNeighbours() {
+    const auto at = [this](int number) -> Node & { return nodes_[static_cast<std::size_t>(number)]; };
+    const auto childrenOf = [&](int node) -> std::vector<int> & {
+        return node == None ? top_ : at(node).children;
+    };
+    std::vector<int> used;
+    for (int number = 0; number < std::ssize(nodes_); ++number) {
+        auto &node = at(number);
+        if (!node.element.name.isEmpty() || holdsThings(node.element.role))
+            continue;
+        if (node.element.role == QAccessible::Button && !node.children.empty()) {
+            // The ground on which others lie: a tap beside them is no more than a wave of the hand.
+            const auto things = std::exchange(node.children, {});
+            auto &siblings = childrenOf(node.parent);
+            const auto place = siblings.erase(std::ranges::find(siblings, number));
+            siblings.insert(place, things.begin(), things.end());
+            for (const int thing : things)
+                at(thing).parent = node.parent;
+            places_.erase(node.place);
+            continue;
+        }
+        if (node.element.role != QAccessible::Button && node.parent != None &&
+            at(node.parent).element.role == QAccessible::ListItem) {
+            auto &row = at(node.parent);
+            node.element.name = row.element.name;
+            if (!row.element.isPressable && row.children.size() == 1) {
+                // It is all that the row is for.
+                row.element = node.element;
+                row.touched = node.touched;
+                row.touchedArea = node.touchedArea;
+                row.children.clear();
+                places_.erase(node.place);
+            }
+            continue;
+        }
+        int nearest = None;
+        double least = LabelDistance;
+        for (const int other : childrenOf(node.parent)) {
+            if (other < 0 || at(other).element.role != QAccessible::StaticText)
+                continue;
+            const auto &text = at(other).frame;
+            const double across =
+                std::max({0.0, text.left() - node.frame.right(), node.frame.left() - text.right()});
+            const double along =
+                std::max({0.0, text.top() - node.frame.bottom(), node.frame.top() - text.bottom()});
+            if (const double distance = std::hypot(across, along);
+                (across == 0 || along == 0) && distance < least) {
+                nearest = other;
+                least = distance;
+            }
+        }
+        if (nearest != None) {
+            node.element.name = at(nearest).element.name;
+            used.push_back(nearest);
+        }
+    }
+    for (const int label : used) { // or it would be said twice
+        std::erase(childrenOf(at(label).parent), label);
+        places_.erase(at(label).place);
+    }
+}

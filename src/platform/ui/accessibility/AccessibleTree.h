@@ -1,0 +1,57 @@
+#pragma once
+
+#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/AccessibleRows.h"
+
+#include <map>
+
+class UIWindow;
+
+// All there is to hear in a window, in the order in which one reads it. Views that only hold others or adorn
+// them are left out, and so is what can't be reached, because it is hidden or lies under an alert, a menu or
+// another screen. What a list or a page would scroll to is there.
+class AccessibleTree {
+public:
+    // What a thing is known by, although its view may go on to serve another row.
+    struct Place {
+        const UIView *view = nullptr; // of a row: the list
+        int mark = -1;
+        const UIView *list = nullptr;
+        int row = -1; // that it is or lies in
+        auto operator<=>(const Place &) const = default;
+    };
+    struct Node {
+        Place place;
+        AccessibleElement element; // with the name that was found for it
+        QRectF frame;              // in the window
+        QMarginsF inset = {};      // of a list that lies under bars
+        int parent = None;
+        std::vector<int> children = {};   // nodes, and rows without a view
+        std::weak_ptr<UIView> owner = {}; // the place's view
+        std::weak_ptr<UIView> touched = {};
+        QRectF touchedArea = {}; // in that view
+    };
+    static constexpr int None = -1;
+    static constexpr int childOfRow(int row) { return -2 - row; }
+    static constexpr int rowOfChild(int child) { return -2 - child; }
+
+    AccessibleTree() = default;
+    explicit AccessibleTree(UIWindow &window);
+
+    [[nodiscard]] const std::vector<Node> &nodes() const { return nodes_; }
+    [[nodiscard]] const std::vector<int> &top() const { return top_; }
+    [[nodiscard]] const Node &at(int node) const { return nodes_[static_cast<std::size_t>(node)]; }
+    [[nodiscard]] const Node *find(const Place &place) const; // null: it isn't there any more
+    [[nodiscard]] int numberOf(const Node &node) const { return static_cast<int>(&node - nodes_.data()); }
+
+    // The same of one row, which may be in no window.
+    static AccessibleElement elementOf(UIView &row);
+
+private:
+    class Walk;
+    void nameByNeighbours();
+
+    std::vector<Node> nodes_;
+    std::vector<int> top_;
+    std::map<Place, int> places_;
+};

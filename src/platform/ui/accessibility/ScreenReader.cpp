@@ -1,0 +1,575 @@
+#include "platform/ui/accessibility/ScreenReader.h"
+
+#include "platform/ui/controls/TextEditing.h"
+#include "platform/ui/controls/UIControl.h"
+#include "platform/ui/input/UIGestureRecognizer.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QAccessibleWidget>
+#include <algorithm>
+
+namespace {
+
+constexpr Milliseconds BetweenTellings{100};
+constexpr Milliseconds FrameTime{16};
+constexpr Milliseconds SlideTime{50};
+constexpr Milliseconds NoticeTime{5000};
+constexpr int NoticeMark = -2;
+
+std::function<void(QAccessibleEvent &)> listenerInTests;
+
+bool isHeard() {
+    return listenerInTests || QAccessible::isActive();
+}
+
+void tell(QAccessibleEvent &event) {
+    if (listenerInTests)
+        listenerInTests(event);
+    else
+        QAccessible::updateAccessibility(&event);
+}
+
+std::map<const QObject *, ScreenReader *> &readers() {
+    static std::map<const QObject *, ScreenReader *> all;
+    return all;
+}
+
+QAccessibleInterface *editor() {
+    auto *widget = TextEditing::shownEditor();
+    return widget ? QAccessible::queryAccessibleInterface(widget) : nullptr;
+}
+
+bool opensMenu(const UIView &view) {
+    const auto isLongPress = [](const GesturePtr &gesture) {
+        return gesture->enabled() && gesture->kind() == UIGestureRecognizer::LongPress;
+    };
+    for (const auto *one = &view; one; one = one->superview()) {
+        if (std::ranges::any_of(one->gestureRecognizers(), isLongPress))
+            return true;
+        if (dynamic_cast<const UIScrollView *>(one))
+            break;
+    }
+    return false;
+}
+
+bool isSliding(const UIView &view) {
+    for (const auto *one = &view; one; one = one->superview())
+        if (one->isTravelling())
+            return true;
+    return false;
+}
+
+// Nothing else can be reached until it closes.
+bool isQuestion(QAccessible::Role role) {
+    return role == QAccessible::AlertMessage || role == QAccessible::PopupMenu;
+}
+
+} // namespace
+
+// A reader may hold the object of a thing for longer than that is there.
+class ScreenReader::Thing : public QAccessibleInterface,
+                            public QAccessibleActionInterface,
+                            public QAccessibleValueInterface {
+public:
+    Thing(ScreenReader &reader, const Place &place, std::weak_ptr<UIView> owner)
+        : reader_(reader), place_(place), owner_(std::move(owner)) {}
+
+    bool isValid() const override { return node().has_value(); }
+    QObject *object() const override { return nullptr; }
+    QWindow *window() const override { return reader_.window_.surface().windowHandle(); }
+    QAccessibleInterface *childAt(int x, int y) const override { return reader_.thingAt({x, y}); }
+    QAccessibleInterface *parent() const override {
+        const auto self = node();
+        if (!self)
+            return nullptr;
+        return self->parent == AccessibleTree::None
+                   ? QAccessible::queryAccessibleInterface(&reader_.window_.surface())
+                   : reader_.objectOf(reader_.tree_.at(self->parent).place);
+    }
+    QAccessibleInterface *child(int index) const override {
+        const auto self = node();
+        return self && index >= 0 && index < std::ssize(self->children)
+                   ? reader_.objectOf(reader_.placeOf(*self, self->children[static_cast<std::size_t>(index)]))
+                   : nullptr;
+    }
+    int childCount() const override {
+        const auto self = node();
+        return self ? static_cast<int>(self->children.size()) : 0;
+    }
+    int indexOfChild(const QAccessibleInterface *child) const override {
+        const auto self = node();
+        const auto *thing = dynamic_cast<const Thing *>(child);
+        if (!self || !thing)
+            return -1;
+        const auto found = std::ranges::find(self->children, thing->place_,
+                                             [&](int one) { return reader_.placeOf(*self, one); });
+        return found == self->children.end() ? -1 : static_cast<int>(found - self->children.begin());
+    }
+
+    QString text(QAccessible::Text kind) const override {
+        const auto self = node();
+        if (!self)
+            return {};
+        return kind == QAccessible::Name                                        ? self->element.name
+               : kind == QAccessible::Description || kind == QAccessible::Value ? self->element.value
+                                                                                : QString();
+    }
+    void setText(QAccessible::Text, const QString &) override {}
+    QRect rect() const override {
+        const auto self = node();
+        return self ? reader_.onScreen(self->frame) : QRect();
+    }
+    QAccessible::Role role() const override {
+        const auto self = node();
+        return self ? self->element.role : QAccessible::NoRole;
+    }
+    QAccessible::State state() const override {
+        QAccessible::State state;
+        const auto self = node();
+        if (!self) {
+            state.invalid = true;
+            return state;
+        }
+        const auto &element = self->element;
+        state.disabled = !element.isEnabled;
+        state.focusable = true;
+        state.focused = place_ == reader_.at_ && !editor();
+        state.offscreen = !self->frame.intersects(reader_.window_.bounds());
+        state.selected = element.isSelected;
+        state.selectable = element.isSelected || element.role == QAccessible::ListItem;
+        state.checkable = element.isOn.has_value();
+        state.checked = element.isOn.value_or(false);
+        state.editable = element.role == QAccessible::EditableText;
+        state.passwordEdit = element.isSecret;
+        return state;
+    }
+    void *interface_cast(QAccessible::InterfaceType type) override {
+        if (type == QAccessible::ActionInterface)
+            return static_cast<QAccessibleActionInterface *>(this);
+        if (type == QAccessible::ValueInterface)
+            if (const auto self = node(); self && self->element.scale)
+                return static_cast<QAccessibleValueInterface *>(this);
+        return nullptr;
+    }
+
+    QStringList actionNames() const override {
+        const auto self = node();
+        if (!self)
+            return {};
+        QStringList names;
+        const auto view = self->touched.lock();
+        if (self->element.isPressable)
+            names << pressAction();
+        if (self->element.isPressable && view && opensMenu(*view))
+            names << showMenuAction();
+        if (self->element.scale)
+            names << increaseAction() << decreaseAction();
+        return names << setFocusAction();
+    }
+    void doAction(const QString &name) override {
+        if (!isValid())
+            return;
+        if (name == setFocusAction())
+            reader_.goTo(place_);
+        else if (name == pressAction() || name == showMenuAction())
+            reader_.press(place_, name == showMenuAction());
+        else if (name == increaseAction())
+            reader_.set(place_, scale().value + scale().step);
+        else if (name == decreaseAction())
+            reader_.set(place_, scale().value - scale().step);
+    }
+    QStringList keyBindingsForAction(const QString &) const override { return {}; }
+
+    QVariant currentValue() const override { return scale().value; }
+    QVariant minimumValue() const override { return scale().lowest; }
+    QVariant maximumValue() const override { return scale().highest; }
+    QVariant minimumStepSize() const override { return scale().step; }
+    void setCurrentValue(const QVariant &value) override { reader_.set(place_, value.toDouble()); }
+
+private:
+    std::optional<Node> node() const { return reader_.nodeAt(place_, owner_); }
+    AccessibleElement::Scale scale() const {
+        const auto self = node();
+        return self && self->element.scale ? *self->element.scale : AccessibleElement::Scale();
+    }
+
+    ScreenReader &reader_;
+    const Place place_;
+    const std::weak_ptr<UIView> owner_;
+};
+
+// The desktop's window. In place of widgets it has the things, and the editor that lies over a field.
+class ScreenReader::Surface : public QAccessibleWidget {
+public:
+    explicit Surface(QWidget *widget) : QAccessibleWidget(widget, QAccessible::Window) {}
+
+    int childCount() const override { return static_cast<int>(children().size()); }
+    QAccessibleInterface *child(int index) const override { return children().value(index); }
+    int indexOfChild(const QAccessibleInterface *child) const override {
+        return static_cast<int>(children().indexOf(child));
+    }
+    QAccessibleInterface *childAt(int x, int y) const override {
+        return reader() ? reader()->thingAt({x, y}) : nullptr;
+    }
+    QAccessibleInterface *focusChild() const override {
+        auto *writing = editor();
+        return writing || !reader() ? writing : reader()->objectOf(reader()->at_);
+    }
+
+private:
+    ScreenReader *reader() const {
+        const auto found = readers().find(widget());
+        return found == readers().end() ? nullptr : found->second;
+    }
+    QList<QAccessibleInterface *> children() const {
+        QList<QAccessibleInterface *> all;
+        if (reader())
+            for (const auto &place : reader()->top())
+                all.append(reader()->objectOf(place));
+        if (auto *writing = editor())
+            all.append(writing);
+        return all;
+    }
+};
+
+QAccessibleInterface *ScreenReader::makeSurface(const QString &className, QObject *object) {
+    const bool isOurs = className == u"QWidget" && readers().contains(object);
+    return isOurs ? new Surface(static_cast<QWidget *>(object)) : nullptr;
+}
+
+ScreenReader::ScreenReader(UIWindow &window) : window_(window) {
+    [[maybe_unused]] static const bool isInstalled = [] {
+        QAccessible::installFactory(makeSurface);
+        return true;
+    }();
+    readers()[&window.surface()] = this;
+}
+
+ScreenReader::~ScreenReader() {
+    readers().erase(&window_.surface());
+    for (const auto &[place, known] : known_)
+        QAccessible::deleteAccessibleInterface(known.id);
+}
+
+// What there is
+
+void ScreenReader::refresh() {
+    const bool isOld = window_.composer().isDue() && RunLoop::now() - read_ > FrameTime;
+    if (!std::exchange(isStale_, false) && !isOld)
+        return;
+    read_ = RunLoop::now();
+    tree_ = AccessibleTree(window_);
+}
+
+const ScreenReader::Node *ScreenReader::find(const Place &place) {
+    isStale_ = true;
+    refresh();
+    return tree_.find(place);
+}
+
+std::vector<ScreenReader::Place> ScreenReader::top() {
+    refresh();
+    std::vector<Place> places;
+    for (const int node : tree_.top())
+        places.push_back(tree_.at(node).place);
+    if (!notice_.isEmpty())
+        places.push_back(noticePlace());
+    return places;
+}
+
+std::optional<ScreenReader::Node> ScreenReader::nodeAt(const Place &place,
+                                                       const std::weak_ptr<UIView> &owner) {
+    refresh();
+    const auto view = owner.lock();
+    if (!view)
+        return {};
+    if (place == noticePlace())
+        return notice_.isEmpty()
+                   ? std::nullopt
+                   : std::optional(Node{.place = place,
+                                        .element = {.role = QAccessible::Notification, .name = notice_},
+                                        .frame = window_.bounds()});
+    if (const auto *node = tree_.find(place))
+        return node->owner.lock() == view ? std::optional(*node) : std::nullopt;
+    // A row that isn't on the screen?
+    const auto *list = place.view == place.list ? tree_.find({place.list}) : nullptr;
+    auto *rows = dynamic_cast<AccessibleRows *>(view.get());
+    if (!list || !rows || !std::ranges::count(list->children, AccessibleTree::childOfRow(place.row)))
+        return {};
+    Node row{.place = place, .element = {}, .frame = {}, .parent = tree_.numberOf(*list), .touched = view};
+    rows->readRow(place.row, [&](UIView &cell) { row.element = AccessibleTree::elementOf(cell); });
+    if (row.element.role == QAccessible::NoRole)
+        row.element.role = QAccessible::ListItem;
+    return row;
+}
+
+ScreenReader::Place ScreenReader::placeOf(const Node &parent, int child) const {
+    const auto *list = parent.place.view;
+    return child >= 0 ? tree_.at(child).place : Place{list, -1, list, AccessibleTree::rowOfChild(child)};
+}
+
+ScreenReader::Place ScreenReader::noticePlace() const {
+    return {.view = &window_, .mark = NoticeMark};
+}
+
+QAccessibleInterface *ScreenReader::objectOf(const Place &place) {
+    const auto *node = tree_.find(place);
+    const auto *list = node ? nullptr : tree_.find({place.list});
+    const auto owner = place == noticePlace() ? std::static_pointer_cast<UIView>(window_.shared_from_this())
+                       : node                 ? node->owner.lock()
+                       : list                 ? list->owner.lock()
+                                              : nullptr;
+    if (!owner)
+        return nullptr;
+    auto &known = known_[place];
+    if (known.id && known.owner.lock() != owner) {
+        // Another view lies in memory where the former did. That one's object may be the one that asks.
+        RunLoop::onMain({Unowned, [id = known.id] { QAccessible::deleteAccessibleInterface(id); }});
+        known = {};
+    }
+    if (!known.id)
+        known = {QAccessible::registerAccessibleInterface(new Thing(*this, place, owner)), owner,
+                 node ? toldOf(*node) : Told()};
+    return QAccessible::accessibleInterface(known.id);
+}
+
+ScreenReader::Told ScreenReader::toldOf(const Node &node) {
+    const auto &element = node.element;
+    return {element.name, element.value, element.isOn, element.isSelected, element.isEnabled};
+}
+
+QRect ScreenReader::onScreen(const QRectF &inWindow) const {
+    const double zoom = window_.zoom();
+    const auto place = QTransform::fromScale(zoom, zoom).mapRect(inWindow).toAlignedRect();
+    return {window_.surface().mapToGlobal(place.topLeft()), place.size()};
+}
+
+QAccessibleInterface *ScreenReader::thingAt(QPoint onScreen) {
+    refresh();
+    const auto point = QPointF(window_.surface().mapFromGlobal(onScreen)) / window_.zoom();
+    const auto isHere = [&](int child) { return child >= 0 && tree_.at(child).frame.contains(point); };
+    const Node *found = nullptr;
+    for (const auto *things = &tree_.top();;) {
+        const auto next = std::find_if(things->rbegin(), things->rend(), isHere);
+        if (next == things->rend())
+            return found ? objectOf(found->place) : nullptr;
+        found = &tree_.at(*next);
+        things = &found->children;
+    }
+}
+
+// What a reader does. It is done in a later turn, since the desktop's bridge still holds the object.
+
+std::optional<QPointF> ScreenReader::pointIn(const Node &node) const {
+    constexpr int Points = 9;
+    const auto view = node.touched.lock();
+    const auto area = node.touchedArea;
+    // A finger there would mean the thing itself and none of the buttons in it.
+    const auto meansIt = [&](QPointF point) {
+        if (std::ranges::any_of(
+                node.children,
+                [&](int child) {
+                    return child >= 0 && tree_.at(child).element.isPressable &&
+                           tree_.at(child).frame.contains(point);
+                }))
+            return false;
+        const UIView *hit = window_.hitTest(point);
+        while (hit && hit != view.get() && !dynamic_cast<const UIControl *>(hit))
+            hit = hit->superview();
+        return hit && hit == view.get();
+    };
+    const auto inWindow = [&](int column, int row) {
+        return view->convertPoint({area.left() + (column + 0.5) * area.width() / Points,
+                                   area.top() + (row + 0.5) * area.height() / Points},
+                                  nullptr);
+    };
+    if (!view)
+        return {};
+    if (const auto middle = inWindow(Points / 2, Points / 2); meansIt(middle))
+        return middle;
+    for (int place = 0; place < Points * Points; ++place)
+        if (const auto point = inWindow(place % Points, place / Points); meansIt(point))
+            return point;
+    return {};
+}
+
+const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
+    const auto *node = find(place);
+    if (const auto *list = node ? nullptr : tree_.find({place.list}))
+        if (const auto rows = std::dynamic_pointer_cast<AccessibleRows>(list->owner.lock())) {
+            rows->bringRowIntoView(place.row);
+            node = find(place);
+        }
+    const auto view = node ? node->touched.lock() : nullptr;
+    if (!view || pointIn(*node))
+        return node;
+    for (auto *around = view->superview(); around; around = around->superview())
+        if (auto *scroll = dynamic_cast<UIScrollView *>(around))
+            scroll->bringIntoView(view->convertRect(node->touchedArea, scroll));
+    return find(place);
+}
+
+void ScreenReader::press(const Place &place, bool isLong) {
+    at_ = place;
+    const auto touch = [this, place, isLong] {
+        const auto *node = bringIntoView(place);
+        const auto view = node ? node->touched.lock() : nullptr;
+        const auto point = view ? pointIn(*node) : std::nullopt;
+        isStale_ = true;
+        if (view && isSliding(*view)) // until then it takes no touches
+            waiting_ = RunLoop::after(SlideTime, [this, place, isLong] { press(place, isLong); });
+        else if (point && isLong)
+            window_.touches().pressedLong(*point);
+        else if (point)
+            window_.touches().tapped(*point);
+    };
+    RunLoop::onMain({lifetime_, touch});
+}
+
+void ScreenReader::set(const Place &place, double value) {
+    at_ = place;
+    const auto turn = [this, place, value] {
+        const auto *node = find(place);
+        const auto view = node && node->element.isEnabled ? node->touched.lock() : nullptr;
+        const auto scale = view ? view->accessibleElement().scale : std::nullopt;
+        if (!scale)
+            return;
+        scale->set(std::clamp(value, scale->lowest, scale->highest));
+        if (const auto *now = find(place); now && now->element.scale) {
+            QAccessibleValueChangeEvent changed(objectOf(place), now->element.scale->value);
+            tell(changed);
+        }
+    };
+    RunLoop::onMain({lifetime_, turn});
+}
+
+void ScreenReader::goTo(const Place &place) {
+    const auto go = [this, place] {
+        const auto *node = bringIntoView(place);
+        if (node && node->element.role == QAccessible::EditableText)
+            press(place, false);
+        else if (node)
+            moveTo(place);
+    };
+    RunLoop::onMain({lifetime_, go});
+}
+
+// What it hears
+
+void ScreenReader::announce(const QString &text) {
+    if (isHeard())
+        for (const auto &[surface, reader] : readers())
+            reader->say(text);
+}
+
+void ScreenReader::say(const QString &text) {
+#if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
+    QAccessibleAnnouncementEvent said(&window_.surface(), text);
+#else
+    // A text that turns up and is gone after a while.
+    notice_ = text;
+    noticeEnds_ = RunLoop::after(NoticeTime, [this] { notice_.clear(); });
+    QAccessibleEvent said(objectOf(noticePlace()), QAccessible::ObjectShow);
+#endif
+    tell(said);
+}
+
+void ScreenReader::moveTo(const Place &place) {
+    at_ = place;
+    if (auto *thing = objectOf(place)) {
+        QAccessibleEvent focus(thing, QAccessible::Focus);
+        tell(focus);
+    }
+}
+
+void ScreenReader::setListener(std::function<void(QAccessibleEvent &)> listener) {
+    listenerInTests = std::move(listener);
+}
+
+void ScreenReader::frameMade() {
+    isStale_ = true;
+    if (isHeard() && !telling_.isActive())
+        telling_ = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
+}
+
+void ScreenReader::tellChanges() {
+    refresh();
+    std::vector<std::pair<Known, Told>> changed;
+    for (auto at = known_.begin(); at != known_.end();) {
+        auto &[place, known] = *at;
+        const auto *node = tree_.find(place);
+        const auto owner = known.owner.lock();
+        const bool isElsewhere =
+            place == noticePlace() || (place.view == place.list && tree_.find({place.list}));
+        if (owner && !node && isElsewhere) {
+            ++at;
+        } else if (!owner || !node || node->owner.lock() != owner) {
+            QAccessible::deleteAccessibleInterface(known.id);
+            at = known_.erase(at);
+        } else {
+            if (const auto before = std::exchange(known.told, toldOf(*node)); before != known.told)
+                changed.emplace_back(known, before);
+            ++at;
+        }
+    }
+    for (const auto &[known, before] : changed) {
+        auto *thing = QAccessible::accessibleInterface(known.id);
+        QAccessibleEvent named(thing, QAccessible::NameChanged);
+        if (before.name != known.told.name)
+            tell(named);
+        QAccessibleEvent described(thing, QAccessible::DescriptionChanged);
+        if (before.value != known.told.value)
+            tell(described);
+        QAccessible::State state;
+        state.checked = before.isOn != known.told.isOn;
+        state.selected = before.isSelected != known.told.isSelected;
+        state.disabled = before.isEnabled != known.told.isEnabled;
+        QAccessibleStateChangeEvent stated(thing, state);
+        if (!(state == QAccessible::State()))
+            tell(stated);
+    }
+    tellOfScreens();
+}
+
+// A reader is sent to what has opened, and back to where it was when that has closed. The title of what lies
+// beside it is only said.
+void ScreenReader::tellOfScreens() {
+    refresh();
+    std::vector<std::pair<Place, QString>> open;
+    const Node *newest = nullptr;
+    QStringList notices;
+    for (const auto &node : tree_.nodes()) {
+        const auto role = node.element.role;
+        if (role != QAccessible::Heading && role != QAccessible::Notification && !isQuestion(role))
+            continue;
+        open.emplace_back(node.place, node.element.name);
+        if (std::ranges::count(opened_, open.back()))
+            continue;
+        if (role == QAccessible::Notification)
+            notices << node.element.name;
+        else
+            newest = &node;
+    }
+    opened_ = std::move(open);
+    const bool isLost = !tree_.find(at_) && !tree_.find({at_.list});
+    const auto known =
+        std::ranges::find_if(formerly_, [this](const Place &place) { return tree_.find(place) != nullptr; });
+    if (newest && isQuestion(newest->element.role)) {
+        formerly_.push_back(at_);
+        // A menu has no name; its first row says what it is about.
+        const auto *first = newest->children.empty() ? newest : &tree_.at(std::max(0, newest->children[0]));
+        moveTo((newest->element.name.isEmpty() ? first : newest)->place);
+    } else if (isLost && known != formerly_.end()) {
+        const auto back = *known;
+        formerly_.erase(known, formerly_.end());
+        moveTo(back);
+    } else if (newest && isLost) {
+        formerly_.push_back(at_);
+        moveTo(newest->place);
+    } else if (newest) {
+        notices << newest->element.name;
+    }
+    for (const auto &notice : notices)
+        say(notice);
+}

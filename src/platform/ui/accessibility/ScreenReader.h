@@ -1,0 +1,88 @@
+#pragma once
+
+#include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/AccessibleTree.h"
+
+#include <QPoint>
+
+class QAccessibleInterface;
+
+// The window as the desktop's screen readers have it: they go through its AccessibleTree, touch it as a
+// finger would, and are told what changes. While none listens, nothing of this happens.
+class ScreenReader {
+public:
+    explicit ScreenReader(UIWindow &window);
+    ~ScreenReader();
+    ScreenReader(const ScreenReader &) = delete;
+    ScreenReader &operator=(const ScreenReader &) = delete;
+
+    // Says what nobody would go and look for.
+    static void announce(const QString &text);
+
+    void frameMade();
+
+    // For tests: it hears all that a reader on the desktop would.
+    static void setListener(std::function<void(QAccessibleEvent &)> listener);
+
+private:
+    class Surface;
+    class Thing;
+    using Place = AccessibleTree::Place;
+    using Node = AccessibleTree::Node;
+    struct Told {
+        QString name;
+        QString value;
+        std::optional<bool> isOn;
+        bool isSelected = false;
+        bool isEnabled = true;
+        bool operator==(const Told &) const = default;
+    };
+    struct Known { // what a reader has got an object for
+        QAccessible::Id id = 0;
+        std::weak_ptr<UIView> owner;
+        Told told;
+    };
+
+    static QAccessibleInterface *makeSurface(const QString &className, QObject *object);
+
+    // What there is. The first three look at the views anew when something may have changed; the numbers of
+    // nodes hold until then.
+    std::vector<Place> top();
+    std::optional<Node> nodeAt(const Place &place, const std::weak_ptr<UIView> &owner);
+    const Node *find(const Place &place);
+    void refresh();
+    static Told toldOf(const Node &node);
+    Place placeOf(const Node &parent, int child) const;
+    Place noticePlace() const;
+    QAccessibleInterface *objectOf(const Place &place);
+    QAccessibleInterface *thingAt(QPoint onScreen);
+    QRect onScreen(const QRectF &inWindow) const;
+
+    // What a reader does
+    void press(const Place &place, bool isLong);
+    void set(const Place &place, double value);
+    void goTo(const Place &place);
+    const Node *bringIntoView(const Place &place);
+    std::optional<QPointF> pointIn(const Node &node) const;
+
+    // What it hears
+    void tellChanges();
+    void tellOfScreens();
+    void say(const QString &text);
+    void moveTo(const Place &place);
+
+    UIWindow &window_;
+    AccessibleTree tree_;
+    bool isStale_ = true;
+    Milliseconds read_{};
+    std::map<Place, Known> known_;
+    Timer telling_;
+    Timer waiting_; // for a screen that still slides
+    Lifetime lifetime_;
+
+    Place at_;                                      // where the reader is
+    std::vector<Place> formerly_;                   // and was, before other screens came
+    std::vector<std::pair<Place, QString>> opened_; // titles, questions and the like that it has been told of
+    QString notice_;
+    Timer noticeEnds_;
+};

@@ -1,0 +1,181 @@
+#include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UISwitch.h"
+#include "platform/ui/controls/UITextField.h"
+#include "platform/ui/scrolling/UITableView.h"
+#include "platform/ui/views/UIAlertView.h"
+#include "support/Reader.h"
+
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+namespace {
+
+// The rows of a hundred songs, each with a heart.
+struct Songs : UITableViewDelegate {
+    int count = 100;
+    QStringList played;
+    QStringList loved;
+
+    static QString title(int row) { return QString("Song %1.").arg(row); }
+    int numberOfRows(UITableView &, int) override { return count; }
+    CellPtr cellForRow(UITableView &table, IndexPath path) override {
+        struct Row : UITableViewCell {
+            std::shared_ptr<UIButton> heart;
+        };
+        const auto cell = table.dequeue<Row>();
+        if (!cell->heart) {
+            cell->heart = cell->add<UIButton>({150, 0, 44, 44});
+            cell->heart->setImage(UIImage::draw({20, 20}, [](QPainter &) {}).saying("Love"));
+        }
+        cell->heart->removeTargets();
+        cell->heart->addTarget(weak(cell.get()), [this, path](UIControl &) { loved << title(path.row); });
+        cell->textLabel().setText(title(path.row));
+        return cell;
+    }
+    void didSelect(UITableView &, IndexPath path) override { played << title(path.row); }
+};
+
+class ScreenReaders : public testing::Test {
+protected:
+    ScreenReaders() { window->makeKeyAndVisible(); }
+
+    std::shared_ptr<UITableView> addSongs() {
+        const auto table = window->add<UITableView>({0, 100, 200, 300});
+        table->setDelegate(songs);
+        return table;
+    }
+
+    std::shared_ptr<Songs> songs = std::make_shared<Songs>();
+    std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 200, 440});
+    Hand hand{*window};
+    Reader reader{*window, hand};
+};
+
+} // namespace
+
+TEST_F(ScreenReaders, HearThingsInTheOrderOfReadingByWhatTheyShow) {
+    window->add<UILabel>({0, 40, 200, 20}, systemFont(14), Qt::black, Alignment::Left, "Below");
+    const auto play = window->add<UIButton>({100, 0, 100, 30});
+    play->setImage(UIImage::draw({20, 20}, [](QPainter &) {}).saying("Play").tinted(Qt::red));
+    play->setImage(UIImage::draw({20, 20}, [](QPainter &) {}).saying("Pause"), ControlState::Selected);
+    play->addTarget(weak(play.get()), [](UIControl &self) {
+        auto &button = static_cast<UIButton &>(self);
+        button.setSelected(!button.selected());
+    });
+    window->add<UILabel>({0, 0, 90, 30}, systemFont(14), Qt::black, Alignment::Left, "Left");
+    window->add<UIView>({0, 60, 200, 20})->add<UILabel>({0, 0, 90, 20})->setText("In another view");
+    window->add<UILabel>({0, 80, 200, 20})->setHidden(true);
+    EXPECT_THAT(reader.names(), ElementsAre("Left", "Play", "Below", "In another view"));
+    reader.press("Play");
+    EXPECT_THAT(reader.names(), Contains("Pause"));
+}
+
+TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
+    const auto table = addSongs();
+    auto *list = reader.find("", QAccessible::List);
+    ASSERT_EQ(list->childCount(), 100);
+    EXPECT_EQ(list->child(0)->childCount(), 1);
+    auto *far = list->child(80);
+    EXPECT_EQ(Reader::nameOf(*far), "Song 80.");
+    EXPECT_TRUE(far->state().offscreen);
+    EXPECT_EQ(table->contentOffset().y(), 0);
+    EXPECT_EQ(list->indexOfChild(far), 80);
+
+    reader.press(*far);
+    EXPECT_THAT(songs->played, ElementsAre("Song 80."));
+    EXPECT_GT(table->contentOffset().y(), 3000);
+    EXPECT_FALSE(far->state().offscreen);
+    EXPECT_TRUE(far->state().selected);
+    reader.press(*far->child(0));
+    EXPECT_THAT(songs->loved, ElementsAre("Song 80."));
+}
+
+TEST_F(ScreenReaders, KeepNoHoldOfARowsViewsWhenTheyServeAnother) {
+    const auto table = addSongs();
+    auto *heart = reader.find("Song 1.")->child(0);
+    ASSERT_EQ(Reader::nameOf(*heart), "Love");
+    table->scrollToRow({0, 60}, ScrollPosition::Top, false);
+    window->composer().makeFrame();
+    EXPECT_FALSE(heart->isValid());
+    heart->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    hand.wait(50);
+    EXPECT_THAT(songs->loved, ElementsAre());
+
+    const auto *row = reader.find("Song 60.");
+    table->removeFromSuperview();
+    window->composer().makeFrame();
+    EXPECT_FALSE(row->isValid());
+    EXPECT_EQ(row->childCount(), 0);
+    EXPECT_EQ(row->parent(), nullptr);
+}
+
+TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {
+    addSongs();
+    reader.press("Song 2.");
+    reader.heard.clear();
+    int answer = -1;
+    const auto alert =
+        make<UIAlertView>({}, "Delete?", "It can't be undone.", "Cancel", QStringList("Delete"));
+    alert->onButton(weak(alert.get()), [&](int button) { answer = button; });
+    alert->show();
+    hand.wait(500);
+    EXPECT_THAT(reader.names(), ElementsAre("Delete?，It can't be undone.", "Cancel", "Delete"));
+    EXPECT_THAT(reader.heard, ElementsAre("Delete?，It can't be undone."));
+    reader.press(*reader.find("Delete", QAccessible::Button));
+    EXPECT_EQ(answer, 1);
+    hand.wait(500);
+    EXPECT_EQ(reader.heard.value(1), "Song 2.");
+}
+
+TEST_F(ScreenReaders, FindASwitchByItsRowAndAFieldByTheTextBesideIt) {
+    struct Settings : UITableViewDelegate {
+        std::shared_ptr<UISwitch> toggle = make<UISwitch>({});
+        int numberOfRows(UITableView &, int) override { return 1; }
+        CellPtr cellForRow(UITableView &, IndexPath) override {
+            auto cell = make<UITableViewCell>({});
+            cell->textLabel().setText("Only Wi-Fi");
+            cell->setAccessoryView(toggle);
+            return cell;
+        }
+        bool shouldSelect(UITableView &, IndexPath) override { return false; }
+    };
+    const auto settings = std::make_shared<Settings>();
+    window->add<UITableView>({0, 100, 200, 300})->setDelegate(settings);
+    window->add<UILabel>({0, 0, 60, 30})->setText("Name");
+    const auto field = window->add<UITextField>({70, 0, 100, 30});
+    EXPECT_EQ(reader.find("Name")->role(), QAccessible::EditableText);
+
+    auto *row = reader.find("Only Wi-Fi");
+    EXPECT_EQ(row->role(), QAccessible::CheckBox);
+    EXPECT_FALSE(row->state().checked);
+    reader.press(*row);
+    EXPECT_TRUE(settings->toggle->on());
+    EXPECT_TRUE(row->state().checked);
+
+    // What a reader writes counts as typed.
+    QStringList typed;
+    field->addTarget(
+        weak(field.get()), [&](UIControl &) { typed << field->text(); }, ControlEvent::EditingChanged);
+    reader.press("Name");
+    auto *editor = reader.window()->focusChild();
+    ASSERT_TRUE(editor && editor->editableTextInterface());
+    editor->editableTextInterface()->insertText(0, "Anna");
+    EXPECT_THAT(typed, ElementsAre("Anna"));
+}
+
+TEST_F(ScreenReaders, AreToldWhatChangesAndWhatIsAnnounced) {
+    const auto label = window->add<UILabel>({0, 0, 200, 20});
+    label->setText("Before");
+    ASSERT_TRUE(reader.find("Before"));
+    reader.heard.clear();
+    label->setText("After");
+    hand.wait(200);
+    EXPECT_THAT(reader.heard, ElementsAre("After"));
+    ScreenReader::announce("A new song");
+#if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
+    EXPECT_THAT(reader.heard, Contains("A new song"));
+#endif
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "platform/ui/accessibility/ScreenReader.h"
+#include "support/Hand.h"
+
+// Uses a window the way a screen reader does, by the names of things:
+//     reader.press("播放");
+//     EXPECT_EQ(reader.value("音量"), 40);
+// A part of the name is enough.
+class Reader {
+public:
+    Reader(UIWindow &window, Hand &hand) : window_(window), hand_(hand) {
+        ScreenReader::setListener([this](QAccessibleEvent &event) {
+            if (auto *thing = event.accessibleInterface())
+                heard << thing->text(QAccessible::Name);
+        });
+    }
+    ~Reader() { ScreenReader::setListener({}); }
+
+    QStringList heard; // the names of what it was told of
+
+    QAccessibleInterface *window() {
+        window_.composer().makeFrame();
+        return QAccessible::queryAccessibleInterface(&window_.surface());
+    }
+    // All there is, each before what lies in it.
+    std::vector<QAccessibleInterface *> all() {
+        std::vector<QAccessibleInterface *> found;
+        collect(*window(), found);
+        return found;
+    }
+    QAccessibleInterface *find(const QString &name, QAccessible::Role role = QAccessible::NoRole) {
+        for (auto *thing : all())
+            if (nameOf(*thing).contains(name) && (role == QAccessible::NoRole || thing->role() == role))
+                return thing;
+        return nullptr;
+    }
+    QStringList names() {
+        QStringList names;
+        for (auto *thing : all())
+            names << nameOf(*thing);
+        return names;
+    }
+    static QString nameOf(QAccessibleInterface &thing) { return thing.text(QAccessible::Name); }
+    static bool canPress(QAccessibleInterface &thing) {
+        return thing.actionInterface() &&
+               thing.actionInterface()->actionNames().contains(QAccessibleActionInterface::pressAction());
+    }
+
+    void press(const QString &name, const QString &action = QAccessibleActionInterface::pressAction()) {
+        if (auto *thing = find(name))
+            press(*thing, action);
+        else
+            ADD_FAILURE() << "No \"" << qPrintable(name) << "\" among " << qPrintable(names().join(u" | "));
+    }
+    void press(QAccessibleInterface &thing,
+               const QString &action = QAccessibleActionInterface::pressAction()) {
+        thing.actionInterface()->doAction(action);
+        hand_.wait(400); // until slides and fades are over
+    }
+    void openMenu(const QString &name) { press(name, QAccessibleActionInterface::showMenuAction()); }
+
+private:
+    static void collect(QAccessibleInterface &parent, std::vector<QAccessibleInterface *> &found) {
+        for (int index = 0; index < parent.childCount(); ++index)
+            if (auto *child = parent.child(index)) {
+                found.push_back(child);
+                collect(*child, found);
+            }
+    }
+
+    UIWindow &window_;
+    Hand &hand_;
+};
