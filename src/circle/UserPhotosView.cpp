@@ -1,6 +1,8 @@
 #include "circle/UserPhotosView.h"
 
 #include "account/RaUserAbs.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 #include "platform/ui/views/UILabel.h"
 
@@ -11,9 +13,22 @@ void AvatarView::init() {
     setClipsToBounds(true);
 }
 
+AccessibleElement AvatarView::accessibleElement() {
+    auto element = UIImageView::accessibleElement();
+    if (element.isPressable)
+        element.name = Bundle::text("ChangeAvatar");
+    return element;
+}
+
 void UserPhotosView::init() {
+    struct Cover : UIImageView {
+        using UIImageView::UIImageView;
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::Button, .name = Bundle::text("ChangeCover"), .isPressable = true};
+        }
+    };
     UIView::init();
-    cover_ = add<UIImageView>({}, UIImage::named(RaUserAbs::defaultCover));
+    cover_ = add<Cover>({}, UIImage::named(RaUserAbs::defaultCover));
     cover_->setContentMode(ContentMode::Fill);
     cover_->setClipsToBounds(true);
     avatar_ = add<AvatarView>({0, 0, 84, 84});

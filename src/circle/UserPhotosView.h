@@ -13,6 +13,7 @@ public:
         setImageUrl(url, image());
     } // the old one stays until it is there
     void layoutSubviews() override { setCornerRadius(bounds().width() / 2); }
+    AccessibleElement accessibleElement() override;
 };
 
 class UserPhotosViewDelegate {

@@ -1,5 +1,6 @@
 #include "screen-framework/NTabBar.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/views/UIImageView.h"
@@ -9,6 +10,16 @@ namespace {
 
 constexpr double IndicatorHeight = 2;
 constexpr double IndicatorSeconds = 0.3;
+
+class TabBarButton : public UIButton {
+public:
+    AccessibleElement accessibleElement() override {
+        auto element = UIButton::accessibleElement();
+        element.role = QAccessible::PageTab;
+        element.isSelected = selected();
+        return element;
+    }
+};
 
 } // namespace
 
@@ -33,7 +44,7 @@ void NTabBar::reloadData() {
     const auto source = dataSource_.lock();
     for (int index = 0; source && index < source->numberOfTabs(); ++index) {
         const auto tab = source->cellForIndex(index);
-        const auto button = tabButtons_.emplace_back(strip_->add<UIButton>({}));
+        const auto button = tabButtons_.emplace_back(strip_->add<TabBarButton>({}));
         if (tab.normalImage.isNull() && tab.hightlightImage.isNull())
             button->setTitle(tab.title);
         button->setImage(tab.normalImage);

@@ -1,6 +1,8 @@
 #include "ui-kit/NetworkSwitch.h"
 
 #include "foundation/network/RaNetworkSwitcher.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 
 #include <QUrl>
 
@@ -8,7 +10,8 @@ void NetworkSwitch::init() {
     UIButton::init();
     if (frame().isEmpty())
         setFrame({0, 0, 55, 30});
-    addTarget(weak(this), [](UIControl &) { RaNetworkSwitcher::shared().didTapSwitch(); });
+    addTarget(
+        weak(this), [](UIControl &) { RaNetworkSwitcher::shared().didTapSwitch(); });
     mode_ = RaNetworkSwitcher::shared().observeKey(QStringLiteral("onlyWifiMode"),
                                                    [this](const KeyChange &) { showMode(); });
 }
@@ -17,6 +20,13 @@ void NetworkSwitch::setImageOn(const UIImage &on, const UIImage &off) {
     on_ = on;
     off_ = off;
     showMode();
+}
+
+AccessibleElement NetworkSwitch::accessibleElement() {
+    return {.role = QAccessible::CheckBox,
+            .name = Bundle::text("only wifi mode"),
+            .isPressable = true,
+            .isOn = RaNetworkSwitcher::shared().onlyWifiMode()};
 }
 
 void NetworkSwitch::showMode() {

@@ -10,6 +10,8 @@ public:
     void init() override;
     void setImageOn(const UIImage &on, const UIImage &off);
 
+    AccessibleElement accessibleElement() override;
+
 private:
     void showMode();
 

@@ -5,6 +5,7 @@
 #include "effect-screens/cloud/TALevelUpGuide.h"
 #include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
@@ -82,6 +83,10 @@ void TAUserLevelView::layoutSubviews() {
     for (const auto &label : {medalDescriptionLabel_, nextLevelTipLabel_, maxPointsLabel_})
         label->setFrame(line);
     progressView_->setFrame({line.left(), 121, LevelBarWidth, 6});
+}
+
+AccessibleElement TAUserLevelView::accessibleElement() {
+    return {.role = QAccessible::Button, .isPressable = true};
 }
 
 void TAUserLevelView::touchesEnded(const UITouch &touch) {

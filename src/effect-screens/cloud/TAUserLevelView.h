@@ -30,6 +30,7 @@ public:
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}
     void touchesEnded(const UITouch &touch) override;
+    AccessibleElement accessibleElement() override;
     void touchesCancelled(const UITouch &) override {}
 
 private:

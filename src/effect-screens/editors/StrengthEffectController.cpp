@@ -6,6 +6,7 @@
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UILabel.h"
 #include "ui-kit/controls/TVCircularProgressView.h"
@@ -80,6 +81,19 @@ public:
     void cancelTracking() override {
         TVKnobView::cancelTracking();
         isHeld_ = false;
+    }
+    AccessibleElement accessibleElement() override {
+        auto element = TVKnobView::accessibleElement();
+        const auto turnTo = [this, turn = element.scale->set](double value) {
+            before_ = this->value();
+            turn(value);
+            showReading();
+        };
+        element.name = Bundle::text(kind_.titleKey);
+        element.value = reading_->text();
+        element.scale->set = {weak(this), turnTo};
+        element.scale = kind_.isBalance ? element.scale->from(-100, 100, 10) : element.scale->from(0, 100, 5);
+        return element;
     }
     void touchesCancelled(const UITouch &touch) override {
         TVKnobView::touchesCancelled(touch);

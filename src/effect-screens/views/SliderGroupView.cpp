@@ -1,6 +1,9 @@
 #include "effect-screens/views/SliderGroupView.h"
 
 #include "effect-screens/EffectLook.h"
+#include "foundation/text/Format.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 
@@ -13,10 +16,22 @@ constexpr double BandSliderWidth = 30;
 constexpr double BandDotSide = 6;
 constexpr double BandCaptionHeight = 20;
 
+QString spokenGain(double decibels) {
+    const int gain = qRound(decibels);
+    return (gain > 0 ? "+" : "") + stringWithFormat(Bundle::text("Spoken Decibels"), {QString::number(gain)});
+}
+
 // A drag that misses the thumb scrolls the group.
 class BandSlider : public Slider {
 public:
     bool followsDrags() const override { return false; }
+    AccessibleElement accessibleElement() override {
+        constexpr double LoudestBand = HighestBandLevel / 100.0;
+        auto element = Slider::accessibleElement();
+        element.scale = element.scale->from(-LoudestBand, LoudestBand, 1);
+        element.value = spokenGain(element.scale->value);
+        return element;
+    }
 };
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "library-screens/rows/SongContentView.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
@@ -161,6 +163,23 @@ std::optional<SongContentView::Mark> SongContentView::markAt(QPointF point) cons
             if (!mark.image.isNull() && mark.frame.contains(point))
                 return mark;
     return std::nullopt;
+}
+
+AccessibleElement SongContentView::accessibleElement() {
+    AccessibleElement element{.role = QAccessible::StaticText};
+    QStringList texts{titleText_, subTitleText_};
+    if (editing_) {
+        texts << checkView_->image().text();
+    } else {
+        texts << (collected_ ? Bundle::text("Spoken Favourite") : QString()) << qualityImage_.text()
+              << fileStatusImageView_->image().text();
+        for (const auto &mark : marks())
+            if (!mark.image.isNull())
+                element.marks.push_back({mark.image.text(), mark.frame});
+    }
+    texts.removeAll(QString());
+    element.name = texts.join(u"，");
+    return element;
 }
 
 void SongContentView::touchesBegan(const UITouch &touch) {

@@ -50,6 +50,7 @@ public:
     void setHighlighted(bool highlighted) override;
     void drawRect(QPainter &painter, const QRectF &dirty) override;
     QString readableText() const override { return titleText_; }
+    AccessibleElement accessibleElement() override;
     void touchesBegan(const UITouch &touch) override;
     void touchesEnded(const UITouch &touch) override;
 

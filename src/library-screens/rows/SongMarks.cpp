@@ -41,10 +41,12 @@ UIImage qualityImage(const MediaItem &song) {
 }
 
 void showFileStatus(SongContentView &row, const MediaItem &song) {
+    // Nearly every song of the library has it: nobody wants to hear that each time.
+    static const UIImage ownFile = icons().cellUserImage.saying({});
     if (song.isMusicFromNetwork())
         return showFileStatusOfOnlineSong(row, song.onlineSongId());
     stopRoatate(row.fileStatusImageView());
-    row.setFileStatusImage(song.isLocalFile() ? icons().cellUserImage : icons().cellPodImage);
+    row.setFileStatusImage(song.isLocalFile() ? ownFile : icons().cellPodImage);
 }
 
 void showFileStatusOfOnlineSong(SongContentView &row, int onlineSongId) {

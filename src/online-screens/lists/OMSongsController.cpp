@@ -181,7 +181,8 @@ void OMSongsController::configRow(OnlineSongContentView_iPad &row, int index) {
     const auto &song = songsArray_.at(index);
     const auto &icons = SongMarks::icons();
     if (menuImage_.isNull())
-        menuImage_ = iconImage("more_horiz", 22, colors().secondaryText, {36, 44});
+        menuImage_ = iconImage("more_horiz", 22, colors().secondaryText, {36, 44})
+                         .saying(Bundle::text("Picture_More"));
     row.setTitleText(song.song_name);
     row.setSubTitleText(song.singer_name);
     row.setQualityImage(SongMarks::qualityImageOfOnlineBitrate(song.getMaxBitrate()));

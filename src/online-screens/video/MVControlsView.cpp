@@ -1,6 +1,7 @@
 #include "online-screens/video/MVControlsView.h"
 
 #include "look/Icons.h"
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/window/StatusBar.h"
@@ -27,13 +28,13 @@ std::shared_ptr<UIButton> addVideoButton(UIView &bar, const QRectF &frame, const
 }
 
 std::shared_ptr<RaSlider> addVideoSlider(UIView &parent, const QRectF &frame, const QString &track,
-                                         const QString &filled) {
+                                         const QString &filled, const char *textKey) {
     const auto slider = parent.add<RaSlider>(frame);
     slider->setSliderStyle(RaSlider::Style::Horizontal);
     slider->setContinuous(true);
     slider->setBackgroundImage(UIImage::named(track));
     slider->setProgress1Image(UIImage::named(filled));
-    slider->setThumbImage(UIImage::named("滑块"));
+    slider->setThumbImage(UIImage::named("滑块").saying(Bundle::text(textKey)));
     slider->setProgress1Value(0);
     return slider;
 }
@@ -46,7 +47,7 @@ void MVControlsView::init() {
     makeTopBar();
     makeBottomBar();
     centerPlayButton = add<UIButton>({0, 0, 84, 84});
-    centerPlayButton->setImage(iconImage("play_arrow", 56, Qt::white));
+    centerPlayButton->setImage(iconImage("play_arrow", 56, Qt::white).saying(Bundle::text("Picture_Play")));
     centerPlayButton->setBackground(QColor(0, 0, 0, 140));
     centerPlayButton->setCornerRadius(42);
     centerPlayButton->setHidden(true);
@@ -57,8 +58,9 @@ void MVControlsView::makeTopBar() {
     const double width = bounds().width(), top = StatusBar::Height;
     topBar_ = addVideoPlate(*this, {width, VideoTopBarHeight}, "顶部控制栏");
     backButton = addVideoButton(*topBar_, {0, top, VideoButtonWidth, 44}, UIImage::named("btn_back_white"));
-    qualityButton = addVideoButton(*topBar_, {width - VideoButtonWidth, top, VideoButtonWidth, 44},
-                                   iconImage("high_quality", 26, Qt::white));
+    qualityButton =
+        addVideoButton(*topBar_, {width - VideoButtonWidth, top, VideoButtonWidth, 44},
+                       iconImage("high_quality", 26, Qt::white).saying(Bundle::text("Spoken Quality")));
     nameLabel = topBar_->add<UILabel>({VideoButtonWidth, top, width - 2 * VideoButtonWidth, 44},
                                       systemFont(17), Qt::white, Alignment::Center);
     nameLabel->setAutoresizing(Flexible::Width);
@@ -69,15 +71,16 @@ void MVControlsView::makeBottomBar() {
     bottomBar_ = addVideoPlate(*this, {width, VideoBottomBarHeight}, "底部控制栏");
     playButton =
         addVideoButton(*bottomBar_, {0, 0, VideoButtonWidth, VideoBottomBarHeight}, UIImage::named("播放键"));
-    volumeButton = addVideoButton(*bottomBar_, {right, 0, VideoButtonWidth, VideoBottomBarHeight},
-                                  iconImage("volume_up", 26, Qt::white));
+    volumeButton =
+        addVideoButton(*bottomBar_, {right, 0, VideoButtonWidth, VideoBottomBarHeight},
+                       iconImage("volume_up", 26, Qt::white).saying(Bundle::text("Picture_Volume")));
     const QColor quiet(255, 255, 255, 200);
     progressLabel = bottomBar_->add<UILabel>({VideoButtonWidth + 4, 34, 80, 18}, systemFont(12), quiet);
     durationLabel =
         bottomBar_->add<UILabel>({right - 84, 34, 80, 18}, systemFont(12), quiet, Alignment::Right);
     durationLabel->setAutoresizing(Flexible::LeftMargin);
     playbackSlider = addVideoSlider(*bottomBar_, {VideoButtonWidth + 4, 20, right - VideoButtonWidth - 8, 4},
-                                    "进度条背景", "进度条");
+                                    "进度条背景", "进度条", "Picture_Position");
     playbackSlider->setProgress2Image(UIImage::named("缓冲"));
     playbackSlider->setAutoresizing(Flexible::Width);
 }
@@ -86,7 +89,7 @@ void MVControlsView::makeVolumePanel() {
     volumePanel_ = addVideoPlate(*this, UIImage::named("音量条背景").size(), "音量条背景");
     QRectF track({}, UIImage::named("滑道").size());
     track.moveCenter(volumePanel_->bounds().center());
-    volumeSlider = addVideoSlider(*volumePanel_, track, "滑道", "音量条进度");
+    volumeSlider = addVideoSlider(*volumePanel_, track, "滑道", "音量条进度", "Picture_Volume");
 }
 
 bool MVControlsView::pointInside(QPointF point) const {

@@ -3,6 +3,8 @@
 #include "foundation/text/Dates.h"
 #include "pictures/PictureManager.h"
 #include "pictures/PictureNotices.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/SplashSound.h"
@@ -79,6 +81,15 @@ void MusicPlayerBarView::layoutSubviews() {
 
 bool MusicPlayerBarView::opensPlayerAt(QPointF point) const {
     return point.x() < playPauseButton_->frame().left();
+}
+
+AccessibleElement MusicPlayerBarView::accessibleElement() {
+    auto element = PlayerBar::accessibleElement(); // a tap on it opens the player
+    QStringList texts{title_->text(), artist_->text()};
+    texts.removeAll(QString());
+    element.name = texts.isEmpty() ? Bundle::text("Spoken Player") : texts.join(u"，");
+    element.value = playedText_->text();
+    return element;
 }
 
 void MusicPlayerBarView::loadThemElements() {

@@ -24,6 +24,7 @@ public:
     void loadThemElements() override;
     bool opensPlayerAt(QPointF point) const override;
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 protected:
     virtual void initControlls();

@@ -1,6 +1,10 @@
 #include "player-screens/now-playing/PageView.h"
 
+#include "foundation/text/Dates.h"
 #include "lyrics/screens/LyricView.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
+#include "playback/player/AuMusicPlayer.h"
 #include "player-screens/now-playing/SkinControls.h"
 #include "player-screens/now-playing/SkinLayout.h"
 #include "ui-kit/controls/AlbumCover.h"
@@ -42,6 +46,19 @@ void setUnturnedFrame(UIView &control, const QRectF &frame) {
     control.setAnchorPoint(anchor);
     control.setTransform(transform);
 }
+
+// The playing song's: it says the time.
+class SongGauge : public Slider {
+public:
+    AccessibleElement accessibleElement() override {
+        auto element = Slider::accessibleElement();
+        const double duration = AuMusicPlayer::shared().duration();
+        element.scale = element.scale->from(0, std::max(1.0, std::round(duration)), 5);
+        element.scale->value = std::round(value() * duration);
+        element.value = FormatOutputTime::formatDisplayString(element.scale->value);
+        return element;
+    }
+};
 
 } // namespace
 
@@ -109,7 +126,7 @@ void PageView::addButton(const QString &id, const SkinButton &look) {
 }
 
 void PageView::addGauge(const SkinSlider &look) {
-    const auto gauge = addControl<Slider>("Guage", look);
+    const auto gauge = addControl<SongGauge>("Guage", look);
     gauge->setStyle(look.isVertical ? Slider::Style::Vertical : Slider::Style::Horizontal);
     gauge->setTrackImage(look.track);
     gauge->setTrackStreamImage(look.played);
@@ -154,6 +171,11 @@ void PageView::setLayout(const SkinLayout &layout) {
     if (skin_.lyric)
         lyricShow()->setFontSize(scaled(skin_.lyric->normal.font).pixelSize(),
                                  scaled(skin_.lyric->highlighted.font).pixelSize());
+}
+
+// A tap anywhere beside the controls opens the tools for lyric and pictures.
+AccessibleElement PageView::accessibleElement() {
+    return {.marks = {{Bundle::text("Spoken Lyric Tools"), bounds()}}};
 }
 
 void PageView::setDragLyric(bool drags) {

@@ -34,6 +34,7 @@ public:
     void resumeSubViewsRotation();
     void resetSubViewsRotation(); // paused, at their start
 
+    AccessibleElement accessibleElement() override;
     void touchBegan() override;
     void touchEnd() override;
     bool shouldBegin(UIGestureRecognizer &pan) override;

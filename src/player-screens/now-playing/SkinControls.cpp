@@ -1,6 +1,7 @@
 #include "player-screens/now-playing/SkinControls.h"
 
 #include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 
 #include <QPainter>
 
@@ -52,6 +53,10 @@ void Text::init() {
 void Text::setFrame(const QRectF &frame) {
     BaseView::setFrame(frame);
     start();
+}
+
+AccessibleElement Text::accessibleElement() {
+    return content_->accessibleElement();
 }
 
 void Text::setText(const QString &text) {

@@ -58,6 +58,7 @@ public:
     void init() override;
     void setFrame(const QRectF &frame) override;
     void didMoveToWindow() override { start(); }
+    AccessibleElement accessibleElement() override;
 
     void setText(const QString &text);     // the same one too begins again at its start
     void setPrefix(const QString &prefix); // shown where the skin asks for one

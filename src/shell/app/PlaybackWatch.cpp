@@ -6,6 +6,7 @@
 #include "pictures/PictureNotices.h"
 #include "platform/audio/AudioSession.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "playback/desktop/NowPlayingInfo.h"
 #include "playback/queue/SplashSound.h"
 #include "player-screens/lock-screen/LockedScreenInfo.h"
@@ -79,6 +80,8 @@ void PlaybackWatch::otherItemPlays(const MediaItemPtr &item) {
         return NowPlayingInfo::resetLockScreenInfo();
     if (!isCurrentMusic(item))
         return;
+    if (AuMusicPlayer::sharedMusicPlayer().isPlaying())
+        ScreenReader::announce(item->title() + u' ' + item->artist());
     showOnLockScreen({});
     LockedScreenInfo::sharedInstance().loadLyric(item);
     PictureManager::sharedPictureManager().loadPictureWithMediaItem(item);

@@ -1,6 +1,7 @@
 #include "shell/frames/MyHomeEntryView.h"
 
 #include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/cells/ListCellLook.h"
@@ -58,6 +59,10 @@ void MyHomeEntryView::setHighlighted(bool highlighted) {
     UIView::setHighlighted(highlighted);
     highlightInside(*this, highlighted);
     setBackground(highlighted ? ground_.highlightColor : ground_.normalColor);
+}
+
+AccessibleElement MyHomeEntryView::accessibleElement() {
+    return {.role = QAccessible::Button, .isPressable = true};
 }
 
 void MyHomeEntryView::touchesBegan(const UITouch &) {

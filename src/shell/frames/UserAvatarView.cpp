@@ -4,6 +4,8 @@
 #include "account/RaUser.h"
 #include "account/screens/RaImagePicker.h"
 #include "online/ServiceAddress.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 
 void UserAvatarView::init() {
@@ -22,6 +24,11 @@ void UserAvatarView::init() {
             userChanged();
         }));
     loadPicture();
+}
+
+AccessibleElement UserAvatarView::accessibleElement() {
+    return {
+        .role = QAccessible::Button, .name = nickNameOr(Bundle::text("Spoken Account")), .isPressable = true};
 }
 
 QString UserAvatarView::nickNameOr(const QString &nobody) {

@@ -14,6 +14,7 @@ public:
     // The user's; that text while nobody is logged in.
     [[nodiscard]] static QString nickNameOr(const QString &nobody);
 
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override { setCornerRadius(bounds().width() / 2); }
 
 private:

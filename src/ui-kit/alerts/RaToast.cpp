@@ -2,6 +2,7 @@
 
 #include "platform/core/RunLoop.h"
 #include "platform/core/Singleton.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/views/ProgressOverlay.h"
 #include "platform/ui/window/UIWindow.h"
 
@@ -126,6 +127,10 @@ void RaToast::dismissToast() {
     hiding_ = {};
     setAlpha(0);
     removeFromSuperview();
+}
+
+AccessibleElement RaToast::accessibleElement() {
+    return {.role = QAccessible::Notification, .name = text_->text()};
 }
 
 bool RaToast::pointInside(QPointF point) const {

@@ -38,6 +38,7 @@ public:
     void hideWaitAnim();
 
     bool pointInside(QPointF point) const override;
+    AccessibleElement accessibleElement() override;
 
 private:
     enum class Place { Middle, Top, Bottom };

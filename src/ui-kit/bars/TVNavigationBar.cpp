@@ -1,5 +1,6 @@
 #include "ui-kit/bars/TVNavigationBar.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "ui-kit/bars/BlurredBackgroundView.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
 
@@ -13,9 +14,17 @@ TVNavigationBar::~TVNavigationBar() {
     releaseItems(right_);
 }
 
+// Where a screen begins.
+class TVNavigationBar::Title : public TVAutoScrollLabel {
+public:
+    AccessibleElement accessibleElement() override {
+        return {.role = text().isEmpty() ? QAccessible::NoRole : QAccessible::Heading, .name = text()};
+    }
+};
+
 void TVNavigationBar::init() {
     UIView::init();
-    titleLabel_ = add<TVAutoScrollLabel>({});
+    titleLabel_ = add<Title>({});
     titleLabel_->setFont(systemFont(20));
     titleLabel_->setAlignment(Alignment::Center);
     titleLabel_->setUserInteractionEnabled(true);

@@ -26,6 +26,7 @@ public:
     void layoutSubviews() override;
 
 private:
+    class Title;
     struct Side {
         BarButtonItems items;
         Buttons buttons;

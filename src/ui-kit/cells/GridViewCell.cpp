@@ -1,5 +1,6 @@
 #include "ui-kit/cells/GridViewCell.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "ui-kit/cells/BubbleLabel.h"
 #include "ui-kit/scrolling/GridView.h"
 
@@ -87,6 +88,10 @@ void GridViewCell::layoutSubviews() {
         const double width = std::max(CountSide, countView_->contentWidth());
         countView_->setFrame({area.width() - width, 0, width, CountSide});
     }
+}
+
+AccessibleElement GridViewCell::accessibleElement() {
+    return {.role = QAccessible::Button, .isPressable = true};
 }
 
 void GridViewCell::touchesBegan(const UITouch &) {

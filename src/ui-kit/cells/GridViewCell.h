@@ -40,6 +40,7 @@ public:
     void setShake(bool shakes);
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
     void touchesBegan(const UITouch &touch) override;
     void touchesMoved(const UITouch &) override {}
     void touchesEnded(const UITouch &touch) override;

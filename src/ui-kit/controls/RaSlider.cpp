@@ -1,5 +1,6 @@
 #include "ui-kit/controls/RaSlider.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 
@@ -122,6 +123,24 @@ bool RaSlider::pointInside(QPointF point) const {
 bool RaSlider::followsDrags() const {
     // One that nobody listens to is a bar, and lets a list scroll.
     return !receivers_.empty() || touchBegan_ || touchMoved_ || touchEnded_;
+}
+
+AccessibleElement RaSlider::accessibleElement() {
+    constexpr double Percent = 100;
+    const double value = std::round(progress1Value() * Percent);
+    if (!followsDrags())
+        return {.role = QAccessible::StaticText, .name = QString::number(value) + u'%'};
+    const auto dragTo = [this](double percent) {
+        touchBegan_();
+        setProgress1Value(percent / Percent);
+        touchMoved_();
+        report(&Receiver::finished);
+        touchEnded_();
+    };
+    return {.role = QAccessible::Slider,
+            .name = thumb_->image().text(),
+            .isEnabled = enabled(),
+            .scale = {{value, 0, Percent, 5, {weak(this), dragTo}}}};
 }
 
 void RaSlider::touchesBegan(const UITouch &touch) {

@@ -39,6 +39,7 @@ public:
     void setTouchTarget(const Owner &owner, std::function<void()> began, std::function<void()> moved,
                         std::function<void()> ended);
 
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
     bool pointInside(QPointF point) const override;
     bool followsDrags() const override;

@@ -1,5 +1,7 @@
 #include "ui-kit/controls/SettingButton.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 void SettingButton::setTitleAndImages(const QString &title, const UIImage &onImage, const UIImage &offImage) {
     setShowsTouch(true);
     onImage_ = onImage;
@@ -13,6 +15,13 @@ void SettingButton::setOn(bool on) {
     on_ = on;
     setBackgroundImage(on ? onImage_ : offImage_);
     setTitleColor(Qt::white);
+}
+
+AccessibleElement SettingButton::accessibleElement() {
+    auto element = UIButton::accessibleElement();
+    element.role = QAccessible::CheckBox;
+    element.isOn = on_;
+    return element;
 }
 
 void SettingButton::touchesEnded(const UITouch &touch) {

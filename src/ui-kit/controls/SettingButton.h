@@ -11,6 +11,7 @@ public:
     bool keepStatus() const { return keepStatus_; }
     void setKeepStatus(bool keep) { keepStatus_ = keep; } // taps are reported and turn nothing over
 
+    AccessibleElement accessibleElement() override;
     void touchesEnded(const UITouch &touch) override;
 
 private:

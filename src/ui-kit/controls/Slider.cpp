@@ -1,5 +1,6 @@
 #include "ui-kit/controls/Slider.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 
@@ -133,32 +134,50 @@ void Slider::hold(std::optional<double> thumbOffset) {
         picture->setHighlighted(isDragingThumb());
 }
 
-void Slider::touchesBegan(const UITouch &touch) {
-    if (!enabled())
-        return;
+void Slider::beginTouch(std::optional<double> thumbOffset) {
     isTouched_ = true;
     const auto delegate = delegate_.lock();
     if (const auto watcher = touchDelegate_.lock())
         watcher->touchBegan();
     if (delegate)
         delegate->sliderTouchBegin(*this);
-    const auto point = touch.locationIn(*this);
-    if (!thumbRect().contains(point))
+    if (!thumbOffset)
         return;
-    hold(along(point) - thumbCenter());
+    hold(thumbOffset);
     if (delegate)
         delegate->sliderThumbHoldBegin(*this);
 }
 
-void Slider::touchesMoved(const UITouch &touch) {
-    const double side = thumb_->image().isNull() ? 0 : thickness();
-    if (!thumbOffset_ || length() <= side)
-        return;
-    const double center = along(touch.locationIn(*this)) - *thumbOffset_;
-    value_ = std::clamp((center - side / 2) / (length() - side), 0.0, 1.0);
+void Slider::drag(double value) {
+    value_ = std::clamp(value, 0.0, 1.0);
     refreshThumbRect();
     if (const auto delegate = delegate_.lock())
         delegate->positionChanged(*this, value_);
+}
+
+void Slider::touchesBegan(const UITouch &touch) {
+    const auto point = touch.locationIn(*this);
+    if (enabled())
+        beginTouch(thumbRect().contains(point) ? std::optional(along(point) - thumbCenter()) : std::nullopt);
+}
+
+void Slider::touchesMoved(const UITouch &touch) {
+    const double side = thumb_->image().isNull() ? 0 : thickness();
+    if (thumbOffset_ && length() > side)
+        drag((along(touch.locationIn(*this)) - *thumbOffset_ - side / 2) / (length() - side));
+}
+
+AccessibleElement Slider::accessibleElement() {
+    constexpr double Percent = 100;
+    const auto dragTo = [this](double percent) {
+        beginTouch(0);
+        drag(percent / Percent);
+        endTouch(true);
+    };
+    return {.role = QAccessible::Slider,
+            .name = thumb_->image().text(),
+            .isEnabled = enabled(),
+            .scale = {{std::round(value_ * Percent), 0, Percent, 5, {weak(this), dragTo}}}};
 }
 
 void Slider::endTouch(bool lifted) {

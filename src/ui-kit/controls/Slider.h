@@ -59,6 +59,7 @@ public:
         touchDelegate_ = std::move(delegate);
     }
 
+    AccessibleElement accessibleElement() override; // named by its thumb, in percent
     bool followsDrags() const override { return true; }
     void touchesBegan(const UITouch &touch) override;
     void touchesMoved(const UITouch &touch) override;
@@ -79,6 +80,8 @@ private:
     double thickness() const;
     double along(QPointF point) const; // from the end at which 0 lies
     double thumbCenter() const;
+    void beginTouch(std::optional<double> thumbOffset); // none: beside the thumb
+    void drag(double value);
     void hold(std::optional<double> thumbOffset);
     void endTouch(bool lifted);
 

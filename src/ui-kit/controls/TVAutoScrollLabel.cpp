@@ -1,6 +1,7 @@
 #include "ui-kit/controls/TVAutoScrollLabel.h"
 
 #include "platform/core/ApplicationNotices.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/window/Application.h"
 #include "ui-kit/helpers/TextDrawing.h"
 
@@ -143,6 +144,10 @@ void TVAutoScrollLabel::setLabelSpacing(double points) {
 void TVAutoScrollLabel::setFadeLength(double points) {
     fadeLength_ = points;
     setScrolling(scrolling_);
+}
+
+AccessibleElement TVAutoScrollLabel::accessibleElement() {
+    return labels_[0]->accessibleElement();
 }
 
 void TVAutoScrollLabel::setFrame(const QRectF &frame) {

@@ -36,6 +36,7 @@ public:
     void setFadeLength(double points);
     bool scrolling() const { return scrolling_; } // it moves right now
 
+    AccessibleElement accessibleElement() override;
     void setFrame(const QRectF &frame) override;
     void didMoveToWindow() override { scrollLabelIfNeeded(); }
 

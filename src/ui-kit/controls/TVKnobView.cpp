@@ -1,5 +1,6 @@
 #include "ui-kit/controls/TVKnobView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 #include "ui-kit/controls/TVCircularProgressView.h"
@@ -91,6 +92,16 @@ void TVKnobView::setBackgroundImage(const UIImage &image, ControlStates states) 
 void TVKnobView::stateChanged() {
     const auto &own = !enabled() ? disabledImage_ : fingerAngle_ ? highlightedImage_ : normalImage_;
     ring_->setBackgroundImage(own.isNull() ? normalImage_ : own);
+}
+
+AccessibleElement TVKnobView::accessibleElement() {
+    const auto turnTo = [this](double value) {
+        setValue(value, true);
+        sendActions(ControlEvent::ValueChanged);
+    };
+    return {.role = QAccessible::Dial,
+            .isEnabled = enabled(),
+            .scale = {{value_, minimum_, maximum_, (maximum_ - minimum_) / 20, {weak(this), turnTo}}}};
 }
 
 // Turning

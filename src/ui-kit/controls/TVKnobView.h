@@ -36,6 +36,7 @@ public:
     void setBackgroundImage(const UIImage &image, ControlStates states = {});
     TVCircularProgressView &backgroundImageView() { return *ring_; }
 
+    AccessibleElement accessibleElement() override;
     bool followsDrags() const override { return enabled(); }
     bool beginTracking(const UITouch &touch) override;
     bool continueTracking(const UITouch &touch) override;

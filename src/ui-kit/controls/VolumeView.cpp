@@ -1,6 +1,7 @@
 #include "ui-kit/controls/VolumeView.h"
 
 #include "platform/audio/AudioSession.h"
+#include "platform/core/Bundle.h"
 
 #include <QPainter>
 
@@ -22,13 +23,14 @@ UIImage line(const QColor &color) {
 
 UIImage thumb() {
     return UIImage::scalable(
-        {Height, Height},
-        [](QPainter &painter, QSizeF size) {
-            painter.setRenderHint(QPainter::Antialiasing);
-            painter.setPen(QColor(0, 0, 0, 70));
-            painter.setBrush(Qt::white);
-            painter.drawEllipse(QRectF({}, size).adjusted(2.5, 2.5, -2.5, -2.5));
-        });
+               {Height, Height},
+               [](QPainter &painter, QSizeF size) {
+                   painter.setRenderHint(QPainter::Antialiasing);
+                   painter.setPen(QColor(0, 0, 0, 70));
+                   painter.setBrush(Qt::white);
+                   painter.drawEllipse(QRectF({}, size).adjusted(2.5, 2.5, -2.5, -2.5));
+               })
+        .saying(Bundle::text("Picture_Volume"));
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "ui-kit/entries/RaTextView.h"
 
+#include "platform/ui/accessibility/AccessibleElement.h"
+
 void RaTextView::init() {
     UITextView::init();
     hint_ = add<UILabel>({});
@@ -10,6 +12,13 @@ void RaTextView::init() {
 void RaTextView::setPlaceHolder(const QString &text) {
     hint_->setText(text);
     setNeedsLayout();
+}
+
+AccessibleElement RaTextView::accessibleElement() {
+    auto element = UITextView::accessibleElement();
+    if (element.role == QAccessible::EditableText)
+        element.name = placeHolder();
+    return element;
 }
 
 // Every change of text, composed text or font comes by here.

@@ -14,6 +14,7 @@ public:
     UILabel &placeHolderLabel() const { return *hint_; }
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 private:
     std::shared_ptr<UILabel> hint_;

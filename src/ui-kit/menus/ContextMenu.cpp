@@ -1,5 +1,7 @@
 #include "ui-kit/menus/ContextMenu.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
 #include "ui-kit/menus/ContextMenuCell.h"
@@ -229,6 +231,10 @@ void ContextMenu::choose(int command, Report report) {
     dismiss();
     if (const auto delegate = delegate_.lock())
         std::invoke(report, *delegate, *this, command);
+}
+
+AccessibleElement ContextMenu::accessibleElement() {
+    return {.role = QAccessible::PopupMenu, .marks = {{Bundle::text("Spoken Close"), bounds()}}};
 }
 
 bool ContextMenu::escapePressed() {

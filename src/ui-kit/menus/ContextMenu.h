@@ -62,6 +62,7 @@ public:
     void dismiss();
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
     bool escapePressed() override;
     // Nothing under it is touched.
     void touchesBegan(const UITouch &) override {}

@@ -1,5 +1,7 @@
 #include "ui-kit/scrolling/FocusImageFrame.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/views/UIImageView.h"
 
@@ -37,6 +39,15 @@ void FocusImageFrame::init() {
     pageControl_->addTarget(
         weak(this), [this](UIControl &) { switchToFocusImage(pageControl_->currentPage()); },
         ControlEvent::ValueChanged);
+}
+
+AccessibleElement FocusImageFrame::accessibleElement() {
+    if (items_.isEmpty())
+        return {};
+    const auto title = items_[indexOfCurrentItem()].title;
+    return {.role = QAccessible::Graphic,
+            .name = title.isEmpty() ? Bundle::text("New Song First Public") : title,
+            .isPressable = true};
 }
 
 ViewPtr FocusImageFrame::addMarkView(int step) {

@@ -44,6 +44,7 @@ public:
     UIScrollView &scrollView() { return *scrollView_; }
     UIPageControl &pageControl() { return *pageControl_; }
 
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
     void didScroll(UIScrollView &) override;
     void willBeginDragging(UIScrollView &) override;

@@ -8,6 +8,7 @@
 #include "platform/core/Keychain.h"
 #include "platform/net/HttpQueue.h"
 #include "platform/net/Reachability.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/MenuButton.h"
 #include "platform/ui/controls/UISwitch.h"
 #include "platform/ui/controls/UITextField.h"
@@ -27,6 +28,7 @@
 #include "shell/frames/UserAvatarView.h"
 #include "shell/tour/SongsOnTour.h"
 #include "stand-in/EffectPaths.h"
+#include "support/Reader.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
@@ -246,6 +248,7 @@ void Tour::look(const QString &stop) {
     checkButtons(stop);
     dragLists(stop);
     checkHearts(stop);
+    checkNames(stop);
 }
 
 void Tour::checkTexts(const QString &stop) {
@@ -317,6 +320,32 @@ void Tour::checkHearts(const QString &stop) {
         EXPECT_FALSE(bar && button->isDescendantOf(*bar) && button->selected() != isFavourite &&
                      button->image(ControlState::Selected).pixels() == heart)
             << "The heart of the player's bar is wrong at " << qPrintable(stop);
+}
+
+// Who can't see the screen finds whatever takes a tap, by its name.
+void Tour::checkNames(const QString &stop) {
+    Reader reader(window(), *hand);
+    const auto placeOf = [](const QRect &place) {
+        return QString("%1 x %2 at %3, %4")
+            .arg(place.width())
+            .arg(place.height())
+            .arg(place.x())
+            .arg(place.y());
+    };
+    for (auto *thing : reader.all())
+        EXPECT_FALSE((Reader::canPress(*thing) || thing->valueInterface()) &&
+                     Reader::nameOf(*thing).isEmpty())
+            << "What is " << qPrintable(placeOf(thing->rect())) << " in \""
+            << qPrintable(Reader::nameOf(*thing->parent())) << "\" has no name at " << qPrintable(stop);
+    for (const auto &view : hand->findAll()) {
+        const auto middle = Hand::middleOf(*view);
+        const auto *hit = window().hitTest(middle);
+        if (!hit || !hit->isDescendantOf(*view) || !view->accessibleElement().isPressable)
+            continue;
+        const auto onScreen = window().surface().mapToGlobal((middle * window().zoom()).toPoint());
+        EXPECT_TRUE(reader.window()->childAt(onScreen.x(), onScreen.y()))
+            << typeid(*view).name() << " can't be found at " << qPrintable(stop);
+    }
 }
 
 // The way

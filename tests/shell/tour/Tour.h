@@ -63,6 +63,7 @@ private:
     void checkTexts(const QString &stop);
     void checkButtons(const QString &stop);
     void checkHearts(const QString &stop);
+    void checkNames(const QString &stop);
     void dragLists(const QString &stop);
 
     bool isPhone() const { return surroundings_.idiom == Idiom::Phone; }
