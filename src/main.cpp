@@ -7,7 +7,6 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
-#include "platform/ui/drawing/PageTrial.h"
 #include "playback/desktop/DesktopControls.h"
 #include "shell/app/AppDelegate.h"
 #include "shell/app/AppWindow.h"
@@ -124,7 +123,6 @@ int playInTerminal(const QStringList &songs) {
 
 [[noreturn]] void playInWindow(const CommandLine &wanted, SingleInstance &instance) {
     const StopSignals stopSignals([] { QCoreApplication::exit(); });
-    PageTrial::setProgram(QStringLiteral("/proc/self/exe")); // also after an update of the file
     joinFloors(wanted.idiom);
     auto &delegate = AppDelegate::sharedAppDelegate();
     delegate.didFinishLaunching();
@@ -173,10 +171,6 @@ std::optional<int> leaveToRunningPlayer(const CommandLine &wanted, SingleInstanc
 } // namespace
 
 int main(int argc, char **argv) {
-    if (argc == 4 && std::string_view(argv[1]) == PageTrial::Option) {
-        const QGuiApplication application(argc, argv);
-        std::exit(PageTrial::run(argv[2], std::atof(argv[3])));
-    }
     const CommandLine wanted = CommandLine::read({argv + 1, argv + argc});
     if (wanted.asksForHelp || !wanted.mistake.isEmpty()) {
         if (!wanted.asksForHelp)

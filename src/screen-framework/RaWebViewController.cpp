@@ -1,15 +1,21 @@
 #include "screen-framework/RaWebViewController.h"
 
 #include "downloads/DownloadQueue.h"
+#include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/text/Format.h"
 #include "library/records/OnlineMusicUrlInfoModel.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/WebAddress.h"
+#include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 #include "platform/ui/window/Application.h"
 #include "screen-framework/RightButtonAction.h"
 #include "screen-framework/SongLink.h"
+#include "ui-kit/alerts/RaToast.h"
+#include "ui-kit/alerts/RaUIAlertViewController.h"
+#include "ui-kit/menus/BaseAccessoryOperation.h"
+#include "ui-kit/scrolling/ContentLoadState.h"
 
 namespace {
 
@@ -27,6 +33,20 @@ void downloadSong(const SongLink &song) {
     queue.startQueue(DownloadPriority::User);
 }
 
+// What a field of the page can hold.
+class PageChoice : public BaseAccessoryOperation {
+public:
+    PageChoice(std::weak_ptr<UIView> canvas, WebAnswer answer)
+        : BaseAccessoryOperation(std::move(canvas)), answer_(std::move(answer)) {}
+    void handleCommand(ContextMenu &menu, int command) override {
+        BaseAccessoryOperation::handleCommand(menu, command);
+        answer_(command == ContextMenu::NoCommand ? std::nullopt : std::optional(QString::number(command)));
+    }
+
+private:
+    const WebAnswer answer_;
+};
+
 } // namespace
 
 void RaWebViewController::viewDidLoad() {
@@ -37,6 +57,11 @@ void RaWebViewController::viewDidLoad() {
         addAnnouceView();
     indicatorView_ = contentView()->add<UIActivityIndicatorView>({}, UIActivityIndicatorView::Gray);
     placeViews();
+    setContentLoadDelegate(*contentView(), weak(this));
+    setContentLoadState(*contentView(), LoadState::Loaded);
+    const auto followMode = [this] { webView_->setMayUseNetwork(!RaNetworkSwitcher::shared().warnning()); };
+    network_ = Notices::NetworkUseChanged.observe(followMode);
+    followMode();
     webView_->load(QUrl(requestURLString));
 }
 
@@ -69,6 +94,8 @@ void RaWebViewController::placeViews() {
     indicatorView_->setCenter(webView_->frame().center());
     if (banner_)
         banner_->setFrame({0, bars.top(), area.width(), BannerHeight});
+    if (browserButton_)
+        browserButton_->setFrame({0, area.center().y() + 20, area.width(), 44});
 }
 
 NavigationItemPtr RaWebViewController::navigationBarDescription() {
@@ -84,6 +111,10 @@ NavigationItemPtr RaWebViewController::navigationBarDescription() {
 }
 
 void RaWebViewController::rightButtonClicked(UIButton &) {
+    openInBrowser();
+}
+
+void RaWebViewController::openInBrowser() {
     if (webView_ && isWebAddress(webView_->url()))
         Application::openUrl(webView_->url());
 }
@@ -98,8 +129,10 @@ void RaWebViewController::gestureEnd() {
         webView_->setScrollEnabled(true);
 }
 
-// Only the screen's own address and what the user taps come by here: a page can't go anywhere by itself.
+// A page may go where it likes, but takes no song and opens no other program unless the user has touched it.
 bool RaWebViewController::shouldLoad(WebView &, const QUrl &url, WebNavigation cause) {
+    if (cause == WebNavigation::ByPage)
+        return true;
     if (url.scheme() == u"itms-appss") {
         Application::openUrl(url);
         return false;
@@ -109,6 +142,15 @@ bool RaWebViewController::shouldLoad(WebView &, const QUrl &url, WebNavigation c
         return false;
     }
     return !disableInnerLink || cause != WebNavigation::LinkClicked;
+}
+
+void RaWebViewController::didReachFile(WebView &, const QUrl &url, const QString &name, WebNavigation cause) {
+    if (cause == WebNavigation::ByPage)
+        return;
+    if (const auto song = SongLink::from(url, name))
+        downloadSong(*song);
+    else
+        Application::openUrl(url);
 }
 
 void RaWebViewController::didStartLoad(WebView &) {
@@ -121,4 +163,70 @@ void RaWebViewController::didFinishLoad(WebView &) {
 
 void RaWebViewController::didFailLoad(WebView &) {
     indicatorView_->stopAnimating();
+    const auto reason = webView_->failure();
+    if (reason == WebFailure::NeedsBrowser)
+        return leaveToBrowser();
+    const auto tip = Bundle::text(reason == WebFailure::Silent   ? "Page stopped answering"
+                                  : reason == WebFailure::Greedy ? "Page took too much memory"
+                                                                 : "oh load failed");
+    if (webView_->hasPage()) {
+        RaToast::showWithText(Bundle::text("Page unreachable"));
+    } else {
+        setContentTip(*contentView(), tip, LoadState::NetworkDisabled);
+        setContentLoadState(*contentView(), LoadState::NetworkDisabled);
+    }
+}
+
+void RaWebViewController::reload() {
+    setContentLoadState(*contentView(), LoadState::Loaded);
+    webView_->load(webView_->url());
+}
+
+void RaWebViewController::didChoseContinueIgnoreWIFIWarning(RaContentLoadView &, bool goesOn) {
+    if (goesOn)
+        reload();
+}
+
+void RaWebViewController::leaveToBrowser() {
+    setContentTip(*contentView(), Bundle::text("Page needs a browser"), LoadState::NoService);
+    setContentLoadState(*contentView(), LoadState::NoService);
+    if (browserButton_)
+        return;
+    const auto button = contentView()->add<UIButton>({});
+    button->setTitle(Bundle::text("Open in browser"));
+    button->setTitleColor(colors().accent);
+    button->addTarget(weak(this), [this](UIControl &) { openInBrowser(); });
+    browserButton_ = button;
+    placeViews();
+}
+
+// What the page asks
+
+void RaWebViewController::didAsk(WebView &web, const WebQuestion &question, const WebAnswer &answer) {
+    if (question.kind == WebQuestion::Choice) {
+        const auto choice = make<PageChoice>(canvasView(), answer);
+        for (int index = 0; const auto &option : question.options) {
+            const auto state = !option.canBeChosen ? MenuItemState::Disabled
+                               : option.isChosen   ? MenuItemState::Marked
+                                                   : MenuItemState::Normal;
+            choice->addMenuItemDescWithTitle(option.title, index++, {}, {}, state);
+        }
+        choice->popupRowContextMenu({});
+        choice_ = choice;
+        return;
+    }
+    const bool isAlert = question.kind == WebQuestion::Alert;
+    const auto alert = make<RaUIAlertViewController>(
+        {}, web.url().host(), question.text, isAlert ? Bundle::text("Ok") : Bundle::text("Cancel"),
+        isAlert ? QStringList() : QStringList{Bundle::text("Ok")});
+    if (question.kind == WebQuestion::Prompt) {
+        alert->setAlertViewStyle(RaUIAlertViewController::Style::PlainTextInput);
+        alert->textFieldAtIndex(0)->setText(question.suggestion);
+    }
+    alert->onButton(alert, [answer, shown = alert.get()](int button) {
+        const auto *field = shown->textFieldAtIndex(0);
+        answer(button == 0 ? std::nullopt : std::optional(field ? field->text() : QString()));
+    });
+    alert->setIsKeepPreView(true);
+    alert->showAlert();
 }

@@ -2,12 +2,17 @@
 
 #include "platform/ui/views/WebView.h"
 #include "screen-framework/NBaseFrameController.h"
+#include "ui-kit/scrolling/RaContentLoadView.h"
 
+class BaseAccessoryOperation;
 class UIActivityIndicatorView;
+struct SongLink;
 
 // A web page inside the application, with a button that opens it in the desktop's browser. A link to a music
 // file is not followed: the song is downloaded.
-class RaWebViewController : public NBaseFrameController, public WebViewDelegate {
+class RaWebViewController : public NBaseFrameController,
+                            public WebViewDelegate,
+                            public RaContentNetworkStateDelegate {
 public:
     // Whoever opens the screen sets these first.
     QString requestURLString;
@@ -30,6 +35,11 @@ public:
     void didStartLoad(WebView &) override;
     void didFinishLoad(WebView &) override;
     void didFailLoad(WebView &) override;
+    void didReachFile(WebView &, const QUrl &url, const QString &name, WebNavigation cause) override;
+    void didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) override;
+
+    void didTapToRefresh(RaContentLoadView &) override { reload(); }
+    void didChoseContinueIgnoreWIFIWarning(RaContentLoadView &, bool goesOn) override;
 
 protected:
     void setNeedSetContentInset() override;
@@ -37,8 +47,14 @@ protected:
 private:
     void addAnnouceView();
     void placeViews();
+    void reload();
+    void openInBrowser();
+    void leaveToBrowser();
 
     std::shared_ptr<WebView> webView_;
     std::shared_ptr<UIActivityIndicatorView> indicatorView_;
     ViewPtr banner_;
+    ViewPtr browserButton_; // where no page can be shown
+    std::shared_ptr<BaseAccessoryOperation> choice_;
+    Observation network_;
 };

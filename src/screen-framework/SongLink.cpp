@@ -19,6 +19,12 @@ struct FileName {
     QString extension;
 };
 
+SongLink named(const QString &address, const FileName &file) {
+    const auto pieces = file.stem.split(u'-');
+    return pieces.size() == 2 ? SongLink{address, file.extension, pieces[1], pieces[0]}
+                              : SongLink{address, file.extension, "", ""};
+}
+
 } // namespace
 
 std::optional<SongLink> SongLink::from(const QUrl &url) {
@@ -27,10 +33,18 @@ std::optional<SongLink> SongLink::from(const QUrl &url) {
         return std::nullopt;
     const auto address = url.adjusted(QUrl::RemoveFragment).toString(QUrl::FullyEncoded);
     // Sites like to name the song in the last value of the query, as "Singer-Song.mp3".
-    const FileName named(address.section(u'=', -1));
-    if (!named.isMusic())
+    const FileName last(address.section(u'=', -1));
+    if (!last.isMusic())
         return SongLink{address, file.extension, file.stem, ""};
-    const auto pieces = named.stem.split(u'-');
-    return pieces.size() == 2 ? SongLink{address, named.extension, pieces[1], pieces[0]}
-                              : SongLink{address, named.extension, "", ""};
+    return named(address, last);
+}
+
+std::optional<SongLink> SongLink::from(const QUrl &url, const QString &fileName) {
+    const FileName file(fileName);
+    if (!isWebAddress(url) || !file.isMusic())
+        return std::nullopt;
+    auto song = named(url.toString(QUrl::FullyEncoded), file);
+    if (song.title.isEmpty())
+        song.title = file.stem;
+    return song;
 }

@@ -106,14 +106,19 @@ TEST(WebStorage, ComesBackFromWhicheverCopyIsLeft) {
 
     LocalStorageSynchronizer::synchroniseLocalStorage();
     EXPECT_FALSE(QFile::exists(active) || QFile::exists(backup));
-    ASSERT_TRUE(writeAtomically(active, "1"));
+    const auto latest = active + "-wal"; // the engine hasn't closed it
+    ASSERT_TRUE(writeAtomically(active, "1") && writeAtomically(latest, "more"));
     LocalStorageSynchronizer::synchroniseLocalStorage();
-    ASSERT_TRUE(writeAtomically(active, "2"));
+    EXPECT_FALSE(QFile::exists(backup));
+    ASSERT_TRUE(QFile::remove(latest));
+    LocalStorageSynchronizer::synchroniseLocalStorage();
+    ASSERT_TRUE(writeAtomically(active, "2") && writeAtomically(latest, "more"));
     LocalStorageSynchronizer::synchroniseLocalStorage();
     EXPECT_EQ(contents(backup), "1");
     ASSERT_TRUE(QFile::remove(active));
     LocalStorageSynchronizer::synchroniseLocalStorage();
     EXPECT_EQ(contents(active), "1");
+    EXPECT_FALSE(QFile::exists(latest)); // it was another file's
 
     LocalStorageSynchronizer::setExternalStorageData("ab", "key", false);
     LocalStorageSynchronizer::setExternalStorageData("cd", "key", true);

@@ -1,54 +1,49 @@
-#include "platform/ui/drawing/PageTrial.h"
 #include "platform/ui/views/WebView.h"
+#include "support/Hand.h"
 #include "support/LocalServer.h"
+#include "support/TemporaryHome.h"
+#include "support/VirtualScreen.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-std::string times(int count, const std::string &text) {
-    std::string all;
-    while (count-- > 0)
-        all += text;
-    return all;
-}
-
 struct Loaded : WebViewDelegate {
-    void didFinishLoad(WebView &) override { ++count; }
-    int count = 0;
+    void didFinishLoad(WebView &) override { ++finished; }
+    void didFailLoad(WebView &) override { ++failed; }
+    int finished = 0, failed = 0;
 };
 
 } // namespace
 
-// The real program tries them, and can be ended where the text layout would go on for hours.
-TEST(HostilePages, AreLeftToTheBrowserAndOrdinaryOnesAreShown) {
-    PageTrial::setProgram(ORVAN);
-    const std::string row = "<tr><td>歌手<td>歌曲";
-    const std::string table = "<table>" + row + "</table>";
+TEST(HostilePages, AreEndedAndTheNextOneComes) {
     struct Page {
-        const char *what;
-        std::string html;
-        bool isShown;
+        const char *html;
+        std::optional<WebFailure> failure;
     };
     const Page pages[] = {
-        {"a news page",
-         "<h1>新歌首发</h1>" + times(300, "<div><p>正文 <a href=a>更多</a></p>" + table + "</div>"), true},
-        {"an old page in tables", times(6, "<table><tr><td>") + times(300, "<p>正文</p>"), true},
-        {"tables in tables", times(40, "<table><tr><td>"), false},
-        {"thousands of them", times(3000, "<table><tr><td>"), false},
-        {"letters in letters", times(20'000, "<b><i>"), false},
-        {"a table with wide margins", "<table cellpadding=99999>" + times(100, row), false},
+        {"<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>", WebFailure::Silent},
+        {"<script>const all = []; setInterval(() => all.push(new Uint8Array(5e7).fill(7)), 20)</script>",
+         WebFailure::Greedy},
+        {"<script>onload = () => setTimeout(() => { for (;;) alert(); }, 50)</script>", WebFailure::Silent},
+        {"<p>正文", {}},
     };
+    const VirtualScreen screen;
+    screen.adoptOurs();
+    const TemporaryHome home;
     LocalServer server;
     const auto loaded = std::make_shared<Loaded>();
-    const auto web = make<WebView>({0, 0, 320, 440});
+    const auto window = make<UIWindow>({0, 0, 320, 480});
+    const auto web = window->add<WebView>({0, 0, 320, 480});
+    window->makeKeyAndVisible();
     web->setDelegate(loaded);
-    for (const auto &page : pages) {
-        server.answer("/", {.body = page.html, .headers = {{"Content-Type", "text/html; charset=utf-8"}}});
-        const int before = loaded->count;
+    for (const auto &[html, failure] : pages) {
+        server.answer("/", {.body = html, .headers = {{"Content-Type", "text/html; charset=utf-8"}}});
+        *loaded = {};
         web->load(QUrl(server.url("/").c_str()));
-        ASSERT_TRUE(RunLoop::runUntil([&] { return loaded->count > before; }, std::chrono::minutes(2)));
-        EXPECT_EQ(!web->readableText().contains("在浏览器中打开"), page.isShown) << page.what;
+        ASSERT_TRUE(RunLoop::runUntil([&] { return failure ? loaded->failed > 0 : loaded->finished > 0; },
+                                      std::chrono::minutes(2)))
+            << html;
+        EXPECT_EQ(failure ? web->failure() : WebFailure::Silent, failure.value_or(WebFailure::Silent)) << html;
     }
-    PageTrial::setProgram({});
 }

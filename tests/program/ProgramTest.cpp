@@ -219,7 +219,8 @@ TEST(Installation, PutsTheProgramWhereTheDesktopFindsIt) {
     for (const auto &[name, quote] : {std::pair("apps", ""), {"my apps", "\""}}) {
         const QString prefix = folder.filePath(name);
         ASSERT_EQ(QProcess::execute("cmake", {"--install", BUILD, "--prefix", prefix}), 0);
-        EXPECT_TRUE(QFileInfo(prefix + "/bin/orvan").isExecutable());
+        for (const QString program : {"/bin/orvan", "/bin/orvan-web"})
+            EXPECT_TRUE(QFileInfo(prefix + program).isExecutable());
         EXPECT_TRUE(QFile::exists(prefix + "/share/icons/hicolor/scalable/apps/orvan.svg"));
         QFile entry(prefix + "/share/applications/orvan.desktop");
         ASSERT_TRUE(entry.open(QIODevice::ReadOnly));

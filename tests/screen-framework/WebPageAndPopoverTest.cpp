@@ -6,6 +6,7 @@
 #include "screen-framework/SongLink.h"
 #include "support/LocalServer.h"
 #include "support/Stage.h"
+#include "support/VirtualScreen.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/menus/PopoverControllerQueue.h"
 
@@ -24,26 +25,35 @@ private:
 
 class WebPageScreen : public testing::Test {
 protected:
-    WebPageScreen() { stage.show(make<Titled>("root")); }
+    WebPageScreen() {
+        screen.adoptOurs();
+        stage.show(make<Titled>("root"));
+    }
 
     // With one link, which is its first word.
     void open(const std::string &link, const std::string &more = {}) {
-        server.answer("/", {.body = "<a href='" + link + "'>链接</a>" + more});
+        server.answer("/", {.body = "<meta charset=utf-8><a href='" + link + "'>链接</a>" + more,
+                            .headers = {{"Content-Type", "text/html"}}});
         page->requestURLString = server.url("/").c_str();
         stage.push(page);
         waitForLoad();
     }
-    void tapLink() {
-        stage.hand.tap(page->webView().convertPoint({20, 26}, nullptr));
-        waitForLoad();
+    void tapLink() { stage.hand.tap(page->webView().convertPoint({20, 17}, nullptr)); }
+    bool until(const std::function<bool()> &condition) {
+        return RunLoop::runUntil([&] {
+            stage.hand.wait(16);
+            stage.window->composer().makeFrame();
+            return condition();
+        });
     }
     void waitForLoad() {
-        EXPECT_TRUE(RunLoop::runUntil([&] { return !stage.hand.find<UIActivityIndicatorView>(); }));
+        EXPECT_TRUE(until([&] { return !stage.hand.find<UIActivityIndicatorView>(); }));
     }
     static DownloadQueue::Tasks downloads() {
         return DownloadQueue::shared().getDownloadRequestInfo(DownloadPriority::User);
     }
 
+    const VirtualScreen screen; // pages are drawn there
     LocalServer server;
     Stage stage{Stage::Idiom::Phone};
     std::shared_ptr<RaWebViewController> page = make<RaWebViewController>();
@@ -80,7 +90,7 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
     EXPECT_EQ(page->webView().convertPoint({}, nullptr).y(), 64 + 44);
     EXPECT_TRUE(downloads().isEmpty());
     tapLink();
-    ASSERT_EQ(downloads().size(), 1);
+    ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));
     EXPECT_EQ(downloads()[0]->title + downloads()[0]->artist + downloads()[0]->downloadTaskFrom,
               "SongSingerthirdso");
     EXPECT_EQ(page->webView().url().path(), "/");
@@ -93,20 +103,21 @@ TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
                   {.body = std::string(20000, 's'), .headers = {{"Content-Type", "audio/mpeg"}}});
     open("play");
     tapLink();
-    ASSERT_EQ(downloads().size(), 1);
+    ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));
     EXPECT_EQ(downloads()[0]->urlString.toStdString(), server.url("/Singer-Song.mp3"));
     EXPECT_EQ(page->webView().url().path(), "/");
 }
 
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
-    server.answer("/itms-appss", {.body = "next"});
+    server.answer("/itms-appss", {.body = "next", .headers = {{"Content-Type", "text/html"}}});
     page->disableInnerLink = true;
     open("itms-appss");
     tapLink();
-    EXPECT_TRUE(stage.hand.sees("链接"));
+    stage.settle();
     page->disableInnerLink = false;
     tapLink();
-    EXPECT_TRUE(stage.hand.sees("next"));
+    EXPECT_TRUE(until([&] { return stage.hand.sees("next"); }));
+    EXPECT_EQ(server.requests().size(), 2);
 }
 
 TEST_F(WebPageScreen, DoesNotSpinForAnAddressThatLeadsNowhere) {

@@ -36,10 +36,15 @@ QString originName() {
 
 // In one step, so that half a file never counts as one.
 void copy(const QString &from, const QString &to) {
+    // The latest stands beside the file until the engine has closed it, and belongs to no other.
+    const auto latest = QStringLiteral("-wal");
     QFile file(from);
-    if (!QFileInfo::exists(to) && file.exists() && file.open(QIODevice::ReadOnly) &&
-        ensureDirectoryExists(QFileInfo(to).path()))
-        (void)writeAtomically(to, file.readAll());
+    if (QFileInfo::exists(to) || QFileInfo(from + latest).size() > 0 || !file.open(QIODevice::ReadOnly) ||
+        !ensureDirectoryExists(QFileInfo(to).path()))
+        return;
+    for (const auto &rest : {latest, QStringLiteral("-shm")})
+        QFile::remove(to + rest);
+    (void)writeAtomically(to, file.readAll());
 }
 
 QVariantMap externalTexts() {

@@ -148,10 +148,8 @@ void AppDelegate::finishLaunching() {
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();
-    DispatchQueue::global().async([] {
-        LocalStorageSynchronizer::synchroniseLocalStorage();
-        ThemeManage::checkTheme();
-    });
+    LocalStorageSynchronizer::synchroniseLocalStorage();
+    DispatchQueue::global().async([] { ThemeManage::checkTheme(); });
 
     DeviceVolume::shared().addListener();
     DeviceState::shared().startDeviceState();

@@ -1,56 +1,75 @@
 #include "platform/ui/views/WebView.h"
-#include "platform/ui/drawing/PageTrial.h"
+#include "platform/net/Reachability.h"
 #include "support/Hand.h"
 #include "support/LocalServer.h"
+#include "support/TemporaryHome.h"
+#include "support/VirtualScreen.h"
 
 #include <QBuffer>
-#include <QTemporaryDir>
+#include <QInputMethodEvent>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
 struct Log : WebViewDelegate {
+    bool shouldLoad(WebView &, const QUrl &url, WebNavigation cause) override {
+        if (cause != WebNavigation::Requested)
+            causes[url.path()] = cause;
+        return !refused.contains(url.path());
+    }
     void didFinishLoad(WebView &) override { ends << "finished"; }
     void didFailLoad(WebView &) override { ends << "failed"; }
-    QStringList ends;
+    void didReachFile(WebView &, const QUrl &, const QString &name, WebNavigation) override { files << name; }
+    void didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) override {
+        questions << question;
+        answer(replies.takeFirst());
+    }
+    QStringList ends, files, refused;
+    std::map<QString, WebNavigation> causes;
+    QList<WebQuestion> questions;
+    QList<std::optional<QString>> replies;
 };
 
-QImage plate(const QColor &color, int width) {
-    QImage image(width, 60, QImage::Format_RGB32);
-    image.fill(color);
-    return image;
-}
-
+// With the real program for pages, which needs a screen.
 class WebViews : public testing::Test {
 protected:
-    ~WebViews() override { PageTrial::setProgram({}); }
     WebViews() {
+        screen.adoptOurs();
         web->setDelegate(log);
         window->makeKeyAndVisible();
     }
-    void page(const std::string &path, const std::string &html, const std::string &type = "text/html") {
+    void page(const std::string &path, const std::string &html,
+              const std::string &type = "text/html; charset=utf-8") {
         server.answer(path, {.body = html, .headers = {{"Content-Type", type}}});
     }
     void afterLoad(const std::function<void()> &start) {
         const auto ends = log->ends.size();
         start();
-        ASSERT_TRUE(RunLoop::runUntil([&] { return log->ends.size() > ends; }));
+        ASSERT_TRUE(until([&] { return log->ends.size() > ends; }));
     }
     void load(const std::string &path) {
         afterLoad([&] { web->load(QUrl(server.url(path).c_str())); });
     }
-    bool shows(const QColor &color) {
-        const auto picture = hand.picture();
-        for (int y = 0; y < picture.height(); y += 4)
-            for (int x = 0; x < picture.width(); x += 4)
-                if (picture.pixelColor(x, y) == color)
-                    return true;
-        return false;
+    bool until(const std::function<bool()> &condition) {
+        return RunLoop::runUntil([&] {
+            hand.wait(16);
+            window->composer().makeFrame();
+            return condition();
+        });
+    }
+    bool comesToRead(const QString &text) {
+        return until([&] { return web->readableText().contains(text); });
+    }
+    bool comesToShow(const QColor &color, QPointF at) {
+        return until([&] { return hand.picture().pixelColor(at.toPoint()) == color; });
     }
 
-    static constexpr QPointF FirstWord{20, 66};
+    static constexpr QPointF FirstWord{20, 57};
+    const VirtualScreen screen;
+    const TemporaryHome home;
     LocalServer server;
     std::shared_ptr<Log> log = std::make_shared<Log>();
     std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 320, 480});
@@ -60,87 +79,161 @@ protected:
 
 } // namespace
 
-TEST_F(WebViews, ShowsTextAndPicturesAndFollowsLinks) {
-    QBuffer png;
-    plate(Qt::darkCyan, 900).save(&png, "PNG");
-    server.answer("/a/wide.png", {.body = png.data().toStdString()});
+TEST_F(WebViews, ShowsWhatScriptsAndStylesMakeOfAPageAndFollowsItsLinks) {
     server.answer("/start", {.status = 302, .headers = {{"Location", "/a/one"}}});
     page("/a/one",
-         "<a href=two>下一页</a><h2>新歌首发</h2><p><img src=wide.png></p><p>正文<script>hidden()</script>");
-    page("/a/two", "<meta charset=gbk>\xb5\xda\xb6\xfe\xd2\xb3");
+         "<meta charset=utf-8><a href=two>下一页</a><p id=p><script>p.textContent = '脚本'</script>"
+         "<div style='position:absolute;left:100px;top:200px;width:99px;height:99px;background:#0a8'>");
+    page("/a/two", "<meta charset=gbk>\xb5\xda\xb6\xfe\xd2\xb3", "text/html");
     load("/start");
-    EXPECT_TRUE(RunLoop::runUntil([&] { return shows(Qt::darkCyan); }));
+    EXPECT_EQ(web->url().path(), "/a/one");
+    EXPECT_TRUE(comesToRead("脚本"));
+    EXPECT_TRUE(comesToShow(QColor(0, 0xaa, 0x88), {150, 40 + 250}));
     hand.save("web");
-    EXPECT_EQ(web->contentSize().width(), 320);
-    EXPECT_FALSE(web->readableText().contains("hidden"));
     afterLoad([&] { hand.tap(FirstWord); });
-    EXPECT_TRUE(hand.sees("第二页"));
+    EXPECT_TRUE(comesToRead("第二页"));
     EXPECT_EQ(web->url().path(), "/a/two");
+    EXPECT_EQ(log->causes["/a/two"], WebNavigation::LinkClicked);
+}
+
+TEST_F(WebViews, LoadsNothingBeforeItCanBeSeen) {
+    page("/", "正文");
+    web->setHidden(true);
+    web->load(QUrl(server.url("/").c_str()));
+    for (int turn = 0; turn < 20; ++turn) {
+        hand.picture();
+        RunLoop::settle();
+    }
+    EXPECT_TRUE(server.requests().empty());
+    web->setHidden(false);
+    EXPECT_TRUE(comesToRead("正文"));
 }
 
 TEST_F(WebViews, ReadsNoLocalFile) {
-    const QTemporaryDir folder;
-    const auto path = folder.filePath("secret").toStdString();
-    ASSERT_TRUE(plate(Qt::red, 60).save((path + ".png").c_str()));
-    QFile style((path + ".css").c_str());
-    ASSERT_TRUE(style.open(QFile::WriteOnly) && style.write("p { background-color: #ff0000 }") > 0);
-    style.close();
-    page("/", "<head><link rel=stylesheet type=text/css href='file://" + path +
-                  ".css'></head><a href='file://" + path + ".css'>link</a><p><img src='file://" + path +
-                  ".png'><img src='" + path + ".png'></p><table background='file://" + path +
-                  ".png' width=99><tr><td>cell</table>");
+    const auto path = home.path("secret.html").toStdString();
+    QFile secret(path.c_str());
+    ASSERT_TRUE(secret.open(QFile::WriteOnly) && secret.write("<body style='background:#f00'>secret") > 0);
+    secret.close();
+    page("/", "<a href='file://" + path + "'>link</a><iframe src='file://" + path + "'></iframe><p id=p>" +
+                  "<script>fetch('file://" + path + "').then(() => p.textContent = 'read', " +
+                  "() => p.textContent = 'kept')</script>");
     load("/");
-    EXPECT_FALSE(shows(Qt::red));
+    EXPECT_TRUE(comesToRead("kept"));
     hand.tap(FirstWord);
-    afterLoad([&] { web->load(QUrl::fromLocalFile(style.fileName())); });
-    EXPECT_THAT(log->ends, ElementsAre("finished", "failed"));
+    afterLoad([&] { web->load(QUrl::fromLocalFile(secret.fileName())); });
+    EXPECT_EQ(log->ends.last(), "failed");
     EXPECT_TRUE(web->readableText().startsWith("link"));
 }
 
-TEST_F(WebViews, WhatIsNoPageFailsAndLeavesTheOldOne) {
+TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     page("/old", "old");
-    page("/song", "ID3", "audio/mpeg");
-    page("/endless", std::string(3'000'000, 'x'));
-    for (const auto *path : {"/old", "/song", "/endless"})
-        load(path);
-    EXPECT_THAT(log->ends, ElementsAre("finished", "failed", "failed"));
-    EXPECT_TRUE(hand.sees("old"));
+    server.answer("/song", {.body = "ID3",
+                            .headers = {{"Content-Type", "audio/mpeg"},
+                                        {"Content-Disposition", "attachment; filename=a.mp3"}}});
+    for (const auto &address : {server.url("/old"), server.url("/song"), LocalServer::refusingUrl()})
+        afterLoad([&] { web->load(QUrl(address.c_str())); });
+    Reachability::pretend(NetworkStatus::NotReachable);
+    load("/old");
+    Reachability::pretend(NetworkStatus::ReachableViaWiFi);
+    EXPECT_THAT(log->ends, ElementsAre("finished", "finished", "failed", "failed"));
+    EXPECT_THAT(log->files, ElementsAre("a.mp3"));
+    EXPECT_EQ(web->failure(), WebFailure::Unreachable);
+    EXPECT_EQ(web->readableText(), "old");
 }
 
-TEST_F(WebViews, APageOfScriptsIsOfferedForTheBrowser) {
-    page("/", "<div id=app></div><script>start()</script>");
+TEST_F(WebViews, WhatIsTypedPastedAndComposedGoesOffWithTheForm) {
+    page("/", "<form action=sent><input name=q autofocus style='width:200px;height:30px'></form>");
+    page("/sent", "sent");
     load("/");
-    hand.save("web-scripts");
-    EXPECT_TRUE(web->readableText().contains("在浏览器中打开"));
+    hand.tap({60, 60});
+    hand.type("ab");
+    hand.key(Qt::Key_Left);
+    hand.key(Qt::Key_Backspace);
+    QWidget *const keyboard = window->surface().focusWidget();
+    ASSERT_TRUE(keyboard);
+    QInputMethodEvent composing("ni", {}), done;
+    done.setCommitString("你");
+    for (auto *event : {&composing, &done})
+        QCoreApplication::sendEvent(keyboard, event);
+    afterLoad([&] { hand.key(Qt::Key_Return); });
+    EXPECT_EQ(server.requests().back().path, "/sent?q=%E4%BD%A0b");
 }
 
-TEST_F(WebViews, WhatTheLayoutCannotCopeWithIsLeftToTheBrowser) {
-    page("/", "正文");
-    PageTrial::setProgram("/bin/false");
+TEST_F(WebViews, AFingerAndTheWheelMoveThePageAndWhatScrollsInIt) {
+    page("/",
+         "<body style='margin:0'><div id=d style='height:100px;overflow:auto'><p style='height:900px'>in</p>"
+         "</div><p id=p></p><div style='height:2000px'></div><script>onscroll = d.onscroll = () => "
+         "p.textContent = [scrollY > 0, d.scrollTop > 0, scrollY > 1000]</script>");
     load("/");
-    EXPECT_TRUE(web->readableText().contains("在浏览器中打开"));
-    PageTrial::setProgram("/bin/true");
+    ASSERT_TRUE(until([&] { return !web->subviews().empty() && web->contentSize().height() > 2000; }));
+    hand.drag({160, 120}, {160, 60});
+    EXPECT_TRUE(comesToRead("false,true,false"));
+    hand.drag({160, 400}, {160, 300});
+    EXPECT_TRUE(comesToRead("true,true,false"));
+    for (int notch = 0; notch < 30; ++notch) {
+        window->wheelTurned({160, 400}, {0, 80}, false);
+        hand.wait(200);
+    }
+    EXPECT_TRUE(comesToRead("true,true,true"));
+}
+
+TEST_F(WebViews, FollowsAPageThatMovesByItself) {
+    page("/", "<a href='#there'>go</a><div style='height:1000px'></div><a id=there>there</a>"
+              "<div style='height:1000px'></div>");
     load("/");
-    EXPECT_EQ(web->readableText(), "正文");
-    PageTrial::setProgram("/nowhere");
+    hand.tap(FirstWord);
+    EXPECT_TRUE(until([&] { return web->contentOffset().y() > 900; }));
+}
+
+TEST_F(WebViews, AsksTheUserWhatThePageAsks) {
+    page("/", "<body style='margin:0'><button style='width:300px;height:60px' onclick=\"p.textContent = "
+              "[confirm('sure?'), prompt('name?', 'Anna'), prompt('more?')]\">ask</button>"
+              "<select style='width:300px;height:60px' onchange='p.textContent = value'>"
+              "<option>one<option disabled>two<option>three</select><p id=p></p>");
     load("/");
-    EXPECT_TRUE(web->readableText().contains("在浏览器中打开"));
+    log->replies = {"", "Nora", std::nullopt, "2"};
+    hand.tap({100, 70});
+    EXPECT_TRUE(comesToRead("true,Nora,"));
+    hand.wait(1000);
+    hand.tap({100, 130});
+    EXPECT_TRUE(comesToRead("three"));
+    ASSERT_EQ(log->questions.size(), 4);
+    EXPECT_EQ(log->questions[1].text + log->questions[1].suggestion, "name?Anna");
+    ASSERT_EQ(log->questions[3].options.size(), 3);
+    EXPECT_FALSE(log->questions[3].options[1].canBeChosen);
+}
+
+TEST_F(WebViews, GoesWhereItMayAndLoadsNothingWithoutTheNetwork) {
+    page("/",
+         "<button style='width:300px;height:60px' onclick=\"location = 'touched'\">go</button><p id=p></p>"
+         "<script>setTimeout(() => location = 'refused', 50); setInterval(() => fetch('more')"
+         ".then(() => p.textContent = 'more', () => p.textContent = 'no more'), 50)</script>");
+    page("/more", "more");
+    page("/touched", "touched");
+    log->refused << "/refused";
+    load("/");
+    EXPECT_TRUE(comesToRead("more"));
+    web->setMayUseNetwork(false);
+    EXPECT_TRUE(comesToRead("no more"));
+    web->setMayUseNetwork(true);
+    hand.tap({100, 70});
+    EXPECT_TRUE(comesToRead("touched"));
+    EXPECT_EQ(log->causes["/refused"], WebNavigation::ByPage);
+    EXPECT_EQ(log->causes["/touched"], WebNavigation::Touched);
 }
 
 TEST_F(WebViews, MayGoWhileItLoads) {
-    server.answer("/late.png", {.silent = true});
-    page("/", "<img src=late.png>");
-    load("/");
-    web->load(QUrl(server.url("/late.png").c_str()));
-    ASSERT_TRUE(RunLoop::runUntil([&] { return server.requests().size() == 3; }));
+    server.answer("/late", {.silent = true});
+    web->load(QUrl(server.url("/late").c_str()));
+    ASSERT_TRUE(until([&] { return server.requests().size() == 1; }));
     std::exchange(web, nullptr)->removeFromSuperview();
     server.release();
     RunLoop::settle();
-    EXPECT_THAT(log->ends, ElementsAre("finished"));
+    EXPECT_TRUE(log->ends.isEmpty());
 }
 
-TEST_F(WebViews, APictureAfterAParagraphLeavesNoGapAroundIt) {
-    page("/", "<p>正文</p><img src=none.png width=290 height=300>");
+TEST_F(WebViews, LeavesPagesToTheBrowserWhereNoneCanBeShown) {
+    qputenv("DISPLAY", "/nowhere:0");
     load("/");
-    EXPECT_NEAR(web->contentSize().height(), 370, 40);
+    EXPECT_EQ(web->failure(), WebFailure::NeedsBrowser);
 }

@@ -3,14 +3,47 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 
 #include <QUrl>
+#include <map>
 
-class HttpRequest;
-class PageTrial;
+class PageKeyboard;
+class SharedPictures;
+class TextEditing;
 class WebPage;
 class WebView;
 
 // Why an address is about to be loaded.
-enum class WebNavigation { Requested, LinkClicked }; // by load, or by a server that sends us on; by a tap
+enum class WebNavigation {
+    Requested,   // by load
+    LinkClicked, // by a tap on a link
+    Touched,     // by a script or a form, for a tap on something else
+    ByPage       // by itself, or into a part of the page
+};
+
+// Why a page isn't there.
+enum class WebFailure {
+    Unreachable, // there is no network, no answer, or no certificate that is trusted
+    Refused,     // by the rules for all requests, see HttpRules
+    Silent,      // it worked on and on without an answer, and was ended
+    Greedy,      // so was this one, for the memory that it took
+    NeedsBrowser // no page can be shown here
+};
+
+// What a page asks the user.
+struct WebQuestion {
+    enum Kind { Alert, Confirm, Prompt, Choice };
+    struct Option {
+        QString title;
+        bool canBeChosen = true;
+        bool isChosen = false;
+    };
+
+    Kind kind = Alert;
+    QString text = {};
+    QString suggestion = {};    // of a prompt
+    QList<Option> options = {}; // of a choice
+};
+// Nothing when the user declines; else what has been written, or the number of the option.
+using WebAnswer = std::function<void(const std::optional<QString> &)>;
 
 class WebViewDelegate {
 public:
@@ -18,12 +51,14 @@ public:
     virtual bool shouldLoad(WebView &, const QUrl &, WebNavigation) { return true; }
     virtual void didStartLoad(WebView &) {}
     virtual void didFinishLoad(WebView &) {} // the text is there; pictures follow
-    virtual void didFailLoad(WebView &) {}   // the former page stays
+    virtual void didFailLoad(WebView &) {}   // see failure; the former page stays if it can
+    // In place of a page there is a file, which the server calls by that name.
+    virtual void didReachFile(WebView &, const QUrl &, const QString &name, WebNavigation) { Q_UNUSED(name) }
+    virtual void didAsk(WebView &, const WebQuestion &, const WebAnswer &answer) { answer({}); }
 };
 
-// Shows the text, pictures and links of a page that comes over HTTP. It runs no scripts, follows no frames
-// and reads no files; what needs scripts, or is too much for the text layout, is offered for the desktop's
-// browser.
+// Shows a page of the web. Another program runs and draws it, so whatever a page does, this one goes on. It
+// is loaded once the view can be seen.
 class WebView : public UIScrollView {
 public:
     WebView();
@@ -31,32 +66,81 @@ public:
     void init() override;
     void setDelegate(std::weak_ptr<WebViewDelegate> delegate) { delegate_ = std::move(delegate); }
 
-    void load(const QUrl &url) { navigate(url, WebNavigation::Requested); } // never from a cache
-    void stop();                                                            // nobody is told
+    void load(const QUrl &url);       // never from a cache
+    void stop();                      // nobody is told
     QUrl url() const { return url_; } // of the page that is shown; before the first, of the one on its way
+    bool hasPage() const { return hasPage_; }
+    WebFailure failure() const { return failure_; } // the last one
+    void setMayUseNetwork(bool may);                // else what the page asks for doesn't come
     UIScrollView &scrollView() { return *this; }
 
-    QString readableText() const override;
+    QString readableText() const override { return text_; }
     AccessibleElement accessibleElement() override;
-    void layoutSubviews() override;
+    void touchesEnded(const UITouch &touch) override;
+    bool becomeFirstResponder() override;
+    bool resignFirstResponder() override;
+    void didMoveToWindow() override;
 
 protected:
     void paintContent(QPainter &painter) override;
-    void offsetChanged() override { contentChanged(); }
+    void offsetChanged() override;
 
 private:
-    void navigate(const QUrl &url, WebNavigation cause);
+    class Area;
+    using Words = QStringList;
+
+    void tell(const QString &order, const Words &words = {});
+    void tellDelegate(void (WebViewDelegate::*notice)(WebView &));
     [[nodiscard]] bool mayLoad(const QUrl &url, WebNavigation cause);
-    void tapped(QPointF point);
-    void received(HttpRequest &request);
-    void show(const HttpRequest &request, bool canBeLaidOut);
-    void fail();
-    void scrollToFragment(const QString &name);
-    void tell(void (WebViewDelegate::*notice)(WebView &));
+    void begin();
+    void fail(WebFailure reason);
+    void lose(WebFailure reason);
+
+    // What the page says
+    void hear(const Words &words);
+    void started(const Words &);
+    void arrived(const Words &words);
+    void finished(const Words & = {});
+    void failed(const Words &);
+    void ended(const Words &words);
+    void drawn(const Words &words);
+    void placed(const Words &words);
+    void contentChangedTo(const Words &words);
+    void cursorMoved(const Words &words);
+    void asksToGo(const Words &words);
+    void reachedFile(const Words &words);
+    void asks(WebQuestion question, const QString &number);
+
+    void tap(QPointF point, int count); // -1: a long press
+    QRectF pageArea() const;            // what the insets leave of the view
+    QPointF pagePlace() const;
+    bool fits() const;
+    void fit();
 
     std::weak_ptr<WebViewDelegate> delegate_;
-    std::shared_ptr<HttpRequest> request_;
-    std::unique_ptr<PageTrial> trial_; // of the page that has come
     std::unique_ptr<WebPage> page_;
     QUrl url_;
+    std::optional<QUrl> wanted_; // until the view can be seen
+    bool isLoading_ = false;
+    bool isAwaited_ = false; // what the page says is still about the former one
+    bool isNew_ = false;     // it has arrived, without its content
+    bool hasPage_ = false;
+    bool mayUseNetwork_ = true;
+    WebFailure failure_ = WebFailure::Unreachable;
+    Timer patience_;
+    QString text_;
+
+    std::unique_ptr<SharedPictures> pictures_;
+    double scale_ = 0;     // pixels a point, in them
+    bool isDrawn_ = false; // there is one of them
+    bool isShown_ = true;  // the last one
+    QImage picture_;
+    double pictureScale_ = 1;
+
+    int lastScroll_ = 0;       // the number of the last order
+    bool followsPage_ = false; // and gives it none
+    std::map<int, std::shared_ptr<Area>> areas_;
+
+    std::unique_ptr<TextEditing> typing_;
+    PageKeyboard *keyboard_ = nullptr;
 };

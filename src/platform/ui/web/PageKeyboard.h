@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QWidget>
+#include <functional>
+
+// Lies unseen over a web page that the user has touched, and hands it what is typed: keys, and what an input
+// method makes of them.
+class PageKeyboard : public QWidget {
+public:
+    using Tell = std::function<void(const QStringList &words)>;
+    explicit PageKeyboard(Tell tell);
+
+    // Where in the page's text the cursor stands, in pixels of the desktop; null while no field is edited.
+    void setCursor(const QRect &cursor);
+    // What can be done with the text that was pressed for long: "editable" or "fixed", and "selected".
+    void showMenu(const QStringList &text);
+    void watchKeys() { installEventFilter(this); } // before whoever else does
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void inputMethodEvent(QInputMethodEvent *event) override;
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+private:
+    const Tell tell_;
+    QRect cursor_;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/core/Deferred.h"
+
+#include <QStringList>
+
+// A page in the program that runs and draws web pages, which starts with the first page and ends some time
+// after the last one. They talk in words, which web/Page.cpp knows; what the page says begins with one of its
+// own, or with "gone" when the program has ended and "missing" when it can't run here.
+class WebPage {
+public:
+    using Heard = Deferred<const QStringList &>;
+    explicit WebPage(Heard heard);
+    ~WebPage();
+    WebPage(const WebPage &) = delete;
+    WebPage &operator=(const WebPage &) = delete;
+
+    void tell(const QStringList &words);
+
+private:
+    const int number_;
+};

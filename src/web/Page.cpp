@@ -1,0 +1,488 @@
+#include "web/Page.h"
+
+#include "web/PageScript.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+// Until the user touches the page again. One that asks on and on gets no more answers, and is ended at last.
+constexpr int MostDialogs = 5, EndlessDialogs = 100;
+
+std::string textOf(const char *text) {
+    return text ? text : "";
+}
+
+std::string wordOf(double number) {
+    std::array<char, G_ASCII_DTOSTR_BUF_SIZE> text{};
+    return g_ascii_dtostr(text.data(), text.size(), number);
+}
+
+} // namespace
+
+Page::Page(std::string number, const Engine &engine) : number_(std::move(number)), engine_(engine) {
+    webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
+    auto *script = webkit_user_script_new_for_world(PageScript, WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+                                                    WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, PageWorld,
+                                                    nullptr, nullptr);
+    webkit_user_content_manager_add_script(content_.get(), script);
+    webkit_user_script_unref(script);
+    auto *style = webkit_user_style_sheet_new(PageStyle, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
+                                              WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
+    webkit_user_content_manager_add_style_sheet(content_.get(), style);
+    webkit_user_style_sheet_unref(style);
+
+    view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", engine.context,
+                                         "user-content-manager", content_.get(), nullptr));
+    g_object_set(webkit_web_view_get_settings(view_), "enable-media", FALSE, "enable-webaudio", FALSE,
+                 "enable-webgl", FALSE, "hardware-acceleration-policy",
+                 WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, nullptr);
+    webkit_web_view_set_input_method_context(view_, input_.get());
+    connect();
+    gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
+    gtk_widget_show(GTK_WIDGET(view_));
+}
+
+Page::~Page() {
+    g_cancellable_cancel(life_.get());
+    g_signal_handlers_disconnect_by_data(view_, this);
+    g_signal_handlers_disconnect_by_data(content_.get(), this);
+    g_signal_handlers_disconnect_by_data(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), this);
+    webkit_web_view_terminate_web_process(view_); // one that is busy doesn't end by itself
+    gtk_widget_destroy(window_);
+}
+
+// Between the player and the engine
+
+void Page::say(const std::string &news, Words words) const {
+    words.insert(words.begin(), {news, number_});
+    tellPlayer(words);
+}
+
+void Page::ask(const std::string &question, Words words, Answer answer) {
+    const auto number = std::to_string(++questionCount_);
+    questions_[number] = std::move(answer);
+    words.insert(words.begin(), number);
+    say(question, std::move(words));
+}
+
+void Page::obey(const std::string &order, const Words &words) {
+    const auto word = [&](std::size_t index) { return index < words.size() ? words[index] : std::string(); };
+    const auto number = [&](std::size_t index) { return g_ascii_strtod(word(index).c_str(), nullptr); };
+    const auto whole = [&](std::size_t index) { return static_cast<int>(number(index)); };
+    const auto call = [&](const char *function) {
+        auto script = textOf(function);
+        for (const std::size_t index : {0U, 1U, 2U})
+            script.append(index ? "," : "(").append(wordOf(number(index)));
+        return script + ')';
+    };
+    if (order == "load") {
+        load(word(0));
+    } else if (order == "stop") {
+        webkit_web_view_stop_loading(view_);
+    } else if (order == "network") {
+        webkit_user_content_manager_remove_all_filters(content_.get());
+        if (word(0) == "no" && engine_.noNetwork)
+            webkit_user_content_manager_add_filter(content_.get(), engine_.noNetwork);
+    } else if (order == "fit") {
+        fit(whole(0), whole(1), number(2), word(3));
+    } else if (order == "shown") {
+        isShown_ = true;
+        draw();
+    } else if (order == "scroll") {
+        run(&Page::scroll_, call("scrollPage"));
+    } else if (order == "scroll-area") {
+        run(&Page::areaScroll_, call("scrollArea"));
+    } else if (order == "tap") {
+        tap(number(0), number(1), whole(2));
+    } else if (order == "press") {
+        press(static_cast<unsigned>(whole(0)), static_cast<unsigned>(whole(1)));
+    } else if (order == "compose") {
+        PageInput::prepare(input_.get(), {word(0), word(1), static_cast<unsigned>(whole(2))});
+        press(GDK_KEY_VoidSymbol, 0);
+    } else if (order == "edit") { // "Copy", "InsertText" with the text, and the like
+        webkit_web_view_execute_editing_command_with_argument(view_, word(0).c_str(), word(1).c_str());
+    } else if (order == "answer") {
+        if (const auto question = questions_.extract(word(0)))
+            question.mapped()({words.begin() + 1, words.end()});
+    }
+}
+
+template <class Function>
+void Page::on(gpointer object, const char *signal, Function function) {
+    g_signal_connect(object, signal, G_CALLBACK(+function), this);
+}
+
+void Page::connect() {
+    on(view_, "load-changed",
+       [](WebKitWebView *, WebKitLoadEvent event, Page *page) { page->loadChanged(event); });
+    on(view_, "load-failed",
+       [](WebKitWebView *, WebKitLoadEvent, char *, GError *error, Page *page) -> gboolean {
+           const bool isStopped =
+               error->domain == WEBKIT_POLICY_ERROR ||
+               g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+           if (!isStopped)
+               page->say("failed");
+           return TRUE;
+       });
+    on(
+        view_, "load-failed-with-tls-errors",
+        [](WebKitWebView *, char *, GTlsCertificate *, GTlsCertificateFlags, Page *page) -> gboolean {
+            page->say("failed");
+            return TRUE;
+        });
+    on(
+        view_, "web-process-terminated",
+        [](WebKitWebView *, WebKitWebProcessTerminationReason, Page *page) { page->ended(); });
+    on(
+        view_, "decide-policy",
+        [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
+           Page *page) -> gboolean { return page->decide(decision, type); });
+    on(
+        view_, "script-dialog",
+        [](WebKitWebView *, WebKitScriptDialog *dialog, Page *page) -> gboolean {
+            return page->askFor(dialog);
+        });
+    on(view_, "show-option-menu",
+       [](WebKitWebView *, WebKitOptionMenu *menu, GdkEvent *, GdkRectangle *, Page *page) -> gboolean {
+           return page->offer(menu);
+       });
+    on(view_, "draw", [](GtkWidget *, cairo_t *cairo, Page *page) -> gboolean {
+        page->outdate(cairo);
+        return TRUE;
+    });
+    on(content_.get(), "script-message-received::player",
+       [](WebKitUserContentManager *, WebKitJavascriptResult *result, Page *page) {
+           auto *message = jsc_value_to_string(webkit_javascript_result_get_js_value(result));
+           const auto text = textOf(message);
+           const auto blank = text.find(' ');
+           page->say(text.substr(0, blank), {text.substr(blank + 1)});
+           g_free(message);
+       });
+    on(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), "owner-change",
+       [](GtkClipboard *clipboard, GdkEventOwnerChange *event, Page *page) {
+           const bool isOurs = event->owner && gdk_window_get_window_type(event->owner) != GDK_WINDOW_FOREIGN;
+           if (isOurs)
+               page->handOn(clipboard);
+       });
+    on(view_, "context-menu",
+       [](WebKitWebView *, WebKitContextMenu *, GdkEvent *, WebKitHitTestResult *place,
+          Page *page) -> gboolean {
+           page->say("menu", {webkit_hit_test_result_context_is_editable(place) ? "editable" : "fixed",
+                              webkit_hit_test_result_context_is_selection(place) ? "selected" : ""});
+           return TRUE;
+       });
+    // All of these would open a window of the desktop.
+    for (const auto *signal : {"authenticate", "enter-fullscreen", "permission-request", "print",
+                               "run-color-chooser", "run-file-chooser", "show-notification"})
+        on(view_, signal, []() -> gboolean { return TRUE; });
+}
+
+// What a page has copied would go with this program.
+void Page::handOn(GtkClipboard *clipboard) const {
+    gtk_clipboard_request_text(
+        clipboard,
+        [](GtkClipboard *, const char *text, gpointer data) {
+            const std::unique_ptr<std::string> number(static_cast<std::string *>(data));
+            if (text)
+                tellPlayer({"copied", *number, text});
+        },
+        new std::string(number_));
+}
+
+// Where it goes
+
+void Page::load(const std::string &address) {
+    const Owned<WebKitURIRequest> request(webkit_uri_request_new(address.c_str()));
+    wanted_ = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
+    webkit_web_view_load_request(view_, request.get());
+}
+
+void Page::loadChanged(WebKitLoadEvent event) {
+    isOnItsWay_ = event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_REDIRECTED;
+    if (event == WEBKIT_LOAD_STARTED)
+        say("started");
+    else if (event == WEBKIT_LOAD_COMMITTED)
+        say("arrived", {textOf(webkit_web_view_get_uri(view_))});
+    else if (event == WEBKIT_LOAD_FINISHED)
+        say("finished");
+}
+
+void Page::ended() {
+    questions_.clear();
+    dialogsSinceTouch_ = 0;
+    scroll_ = areaScroll_ = sign_ = {};
+    const auto reason = engine_.watch.takeReason();
+    if (!reason.empty() && !wanted_.empty()) // the old page was in the way of a new one
+        load(std::string(wanted_));
+    else
+        say("ended", {reason});
+}
+
+// A tap leads to one place. Whatever else the page does for it, it does by itself.
+std::string Page::causeOf(WebKitNavigationAction *action) {
+    if (webkit_navigation_action_is_redirect(action) && isOnItsWay_)
+        return cause_;
+    if (!webkit_navigation_action_is_user_gesture(action) || !std::exchange(isTouched_, false))
+        return "page";
+    return webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED
+               ? "link"
+               : "touch";
+}
+
+bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type) {
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
+        return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision));
+    auto *action =
+        webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    const auto address = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+    if (address == wanted_) {
+        wanted_.clear();
+        cause_ = "player";
+        return false;
+    }
+    if (address.starts_with("about:")) // an empty frame
+        return false;
+    const bool opensWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
+    const auto cause = causeOf(action);
+    if (opensWindow && cause == "page") {
+        webkit_policy_decision_ignore(decision);
+        return true;
+    }
+    g_object_ref(decision);
+    ask("may", {cause, address}, [this, decision, opensWindow, cause, address](const Words &answer) {
+        const bool may = answer.at(0) == "yes";
+        if (may)
+            cause_ = cause;
+        if (may && !opensWindow)
+            webkit_policy_decision_use(decision);
+        else
+            webkit_policy_decision_ignore(decision);
+        if (may && opensWindow) // there is but the one
+            load(address);
+        g_object_unref(decision);
+    });
+    return true;
+}
+
+bool Page::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
+    auto *response = webkit_response_policy_decision_get_response(decision);
+    const auto type = textOf(webkit_uri_response_get_mime_type(response));
+    const bool isSound = type.starts_with("audio/") || type.starts_with("video/"); // it would play them
+    if (!isSound && webkit_response_policy_decision_is_mime_type_supported(decision))
+        return false;
+    if (webkit_response_policy_decision_is_main_frame_main_resource(decision))
+        say("file", {cause_, textOf(webkit_uri_response_get_uri(response)),
+                     textOf(webkit_uri_response_get_suggested_filename(response))});
+    webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
+    return true;
+}
+
+// What it asks
+
+bool Page::askFor(WebKitScriptDialog *dialog) {
+    const auto type = webkit_script_dialog_get_dialog_type(dialog);
+    if (type == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM)
+        webkit_script_dialog_confirm_set_confirmed(dialog, TRUE);
+    if (type == WEBKIT_SCRIPT_DIALOG_BEFORE_UNLOAD_CONFIRM || ++dialogsSinceTouch_ > MostDialogs) {
+        if (dialogsSinceTouch_ == EndlessDialogs)
+            webkit_web_view_terminate_web_process(view_);
+        return true;
+    }
+    const bool isPrompt = type == WEBKIT_SCRIPT_DIALOG_PROMPT;
+    webkit_script_dialog_ref(dialog);
+    ask(isPrompt                               ? "prompt"
+        : type == WEBKIT_SCRIPT_DIALOG_CONFIRM ? "confirm"
+                                               : "alert",
+        {textOf(webkit_script_dialog_get_message(dialog)),
+         isPrompt ? textOf(webkit_script_dialog_prompt_get_default_text(dialog)) : ""},
+        [dialog, type](const Words &answer) {
+            const bool isYes = answer.at(0) == "yes";
+            if (type == WEBKIT_SCRIPT_DIALOG_CONFIRM)
+                webkit_script_dialog_confirm_set_confirmed(dialog, isYes);
+            else if (type == WEBKIT_SCRIPT_DIALOG_PROMPT && isYes)
+                webkit_script_dialog_prompt_set_text(dialog, answer.at(1).c_str());
+            webkit_script_dialog_close(dialog);
+            webkit_script_dialog_unref(dialog);
+        });
+    return true;
+}
+
+bool Page::offer(WebKitOptionMenu *menu) {
+    Words options;
+    for (guint index = 0; index < webkit_option_menu_get_n_items(menu); ++index) {
+        auto *item = webkit_option_menu_get_item(menu, index);
+        const bool canBeChosen =
+            webkit_option_menu_item_is_enabled(item) && !webkit_option_menu_item_is_group_label(item);
+        auto &option = options.emplace_back(1, !canBeChosen                                ? '-'
+                                               : webkit_option_menu_item_is_selected(item) ? '*'
+                                                                                           : '+');
+        option += textOf(webkit_option_menu_item_get_label(item));
+    }
+    g_object_ref(menu);
+    ask("choose", std::move(options), [menu](const Words &answer) {
+        if (answer.at(0) == "yes")
+            webkit_option_menu_activate_item(menu, static_cast<guint>(std::stoi(answer.at(1))));
+        webkit_option_menu_close(menu);
+        g_object_unref(menu);
+    });
+    return true;
+}
+
+// Its picture
+
+void Page::fit(int width, int height, double scale, const std::string &memory) {
+    pictures_ = {};
+    const std::size_t size =
+        std::size_t{4} * static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+    const int file = open(memory.c_str(), O_RDWR | O_CLOEXEC);
+    void *const pixels = mmap(nullptr, 2 * size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    close(file);
+    if (pixels == MAP_FAILED)
+        return;
+    memory_ = {pixels, [size](void *mapped) { munmap(mapped, 2 * size); }};
+    const cairo_rectangle_int_t whole{0, 0, width, height};
+    auto *bytes = static_cast<unsigned char *>(pixels);
+    for (auto &picture : pictures_) {
+        picture.surface.reset(
+            cairo_image_surface_create_for_data(bytes, CAIRO_FORMAT_RGB24, width, height, 4 * width));
+        picture.outdated.reset(cairo_region_create_rectangle(&whole));
+        bytes += size;
+    }
+    next_ = 0;
+    isShown_ = true;
+    webkit_web_view_set_zoom_level(view_, scale);
+    gtk_window_set_default_size(GTK_WINDOW(window_), width, height);
+    gtk_window_resize(GTK_WINDOW(window_), width, height);
+    gtk_widget_show(window_);
+    gtk_widget_queue_draw(window_);
+}
+
+void Page::outdate(cairo_t *cairo) {
+    GdkRectangle area;
+    if (!gdk_cairo_get_clip_rectangle(cairo, &area))
+        return;
+    for (const auto &picture : pictures_)
+        if (picture.outdated)
+            cairo_region_union_rectangle(picture.outdated.get(), &area);
+    draw();
+}
+
+// Only when the last picture is shown: a slow player slows the page, and not itself.
+void Page::draw() {
+    const auto &[surface, outdated] = pictures_.at(next_);
+    if (!isShown_ || !surface || cairo_region_is_empty(outdated.get()))
+        return;
+    auto *cairo = cairo_create(surface.get());
+    gdk_cairo_region(cairo, outdated.get());
+    cairo_clip(cairo);
+    GTK_WIDGET_GET_CLASS(view_)->draw(GTK_WIDGET(view_), cairo);
+    cairo_destroy(cairo);
+    cairo_surface_flush(surface.get());
+    cairo_region_subtract(outdated.get(), outdated.get());
+    isShown_ = false;
+    say("picture", {std::to_string(next_)});
+    next_ = 1 - next_;
+}
+
+// What the player does to it
+
+// The newest takes the place of those that wait, so a slow page leaves out some steps.
+void Page::run(Script Page::*slot, std::string script) {
+    auto &[isRunning, next] = this->*slot;
+    if (isRunning) {
+        next = std::move(script);
+        return;
+    }
+    isRunning = true;
+    struct Run {
+        Page &page;
+        Script Page::*slot;
+    };
+    webkit_web_view_evaluate_javascript(
+        view_, script.c_str(), -1, PageWorld, nullptr, life_.get(),
+        [](GObject *view, GAsyncResult *result, gpointer data) {
+            const std::unique_ptr<Run> run(static_cast<Run *>(data));
+            GError *error = nullptr;
+            if (auto *value =
+                    webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error))
+                g_object_unref(value);
+            const bool isOver = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_CANCELLED); // the page is gone
+            g_clear_error(&error);
+            if (isOver)
+                return;
+            auto &ended = run->page.*run->slot;
+            ended.isRunning = false;
+            if (!ended.next.empty())
+                run->page.run(run->slot, std::exchange(ended.next, ""));
+        },
+        new Run{*this, slot});
+}
+
+PageWatch::Pages Page::answer() {
+    if (sign_.isRunning)
+        return wanted_.empty() ? PageWatch::Pages::OneIsSilent : PageWatch::Pages::OneIsInTheWay;
+    run(&Page::sign_, "0");
+    return PageWatch::Pages::AllAnswer;
+}
+
+void Page::send(GdkEvent *event, GdkDevice *device) {
+    event->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(view_))));
+    gdk_event_set_device(event, device);
+    gtk_widget_event(GTK_WIDGET(view_), event);
+    gdk_event_free(event);
+}
+
+void Page::tap(double x, double y, int count) {
+    if (!gtk_widget_get_realized(GTK_WIDGET(view_)))
+        return;
+    isTouched_ = true;
+    dialogsSinceTouch_ = 0;
+    gtk_widget_grab_focus(GTK_WIDGET(view_));
+    const auto sendButton = [&](GdkEventType type) {
+        auto *event = gdk_event_new(type);
+        auto &button = event->button;
+        button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+        button.x = button.x_root = x;
+        button.y = button.y_root = y;
+        button.button = count < 0 ? GDK_BUTTON_SECONDARY : GDK_BUTTON_PRIMARY;
+        button.state = type != GDK_BUTTON_RELEASE ? 0 : count < 0 ? GDK_BUTTON3_MASK : GDK_BUTTON1_MASK;
+        send(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    };
+    sendButton(GDK_BUTTON_PRESS);
+    if (count == 2)
+        sendButton(GDK_2BUTTON_PRESS);
+    sendButton(GDK_BUTTON_RELEASE);
+}
+
+void Page::press(unsigned key, unsigned modifiers) {
+    if (!gtk_widget_get_realized(GTK_WIDGET(view_)))
+        return;
+    isTouched_ = true;
+    dialogsSinceTouch_ = 0;
+    auto *display = gdk_display_get_default();
+    GdkKeymapKey *keys = nullptr;
+    int count = 0;
+    gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(display), key, &keys, &count);
+    for (const auto type : {GDK_KEY_PRESS, GDK_KEY_RELEASE}) {
+        auto *event = gdk_event_new(type);
+        event->key.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+        event->key.keyval = key;
+        event->key.state = modifiers;
+        event->key.hardware_keycode = count ? static_cast<guint16>(keys[0].keycode) : 0;
+        send(event, gdk_seat_get_keyboard(gdk_display_get_default_seat(display)));
+    }
+    g_free(keys);
+}
+
+void Page::cursorMoved(const GdkRectangle &place) {
+    say("cursor", {std::to_string(place.x), std::to_string(place.y), std::to_string(place.width),
+                   std::to_string(place.height)});
+}
+
+void Page::editingEnded() {
+    say("cursor");
+}

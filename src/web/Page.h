@@ -1,0 +1,103 @@
+#pragma once
+
+#include "web/PageInput.h"
+#include "web/PageWatch.h"
+#include "web/Words.h"
+
+#include <array>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+// One web page, drawn where nobody sees it. The player shows the picture, has the hand and the keyboard, and
+// decides where the page may go.
+class Page : PageInput::Listener {
+public:
+    struct Engine {
+        WebKitWebContext *context;
+        WebKitUserContentFilter *noNetwork; // lets nothing be loaded
+        PageWatch &watch;
+    };
+    Page(std::string number, const Engine &engine);
+    ~Page() override;
+    Page(const Page &) = delete;
+    Page &operator=(const Page &) = delete;
+
+    void obey(const std::string &order, const Words &words);
+    [[nodiscard]] PageWatch::Pages answer(); // whether it still does, as it was asked the last time
+
+private:
+    struct Freed {
+        void operator()(gpointer object) const { g_object_unref(object); }
+        void operator()(cairo_surface_t *surface) const { cairo_surface_destroy(surface); }
+        void operator()(cairo_region_t *region) const { cairo_region_destroy(region); }
+    };
+    template <class Object>
+    using Owned = std::unique_ptr<Object, Freed>;
+    using Answer = std::function<void(const Words &)>;
+
+    struct Picture {
+        Owned<cairo_surface_t> surface;
+        Owned<cairo_region_t> outdated;
+    };
+    struct Script {
+        bool isRunning = false;
+        std::string next; // in place of all that were to run meanwhile
+    };
+
+    template <class Function>
+    void on(gpointer object, const char *signal, Function function);
+    void connect();
+    void say(const std::string &news, Words words = {}) const;
+    void ask(const std::string &question, Words words, Answer answer);
+
+    void handOn(GtkClipboard *clipboard) const;
+
+    void load(const std::string &address);
+    void loadChanged(WebKitLoadEvent event);
+    void ended();
+    bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
+    bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
+    std::string causeOf(WebKitNavigationAction *action);
+
+    bool askFor(WebKitScriptDialog *dialog);
+    bool offer(WebKitOptionMenu *menu);
+
+    void fit(int width, int height, double scale, const std::string &memory);
+    void outdate(cairo_t *cairo);
+    void draw();
+
+    void run(Script Page::*slot, std::string script);
+    void tap(double x, double y, int count); // -1: a long press
+    void press(unsigned key, unsigned modifiers);
+    void send(GdkEvent *event, GdkDevice *device);
+
+    void cursorMoved(const GdkRectangle &place) override;
+    void editingEnded() override;
+
+    const std::string number_;
+    const Engine &engine_;
+    GtkWidget *const window_ = gtk_offscreen_window_new();
+    const Owned<WebKitUserContentManager> content_{webkit_user_content_manager_new()};
+    const Owned<WebKitInputMethodContext> input_{PageInput::create(*this)};
+    const Owned<GCancellable> life_{g_cancellable_new()};
+    WebKitWebView *view_ = nullptr;
+
+    std::string wanted_;      // an address that the player has asked for, until the engine goes there
+    std::string cause_;       // of the load under way
+    bool isOnItsWay_ = false; // no part of the next page is there yet
+    bool isTouched_ = false;  // and hasn't gone anywhere for it
+    int dialogsSinceTouch_ = 0;
+    std::map<std::string, Answer> questions_;
+    int questionCount_ = 0;
+
+    std::shared_ptr<void> memory_;    // of the pictures
+    std::array<Picture, 2> pictures_; // the player shows one while the other is drawn
+    std::size_t next_ = 0;
+    bool isShown_ = true; // the last one, by the player
+
+    Script scroll_;
+    Script areaScroll_;
+    Script sign_; // of life
+};

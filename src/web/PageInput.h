@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <webkit2/webkit2.h>
+
+// Stands in for an input method. The real one types into the player, which hands on what comes of it.
+namespace PageInput {
+
+class Listener {
+public:
+    virtual ~Listener() = default;
+    virtual void cursorMoved(const GdkRectangle &place) = 0; // in the field that is edited
+    virtual void editingEnded() = 0;
+};
+
+[[nodiscard]] WebKitInputMethodContext *create(Listener &listener);
+
+// What an input method has made of the keys.
+struct Text {
+    std::string committed; // goes into the field for good
+    std::string composed;  // stands there until it is finished
+    unsigned cursor = 0;   // in that, in letters
+};
+// The next key brings it to the page, so that it comes in its turn among the others.
+void prepare(WebKitInputMethodContext *input, Text text);
+
+} // namespace PageInput

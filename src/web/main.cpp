@@ -1,0 +1,137 @@
+#include "web/Page.h"
+
+#include <csignal>
+#include <cstdio>
+#include <fstream>
+#include <gdk/gdkx.h>
+#include <glib/gstdio.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
+// Runs and draws web pages for the player: orvan-web FOLDER, where the pages keep their own data. It ends
+// with its input.
+
+namespace {
+
+std::map<std::string, std::unique_ptr<Page>> pages;
+
+// The engine would go on without its sandbox where that can't start.
+bool sandboxWorks() {
+    const char *trial[] = {"bwrap", "--ro-bind",     "/",    "/",    "--proc", "/proc", "--dev",
+                           "/dev",  "--unshare-all", "true", nullptr};
+    int status = -1;
+    return g_spawn_sync(nullptr, const_cast<char **>(trial), nullptr,
+                        static_cast<GSpawnFlags>(G_SPAWN_SEARCH_PATH | G_SPAWN_STDERR_TO_DEV_NULL), nullptr,
+                        nullptr, nullptr, nullptr, &status, nullptr) &&
+           status == 0;
+}
+
+WebKitWebContext *makeContext(const std::string &folder) {
+    // Below it the engine names the files of its local storage for their pages.
+    const auto others = folder + "/WebPages";
+    g_mkdir_with_parents(others.c_str(), 0700);
+    auto *data =
+        webkit_website_data_manager_new("local-storage-directory", folder.c_str(), "base-data-directory",
+                                        others.c_str(), "base-cache-directory", others.c_str(), nullptr);
+    auto *context = webkit_web_context_new_with_website_data_manager(data);
+    webkit_web_context_set_sandbox_enabled(context, TRUE);
+    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER); // that is, none
+    webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
+                                                 (others + "/cookies").c_str(),
+                                                 WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
+    return context;
+}
+
+// For when nothing may be loaded. It is ready before the first page asks for anything.
+WebKitUserContentFilter *makeFilter(const std::string &folder) {
+    struct Result {
+        bool isThere = false;
+        WebKitUserContentFilter *filter = nullptr;
+    } result;
+    constexpr char Rules[] = R"([{"trigger": {"url-filter": ".*"}, "action": {"type": "block"}}])";
+    auto *store = webkit_user_content_filter_store_new((folder + "/WebPages").c_str());
+    auto *rules = g_bytes_new_static(Rules, sizeof Rules - 1);
+    webkit_user_content_filter_store_save(
+        store, "no-network", rules, nullptr,
+        [](GObject *object, GAsyncResult *saved, gpointer data) {
+            *static_cast<Result *>(data) = {
+                true, webkit_user_content_filter_store_save_finish(WEBKIT_USER_CONTENT_FILTER_STORE(object),
+                                                                   saved, nullptr)};
+        },
+        &result);
+    while (!result.isThere)
+        g_main_context_iteration(nullptr, TRUE);
+    g_bytes_unref(rules);
+    g_object_unref(store);
+    return result.filter;
+}
+
+void obey(const std::string &line, const Page::Engine &engine) {
+    auto words = wordsOf(line);
+    if (words.size() < 2)
+        return;
+    const auto order = words[0], number = words[1];
+    words.erase(words.begin(), words.begin() + 2);
+    if (order == "close") {
+        pages.erase(number);
+        return;
+    }
+    auto &page = pages[number];
+    if (!page)
+        page = std::make_unique<Page>(number, engine);
+    page->obey(order, words);
+}
+
+gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
+    char *line = nullptr;
+    gsize end = 0;
+    const auto status = g_io_channel_read_line(input, &line, nullptr, &end, nullptr);
+    if (status == G_IO_STATUS_NORMAL)
+        obey({line, end}, *static_cast<const Page::Engine *>(engine));
+    g_free(line);
+    if (status == G_IO_STATUS_NORMAL || status == G_IO_STATUS_AGAIN)
+        return G_SOURCE_CONTINUE;
+    gtk_main_quit();
+    return G_SOURCE_REMOVE;
+}
+
+gboolean watchPages(gpointer engine) {
+    auto answers = PageWatch::Pages::AllAnswer;
+    for (const auto &[number, page] : pages)
+        answers = std::max(answers, page->answer());
+    static_cast<const Page::Engine *>(engine)->watch.look(answers);
+    return G_SOURCE_CONTINUE;
+}
+
+// The input ends with the player too. Should this program hang just then, it still goes.
+void endWithPlayer() {
+    constexpr unsigned LongestEnd = 5; // seconds
+    std::signal(SIGHUP, [](int) { alarm(LongestEnd); });
+    prctl(PR_SET_PDEATHSIG, SIGHUP);
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    constexpr unsigned WatchInterval = 500; // ms
+    endWithPlayer();
+    std::ofstream("/proc/self/oom_score_adj") << 1000; // if memory runs out, pages go first
+    g_unsetenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS");
+    g_setenv("GDK_SCALE", "1", TRUE); // the player says how large everything is
+    g_setenv("GDK_DPI_SCALE", "1", TRUE);
+    if (argc != 2 || !gtk_init_check(nullptr, nullptr) || !sandboxWorks())
+        return 1;
+    if (auto *display = gdk_display_get_default(); GDK_IS_X11_DISPLAY(display))
+        gdk_x11_display_error_trap_push(display); // an error there is no reason to end
+
+    PageWatch watch;
+    Page::Engine engine{makeContext(argv[1]), makeFilter(argv[1]), watch};
+    g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
+                   &engine);
+    g_timeout_add(WatchInterval, watchPages, &engine);
+    gtk_main();
+    std::raise(SIGHUP); // and no longer
+    pages.clear();
+    g_object_unref(engine.context); // what the pages have stored is written
+    return 0;
+}
