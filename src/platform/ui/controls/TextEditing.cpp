@@ -32,6 +32,11 @@ public:
         }
         if (event->type() != QEvent::KeyPress)
             return false;
+        // Hidden, it keeps the focus all the same. Then the keys are for what covers it.
+        if (!static_cast<QWidget *>(editor)->isVisible()) {
+            QCoreApplication::sendEvent(&window_.surface(), event);
+            return true;
+        }
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key == Qt::Key_Return || key == Qt::Key_Enter) {
             editor->event(event);

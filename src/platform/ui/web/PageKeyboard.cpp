@@ -69,7 +69,7 @@ void PageKeyboard::showMenu(const QStringList &text) {
 }
 
 bool PageKeyboard::eventFilter(QObject *, QEvent *event) {
-    if (event->type() != QEvent::KeyPress)
+    if (event->type() != QEvent::KeyPress || !isVisible())
         return false;
     keyPressEvent(static_cast<QKeyEvent *>(event));
     return event->isAccepted();
