@@ -1,8 +1,8 @@
 #include "platform/ui/views/WebView.h"
 #include "support/Hand.h"
 #include "support/LocalServer.h"
+#include "support/PageScreen.h"
 #include "support/TemporaryHome.h"
-#include "support/VirtualScreen.h"
 
 #include <gtest/gtest.h>
 
@@ -28,8 +28,9 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
         {"<script>onload = () => setTimeout(() => { for (;;) alert(); }, 50)</script>", WebFailure::Silent},
         {"<p>正文", {}},
     };
-    const VirtualScreen screen;
-    screen.adoptOurs();
+    if (!PageScreen::hasSandbox())
+        GTEST_SKIP();
+    const PageScreen screen;
     const TemporaryHome home;
     LocalServer server;
     const auto loaded = std::make_shared<Loaded>();
@@ -44,6 +45,7 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
         ASSERT_TRUE(RunLoop::runUntil([&] { return failure ? loaded->failed > 0 : loaded->finished > 0; },
                                       std::chrono::minutes(2)))
             << html;
-        EXPECT_EQ(failure ? web->failure() : WebFailure::Silent, failure.value_or(WebFailure::Silent)) << html;
+        EXPECT_EQ(failure ? web->failure() : WebFailure::Silent, failure.value_or(WebFailure::Silent))
+            << html;
     }
 }

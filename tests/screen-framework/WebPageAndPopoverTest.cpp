@@ -5,8 +5,8 @@
 #include "screen-framework/RaWebViewController.h"
 #include "screen-framework/SongLink.h"
 #include "support/LocalServer.h"
+#include "support/PageScreen.h"
 #include "support/Stage.h"
-#include "support/VirtualScreen.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/menus/PopoverControllerQueue.h"
 
@@ -25,9 +25,10 @@ private:
 
 class WebPageScreen : public testing::Test {
 protected:
-    WebPageScreen() {
-        screen.adoptOurs();
-        stage.show(make<Titled>("root"));
+    WebPageScreen() { stage.show(make<Titled>("root")); }
+    void SetUp() override {
+        if (!PageScreen::hasSandbox())
+            GTEST_SKIP();
     }
 
     // With one link, which is its first word.
@@ -53,7 +54,7 @@ protected:
         return DownloadQueue::shared().getDownloadRequestInfo(DownloadPriority::User);
     }
 
-    const VirtualScreen screen; // pages are drawn there
+    const PageScreen screen;
     LocalServer server;
     Stage stage{Stage::Idiom::Phone};
     std::shared_ptr<RaWebViewController> page = make<RaWebViewController>();

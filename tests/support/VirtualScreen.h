@@ -32,8 +32,7 @@ public:
         server_.waitForFinished();
     }
 
-    // What this process starts from now on finds it too: web pages are drawn by a program that needs one.
-    void adoptOurs() const { qputenv("DISPLAY", display_.toLatin1()); }
+    QString name() const { return display_; } // of the display
     // The process shows its windows here and nowhere else, and has no desktop or terminal around it.
     void adopt(QProcess &process, const QMap<QString, QString> &variables = {}) const {
         auto environment = QProcessEnvironment::systemEnvironment();

@@ -2,8 +2,8 @@
 #include "platform/net/Reachability.h"
 #include "support/Hand.h"
 #include "support/LocalServer.h"
+#include "support/PageScreen.h"
 #include "support/TemporaryHome.h"
-#include "support/VirtualScreen.h"
 
 #include <QBuffer>
 #include <QInputMethodEvent>
@@ -33,11 +33,14 @@ struct Log : WebViewDelegate {
     QList<std::optional<QString>> replies;
 };
 
-// With the real program for pages, which needs a screen.
+// With the real program for pages.
 class WebViews : public testing::Test {
 protected:
+    void SetUp() override {
+        if (!PageScreen::hasSandbox())
+            GTEST_SKIP();
+    }
     WebViews() {
-        screen.adoptOurs();
         web->setDelegate(log);
         window->makeKeyAndVisible();
     }
@@ -68,7 +71,7 @@ protected:
     }
 
     static constexpr QPointF FirstWord{20, 57};
-    const VirtualScreen screen;
+    const PageScreen screen;
     const TemporaryHome home;
     LocalServer server;
     std::shared_ptr<Log> log = std::make_shared<Log>();
