@@ -244,8 +244,8 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
         cause_ = "player";
         return false;
     }
-    if (address.starts_with("about:")) // an empty frame
-        return false;
+    if (address.starts_with("about:") || address.starts_with("data:") || address.starts_with("blob:"))
+        return false; // the page's own
     const bool opensWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     const auto cause = causeOf(action);
     if (opensWindow && cause == "page") {
