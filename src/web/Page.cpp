@@ -384,7 +384,8 @@ void Page::draw() {
     cairo_surface_flush(surface.get());
     cairo_region_subtract(outdated.get(), outdated.get());
     isShown_ = false;
-    say("picture", {std::to_string(next_)});
+    say("picture", {std::to_string(next_), std::to_string(cairo_image_surface_get_width(surface.get())),
+                    std::to_string(cairo_image_surface_get_height(surface.get()))});
     next_ = 1 - next_;
 }
 

@@ -171,12 +171,10 @@ void WebView::setMayUseNetwork(bool may) {
 void WebView::hear(const Words &words) {
     using Listener = void (WebView::*)(const Words &);
     static const std::map<QString, Listener> listeners{
-        {"started", &WebView::started},    {"arrived", &WebView::arrived},
-        {"finished", &WebView::finished},  {"failed", &WebView::failed},
-        {"ended", &WebView::ended},        {"picture", &WebView::drawn},
-        {"place", &WebView::placed},       {"content", &WebView::contentChangedTo},
-        {"cursor", &WebView::cursorMoved}, {"may", &WebView::asksToGo},
-        {"file", &WebView::reachedFile},
+        {"started", &WebView::started}, {"arrived", &WebView::arrived},     {"finished", &WebView::finished},
+        {"failed", &WebView::failed},   {"ended", &WebView::ended},         {"picture", &WebView::drawn},
+        {"place", &WebView::placed},    {"content", &WebView::contentTold}, {"cursor", &WebView::cursorMoved},
+        {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
     };
     const auto &news = words.first();
     if (const auto listener = listeners.find(news); listener != listeners.end())
@@ -240,8 +238,8 @@ void WebView::ended(const Words &words) {
 }
 
 void WebView::drawn(const Words &words) {
-    if (!pictures_)
-        return;
+    if (!pictures_ || pictures_->size() != QSize(words.value(1).toInt(), words.value(2).toInt()))
+        return; // of the former size
     picture_ = pictures_->picture(words.value(0).toInt());
     pictureScale_ = scale_;
     isDrawn_ = true;
@@ -262,7 +260,7 @@ void WebView::placed(const Words &words) {
     followsPage_ = false;
 }
 
-void WebView::contentChangedTo(const Words &words) {
+void WebView::contentTold(const Words &words) {
     const auto content = QJsonDocument::fromJson(words.value(0).toUtf8()).object();
     text_ = content["text"].toString();
     auto former = std::exchange(areas_, {});

@@ -105,7 +105,7 @@ private:
     void ended(const Words &words);
     void drawn(const Words &words);
     void placed(const Words &words);
-    void contentChangedTo(const Words &words);
+    void contentTold(const Words &words);
     void cursorMoved(const Words &words);
     void asksToGo(const Words &words);
     void reachedFile(const Words &words);
