@@ -203,6 +203,7 @@ void Page::load(const std::string &address) {
 
 void Page::loadChanged(WebKitLoadEvent event) {
     isOnItsWay_ = event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_REDIRECTED;
+    isThere_ |= event == WEBKIT_LOAD_COMMITTED;
     if (event == WEBKIT_LOAD_STARTED)
         say("started");
     else if (event == WEBKIT_LOAD_COMMITTED)
@@ -216,7 +217,8 @@ void Page::ended() {
     dialogsSinceTouch_ = 0;
     scroll_ = areaScroll_ = sign_ = {};
     const auto reason = engine_.watch.takeReason();
-    if (!reason.empty() && !wanted_.empty()) // the old page was in the way of a new one
+    const bool wasInTheWay = std::exchange(isThere_, false) && !wanted_.empty();
+    if (wasInTheWay && !reason.empty())
         load(std::string(wanted_));
     else
         say("ended", {reason});
@@ -425,7 +427,7 @@ void Page::run(Script Page::*slot, std::string script) {
 
 PageWatch::Pages Page::answer() {
     if (sign_.isRunning)
-        return wanted_.empty() ? PageWatch::Pages::OneIsSilent : PageWatch::Pages::OneIsInTheWay;
+        return isThere_ && !wanted_.empty() ? PageWatch::Pages::OneIsInTheWay : PageWatch::Pages::OneIsSilent;
     run(&Page::sign_, "0");
     return PageWatch::Pages::AllAnswer;
 }

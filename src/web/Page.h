@@ -87,6 +87,7 @@ private:
     std::string wanted_;      // an address that the player has asked for, until the engine goes there
     std::string cause_;       // of the load under way
     bool isOnItsWay_ = false; // no part of the next page is there yet
+    bool isThere_ = false;    // a page, since its process has started
     bool isTouched_ = false;  // and hasn't gone anywhere for it
     int dialogsSinceTouch_ = 0;
     std::map<std::string, Answer> questions_;

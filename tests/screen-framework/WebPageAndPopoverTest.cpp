@@ -41,11 +41,13 @@ protected:
     }
     void tapLink() { stage.hand.tap(page->webView().convertPoint({20, 17}, nullptr)); }
     bool until(const std::function<bool()> &condition) {
-        return RunLoop::runUntil([&] {
-            stage.hand.wait(16);
-            stage.window->composer().makeFrame();
-            return condition();
-        });
+        return RunLoop::runUntil(
+            [&] {
+                stage.hand.wait(16);
+                stage.window->composer().makeFrame();
+                return condition();
+            },
+            std::chrono::minutes(2));
     }
     void waitForLoad() {
         EXPECT_TRUE(until([&] { return !stage.hand.find<UIActivityIndicatorView>(); }));

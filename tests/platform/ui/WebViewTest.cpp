@@ -57,11 +57,13 @@ protected:
         afterLoad([&] { web->load(QUrl(server.url(path).c_str())); });
     }
     bool until(const std::function<bool()> &condition) {
-        return RunLoop::runUntil([&] {
-            hand.wait(16);
-            window->composer().makeFrame();
-            return condition();
-        });
+        return RunLoop::runUntil(
+            [&] {
+                hand.wait(16);
+                window->composer().makeFrame();
+                return condition();
+            },
+            std::chrono::minutes(2));
     }
     bool comesToRead(const QString &text) {
         return until([&] { return web->readableText().contains(text); });
