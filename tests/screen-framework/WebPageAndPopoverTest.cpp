@@ -98,6 +98,7 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
               "SongSingerthirdso");
     EXPECT_EQ(page->webView().url().path(), "/");
     EXPECT_TRUE(RunLoop::runUntil([&] { return server.requests().back().path == "/Singer-Song.mp3"; }));
+    EXPECT_EQ(downloads().size(), 1);
 }
 
 TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
@@ -114,9 +115,9 @@ TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
     server.answer("/itms-appss", {.body = "next", .headers = {{"Content-Type", "text/html"}}});
     page->disableInnerLink = true;
-    open("itms-appss");
+    open("itms-appss", "<script>onclick = () => document.body.append('tapped')</script>");
     tapLink();
-    stage.settle();
+    EXPECT_TRUE(until([&] { return page->webView().readableText().contains("tapped"); }));
     page->disableInnerLink = false;
     tapLink();
     EXPECT_TRUE(until([&] { return stage.hand.sees("next"); }));
