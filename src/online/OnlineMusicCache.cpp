@@ -18,7 +18,8 @@ QString folder() {
 }
 
 bool isExpired(const QVariantMap &entry) {
-    return OnlineMusicCache::isDateExpired(entry.value(DateKey).toDateTime());
+    const auto date = entry.value(DateKey).toDateTime();
+    return OnlineMusicCache::isDateExpired(date) || date > RunLoop::date(); // from a clock that was ahead
 }
 
 } // namespace
@@ -76,7 +77,7 @@ bool OnlineMusicCache::isCacheExpiredForKey(const QString &key) const {
 
 bool OnlineMusicCache::isDateExpired(const QDateTime &date) {
     const QDateTime now = RunLoop::date().toLocalTime();
-    return date.isValid() && date.toOffsetFromUtc(now.offsetFromUtc()).date() != now.date();
+    return date.isValid() && date.toOffsetFromUtc(now.offsetFromUtc()).date() < now.date();
 }
 
 void OnlineMusicCache::saveCacheToDiskForKey(const QString &key) const {

@@ -24,7 +24,6 @@ public:
 
     // For what is served on any day: whether there is none, or its file was written before today.
     [[nodiscard]] bool isCacheExpiredForKey(const QString &key) const;
-    // Also a day to come: a clock was ahead then.
     [[nodiscard]] static bool isDateExpired(const QDateTime &date);
 
     void saveCacheToDiskForKey(const QString &key) const; // what the memory has

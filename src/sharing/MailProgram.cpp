@@ -18,7 +18,7 @@ constexpr int NoProgram = 3;
 // The mail program may read it as late as when the mail is sent, and outlives this one: the system clears it
 // away.
 QString storedForLater(const UIImage &picture) {
-    QTemporaryFile file(QDir::temp().filePath(QStringLiteral("orvan-XXXXXX.png")));
+    QTemporaryFile file(QDir::temp().filePath(QStringLiteral("orvan-XXXXXX") + QStringLiteral(".png")));
     file.setAutoRemove(false);
     const bool isStored =
         !picture.isNull() && file.open() && picture.pixels().save(&file, "PNG") && file.flush();

@@ -16,11 +16,11 @@
 #include "platform/ui/controls/UITextField.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/JoinScreenFramework.h"
+#include "support/ActiveWindow.h"
 #include "support/Printers.h"
 #include "support/Stage.h"
 #include "support/TaggedSong.h"
 
-#include <QApplication>
 #include <gmock/gmock.h>
 
 // The library's screens over real files, which the library follows as it does for a user.
@@ -28,7 +28,7 @@ class LibraryFixture : public testing::Test, public Stage {
 protected:
     explicit LibraryFixture(Idiom idiom = Idiom::Pad) : Stage(idiom), idiom_(idiom) {
         Keychain::useFile(home.path("keychain.plist"));
-        QApplication::setActiveWindow(&window->surface());
+        activate(window->surface());
     }
 
     static void addFile(const QString &path, const TaggedSong &song) { writeSong(fileAt(path), song); }

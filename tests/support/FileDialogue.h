@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/ui/window/UIWindow.h"
+#include "support/ActiveWindow.h"
 
-#include <QApplication>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <gtest/gtest.h>
@@ -18,5 +18,5 @@ inline void answerFileDialogue(UIWindow &window, const QString &path) {
         static_cast<QDialog *>(chooser)->accept();
     }
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    QApplication::setActiveWindow(&window.surface());
+    activate(window.surface());
 }

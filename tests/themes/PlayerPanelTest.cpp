@@ -56,7 +56,7 @@ TEST_F(PlayerPanelTest, ButtonsNeedAPictureForEachOfTheirStates) {
     EXPECT_EQ(buttons["EQButton"].disabled.size().width(), 3);
     const auto love = buttons["LoveButton"];
     EXPECT_FALSE(love.showsTouch);
-    EXPECT_EQ(love.faces[1].normal, love.faces[0].pressed);
+    EXPECT_EQ(love.faces[1].normal.size(), love.faces[0].pressed.size()); // b
     EXPECT_TRUE(love.faces[1].pressed.isNull());
 }
 

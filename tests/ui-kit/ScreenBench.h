@@ -1,9 +1,9 @@
 #pragma once
 
 #include "platform/ui/controllers/UIViewController.h"
+#include "support/ActiveWindow.h"
 #include "ui-kit/WidgetBench.h"
 
-#include <QApplication>
 
 // The bench at a phone's size, as the active window, and with a screen whose view is the page.
 class ScreenBench : public WidgetBench {
@@ -11,7 +11,7 @@ protected:
     ScreenBench() : WidgetBench({320, 568}) {
         screen->setView(page);
         window->setRootViewController(screen);
-        QApplication::setActiveWindow(&window->surface());
+        activate(window->surface());
     }
 
     ControllerPtr screen = make<UIViewController>();

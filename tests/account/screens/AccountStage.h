@@ -16,12 +16,12 @@
 #include "screen-framework/SharedScreens.h"
 #include "stand-in/AccountPaths.h"
 #include "stand-in/StandInService.h"
+#include "support/ActiveWindow.h"
 #include "support/FileDialogue.h"
 #include "support/Stage.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/entries/RaEntryView.h"
 
-#include <QApplication>
 #include <QPainter>
 #include <gmock/gmock.h>
 
@@ -36,7 +36,7 @@ protected:
         joinScreenFramework();
         joinAccountScreens();
         show(make<NBaseFrameController>());
-        QApplication::setActiveWindow(&window->surface());
+        activate(window->surface());
     }
     ~AccountStage() override {
         HttpQueue::shared().cancelAll();

@@ -3,6 +3,7 @@
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
 #include "platform/ui/views/UIAlertView.h"
+#include "support/ActiveWindow.h"
 #include "support/Hand.h"
 
 #include <QApplication>
@@ -46,7 +47,7 @@ protected:
         name->setPlaceholder("name");
         word->setPlaceholder("word");
         window->makeKeyAndVisible();
-        QApplication::setActiveWindow(&window->surface());
+        activate(window->surface());
     }
     static void compose(const QString &unfinished, const QString &finished = {}) {
         QInputMethodEvent event(unfinished, {});
