@@ -1,6 +1,7 @@
 #include "effect-screens/views/EqCurveView.h"
 
 #include "effect-screens/EffectLook.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UILabel.h"
 
@@ -65,7 +66,7 @@ void TVIndexedCurveView::init() {
     setBackground(QColor(0x1c, 0x6c, 0x8a));
     curveView_ = add<EqCurveView>({});
     for (int band = 0; band < EqualizerBandCount; ++band)
-        labels_.append(add<UILabel>({}, systemFont(GainFontSize), Qt::white, Alignment::Center));
+        labels_.append(add<Unheard<UILabel>>({}, systemFont(GainFontSize), Qt::white, Alignment::Center));
     reset();
 }
 

@@ -3,7 +3,7 @@
 #include "effect-screens/EffectLook.h"
 #include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 
@@ -39,8 +39,9 @@ public:
 void SliderGroupView::init() {
     UIView::init();
     for (const char *gain : {"+15db", "0db", "-15db"}) {
-        marks_.append({add<UILabel>({}, systemFont(9), EffectLook::QuietText, Alignment::Right, gain),
-                       add<UIView>({})});
+        marks_.append(
+            {add<Unheard<UILabel>>({}, systemFont(9), EffectLook::QuietText, Alignment::Right, gain),
+             add<UIView>({})});
         marks_.last().second->setBackground(EffectLook::Line);
     }
     scrollView_ = add<UIScrollView>({});

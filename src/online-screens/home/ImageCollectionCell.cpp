@@ -4,6 +4,7 @@
 #include "online/kernel/ParseDataFromWeb.h"
 #include "online/models/OnlineListInfoModel.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
@@ -87,6 +88,14 @@ void ImageCollectionCell::setMark(Mark mark) {
 void ImageCollectionCell::setHighlighted(bool highlighted) {
     UICollectionReusableView::setHighlighted(highlighted);
     homeImageView_->setAlpha(highlighted ? 0.7 : 1);
+}
+
+AccessibleElement ImageCollectionCell::accessibleElement() {
+    auto element = UICollectionReusableView::accessibleElement();
+    const bool isPlaceholder = titleLabel_->text().isEmpty() && detailLabel_->text().isEmpty() &&
+                               homeImageView_->image().text().isEmpty();
+    element.isPressable &= !isPlaceholder;
+    return element;
 }
 
 void ImageCollectionCell::layoutSubviews() {

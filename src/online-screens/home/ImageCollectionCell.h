@@ -28,6 +28,7 @@ public:
     UIImageView &homeImageView() const { return *homeImageView_; }
 
     void setHighlighted(bool highlighted) override;
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
 
 private:

@@ -2,9 +2,18 @@
 
 #include "foundation/settings/GuideFlags.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/MenuButton.h"
 #include "screen-framework/NBaseNavigationController.h"
 #include "shell/frames/NMainFrameController.h"
+
+// Stands over the menu button, which shines through.
+class MenuButtonInSight : public UIButton {
+public:
+    AccessibleElement accessibleElement() override {
+        return {.role = QAccessible::Button, .name = Bundle::text("Spoken Menu"), .isPressable = true};
+    }
+};
 
 void SideBarGuideViewController::viewDidLoad() {
     NRaBaseViewController::viewDidLoad();
@@ -13,7 +22,7 @@ void SideBarGuideViewController::viewDidLoad() {
     view()
         ->add<UIImageView>(view()->bounds(), UIImage::named(QStringLiteral("sidebar_hint_mask")))
         ->setAutoresizing(Flexible::Width | Flexible::Height);
-    const auto button = view()->add<UIButton>(mainFrame->livelyButton()->frame());
+    const auto button = view()->add<MenuButtonInSight>(mainFrame->livelyButton()->frame());
     button->setAutoresizing(Flexible::LeftMargin);
     button->setShowsTouch(true);
     button->addTarget(weak(this), [this](UIControl &) { dummyButtonWasTapped(); });

@@ -177,7 +177,7 @@ AccessibleElement Slider::accessibleElement() {
     return {.role = QAccessible::Slider,
             .name = thumb_->image().text(),
             .isEnabled = enabled(),
-            .scale = {{std::round(value_ * Percent), 0, Percent, 5, {weak(this), dragTo}}}};
+            .scale = {{value_ * Percent, 0, Percent, 5, {weak(this), dragTo}}}};
 }
 
 void Slider::endTouch(bool lifted) {

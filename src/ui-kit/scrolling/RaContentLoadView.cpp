@@ -2,7 +2,7 @@
 
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 #include "platform/ui/views/UIAlertView.h"
@@ -62,11 +62,7 @@ void RaContentLoadView::init() {
 
     loadingBack_ = add<UIView>({});
     loadingBack_->setCornerRadius(10);
-    // A tap on it does no more than one on the tip.
-    struct Ornament : UIImageView {
-        AccessibleElement accessibleElement() override { return {}; }
-    };
-    picture_ = add<Ornament>({});
+    picture_ = add<Unheard<UIImageView>>({}); // a tap on it does no more than one on the tip
     const auto offline = UIImage::named("network-disabled.png");
     picture_->setFrames({offline, UIImage::named("network-disabled-small.png"), offline}, 0.2, 1);
     for (auto *label : {&tip_, &extraTip_}) {

@@ -128,6 +128,10 @@ public:
         if (isCovered(seen))
             return;
         auto element = view.accessibleElement();
+        if (element.isPressable && !view.userInteractionEnabled()) { // what it lies in hears the tap
+            element.isPressable = false;
+            element.role = QAccessible::StaticText;
+        }
         const auto before = around_;
         around_.isRow = false;
         around_.isTouched &= view.userInteractionEnabled() || isText(element);
@@ -182,7 +186,7 @@ private:
         const int number = static_cast<int>(tree_.nodes_.size());
         siblings().push_back(number);
         node.parent = around_.parent;
-        node.element.isEnabled &= around_.isTouched;
+        node.element.isEnabled &= around_.isTouched || isText(node.element);
         tree_.places_[node.place] = number;
         return tree_.nodes_.emplace_back(std::move(node));
     }
@@ -288,6 +292,19 @@ const AccessibleTree::Node *AccessibleTree::find(const Place &place) const {
     return found == places_.end() ? nullptr : &nodes_[static_cast<std::size_t>(found->second)];
 }
 
+// A row with a single thing in it is that thing.
+bool AccessibleTree::becameItsOnlyThing(Node &row) {
+    const auto *thing = row.children.size() == 1 ? &at(row.children.front()) : nullptr;
+    if (!thing || !thing->children.empty())
+        return false;
+    row.element = thing->element;
+    row.touched = thing->touched;
+    row.touchedArea = thing->touchedArea;
+    row.children.clear();
+    places_.erase(thing->place);
+    return true;
+}
+
 // A switch, a slider or a field says nothing itself: the text in its row or beside it does.
 void AccessibleTree::nameByNeighbours() {
     const auto at = [this](int number) -> Node & { return nodes_[static_cast<std::size_t>(number)]; };
@@ -299,6 +316,15 @@ void AccessibleTree::nameByNeighbours() {
         auto &node = at(number);
         if (!node.element.name.isEmpty() || holdsThings(node.element.role))
             continue;
+        if (node.element.role == QAccessible::ListItem && becameItsOnlyThing(node))
+            continue;
+        if (node.element.role == QAccessible::ListItem) { // of a grid
+            std::vector<Text> inside;
+            for (const int child : node.children)
+                inside.push_back({at(child).element.name, at(child).frame});
+            node.element.name = joined(std::move(inside));
+            continue;
+        }
         if (node.element.role == QAccessible::Button && !node.children.empty()) {
             // The ground on which others lie: a tap beside them is no more than a wave of the hand.
             const auto things = std::exchange(node.children, {});
@@ -314,14 +340,8 @@ void AccessibleTree::nameByNeighbours() {
             at(node.parent).element.role == QAccessible::ListItem) {
             auto &row = at(node.parent);
             node.element.name = row.element.name;
-            if (!row.element.isPressable && row.children.size() == 1) {
-                // It is all that the row is for.
-                row.element = node.element;
-                row.touched = node.touched;
-                row.touchedArea = node.touchedArea;
-                row.children.clear();
-                places_.erase(node.place);
-            }
+            if (!row.element.isPressable)
+                becameItsOnlyThing(row);
             continue;
         }
         int nearest = None;

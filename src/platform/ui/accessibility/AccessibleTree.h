@@ -50,6 +50,7 @@ public:
 private:
     class Walk;
     void nameByNeighbours();
+    bool becameItsOnlyThing(Node &row);
 
     std::vector<Node> nodes_;
     std::vector<int> top_;

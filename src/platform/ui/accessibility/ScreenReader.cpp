@@ -181,7 +181,7 @@ public:
     }
     QStringList keyBindingsForAction(const QString &) const override { return {}; }
 
-    QVariant currentValue() const override { return scale().value; }
+    QVariant currentValue() const override { return std::round(scale().value * 100) / 100; }
     QVariant minimumValue() const override { return scale().lowest; }
     QVariant maximumValue() const override { return scale().highest; }
     QVariant minimumStepSize() const override { return scale().step; }
@@ -477,6 +477,8 @@ void ScreenReader::say(const QString &text) {
 
 void ScreenReader::moveTo(const Place &place) {
     at_ = place;
+    if (editor()) // it has the focus
+        return;
     if (auto *thing = objectOf(place)) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         tell(focus);
@@ -557,9 +559,10 @@ void ScreenReader::tellOfScreens() {
         std::ranges::find_if(formerly_, [this](const Place &place) { return tree_.find(place) != nullptr; });
     if (newest && isQuestion(newest->element.role)) {
         formerly_.push_back(at_);
-        // A menu has no name; its first row says what it is about.
-        const auto *first = newest->children.empty() ? newest : &tree_.at(std::max(0, newest->children[0]));
-        moveTo((newest->element.name.isEmpty() ? first : newest)->place);
+        // A menu has no name; what it begins with says what it is about.
+        while (newest->element.name.isEmpty() && !newest->children.empty() && newest->children[0] >= 0)
+            newest = &tree_.at(newest->children[0]);
+        moveTo(newest->place);
     } else if (isLost && known != formerly_.end()) {
         const auto back = *known;
         formerly_.erase(known, formerly_.end());

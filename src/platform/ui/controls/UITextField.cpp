@@ -1,6 +1,6 @@
 #include "platform/ui/controls/UITextField.h"
 
-#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/AccessibleTree.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/window/UIWindow.h"
@@ -21,6 +21,14 @@ Qt::Alignment toQt(Alignment alignment) {
     return Qt::AlignVCenter | (alignment == Alignment::Left    ? Qt::AlignLeft
                                : alignment == Alignment::Right ? Qt::AlignRight
                                                                : Qt::AlignHCenter);
+}
+
+// What a screen reader calls a field without a hint.
+QString questionAround(const UIView &field) {
+    for (auto *view = field.superview(); view; view = view->superview())
+        if (view->accessibleElement().role == QAccessible::AlertMessage)
+            return AccessibleTree::elementOf(*view).name;
+    return {};
 }
 
 } // namespace
@@ -69,11 +77,14 @@ bool UITextField::becomeFirstResponder() {
     TextEditing::endCurrent();
     if (editing_ || !window()) // the former field's delegate may have changed the first responder
         return isFirstResponder();
+    // A screen reader would take what happens before the editor has the focus for typing.
+    const auto formerHandler = QAccessible::installUpdateHandler([](QAccessibleEvent *) {});
     editor_ = new QLineEdit;
     editor_->setFrame(false);
     editor_->setText(text_);
     editor_->setValidator(new Judge(*this, editor_));
     configure();
+    QAccessible::installUpdateHandler(formerHandler);
     QObject::connect(editor_, &QLineEdit::textEdited, editor_, [this](const QString &text) {
         if (text == text_)
             return;
@@ -145,7 +156,7 @@ void UITextField::configure() {
     const double zoom = window() ? window()->zoom() : 1;
     TextEditing::dress(*editor_, font_, textColor_, zoom);
     editor_->setPlaceholderText(placeholder_);
-    editor_->setAccessibleName(placeholder_);
+    editor_->setAccessibleName(placeholder_.isEmpty() ? questionAround(*this) : placeholder_);
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/ui/accessibility/AccessibleElement.h"
+
+// For what another view says already, or what only the eye needs: add<Unheard<UILabel>>(frame, font).
+template <class View>
+class Unheard : public View {
+public:
+    using View::View;
+    AccessibleElement accessibleElement() override { return {}; }
+};
