@@ -13,6 +13,8 @@
 #include <mutex>
 #include <numbers>
 #include <random>
+#include <source_location>
+#include <stdexcept>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -31,11 +33,17 @@ public:
     }
 
     // Until it is so. Answers all that was heard.
-    std::vector<std::int16_t> playUntil(const std::function<bool()> &isSo) {
+    std::vector<std::int16_t> playUntil(const std::function<bool()> &isSo,
+                                        std::source_location caller = std::source_location::current()) {
+        constexpr std::size_t LongerThanSongs = 20 * 88'200;
+        const auto end = std::chrono::steady_clock::now() + 30s;
         std::vector<std::int16_t> heard;
         while (!isSo()) {
+            if (std::chrono::steady_clock::now() > end)
+                throw std::runtime_error("line " + std::to_string(caller.line()) + " waits in vain");
             playBlock(heard);
-            std::this_thread::yield();
+            // Only a player that gets no time can make it so late, and silence mustn't fill the memory.
+            std::this_thread::sleep_for(heard.size() > LongerThanSongs ? 1ms : 0ms);
         }
         return heard;
     }
@@ -125,8 +133,12 @@ private:
 };
 
 struct Listener final : IRaMediaPlayerObserver {
-    void PlayerNotifdEdaru(const RaPlayerEvent &event) override { last = event.code; }
+    void PlayerNotifdEdaru(const RaPlayerEvent &event) override {
+        last = event.code;
+        turns += event.code == RaPlayerEventCode::PlayStarted || event.code == RaPlayerEventCode::PlayPaused;
+    }
     std::atomic<RaPlayerEventCode> last{};
+    std::atomic<int> turns = 0;
 };
 
 class SoftTone : public testing::Test {
@@ -383,30 +395,39 @@ TEST(Song, GoesOnWholeFromItsPlaceWhateverCameBefore) {
     Listener listener;
     const auto player = CreateMediaPlayer(listener, device.factory());
     std::minstd_rand random(1);
+    int turns = 0;
     for (std::uint32_t source = 1; source <= 10; ++source) {
         player->SetDataSourceSync(path, source);
         player->Play();
+        ++turns;
+        bool isPaused = false;
+        const auto pauseOrResume = [&] {
+            isPaused ? player->Resume() : player->Pause();
+            isPaused = !isPaused;
+            ++turns;
+        };
         for (int command = 0; command < 20; ++command) {
-            switch (random() % 5) {
+            switch (random() % 4) {
             case 0:
-                player->Pause();
-                break;
-            case 1:
                 player->SetPosition(random() % 2000);
                 break;
-            case 2:
+            case 1:
                 player->SetVolume(1);
                 break;
             default:
-                player->Resume();
+                pauseOrResume();
             }
             device.playUntil([blocks = random() % 15]() mutable { return blocks-- == 0; });
         }
+        if (!isPaused)
+            pauseOrResume();
+        // A jump overtakes the pauses that wait for the player, and some of its place would be heard.
+        while (listener.turns != turns)
+            std::this_thread::yield();
         const auto place = static_cast<std::int64_t>(random() % 3000);
-        player->Pause();
         player->SetPosition(place);
         device.playUntil([&] { return device.isStopped() && player->GetPosition() == place; });
-        player->Resume();
+        pauseOrResume();
         const auto heard = device.playUntil([&] { return player->GetPosition() > place + 1300; });
         const auto expected = song.begin() + 2 * ((place + 300) * 441 / 10);
         EXPECT_NE(std::search(heard.begin(), heard.end(), expected, expected + 88'200 * 4 / 5), heard.end())
