@@ -35,15 +35,14 @@ public:
     // Until it is so. Answers all that was heard.
     std::vector<std::int16_t> playUntil(const std::function<bool()> &isSo,
                                         std::source_location caller = std::source_location::current()) {
-        constexpr std::size_t LongerThanSongs = 20 * 88'200;
         const auto end = std::chrono::steady_clock::now() + 30s;
         std::vector<std::int16_t> heard;
         while (!isSo()) {
             if (std::chrono::steady_clock::now() > end)
                 throw std::runtime_error("line " + std::to_string(caller.line()) + " waits in vain");
             playBlock(heard);
-            // Only a player that gets no time can make it so late, and silence mustn't fill the memory.
-            std::this_thread::sleep_for(heard.size() > LongerThanSongs ? 1ms : 0ms);
+            // Where nothing comes, the player gets some of the time that a real device would leave it.
+            std::this_thread::sleep_for(isStopped() || runsDry() ? 1ms : 0ms);
         }
         return heard;
     }
