@@ -2,6 +2,7 @@
 
 #include "web/PageScript.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -80,6 +81,7 @@ void Page::obey(const std::string &order, const Words &words) {
         return script + ')';
     };
     if (order == "load") {
+        lastLoad_ = word(1);
         load(word(0));
     } else if (order == "stop") {
         webkit_web_view_stop_loading(view_);
@@ -101,8 +103,7 @@ void Page::obey(const std::string &order, const Words &words) {
     } else if (order == "press") {
         press(static_cast<unsigned>(whole(0)), static_cast<unsigned>(whole(1)));
     } else if (order == "compose") {
-        PageInput::prepare(input_.get(), {word(0), word(1), static_cast<unsigned>(whole(2))});
-        press(GDK_KEY_VoidSymbol, 0);
+        compose({word(0), word(1), static_cast<unsigned>(whole(2))});
     } else if (order == "edit") { // "Copy", "InsertText" with the text, and the like
         webkit_web_view_execute_editing_command_with_argument(view_, word(0).c_str(), word(1).c_str());
     } else if (order == "answer") {
@@ -205,7 +206,7 @@ void Page::loadChanged(WebKitLoadEvent event) {
     isOnItsWay_ = event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_REDIRECTED;
     isThere_ |= event == WEBKIT_LOAD_COMMITTED;
     if (event == WEBKIT_LOAD_STARTED)
-        say("started");
+        say("started", {load_});
     else if (event == WEBKIT_LOAD_COMMITTED)
         say("arrived", {textOf(webkit_web_view_get_uri(view_))});
     else if (event == WEBKIT_LOAD_FINISHED)
@@ -243,6 +244,7 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     const auto address = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
     if (address == wanted_) {
         wanted_.clear();
+        load_ = lastLoad_;
         cause_ = "player";
         return false;
     }
@@ -479,6 +481,15 @@ void Page::press(unsigned key, unsigned modifiers) {
         send(event, gdk_seat_get_keyboard(gdk_display_get_default_seat(display)));
     }
     g_free(keys);
+}
+
+// While the page is busy, the engine may not know yet that a field is edited, and would lose the text.
+void Page::compose(const PageInput::Text &text) {
+    PageInput::prepare(input_.get(), text);
+    press(GDK_KEY_VoidSymbol, 0);
+    if (PageInput::takeBack(input_.get()))
+        for (const auto *letter = text.committed.c_str(); *letter; letter = g_utf8_next_char(letter))
+            press(gdk_unicode_to_keyval(std::max(gunichar{' '}, g_utf8_get_char(letter))), 0);
 }
 
 void Page::cursorMoved(const GdkRectangle &place) {

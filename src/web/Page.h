@@ -71,6 +71,7 @@ private:
     void run(Script Page::*slot, std::string script);
     void tap(double x, double y, int count); // -1: a long press
     void press(unsigned key, unsigned modifiers);
+    void compose(const PageInput::Text &text);
     void send(GdkEvent *event, GdkDevice *device);
 
     void cursorMoved(const GdkRectangle &place) override;
@@ -85,6 +86,8 @@ private:
     WebKitWebView *view_ = nullptr;
 
     std::string wanted_;      // an address that the player has asked for, until the engine goes there
+    std::string lastLoad_;    // the player's number for it
+    std::string load_;        // the last one that the engine has gone for
     std::string cause_;       // of the load under way
     bool isOnItsWay_ = false; // no part of the next page is there yet
     bool isThere_ = false;    // a page, since its process has started

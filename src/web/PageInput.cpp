@@ -89,3 +89,7 @@ WebKitInputMethodContext *PageInput::create(Listener &listener) {
 void PageInput::prepare(WebKitInputMethodContext *input, Text text) {
     stateOf(input).prepared = std::make_unique<Text>(std::move(text));
 }
+
+bool PageInput::takeBack(WebKitInputMethodContext *input) {
+    return std::exchange(stateOf(input).prepared, nullptr) != nullptr;
+}

@@ -23,5 +23,7 @@ struct Text {
 };
 // The next key brings it to the page, so that it comes in its turn among the others.
 void prepare(WebKitInputMethodContext *input, Text text);
+// Whether it hasn't: no field was edited.
+[[nodiscard]] bool takeBack(WebKitInputMethodContext *input);
 
 } // namespace PageInput

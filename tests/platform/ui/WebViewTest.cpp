@@ -146,22 +146,41 @@ TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     EXPECT_EQ(web->readableText(), "old");
 }
 
-TEST_F(WebViews, WhatIsTypedPastedAndComposedGoesOffWithTheForm) {
-    page("/", "<form action=sent><input name=q autofocus style='width:200px;height:30px'></form>");
-    page("/sent", "sent");
+TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {
+    page("/", "<body onload=\"p.textContent = 'whole'\"><p id=p>text</p><img src=late>");
+    server.answer("/late", {.silent = true});
+    page("/next", "next");
     load("/");
-    hand.tap({60, 60});
-    hand.type("ab");
-    hand.key(Qt::Key_Left);
-    hand.key(Qt::Key_Backspace);
-    QWidget *const keyboard = window->surface().focusWidget();
-    ASSERT_TRUE(keyboard);
-    QInputMethodEvent composing("ni", {}), done;
-    done.setCommitString("你");
-    for (auto *event : {&composing, &done})
-        QCoreApplication::sendEvent(keyboard, event);
-    afterLoad([&] { hand.key(Qt::Key_Return); });
-    EXPECT_EQ(server.requests().back().path, "/sent?q=%E4%BD%A0b");
+    web->setHidden(true); // so that the next one has to wait
+    web->load(QUrl(server.url("/next").c_str()));
+    server.release();
+    EXPECT_TRUE(comesToRead("whole"));
+    EXPECT_EQ(log->ends.size(), 1);
+    afterLoad([&] { web->setHidden(false); });
+    EXPECT_EQ(web->readableText(), "next");
+}
+
+// The second page is so busy that all of it waits before the engine has found the field.
+TEST_F(WebViews, WhatIsTypedPastedAndComposedGoesOffWithTheForm) {
+    const std::string busy = "for (const end = performance.now() + 500; performance.now() < end;);";
+    for (const auto &script : {std::string(), busy}) {
+        page("/", "<form action=sent><input name=q onmousedown='" + script +
+                      "' style='width:200px;height:30px'></form>");
+        page("/sent", "sent");
+        load("/");
+        hand.tap({60, 60});
+        hand.type("ab");
+        hand.key(Qt::Key_Left);
+        hand.key(Qt::Key_Backspace);
+        QWidget *const keyboard = window->surface().focusWidget();
+        ASSERT_TRUE(keyboard);
+        QInputMethodEvent composing("ni", {}), done;
+        done.setCommitString("你");
+        for (auto *event : {&composing, &done})
+            QCoreApplication::sendEvent(keyboard, event);
+        afterLoad([&] { hand.key(Qt::Key_Return); });
+        EXPECT_EQ(server.requests().back().path, "/sent?q=%E4%BD%A0b") << script;
+    }
 }
 
 TEST_F(WebViews, AFingerAndTheWheelMoveThePageAndWhatScrollsInIt) {

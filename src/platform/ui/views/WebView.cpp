@@ -112,7 +112,8 @@ void WebView::load(const QUrl &url) {
     if (!hasPage_)
         url_ = url;
     wanted_ = url;
-    isLoading_ = true;
+    ++lastLoad_;
+    isLoading_ = isAwaited_ = true;
     contentChanged();
     tellDelegate(&WebViewDelegate::didStartLoad);
 }
@@ -120,6 +121,7 @@ void WebView::load(const QUrl &url) {
 void WebView::stop() {
     wanted_.reset();
     patience_ = {};
+    isAwaited_ = false;
     if (std::exchange(isLoading_, false))
         tell("stop");
 }
@@ -134,8 +136,7 @@ void WebView::begin() {
         setMayUseNetwork(mayUseNetwork_);
     }
     fit();
-    isAwaited_ = true;
-    tell("load", {url.toString(QUrl::FullyEncoded)});
+    tell("load", {url.toString(QUrl::FullyEncoded), QString::number(lastLoad_)});
     patience_ = RunLoop::after(TimeOut, [this] {
         stop();
         fail(WebFailure::Unreachable);
@@ -207,14 +208,17 @@ AccessibleElement WebView::accessibleElement() {
     return {.role = QAccessible::WebDocument, .name = readableText()};
 }
 
-void WebView::started(const Words &) {
+void WebView::started(const Words &words) {
+    if (isAwaited_ && words.value(0).toInt() != lastLoad_)
+        return; // that was the former one
     isAwaited_ = false;
     if (!std::exchange(isLoading_, true))
         tellDelegate(&WebViewDelegate::didStartLoad);
 }
 
 void WebView::arrived(const Words &words) {
-    patience_ = {};
+    if (!isAwaited_)
+        patience_ = {};
     url_ = QUrl(words.value(0));
     hasPage_ = isNew_ = true;
     lastScroll_ = 0;
@@ -222,7 +226,7 @@ void WebView::arrived(const Words &words) {
 
 void WebView::finished(const Words &) {
     if (isAwaited_)
-        return; // that was the former one
+        return;
     patience_ = {};
     if (std::exchange(isLoading_, false))
         tellDelegate(&WebViewDelegate::didFinishLoad);

@@ -98,7 +98,7 @@ private:
 
     // What the page says
     void hear(const Words &words);
-    void started(const Words &);
+    void started(const Words &words);
     void arrived(const Words &words);
     void finished(const Words & = {});
     void failed(const Words &);
@@ -121,6 +121,7 @@ private:
     std::unique_ptr<WebPage> page_;
     QUrl url_;
     std::optional<QUrl> wanted_; // until the view can be seen
+    int lastLoad_ = 0;           // the number of the last order
     bool isLoading_ = false;
     bool isAwaited_ = false; // what the page says is still about the former one
     bool isNew_ = false;     // it has arrived, without its content
