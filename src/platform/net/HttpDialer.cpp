@@ -35,6 +35,15 @@ HttpDialer::HttpDialer(const HttpRoute &route, Done done, QObject *parent)
     });
 }
 
+HttpDialer::~HttpDialer() {
+    stopLookup();
+}
+
+void HttpDialer::stopLookup() {
+    if (lookup_ >= 0)
+        QHostInfo::abortHostLookup(std::exchange(lookup_, -1));
+}
+
 void HttpDialer::begin() {
     const auto host = server_.host(QUrl::FullyEncoded);
     if (proxy_.type() != QNetworkProxy::NoProxy || !QHostAddress(host).isNull())
@@ -95,7 +104,6 @@ void HttpDialer::end(QTcpSocket *socket) {
 void HttpDialer::giveUp() {
     done_ = nullptr;
     left_.clear();
-    if (lookup_ >= 0)
-        QHostInfo::abortHostLookup(lookup_);
+    stopLookup();
     deleteLater();
 }

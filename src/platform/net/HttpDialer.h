@@ -21,6 +21,7 @@ public:
     using Done = std::function<void(QTcpSocket *, const Problem &)>;
 
     HttpDialer(const HttpRoute &route, Done done, QObject *parent);
+    ~HttpDialer() override;
     // Called when the addresses are known, unless a proxy knows them.
     std::function<void()> hostIsFound = [] {};
     void begin();                                    // with all addresses that the server has
@@ -28,6 +29,7 @@ public:
     void giveUp();                                   // it deletes itself
 
 private:
+    void stopLookup();
     void tryNext();
     void end(QTcpSocket *socket);
 

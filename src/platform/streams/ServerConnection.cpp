@@ -41,6 +41,13 @@ int detailOf(QAbstractSocket::SocketError error) {
 // Its thread waits in an event loop, which any other thread can wake.
 class ServerConnection final : public engine::Connection {
 public:
+    // The thread has no loop of its own, in which what Qt still has for it would come to an end.
+    ~ServerConnection() override {
+        socket_.reset();
+        QCoreApplication::sendPostedEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
     Opening open(const HttpAddress &address, std::chrono::milliseconds longestWait,
                  const std::function<void()> &hostIsFound) override {
         const HttpRoute route(urlOf(address));
