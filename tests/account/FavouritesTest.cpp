@@ -454,8 +454,10 @@ TEST_F(Favourites, AreNotLostToEmptyOrFailedReplies) {
     pull();
     merge();
     const QVariantList nulls{QVariant(), QVariant()};
+    const QVariantList oneOfTwo{QVariant(), 1002};
     for (const auto &reply : {stand_in::refusal(0), stand_in::success({}), stand_in::success("none"),
                               stand_in::success(QVariantList{QVariantMap{{"song_ids", nulls}}}),
+                              stand_in::success(QVariantList{QVariantMap{{"song_ids", oneOfTwo}}}),
                               stand_in::bytes(""), stand_in::notFound()}) {
         service.serve("/favorites/song_ids/by_user/", reply);
         service.serve("/songlists/", reply);

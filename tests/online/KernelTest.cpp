@@ -177,6 +177,11 @@ TEST(Recommendations, AreReadStrictlyAndGroupedByWeek) {
     }
     EXPECT_THAT(weeks, ElementsAre("2014-3 ac", "2014-4 b", "2013-3 d"));
     EXPECT_FALSE(more->pages);
+
+    const auto nameless = reply(R"({"code": 1, "data": [{}, {"pic": "http://a", "year": 2014, "week": 3}]})");
+    EXPECT_FALSE(dataForPoster(reply(R"({"code": 1, "data": [{}, {"type": 3}]})")));
+    EXPECT_FALSE(dataForNewSongs(nameless));
+    EXPECT_FALSE(dataForMoreNewSongs(nameless));
 }
 
 } // namespace

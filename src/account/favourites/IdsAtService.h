@@ -24,10 +24,15 @@ public:
         sincePull_.append({change, ids});
     }
 
-    // The answer to a pull may be older than what was confirmed while it was on its way. True when the ids
-    // are other ones now.
+    // The answer to a pull may be older than what was confirmed while it was on its way. One with entries
+    // that can't be read only adds: any of the known ids may be among those. True when the ids are other ones
+    // now.
     void pullBegins() { sincePull_.clear(); }
-    bool pulled(QList<Id> ids) {
+    bool pulled(QList<Id> ids, bool isWhole) {
+        if (!isWhole)
+            for (const Id &known : std::as_const(ids_))
+                if (!ids.contains(known))
+                    ids.append(known);
         for (const auto &[change, changed] : std::exchange(sincePull_, {}))
             apply(change, changed, ids);
         // Qt's own comparison hands memcmp the null pointer of an empty list.

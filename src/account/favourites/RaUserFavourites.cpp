@@ -94,7 +94,8 @@ RaUserFavourites::RequestCode RaUserFavourites::updateNewest(const Deferred<Pull
                const bool success = RaUserRequest::isSuccess(result) && isList(list) &&
                                     ids.isEmpty() == list.toList().isEmpty();
                updateTime_ = RunLoop::now();
-               handler({success, success && favList_.pulled(ids), success});
+               handler(
+                   {success, success && favList_.pulled(ids, ids.size() == list.toList().size()), success});
            });
 }
 

@@ -93,15 +93,16 @@ RaUserSongLists::updatedNewestWithFinishedBlock(const Deferred<PullResult> &hand
     updateTime_ = RunLoop::now();
     cancelRequestWithCode(pull_);
     songListsData_.pullBegins();
-    return pull_ = send(get(addressWithToken("/songlists/"), accessToken_),
-                        [this, handler](const QVariantMap &result) {
-                            const QList<ListId> ids = ListId::fromList(result.value("data"));
-                            const bool success = bringsList(result) &&
-                                                 ids.isEmpty() == result.value("data").toList().isEmpty();
-                            if (!success)
-                                updateTime_.reset(); // the network may be there the next moment
-                            handler({success, success && songListsData_.pulled(ids), success});
-                        });
+    return pull_ = send(get(addressWithToken("/songlists/"), accessToken_), [this, handler](
+                                                                                const QVariantMap &result) {
+               const QVariantList entries = result.value("data").toList();
+               const QList<ListId> ids = ListId::fromList(entries);
+               const bool success = bringsList(result) && ids.isEmpty() == entries.isEmpty();
+               if (!success)
+                   updateTime_.reset(); // the network may be there the next moment
+               handler(
+                   {success, success && songListsData_.pulled(ids, ids.size() == entries.size()), success});
+           });
 }
 
 // On a later turn: the token comes while the user's record is still being filled.

@@ -43,6 +43,18 @@ QList<ReplyEntry> contentOf(const QVariant &reply) {
     return ReplyEntry(reply.toMap()).entries("data");
 }
 
+// Entries without any of these can be neither named nor opened: something is wrong at the service.
+bool saysNothing(const QList<ReplyEntry> &entries, std::initializer_list<const char *> keys) {
+    const auto isBlank = [&](const ReplyEntry &entry) {
+        return std::ranges::all_of(keys, [&](const char *key) { return entry.text(key).isEmpty(); });
+    };
+    return !entries.isEmpty() && std::ranges::all_of(entries, isBlank);
+}
+
+bool areNameless(const QList<ReplyEntry> &songs) {
+    return saysNothing(songs, {"title", "msg_id"});
+}
+
 } // namespace
 
 QString MusicCirclePoster::description() const {
@@ -67,7 +79,7 @@ bool ParseDataFromWeb::resultForDataFromWeb(const QVariant &reply) {
 }
 
 std::optional<QList<MusicCirclePoster>> ParseDataFromWeb::dataForPoster(const QVariant &reply) {
-    if (!resultForDataFromWeb(reply))
+    if (!resultForDataFromWeb(reply) || saysNothing(contentOf(reply), {"pic", "url", "msg_id"}))
         return std::nullopt;
     QList<MusicCirclePoster> posters;
     for (const ReplyEntry &entry : contentOf(reply)) {
@@ -80,15 +92,15 @@ std::optional<QList<MusicCirclePoster>> ParseDataFromWeb::dataForPoster(const QV
 
 std::optional<QList<MusicCircleRecommendSingleSong>>
 ParseDataFromWeb::dataForNewSongs(const QVariant &reply) {
-    if (!resultForDataFromWeb(reply))
+    if (!resultForDataFromWeb(reply) || areNameless(contentOf(reply)))
         return std::nullopt;
     return dataForSongs(contentOf(reply));
 }
 
 std::optional<ParseDataFromWeb::MoreNewSongs> ParseDataFromWeb::dataForMoreNewSongs(const QVariant &reply) {
-    if (!resultForDataFromWeb(reply))
-        return std::nullopt;
     const ReplyEntry whole = reply.toMap();
+    if (!resultForDataFromWeb(reply) || areNameless(whole.entries("singles") + contentOf(reply)))
+        return std::nullopt;
     return {{dataForSongs(whole.entries("singles")), dataForAlbums(contentOf(reply)),
              whole.optionalInteger("pages")}};
 }
