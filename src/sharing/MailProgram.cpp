@@ -5,6 +5,7 @@
 #include "platform/core/RunLoop.h"
 #include "platform/ui/window/Application.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QProcess>
 #include <QTemporaryFile>
@@ -43,21 +44,24 @@ void MailProgram::post(const RaShareModel &model, const Deferred<const QString &
     if (const QString picture = storedForLater(model.preview); !picture.isEmpty())
         arguments += {"--attach", picture};
 
-    // It may run for as long as the mail program does. If this program ends before, neither cares.
-    auto *starter = new QProcess;
+    // It may run for as long as the mail program does, which doesn't end with it.
+    auto *starter = new QProcess(QCoreApplication::instance());
     starter->setStandardInputFile(QProcess::nullDevice());
     starter->setStandardOutputFile(QProcess::nullDevice());
     starter->setStandardErrorFile(QProcess::nullDevice());
     QObject::connect(starter, &QProcess::finished, starter, [=, begin = RunLoop::now()](int code) {
+        if (!QCoreApplication::instance())
+            return; // this program has ended before
         const bool hasStarted = code == 0 || RunLoop::now() - begin > LongestStart;
         finished(hasStarted ? QString() : code == NoProgram ? Bundle::text("No Mail Program") : failure());
         starter->deleteLater();
     });
-    QObject::connect(starter, &QProcess::errorOccurred, starter, [=](QProcess::ProcessError error) {
-        if (error != QProcess::FailedToStart)
-            return;
-        finished(openAddress(title, model.content) ? QString() : failure());
-        starter->deleteLater();
-    });
+    QObject::connect(starter, &QProcess::errorOccurred, starter,
+                     [=, content = model.content](QProcess::ProcessError error) {
+                         if (error != QProcess::FailedToStart)
+                             return;
+                         finished(openAddress(title, content) ? QString() : failure());
+                         starter->deleteLater();
+                     });
     starter->start(QStringLiteral("xdg-email"), arguments);
 }
