@@ -146,6 +146,15 @@ void SoundServer::unplug(std::uint32_t number) {
     PulseServer::order(pa_context_unload_module(connection->context(), number, nullptr, nullptr));
 }
 
+// The server never hears of the end of a stream that was still being made.
+void SoundServer::waitFor(pa_stream *stream) {
+    pa_stream_set_state_callback(
+        stream, [](pa_stream *, void *self) { static_cast<SoundServer *>(self)->connection->signal(); },
+        this);
+    while (pa_stream_get_state(stream) == PA_STREAM_CREATING)
+        connection->wait();
+}
+
 void SoundServer::beginCall() {
     const std::lock_guard guard(*connection);
     const pa_sample_spec format{PA_SAMPLE_S16NE, 16000, 1};
@@ -154,6 +163,7 @@ void SoundServer::beginCall() {
     pa_proplist_sets(properties.get(), PA_PROP_MEDIA_ROLE, "phone");
     call_ = pa_stream_new_with_proplist(connection->context(), "Call", &format, nullptr, properties.get());
     pa_stream_connect_playback(call_, nullptr, nullptr, PA_STREAM_NOFLAGS, nullptr, nullptr);
+    waitFor(call_);
 }
 
 void SoundServer::endCall() {
@@ -215,14 +225,10 @@ void SoundServer::record() {
             }
         },
         this);
-    pa_stream_set_state_callback(
-        recorder_, [](pa_stream *, void *self) { static_cast<SoundServer *>(self)->connection->signal(); },
-        this);
     constexpr auto ByDefault = static_cast<std::uint32_t>(-1);
     const pa_buffer_attr soon{ByDefault, ByDefault, ByDefault, ByDefault, 8192};
     pa_stream_connect_record(recorder_, "speaker.monitor", &soon, PA_STREAM_ADJUST_LATENCY);
-    while (pa_stream_get_state(recorder_) == PA_STREAM_CREATING)
-        connection->wait();
+    waitFor(recorder_);
 }
 
 std::vector<std::int16_t> SoundServer::recorded() const {

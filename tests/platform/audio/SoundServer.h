@@ -39,6 +39,7 @@ private:
     void configure(const QString &folder, const QString &name, const char *text);
     static void run(QProcess &process, const QString &program, const QStringList &arguments = {});
     void playOn(const std::string &name); // with the connection locked
+    void waitFor(pa_stream *stream);      // likewise
     void endRecording();
 
     QTemporaryDir folder_;
