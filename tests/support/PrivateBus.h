@@ -16,7 +16,7 @@ public:
 private:
     static QProcess *start() {
         auto *daemon = new QProcess;
-        daemon->setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGKILL); });
+        daemon->setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
         daemon->start(QStringLiteral("dbus-daemon"), {QStringLiteral("--session"), QStringLiteral("--nofork"),
                                                       QStringLiteral("--print-address")});
         if (daemon->waitForStarted() && daemon->waitForReadyRead())
