@@ -558,7 +558,7 @@ TEST_F(NowPlaying, ShowsAForeignSkin) {
     swipe(true);
     EXPECT_EQ(pages().curViewName(), PlayerPage::Main);
 
-    const auto &title = control<skin::Text>("Title");
+    auto &title = control<skin::Text>("Title");
     pages().setTitleText("Morning song");
     pages().setPlayedTimeText(86401);
     const int overhang = qCeil(title.contentRect().width() - 60) + 1;

@@ -79,7 +79,7 @@ TEST_F(Alerts, ATapOnAButtonUnderAToastIsTheButtons) {
     int taps = 0;
     const auto button = page->add<UIButton>({0, 240, 150, 80});
     button->addTarget(page, [&](UIControl &) { ++taps; });
-    const auto &toast = RaToast::showWithText("一条很长很长的提示", 0);
+    auto &toast = RaToast::showWithText("一条很长很长的提示", 0);
     hand.wait(350);
     ASSERT_TRUE(toast.frame().contains(QPointF(140, 280)) && toast.frame().contains(QPointF(180, 280)));
     hand.tap({140, 280});
@@ -92,7 +92,7 @@ TEST_F(Alerts, ATapOnAButtonUnderAToastIsTheButtons) {
 }
 
 TEST_F(Alerts, AToastKeepsItsDistanceFromItsEdgeAndOutlivesItsMaker) {
-    const auto &top = RaToast::showWithTextTopOffset("top", 100);
+    auto &top = RaToast::showWithTextTopOffset("top", 100);
     std::weak_ptr<RaToast> own;
     {
         const auto toast = make<RaToast>({});
