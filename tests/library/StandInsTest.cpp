@@ -261,6 +261,28 @@ TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
         own);
 }
 
+// A copy that comes back first has been there all along: the missing song can't have moved to it.
+TEST_P(StandIns, GiveAllBackToCopiesThatWereAwayForLonger) {
+    const Things own = {{"1.mp3", {"Mine"}}, {"2.mp3", {"Yours"}}, {"3.mp3", {"Ours"}}};
+    for (const QString &name : own.keys())
+        writeSong(at(name), {"Song", "Anna", "First", "one sound"});
+    start();
+    for (const auto &[name, things] : own.asKeyValueRange())
+        give(name, things);
+    const auto takeAway = [&](const QString &name) { return move(name, away(name)); };
+    const auto bringBack = [&](const QString &name) { return move(away(name), name); };
+    expectAfter([&] { return std::ranges::all_of(own.keys(), takeAway); }, {{"1.mp3", {"no song"}}});
+    expectAfter([&] { return bringBack("1.mp3") && bringBack("2.mp3"); }, {{"3.mp3", {"no song"}}});
+    expectAfter([&] { return bringBack("3.mp3"); }, own);
+
+    expectAfter([&] { return takeAway("2.mp3") && takeAway("3.mp3"); },
+                {{"1.mp3", {"Mine", "Yours", "Ours"}}});
+    end(); // before it has looked for another
+    EXPECT_TRUE(takeAway("1.mp3") && manager.removeSongsOfMissingFiles({"/Documents/1.mp3"}));
+    expectAfter([&] { return bringBack("3.mp3"); }, {{"3.mp3", {"Mine", "Yours", "Ours"}}});
+    expectAfter([&] { return bringBack("1.mp3") && bringBack("2.mp3"); }, own);
+}
+
 TEST_P(StandIns, KeepThingsOfASongThatIsCutShorterInItsPlace) {
     writeSong(at("Live.mp3"), {"Live", "Anna", "First", "with applause"});
     QFile file(at("Live.mp3"));

@@ -160,9 +160,8 @@ void ListDbOperator::deleteInvalidFolders() {
 }
 
 void ListDbOperator::markSongs(const QByteArray &condition, const QVariantList &values) {
-    Statement(*this, "UPDATE songinfo SET songvalid = 0, newestsong = (SELECT max(id) FROM songinfo)"
-                     " WHERE songvalid > 0 AND " +
-                         condition)
+    Statement(*this, QByteArray("UPDATE songinfo SET songvalid = 0, newestsong = ") + NewestSong +
+                         " WHERE songvalid > 0 AND " + condition)
         .bindList(values)
         .run();
 }
@@ -178,9 +177,8 @@ void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList
     // All memberships at once, which is much faster than song by song.
     const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
     // Those for whom they stood look for others.
-    Statement(*this, "INSERT OR IGNORE INTO shelved_lately SELECT id, (SELECT max(id) FROM songinfo)"
-                     " FROM loan WHERE song IN (SELECT id " +
-                         songs + ')')
+    Statement(*this, QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") + NewestSong +
+                         " FROM loan WHERE song IN (SELECT id " + songs + ')')
         .bindList(values)
         .run();
     for (const char *table : {"songinlist WHERE songid", "song_sound WHERE id", "loan WHERE song"})

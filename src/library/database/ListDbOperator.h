@@ -60,6 +60,10 @@ public:
     void deleteFolderByFolderName(const QString &path, int identity);
     void deleteInvalidFolders(); // those marked so, with their songs
 
+    // The id of the newest song that there has ever been, for a statement. That song may be on the shelf:
+    // once it is back, it must not pass for one that has come since.
+    static constexpr char NewestSong[] = "(SELECT ifnull(max(seq), 0) FROM sqlite_sequence"
+                                         " WHERE name = 'songinfo')";
     // Marks the songs for which the condition holds. Who is written anew before the marked ones go stays.
     void markSongs(const QByteArray &condition, const QVariantList &values = {});
     // Deletes the songs with files for which the condition on songinfo holds, as the user wants it. One that

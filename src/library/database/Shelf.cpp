@@ -54,8 +54,9 @@ Shelf::Shelf(ListDbOperator &database)
                        copying(database, "songinlist", "shelved_songinlist") + " WHERE songid = ?",
                        copying(database, "songpic", "shelved_songpic") + " WHERE id = ?",
                        // Which songs came only after it, or after it was marked.
-                       "REPLACE INTO shelved_lately SELECT id, ifnull(iif(songvalid > 0, NULL, newestsong),"
-                       " (SELECT max(id) FROM songinfo)) FROM songinfo WHERE id = ?",
+                       QByteArray("REPLACE INTO shelved_lately"
+                                  " SELECT id, ifnull(iif(songvalid > 0, NULL, newestsong), ") +
+                           ListDbOperator::NewestSong + ") FROM songinfo WHERE id = ?",
                        "DELETE FROM songinfo WHERE id = ?"})),
       rename_(statements(
           database,
@@ -86,18 +87,20 @@ Shelf::Shelf(ListDbOperator &database)
                     " FROM shelved_songinfo AS former WHERE former.id = ?1 AND songinfo.id = ?1"),
       anyOnShelf_(database, "SELECT 1 FROM shelved_file"),
       lookAgain_(database,
-                 "INSERT OR IGNORE INTO shelved_lately SELECT id, ?1 FROM"
-                 " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
-                 " ON missing.spelling = present.spelling COLLATE NOCASE"
-                 " AND missing.duration BETWEEN present.duration - 15 AND present.duration + 15"
-                 " WHERE present.id = ?2"
-                 " UNION SELECT * FROM (SELECT missing.id FROM (SELECT duration,"
-                 " rtrim(url, replace(url, '.', '')) AS name FROM songinfo WHERE id = ?2) AS present"
-                 " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
-                 " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
-                 " UNION SELECT * FROM (SELECT id FROM song_sound"
-                 " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
-                 " WHERE id IN (SELECT id FROM shelved_file)"),
+                 QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ifnull(?1, ") +
+                     ListDbOperator::NewestSong +
+                     ") FROM"
+                     " (SELECT missing.id FROM songinfo AS present JOIN shelved_songinfo AS missing"
+                     " ON missing.spelling = present.spelling COLLATE NOCASE"
+                     " AND missing.duration BETWEEN present.duration - 15 AND present.duration + 15"
+                     " WHERE present.id = ?2"
+                     " UNION SELECT * FROM (SELECT missing.id FROM (SELECT duration,"
+                     " rtrim(url, replace(url, '.', '')) AS name FROM songinfo WHERE id = ?2) AS present"
+                     " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
+                     " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
+                     " UNION SELECT * FROM (SELECT id FROM song_sound"
+                     " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
+                     " WHERE id IN (SELECT id FROM shelved_file)"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
                        " FROM (SELECT 0 AS place, title, artist_id, album_id, duration"
                        " FROM shelved_songinfo WHERE id = ?"
@@ -197,7 +200,8 @@ void Shelf::stream(int onlineSong) {
         putBack(onlineSong);
         database_.streamSongsInLists("id = ?", {onlineSong});
     } else {
-        database_.run("INSERT OR IGNORE INTO shelved_lately SELECT ?, ifnull(max(id), 0) FROM songinfo",
+        database_.run(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT ?, ") +
+                          ListDbOperator::NewestSong,
                       onlineSong);
     }
 }
@@ -212,11 +216,11 @@ void Shelf::putBack(int song) {
     for (Statement &step : putBack_)
         step.bind(song).run();
     loans_.show(song);
-    lookAgain(song, song);
+    lookAgain(song);
 }
 
 // A new song, or one that is back, may stand for what has found none so far.
-void Shelf::lookAgain(int song, int newestSong) {
+void Shelf::lookAgain(int song, std::optional<int> newestSong) {
     if (anyOnShelf_.bind().step())
         lookAgain_.bind(newestSong, song).run();
     anyOnShelf_.reset();

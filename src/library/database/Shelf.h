@@ -58,8 +58,8 @@ private:
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present);
-    void lookAgain(int song, int newestSong);
-    [[nodiscard]] int formerOf(int present); // 0: it is new
+    void lookAgain(int song, std::optional<int> newestSong = {}); // else nothing has come since they went
+    [[nodiscard]] int formerOf(int present);                      // 0: it is new
     // One that is more like it than the present one, if there is any.
     [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong, int present);
     [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none

@@ -1,5 +1,7 @@
 #include "library/database/ShelfTables.h"
 
+#include "library/database/ListDbOperator.h"
+
 namespace library {
 
 namespace {
@@ -83,8 +85,8 @@ void shelf::ensureTables(Database &database) {
     if (!knowsSounds)
         database.execute("INSERT INTO shelved_lately SELECT id, 0 FROM shelved_file");
     else if (!knowsLoans) // songs that found no other before may find one that stands for them
-        database.execute("INSERT OR IGNORE INTO shelved_lately"
-                         " SELECT id, (SELECT ifnull(max(id), 0) FROM songinfo) FROM shelved_file");
+        database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
+                         ListDbOperator::NewestSong + " FROM shelved_file");
     database.execute(statementsForNewColumns(database));
     step.commit();
 }

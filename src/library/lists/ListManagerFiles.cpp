@@ -14,7 +14,7 @@ using library::StoredPath;
 namespace {
 
 int newestSong(const ListDbOperator &database) {
-    return static_cast<int>(database.integer("SELECT max(id) FROM songinfo").value_or(0));
+    return static_cast<int>(*database.integer(QByteArray("SELECT ") + ListDbOperator::NewestSong));
 }
 
 // Marks the songs of files: those that aren't written anew leave the library with the next call of
