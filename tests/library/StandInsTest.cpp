@@ -16,12 +16,16 @@ protected:
         return manager.mediaItemsWithFilePath("/Documents/" + name);
     }
     ListPtr list(const QString &name) const { return manager.userdefinedListByListName(name); }
+    // An online song has one effect, whether it has a file or not.
+    static int effectKeyOf(const MediaItem &song) {
+        return song.onlineSongId() > 0 ? -song.onlineSongId() : song.songId();
+    }
     void give(const QString &name, const QStringList &things) {
         const MediaItemPtr song = songAt(name);
         ASSERT_TRUE(song) << name.toStdString();
         for (const QString &thing : things)
             if (thing == "effect")
-                EXPECT_TRUE(manager.bindSong(song->songId(), name));
+                EXPECT_TRUE(manager.bindSong(effectKeyOf(*song), name));
             else if (thing == "picture")
                 EXPECT_TRUE(manager.setPictureInfo({{name, name}}, {song}));
             else if (thing == "plays")
@@ -46,7 +50,7 @@ protected:
         for (const QString thing : {"Mine", "Yours", "Ours"})
             if (manager.isMediaItem(*song, *list(thing)))
                 things.append(thing);
-        if (!manager.effectDataForSong(song->songId()).isNull())
+        if (!manager.effectDataForSong(effectKeyOf(*song)).isNull())
             things.append("effect");
         if (manager.pictureInfoWithMediaItem(*song).contains("picid"))
             things.append("picture");
@@ -339,6 +343,15 @@ TEST_P(CopiedDownload, IsStreamedOnceTheCopyIsGoneToo) {
         expectAfter(bringCopy,
                     {{Download, {"Mine"}}, {copy, isDeletedHere ? QStringList() : QStringList("Yours")}});
     }
+}
+
+TEST_P(CopiedDownload, LeavesTheCopyItsOwnEffect) {
+    const QString copy = "Own/Song.mp3";
+    give(Download, {"Mine"});
+    give(copy, {"Yours", "effect"});
+    expectAfter([&] { return move(Download, away("1.mp3")); }, {{copy, {"Mine", "Yours", "effect"}}});
+    expectAfter([&] { return move(away("1.mp3"), Download); },
+                {{Download, {"Mine"}}, {copy, {"Yours", "effect"}}});
 }
 
 TEST_P(StandIns, KeepWhatTheUserGivesThemThoughTheyShowItAlready) {
