@@ -205,7 +205,9 @@ bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
         for (const auto &path : std::as_const(missing))
             database.getFolderIdWithValue(path, ListDbOperator::OwnFolders);
         for (const int folder : std::as_const(left))
-            database.run("DELETE FROM folder WHERE id = ?", folder);
+            database.run("DELETE FROM folder WHERE id = ?1" // its songs would go with it
+                         " AND NOT EXISTS (SELECT 1 FROM songinfo WHERE folderid = ?1)",
+                         folder);
         return true;
     });
     if (changed)
