@@ -1,4 +1,4 @@
-#include "LibraryFixture.h"
+#include "SynchronizedLibrary.h"
 #include "library/database/Connections.h"
 #include "library/database/Schema.h"
 #include "platform/core/Bundle.h"
@@ -175,6 +175,16 @@ TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
     EXPECT_EQ(file.readAll(), noise);
 }
 
+void damagePage(int number, const char *table, const QString &path) {
+    ListDbOperator database(path);
+    const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = ? AND pagetype = 'leaf'"
+                                       " ORDER BY pageno LIMIT 1 OFFSET ?",
+                                       QString(table), number);
+    QFile whole(path);
+    ASSERT_TRUE(page && whole.open(QIODevice::ReadWrite) && whole.seek((*page - 1) * 4096));
+    whole.write(QByteArray(4096, 'x'));
+}
+
 class DamagedDatabase : public SongDatabase {
 protected:
     static constexpr int Count = 1000;
@@ -190,20 +200,11 @@ protected:
         ListDbOperator database(path);
         database.run("DELETE FROM songinfo WHERE id = ?", Count);
     }
-    void damagePageOf(const char *table) const {
-        ListDbOperator database(path);
-        const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = ? AND pagetype ="
-                                           " 'leaf' ORDER BY pageno LIMIT 1 OFFSET 20",
-                                           QString(table));
-        QFile whole(path);
-        ASSERT_TRUE(page && whole.open(QIODevice::ReadWrite) && whole.seek((*page - 1) * 4096));
-        whole.write(QByteArray(4096, 'x'));
-    }
 };
 
 TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
     ListDbOperator(path).execute("ALTER TABLE song_sound DROP COLUMN node"); // as an older version has it
-    damagePageOf("songinfo");
+    damagePage(20, "songinfo", path);
     ASSERT_TRUE(manager.ensureDBExecutable());
     EXPECT_TRUE(allTitles().isEmpty()); // which tells the next start
 
@@ -222,6 +223,33 @@ TEST_F(DamagedDatabase, IsReadUpToWhereItWasCutShort) {
     EXPECT_GT(allTitles().size(), Count / 2);
     EXPECT_EQ(manager.rescuedSongs(), allTitles().size());
     EXPECT_GT(manager.userdefinedListByListName("Mine")->itemCount, Count / 4);
+}
+
+TEST_F(SynchronizedLibrary, FindsSongsByTheirSoundWhoseRowsOrFoldersWereDamaged) {
+    constexpr int Count = 300;
+    for (int number = 0; number < Count; ++number) {
+        const QString name = QString::number(number);
+        writeSong(at(QString("A folder for the song with the number %1/%1.mp3").arg(name)),
+                  {name, "Anna", "First", name});
+    }
+    const auto hearts = [this] { return titlesIn(*permanent(PermanentList::Favorite)).size(); };
+    const QString path = home.path() + "/Library/ORVAN/ratb";
+    for (const char *table : {"songinfo", "folder"}) {
+        start();
+        ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+        end();
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+        damagePage(2, table, path);
+        for (int starts = 0; starts < 2; ++starts) { // one meets the damage, the next one mends it
+            EXPECT_TRUE(manager.ensureDBExecutable());
+            hearts();
+        }
+        EXPECT_TRUE(manager.rescuedSongs()) << table;
+        start();
+        EXPECT_EQ(paths().size(), Count) << table;
+        EXPECT_EQ(hearts(), Count) << table;
+    }
 }
 
 TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {

@@ -81,9 +81,19 @@ int rescueRows(Database &database, const QString &damagedPath) {
             }
         }
     }
-    // Orphaned rows. A song without its names gets them from its file again.
+    // Orphaned rows. A song without its names gets them from its file again. One whose place is lost, or of
+    // which only its sound is left beside what the user has made of it, counts as moved: the next pass finds
+    // its file by that sound.
     database.execute(
-        "DELETE FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
+        "INSERT INTO songinfo(id, title, artist_id, album_id, url, duration, spelling, genre_id, type, "
+        "mimetype,"
+        " identifier, folderid) SELECT id, '', 0, 0, id, 0, '', 0, 1, '', '', -1 FROM song_sound"
+        " WHERE sound IS NOT NULL AND id NOT IN (SELECT id FROM songinfo"
+        " UNION ALL SELECT id FROM shelved_songinfo) AND id IN (SELECT songid FROM songinlist"
+        " UNION ALL SELECT id FROM songpic UNION ALL SELECT song_id FROM song_eq);"
+        "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || "
+        "folderid,"
+        " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
         "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"
         "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
         "UPDATE songinfo SET album_id = 0, time_modified = 0 WHERE album_id NOT IN (SELECT id FROM album)");
