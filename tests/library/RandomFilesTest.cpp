@@ -304,6 +304,7 @@ protected:
             effects.removeIf([&](const auto &own) { return own.value() == effect; });
             EXPECT_TRUE(manager.unbindSongEffect(song->songId()));
             EXPECT_EQ(shown("effect", *song), QString());
+            effects[version] = QString(); // nor does he want the one that he has seen there before
             return "takes " + effect.toStdString() + " off " + version.toStdString();
         }
         return give(dice.pick(choices.keys()), song, version);
