@@ -1,5 +1,6 @@
 #include "online/OnlineAnnouncer.h"
 
+#include "online/BlankEntries.h"
 #include "online/CachedAnswers.h"
 #include "platform/core/Values.h"
 
@@ -19,18 +20,13 @@ bool isRefusal(Reply reply) {
     return reply.has("code") && !isSuccess(reply);
 }
 
-// Entries that nobody could name or ask for: something is wrong at the service.
-bool saysNothing(Reply reply) {
-    const auto isKnown = [](const ReplyEntry &entry) {
-        for (const auto &[key, value] : entry.values().asKeyValueRange())
-            for (const auto ending : {u"id", u"name", u"title", u"word"})
-                if (const QString text = Values::text(value);
-                    key.endsWith(ending) && !text.isEmpty() && text != u"0")
-                    return true;
-        return false;
-    };
-    const auto entries = reply.entries("data");
-    return !entries.isEmpty() && std::ranges::none_of(entries, isKnown);
+bool isNamed(Reply entry) {
+    for (const auto &[key, value] : entry.values().asKeyValueRange())
+        for (const auto ending : {u"id", u"name", u"title", u"word"})
+            if (const QString text = Values::text(value);
+                key.endsWith(ending) && !text.isEmpty() && text != u"0")
+                return true;
+    return false;
 }
 
 template <class Model>
@@ -262,7 +258,8 @@ void OnlineAnnouncer::didGetReply(const OnlineRequest &request, const ReplyEntry
     if (route == std::end(Routes))
         return;
     if ((route->code == Code::One && !isSuccess(reply)) ||
-        (route->code == Code::OneOrNone && isRefusal(reply)) || (route->type != Splash && saysNothing(reply)))
+        (route->code == Code::OneOrNone && isRefusal(reply)) ||
+        (route->type != Splash && areAllBlank(reply.entries("data"), isNamed)))
         announceFailure(request);
     else
         route->announce(request, reply);

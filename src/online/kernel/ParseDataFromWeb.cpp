@@ -1,6 +1,6 @@
 #include "online/kernel/ParseDataFromWeb.h"
 
-#include "foundation/network/ReplyEntry.h"
+#include "online/BlankEntries.h"
 #include "platform/core/Values.h"
 
 #include <QJsonDocument>
@@ -43,16 +43,12 @@ QList<ReplyEntry> contentOf(const QVariant &reply) {
     return ReplyEntry(reply.toMap()).entries("data");
 }
 
-// Entries without any of these can be neither named nor opened: something is wrong at the service.
-bool saysNothing(const QList<ReplyEntry> &entries, std::initializer_list<const char *> keys) {
-    const auto isBlank = [&](const ReplyEntry &entry) {
-        return std::ranges::all_of(keys, [&](const char *key) { return entry.text(key).isEmpty(); });
-    };
-    return !entries.isEmpty() && std::ranges::all_of(entries, isBlank);
+auto hasAnyOf(auto... keys) {
+    return [=](const ReplyEntry &entry) { return !(entry.text(keys).isEmpty() && ...); };
 }
 
 bool areNameless(const QList<ReplyEntry> &songs) {
-    return saysNothing(songs, {"title", "msg_id"});
+    return areAllBlank(songs, hasAnyOf("title", "msg_id"));
 }
 
 } // namespace
@@ -79,7 +75,7 @@ bool ParseDataFromWeb::resultForDataFromWeb(const QVariant &reply) {
 }
 
 std::optional<QList<MusicCirclePoster>> ParseDataFromWeb::dataForPoster(const QVariant &reply) {
-    if (!resultForDataFromWeb(reply) || saysNothing(contentOf(reply), {"pic", "url", "msg_id"}))
+    if (!resultForDataFromWeb(reply) || areAllBlank(contentOf(reply), hasAnyOf("pic", "url", "msg_id")))
         return std::nullopt;
     QList<MusicCirclePoster> posters;
     for (const ReplyEntry &entry : contentOf(reply)) {
