@@ -37,6 +37,12 @@ QList<MediaItemPtr> songsWithOnlineId(int onlineSongId) {
     return songs;
 }
 
+bool isDoneOrTakenBack(bool isDone, const Deferred<> &takeBack) {
+    if (!isDone)
+        takeBack();
+    return isDone;
+}
+
 } // namespace
 
 SongsCollector::SongsCollector()
@@ -150,12 +156,7 @@ std::optional<Deferred<>> SongsCollector::noteChange(Change change, const QList<
 bool SongsCollector::changeFavourites(Change change, const QList<int> &onlineSongIds,
                                       const std::function<bool()> &changeLibrary) {
     const auto takeBack = noteChange(change, onlineSongIds);
-    if (!takeBack)
-        return false;
-    const bool changed = changeLibrary();
-    if (!changed)
-        (*takeBack)();
-    return changed;
+    return takeBack && isDoneOrTakenBack(changeLibrary(), *takeBack);
 }
 
 std::optional<SongsCollector::BegunChange> SongsCollector::beginChange(Change change,
@@ -181,12 +182,7 @@ std::optional<SongsCollector::BegunChange> SongsCollector::beginChange(Change ch
 
 bool SongsCollector::changeSong(Change change, const MediaItemPtr &song) {
     const auto begun = song ? beginChange(change, {song}) : std::nullopt;
-    if (!begun)
-        return false;
-    const bool changed = begun->changeLibrary({song});
-    if (!changed)
-        begun->takeBack();
-    return changed;
+    return begun && isDoneOrTakenBack(begun->changeLibrary({song}), begun->takeBack);
 }
 
 bool SongsCollector::changeSongWithId(Change change, int onlineSongId) {
