@@ -71,7 +71,7 @@ TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {
     QTemporaryDir elsewhere;
     QFile outside(elsewhere.filePath("a.mp3"));
     ASSERT_TRUE(outside.open(QIODevice::WriteOnly));
-    const auto leadingOut = QStringLiteral("/Documents/../../../") + outside.fileName();
+    const auto leadingOut = "/Documents/../" + QDir(home.path()).relativeFilePath(outside.fileName());
     const auto song = file(leadingOut, "x");
     ASSERT_TRUE(manager.addNewMediaItem(song));
     ASSERT_TRUE(exists(leadingOut));
