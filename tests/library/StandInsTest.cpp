@@ -511,6 +511,29 @@ TEST_P(StandIns, AreNoFilesOfAnotherFolderThatHaveTheSameNames) {
     expectAfter([&] { return name("/first"); }, {{"Track 01.mp3", {"Mine"}}});
 }
 
+TEST_P(StandIns, OfTheServiceAreStreamedWhileTheMusicLiesInAnotherFolder) {
+    const auto name = [&](const QString &folder) {
+        end();
+        QDir().mkpath(home.path() + folder);
+        return Home::linkDocuments(home.path() + folder);
+    };
+    ASSERT_TRUE(name("/first"));
+    writeSong(at("Download/1234567_Song.mp3"), {"Song", "Anna", "First"});
+    start();
+    give("Download/1234567_Song.mp3", {"Mine"});
+    const auto isStreamed = [this] {
+        QList<bool> all;
+        for (const auto &song : manager.listDataOfMediaList(*list("Mine"))->mediaCollection())
+            all.append(song->isMusicFromNetwork());
+        return all;
+    };
+    for (const bool isAway : {true, false}) {
+        ASSERT_TRUE(name(isAway ? "/second" : "/first"));
+        start();
+        EXPECT_EQ(isStreamed(), QList{isAway});
+    }
+}
+
 // One file of 40 seconds.
 class Sheets : public SynchronizedLibrary {
 protected:
