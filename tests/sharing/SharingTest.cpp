@@ -6,9 +6,9 @@
 #include "sharing/JoinSharing.h"
 #include "sharing/RaShareViewController.h"
 #include "support/OpenedAddresses.h"
+#include "support/PretendedMailer.h"
 #include "support/Stage.h"
 
-#include <QTemporaryDir>
 #include <QUrlQuery>
 #include <gmock/gmock.h>
 
@@ -22,19 +22,10 @@ protected:
         Reachability::pretend(NetworkStatus::ReachableViaWiFi);
         joinSharing();
         show(make<NBaseFrameController>());
-        installMailer("printf '%s\\n' \"$@\" >$(dirname \"$0\")/mail");
-        qputenv("PATH", programs.path().toLocal8Bit() + ':' + path);
     }
-    ~Sharing() override { qputenv("PATH", path); }
 
-    // What starts the desktop's mail program.
-    void installMailer(const QByteArray &script) {
-        QFile file(programs.filePath("xdg-email"));
-        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write("#!/bin/sh\n" + script + '\n') > 0);
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    }
     QStringList mailsArguments() const {
-        QFile mail(programs.filePath("mail"));
+        QFile mail(mailer.filePath("mail"));
         EXPECT_TRUE(mail.open(QFile::ReadOnly));
         return QString::fromUtf8(mail.readAll()).split(u'\n', Qt::SkipEmptyParts);
     }
@@ -56,8 +47,7 @@ protected:
         settle();
     }
 
-    const QByteArray path = qgetenv("PATH");
-    const QTemporaryDir programs{};
+    const PretendedMailer mailer{"printf '%s\\n' \"$@\" >$(dirname \"$0\")/mail"};
     OpenedAddresses opened;
     int closings = 0;
     QList<bool> outcomes;
@@ -100,7 +90,7 @@ TEST_F(Sharing, AMailBringsThePictureAndSaysWhenThereIsNoMailProgram) {
     EXPECT_EQ(QImage(arguments.last()).size(), QSize(30, 20) * window->scale());
     QFile::remove(arguments.last());
 
-    installMailer("exit 3");
+    mailer.install("exit 3");
     share();
     EXPECT_THAT(outcomes, ElementsAre(false));
     EXPECT_TRUE(hand.sees("没有可用的邮件程序"));

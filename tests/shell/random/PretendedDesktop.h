@@ -5,11 +5,12 @@
 #include "platform/ui/controllers/FileChooser.h"
 #include "shell/random/Dice.h"
 #include "support/OpenedAddresses.h"
+#include "support/PretendedMailer.h"
 
 #include <QDir>
 
-// While it lives no browser, file manager or file chooser opens, and the trash and the keychain lie in the
-// application's present home.
+// While it lives no browser, mail program, file manager or file chooser opens, and the trash and the keychain
+// lie in the application's present home.
 class PretendedDesktop {
 public:
     explicit PretendedDesktop(Dice &dice) {
@@ -37,5 +38,6 @@ public:
 
 private:
     OpenedAddresses opened_;
+    const PretendedMailer mailer_;
     const QByteArray userData_ = qgetenv("XDG_DATA_HOME");
 };
