@@ -21,7 +21,7 @@ class Shelf {
 public:
     explicit Shelf(ListDbOperator &database);
 
-    // Documents leads to another folder now. Only songs that have the very same file there stay.
+    // Documents leads to another folder now. Songs that lack the very same file there leave, as with take().
     void changeTarget(const QString &folder);
 
     // The songs with files for which the condition on songinfo holds leave the library. One that the online
