@@ -95,17 +95,20 @@ void Page::obey(const std::string &order, const Words &words) {
         isShown_ = true;
         draw();
     } else if (order == "scroll") {
-        run(&Page::scroll_, call("scrollPage"));
+        scroll("page", call("scrollPage"));
     } else if (order == "scroll-area") {
-        run(&Page::areaScroll_, call("scrollArea"));
+        scroll(word(0), call("scrollArea"));
     } else if (order == "tap") {
         tap(number(0), number(1), whole(2));
     } else if (order == "press") {
         press(static_cast<unsigned>(whole(0)), static_cast<unsigned>(whole(1)));
     } else if (order == "compose") {
-        compose({word(0), word(1), static_cast<unsigned>(whole(2))});
+        add({[this, text = PageInput::Text{word(0), word(1), static_cast<unsigned>(whole(2))}] {
+            PageInput::prepare(input_.get(), text);
+        }});
+        press(PageInput::Key, 0);
     } else if (order == "edit") { // "Copy", "InsertText" with the text, and the like
-        webkit_web_view_execute_editing_command_with_argument(view_, word(0).c_str(), word(1).c_str());
+        edit(word(0), word(1));
     } else if (order == "answer") {
         if (const auto question = questions_.extract(word(0)))
             question.mapped()({words.begin() + 1, words.end()});
@@ -205,6 +208,8 @@ void Page::load(const std::string &address) {
 void Page::loadChanged(WebKitLoadEvent event) {
     isOnItsWay_ = event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_REDIRECTED;
     isThere_ |= event == WEBKIT_LOAD_COMMITTED;
+    if (event == WEBKIT_LOAD_COMMITTED)
+        steps_.clear(); // they were meant for the former page
     if (event == WEBKIT_LOAD_STARTED)
         say("started", {load_});
     else if (event == WEBKIT_LOAD_COMMITTED)
@@ -216,7 +221,10 @@ void Page::loadChanged(WebKitLoadEvent event) {
 void Page::ended() {
     questions_.clear();
     dialogsSinceTouch_ = 0;
-    scroll_ = areaScroll_ = sign_ = {};
+    g_cancellable_cancel(life_.get());
+    life_.reset(g_cancellable_new());
+    steps_.clear();
+    isTaking_ = isAsked_ = false;
     const auto reason = engine_.watch.takeReason();
     const bool wasInTheWay = std::exchange(isThere_, false) && !wanted_.empty();
     if (wasInTheWay && !reason.empty())
@@ -383,6 +391,8 @@ void Page::draw() {
     auto *cairo = cairo_create(surface.get());
     gdk_cairo_region(cairo, outdated.get());
     cairo_clip(cairo);
+    cairo_set_source_rgb(cairo, 1, 1, 1); // where the engine has nothing yet
+    cairo_paint(cairo);
     GTK_WIDGET_GET_CLASS(view_)->draw(GTK_WIDGET(view_), cairo);
     cairo_destroy(cairo);
     cairo_surface_flush(surface.get());
@@ -395,101 +405,112 @@ void Page::draw() {
 
 // What the player does to it
 
-// The newest takes the place of those that wait, so a slow page leaves out some steps.
-void Page::run(Script Page::*slot, std::string script) {
-    auto &[isRunning, next] = this->*slot;
-    if (isRunning) {
-        next = std::move(script);
-        return;
-    }
-    isRunning = true;
-    struct Run {
-        Page &page;
-        Script Page::*slot;
-    };
+void Page::run(const std::string &script, std::function<void()> then) {
     webkit_web_view_evaluate_javascript(
         view_, script.c_str(), -1, PageWorld, nullptr, life_.get(),
         [](GObject *view, GAsyncResult *result, gpointer data) {
-            const std::unique_ptr<Run> run(static_cast<Run *>(data));
+            const std::unique_ptr<std::function<void()>> next(static_cast<std::function<void()> *>(data));
             GError *error = nullptr;
             if (auto *value =
                     webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error))
                 g_object_unref(value);
             const bool isOver = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_CANCELLED); // the page is gone
             g_clear_error(&error);
-            if (isOver)
-                return;
-            auto &ended = run->page.*run->slot;
-            ended.isRunning = false;
-            if (!ended.next.empty())
-                run->page.run(run->slot, std::exchange(ended.next, ""));
+            if (!isOver)
+                (*next)();
         },
-        new Run{*this, slot});
+        new std::function<void()>(std::move(then)));
 }
 
 PageWatch::Pages Page::answer() {
-    if (sign_.isRunning)
+    if (isAsked_)
         return isThere_ && !wanted_.empty() ? PageWatch::Pages::OneIsInTheWay : PageWatch::Pages::OneIsSilent;
-    run(&Page::sign_, "0");
+    isAsked_ = true;
+    run("0", [this] { isAsked_ = false; });
     return PageWatch::Pages::AllAnswer;
 }
 
+// Keys, taps, texts and scripts each have a way of their own through the engine, and on a busy page one would
+// overtake the other. So each step waits until the page has taken the last.
+void Page::add(Step step) {
+    steps_.push_back(std::move(step));
+    takeNext();
+}
+
+void Page::takeNext() {
+    if (isTaking_ || steps_.empty())
+        return;
+    isTaking_ = true;
+    const auto step = std::move(steps_.front());
+    steps_.pop_front();
+    if (step.take)
+        step.take();
+    run(step.script, [this] {
+        isTaking_ = false;
+        takeNext();
+    });
+}
+
+// A slow page leaves out some of the way.
+void Page::scroll(const std::string &scrolled, const std::string &script) {
+    if (!steps_.empty() && steps_.back().scrolled == scrolled)
+        steps_.pop_back();
+    add({{}, script, scrolled});
+}
+
 void Page::send(GdkEvent *event, GdkDevice *device) {
-    event->any.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(view_))));
-    gdk_event_set_device(event, device);
-    gtk_widget_event(GTK_WIDGET(view_), event);
+    if (event->type != GDK_BUTTON_RELEASE && event->type != GDK_KEY_RELEASE) {
+        isTouched_ = true;
+        dialogsSinceTouch_ = 0;
+    }
+    if (auto *window = gtk_widget_get_window(GTK_WIDGET(view_))) {
+        event->any.window = GDK_WINDOW(g_object_ref(window));
+        gdk_event_set_device(event, device);
+        gtk_widget_event(GTK_WIDGET(view_), event);
+    }
     gdk_event_free(event);
 }
 
 void Page::tap(double x, double y, int count) {
-    if (!gtk_widget_get_realized(GTK_WIDGET(view_)))
-        return;
-    isTouched_ = true;
-    dialogsSinceTouch_ = 0;
-    gtk_widget_grab_focus(GTK_WIDGET(view_));
-    const auto sendButton = [&](GdkEventType type) {
-        auto *event = gdk_event_new(type);
-        auto &button = event->button;
-        button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
-        button.x = button.x_root = x;
-        button.y = button.y_root = y;
-        button.button = count < 0 ? GDK_BUTTON_SECONDARY : GDK_BUTTON_PRIMARY;
-        button.state = type != GDK_BUTTON_RELEASE ? 0 : count < 0 ? GDK_BUTTON3_MASK : GDK_BUTTON1_MASK;
-        send(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
-    };
-    sendButton(GDK_BUTTON_PRESS);
-    if (count == 2)
-        sendButton(GDK_2BUTTON_PRESS);
-    sendButton(GDK_BUTTON_RELEASE);
+    constexpr GdkEventType Presses[] = {GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_3BUTTON_PRESS};
+    for (const auto type : {Presses[(std::max(count, 1) - 1) % 3], GDK_BUTTON_RELEASE})
+        add({[this, x, y, count, type] {
+            gtk_widget_grab_focus(GTK_WIDGET(view_));
+            auto *event = gdk_event_new(type);
+            auto &button = event->button;
+            button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+            button.x = button.x_root = x;
+            button.y = button.y_root = y;
+            button.button = count < 0 ? GDK_BUTTON_SECONDARY : GDK_BUTTON_PRIMARY;
+            button.state = type != GDK_BUTTON_RELEASE ? 0 : count < 0 ? GDK_BUTTON3_MASK : GDK_BUTTON1_MASK;
+            send(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+        }});
 }
 
 void Page::press(unsigned key, unsigned modifiers) {
-    if (!gtk_widget_get_realized(GTK_WIDGET(view_)))
-        return;
-    isTouched_ = true;
-    dialogsSinceTouch_ = 0;
-    auto *display = gdk_display_get_default();
-    GdkKeymapKey *keys = nullptr;
-    int count = 0;
-    gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(display), key, &keys, &count);
-    for (const auto type : {GDK_KEY_PRESS, GDK_KEY_RELEASE}) {
-        auto *event = gdk_event_new(type);
-        event->key.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
-        event->key.keyval = key;
-        event->key.state = modifiers;
-        event->key.hardware_keycode = count ? static_cast<guint16>(keys[0].keycode) : 0;
-        send(event, gdk_seat_get_keyboard(gdk_display_get_default_seat(display)));
-    }
-    g_free(keys);
+    for (const auto type : {GDK_KEY_PRESS, GDK_KEY_RELEASE})
+        add({[this, key, modifiers, type] {
+            auto *display = gdk_display_get_default();
+            GdkKeymapKey *keys = nullptr;
+            int count = 0;
+            gdk_keymap_get_entries_for_keyval(gdk_keymap_get_for_display(display), key, &keys, &count);
+            auto *event = gdk_event_new(type);
+            event->key.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+            event->key.keyval = key;
+            event->key.state = modifiers;
+            event->key.hardware_keycode = count ? static_cast<guint16>(keys[0].keycode) : 0;
+            g_free(keys);
+            send(event, gdk_seat_get_keyboard(gdk_display_get_default_seat(display)));
+        }});
 }
 
-// While the page is busy, the engine may not know yet that a field is edited, and would lose the text.
-void Page::compose(const PageInput::Text &text) {
-    PageInput::prepare(input_.get(), text);
-    press(GDK_KEY_VoidSymbol, 0);
-    if (PageInput::takeBack(input_.get()))
-        for (const auto *letter = text.committed.c_str(); *letter; letter = g_utf8_next_char(letter))
-            press(gdk_unicode_to_keyval(std::max(gunichar{' '}, g_utf8_get_char(letter))), 0);
+void Page::edit(const std::string &command, const std::string &text) {
+    add({[this, command, text] {
+        // What the page has only just copied is newer than the text that the player could send.
+        const bool isNewer = command == "InsertText" && gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD);
+        webkit_web_view_execute_editing_command_with_argument(
+            view_, isNewer ? "PasteAsPlainText" : command.c_str(), isNewer ? "" : text.c_str());
+    }});
 }
 
 void Page::cursorMoved(const GdkRectangle &place) {

@@ -5,6 +5,7 @@
 #include "web/Words.h"
 
 #include <array>
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -41,9 +42,11 @@ private:
         Owned<cairo_surface_t> surface;
         Owned<cairo_region_t> outdated;
     };
-    struct Script {
-        bool isRunning = false;
-        std::string next; // in place of all that were to run meanwhile
+    // Something that the user does to the page.
+    struct Step {
+        std::function<void()> take;
+        std::string script = "0";  // its answer tells that the page has taken the step
+        std::string scrolled = {}; // the page or a part of it
     };
 
     template <class Function>
@@ -68,10 +71,13 @@ private:
     void outdate(cairo_t *cairo);
     void draw();
 
-    void run(Script Page::*slot, std::string script);
+    void run(const std::string &script, std::function<void()> then);
+    void add(Step step);
+    void takeNext();
+    void scroll(const std::string &scrolled, const std::string &script);
     void tap(double x, double y, int count); // -1: a long press
     void press(unsigned key, unsigned modifiers);
-    void compose(const PageInput::Text &text);
+    void edit(const std::string &command, const std::string &text);
     void send(GdkEvent *event, GdkDevice *device);
 
     void cursorMoved(const GdkRectangle &place) override;
@@ -82,7 +88,7 @@ private:
     GtkWidget *const window_ = gtk_offscreen_window_new();
     const Owned<WebKitUserContentManager> content_{webkit_user_content_manager_new()};
     const Owned<WebKitInputMethodContext> input_{PageInput::create(*this)};
-    const Owned<GCancellable> life_{g_cancellable_new()};
+    Owned<GCancellable> life_{g_cancellable_new()}; // of the page's process
     WebKitWebView *view_ = nullptr;
 
     std::string wanted_;      // an address that the player has asked for, until the engine goes there
@@ -101,7 +107,7 @@ private:
     std::size_t next_ = 0;
     bool isShown_ = true; // the last one, by the player
 
-    Script scroll_;
-    Script areaScroll_;
-    Script sign_; // of life
+    std::deque<Step> steps_; // that wait
+    bool isTaking_ = false;
+    bool isAsked_ = false; // for a sign of life
 };

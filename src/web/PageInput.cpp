@@ -31,9 +31,9 @@ GList *underlined(const std::string &text) {
 }
 
 // Whether the key has only brought what was prepared.
-gboolean takeKey(WebKitInputMethodContext *context, GdkEventKey *) {
+gboolean takeKey(WebKitInputMethodContext *context, GdkEventKey *key) {
     auto &state = stateOf(context);
-    const auto text = std::move(state.prepared);
+    const auto text = key->keyval == PageInput::Key ? std::move(state.prepared) : nullptr;
     if (!text)
         return FALSE;
     const bool wasComposing = !state.composed.empty(), isComposing = !text->composed.empty();
@@ -88,8 +88,4 @@ WebKitInputMethodContext *PageInput::create(Listener &listener) {
 
 void PageInput::prepare(WebKitInputMethodContext *input, Text text) {
     stateOf(input).prepared = std::make_unique<Text>(std::move(text));
-}
-
-bool PageInput::takeBack(WebKitInputMethodContext *input) {
-    return std::exchange(stateOf(input).prepared, nullptr) != nullptr;
 }

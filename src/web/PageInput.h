@@ -21,9 +21,8 @@ struct Text {
     std::string composed;  // stands there until it is finished
     unsigned cursor = 0;   // in that, in letters
 };
-// The next key brings it to the page, so that it comes in its turn among the others.
+// The next press of this key brings it to the field that is edited.
+inline constexpr unsigned Key = GDK_KEY_VoidSymbol;
 void prepare(WebKitInputMethodContext *input, Text text);
-// Whether it hasn't: no field was edited.
-[[nodiscard]] bool takeBack(WebKitInputMethodContext *input);
 
 } // namespace PageInput

@@ -6,6 +6,8 @@
 #include "support/TemporaryHome.h"
 
 #include <QBuffer>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <gmock/gmock.h>
 
@@ -163,6 +165,7 @@ TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {
 // The second page is so busy that all of it waits before the engine has found the field.
 TEST_F(WebViews, WhatIsTypedPastedAndComposedGoesOffWithTheForm) {
     const std::string busy = "for (const end = performance.now() + 500; performance.now() < end;);";
+    QGuiApplication::clipboard()->setText("贴");
     for (const auto &script : {std::string(), busy}) {
         page("/", "<form action=sent><input name=q onmousedown='" + script +
                       "' style='width:200px;height:30px'></form>");
@@ -178,9 +181,28 @@ TEST_F(WebViews, WhatIsTypedPastedAndComposedGoesOffWithTheForm) {
         done.setCommitString("你");
         for (auto *event : {&composing, &done})
             QCoreApplication::sendEvent(keyboard, event);
+        hand.type("c");
+        hand.key(Qt::Key_V, {}, Qt::ControlModifier);
+        hand.type("d");
         afterLoad([&] { hand.key(Qt::Key_Return); });
-        EXPECT_EQ(server.requests().back().path, "/sent?q=%E4%BD%A0b") << script;
+        EXPECT_EQ(QUrl(server.requests().back().path.c_str()).query(), "q=你c贴db") << script;
     }
+}
+
+TEST_F(WebViews, WhatIsCopiedCanBePastedAtOnce) {
+    QGuiApplication::clipboard()->setText("old");
+    page("/", "<form action=sent><input name=q style='width:200px;height:30px'></form>");
+    page("/sent", "sent");
+    load("/");
+    hand.tap({60, 60});
+    hand.type("ab");
+    for (const auto key : {Qt::Key_A, Qt::Key_C})
+        hand.key(key, {}, Qt::ControlModifier);
+    hand.key(Qt::Key_End);
+    hand.key(Qt::Key_V, {}, Qt::ControlModifier);
+    afterLoad([&] { hand.key(Qt::Key_Return); });
+    EXPECT_EQ(server.requests().back().path, "/sent?q=abab");
+    EXPECT_TRUE(until([&] { return QGuiApplication::clipboard()->text() == "ab"; }));
 }
 
 TEST_F(WebViews, AFingerAndTheWheelMoveThePageAndWhatScrollsInIt) {
@@ -199,6 +221,23 @@ TEST_F(WebViews, AFingerAndTheWheelMoveThePageAndWhatScrollsInIt) {
         hand.wait(200);
     }
     EXPECT_TRUE(comesToRead("true,true,true"));
+}
+
+TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {
+    page(
+        "/",
+        "<body style='margin:0'><script>for (let i = 0; i < 99; ++i) document.write(`<div style="
+        "'height:100px' onclick='document.body.textContent = \"hit ${i}\"'>${i}</div>`);"
+        "onscroll = () => { for (const end = performance.now() + 300; performance.now() < end;); }</script>");
+    load("/");
+    ASSERT_TRUE(until([&] { return web->contentSize().height() > 9000; }));
+    for (int notch = 0; notch < 5; ++notch)
+        window->wheelTurned({160, 400}, {0, 200}, true);
+    const int seen = static_cast<int>(web->contentOffset().y() + 10) / 100;
+    EXPECT_GT(seen, 5);
+    hand.tap({160, 50});
+    EXPECT_TRUE(comesToRead("hit"));
+    EXPECT_EQ(web->readableText(), QString("hit %1").arg(seen));
 }
 
 TEST_F(WebViews, FollowsAPageThatMovesByItself) {
@@ -250,6 +289,7 @@ TEST_F(WebViews, MayGoWhileItLoads) {
     server.answer("/late", {.silent = true});
     web->load(QUrl(server.url("/late").c_str()));
     ASSERT_TRUE(until([&] { return server.requests().size() == 1; }));
+    EXPECT_EQ(hand.picture().pixelColor(150, 300), QColor(Qt::white)); // the engine has drawn nothing yet
     std::exchange(web, nullptr)->removeFromSuperview();
     server.release();
     RunLoop::settle();
