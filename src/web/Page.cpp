@@ -109,6 +109,8 @@ void Page::obey(const std::string &order, const Words &words) {
         press(PageInput::Key, 0);
     } else if (order == "edit") { // "Copy", "InsertText" with the text, and the like
         edit(word(0), word(1));
+    } else if (order == "leave") { // what is typed is for others
+        add({[this] { setFocus(false); }});
     } else if (order == "answer") {
         if (const auto question = questions_.extract(word(0)))
             question.mapped()({words.begin() + 1, words.end()});
@@ -471,11 +473,24 @@ void Page::send(GdkEvent *event, GdkDevice *device) {
     gdk_event_free(event);
 }
 
+// A window that nobody sees gets no focus by itself, and a page without it shows no cursor.
+void Page::setFocus(bool has) {
+    if (has)
+        gtk_widget_grab_focus(GTK_WIDGET(view_));
+    if (has == gtk_widget_has_focus(GTK_WIDGET(view_)))
+        return;
+    auto *event = gdk_event_new(GDK_FOCUS_CHANGE);
+    event->focus_change.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(GTK_WIDGET(view_))));
+    event->focus_change.in = has;
+    gtk_widget_send_focus_change(GTK_WIDGET(view_), event);
+    gdk_event_free(event);
+}
+
 void Page::tap(double x, double y, int count) {
     constexpr GdkEventType Presses[] = {GDK_BUTTON_PRESS, GDK_2BUTTON_PRESS, GDK_3BUTTON_PRESS};
     for (const auto type : {Presses[(std::max(count, 1) - 1) % 3], GDK_BUTTON_RELEASE})
         add({[this, x, y, count, type] {
-            gtk_widget_grab_focus(GTK_WIDGET(view_));
+            setFocus(true);
             auto *event = gdk_event_new(type);
             auto &button = event->button;
             button.time = static_cast<guint32>(g_get_monotonic_time() / 1000);

@@ -75,6 +75,7 @@ private:
     void add(Step step);
     void takeNext();
     void scroll(const std::string &scrolled, const std::string &script);
+    void setFocus(bool has);
     void tap(double x, double y, int count); // -1: a long press
     void press(unsigned key, unsigned modifiers);
     void edit(const std::string &command, const std::string &text);

@@ -10,6 +10,7 @@ struct State {
     std::unique_ptr<PageInput::Text> prepared = {};
     std::string composed = {};
     unsigned cursor = 0;
+    GdkRectangle place{}; // of it, in the page
 };
 
 struct Input {
@@ -69,11 +70,17 @@ void input_class_init(InputClass *type) {
         if (cursor)
             *cursor = state.cursor;
     };
+    methods.notify_focus_in = [](WebKitInputMethodContext *context) {
+        const auto &state = stateOf(context);
+        state.listener.cursorMoved(state.place); // the engine tells only of one that is elsewhere
+    };
     methods.notify_focus_out = [](WebKitInputMethodContext *context) {
         stateOf(context).listener.editingEnded();
     };
     methods.notify_cursor_area = [](WebKitInputMethodContext *context, int x, int y, int width, int height) {
-        stateOf(context).listener.cursorMoved({x, y, width, height});
+        auto &state = stateOf(context);
+        state.place = {x, y, width, height};
+        state.listener.cursorMoved(state.place);
     };
     methods.reset = [](WebKitInputMethodContext *context) { stateOf(context).composed.clear(); };
 }

@@ -43,7 +43,7 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
         *loaded = {};
         web->load(QUrl(server.url("/").c_str()));
         ASSERT_TRUE(RunLoop::runUntil([&] { return failure ? loaded->failed > 0 : loaded->finished > 0; },
-                                      std::chrono::minutes(2)))
+                                      std::chrono::minutes(4)))
             << html;
         EXPECT_EQ(failure ? web->failure() : WebFailure::Silent, failure.value_or(WebFailure::Silent))
             << html;

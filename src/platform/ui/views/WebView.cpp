@@ -400,7 +400,8 @@ bool WebView::becomeFirstResponder() {
 }
 
 bool WebView::resignFirstResponder() {
-    typing_.reset();
+    if (std::exchange(typing_, nullptr))
+        tell("leave");
     keyboard_ = nullptr;
     return true;
 }
