@@ -205,6 +205,30 @@ TEST_F(WebViews, WhatIsCopiedCanBePastedAtOnce) {
     EXPECT_TRUE(until([&] { return QGuiApplication::clipboard()->text() == "ab"; }));
 }
 
+TEST_F(WebViews, AFieldShowsItsCursorAndTakesAnInputMethodAgainWhenItIsLeftAndTapped) {
+    page(
+        "/",
+        "<body style='margin:0'><input style='width:200px;height:40px;border:0;outline:0;caret-color:#f00'>");
+    load("/");
+    const auto showsCursor = [&] {
+        const auto picture = hand.picture();
+        for (int x = 0; x < 20; ++x)
+            if (picture.pixelColor(x, 60) == QColor(Qt::red))
+                return true;
+        return false;
+    };
+    const auto takesInputMethod = [&] {
+        const auto *const keyboard = window->surface().focusWidget();
+        return keyboard && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+    };
+    hand.tap({60, 60});
+    EXPECT_TRUE(until(showsCursor));
+    web->resignFirstResponder();
+    hand.wait(1000); // or the next tap would be the second of two
+    hand.tap({60, 60});
+    EXPECT_TRUE(until(takesInputMethod));
+}
+
 TEST_F(WebViews, AFingerAndTheWheelMoveThePageAndWhatScrollsInIt) {
     page("/",
          "<body style='margin:0'><div id=d style='height:100px;overflow:auto'><p style='height:900px'>in</p>"
