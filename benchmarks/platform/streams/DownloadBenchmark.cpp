@@ -1,14 +1,28 @@
 #include "engine/core/RRaMsgQueue.h"
 #include "engine/readers/CRaHttpReader.h"
+#include "platform/streams/ServerConnection.h"
 #include "support/LocalServer.h"
 
+#include <QCoreApplication>
 #include <benchmark/benchmark.h>
 
 namespace {
 
+// Connections wait in an event loop.
+void startApplication() {
+    static int count = 1;
+    static char name[] = "benchmark";
+    static char *arguments[] = {name, nullptr};
+    static const QCoreApplication application(count, arguments);
+}
+
 class Song {
 public:
-    explicit Song(std::size_t size) { server_.answer("/song", {.body = std::string(size, 's')}); }
+    explicit Song(std::size_t size) {
+        startApplication();
+        engine::Connections.set(createServerConnection);
+        server_.answer("/song", {.body = std::string(size, 's')});
+    }
 
     Ref<IRaDataReader> open() {
         auto reader = CreateDataReader(RaReaderId::Http, events_);
