@@ -244,9 +244,9 @@ void CRaAudioSink::takeBack(std::size_t frames) {
         soundFrames_ -= sound;
         soundEnds_ -= timeOf(sound);
         framesRendered_ = std::max<std::int64_t>(framesRendered_ - static_cast<std::int64_t>(sound), 0);
-        beginsAnew_ |= queue_.framesBehind() == sound;
-        warmUp = sound > 0 ? std::min(queue_.framesBehind() - sound, framesIn(RoomMemory)) : 0;
-        queue_.goBack(sound + warmUp);
+        queue_.goBack(sound);
+        beginsAnew_ |= queue_.framesBehind() == 0;
+        warmUp = sound > 0 ? std::min(queue_.framesBehind(), framesIn(RoomMemory)) : 0;
     }
     if (warmUp > 0)
         warmUpEffects(warmUp);
@@ -259,17 +259,15 @@ void CRaAudioSink::warmUpEffects(std::size_t frames) {
     effects.Forget();
     std::array<std::int16_t, Channels * ShortestRest> block;
     while (frames > 0) {
-        std::size_t filled = 0;
+        const auto next = std::span(block).first(Channels * std::min(frames, ShortestRest));
         {
             const std::lock_guard guard(lock_);
-            if (beginsAnew_) // after a jump: what comes now is to be heard
+            if (queue_.framesBehind() < frames) // after a jump: what comes now doesn't go on from there
                 return;
-            filled = takeSamples(std::span(block).first(Channels * std::min(frames, ShortestRest)));
+            queue_.copy(frames, next);
         }
-        if (filled == 0)
-            return;
-        effects.Process(block.data(), filled * sizeof(std::int16_t));
-        frames -= filled / Channels;
+        effects.Process(next.data(), next.size_bytes());
+        frames -= next.size() / Channels;
     }
 }
 

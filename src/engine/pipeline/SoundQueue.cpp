@@ -89,19 +89,20 @@ void SoundQueue::goBack(std::size_t frames) {
 }
 
 void SoundQueue::copy(std::size_t framesAgo, std::span<std::int16_t> stereo) const {
-    const Place place = placeBefore(framesAgo);
-    if (place.buffer == end_)
-        return;
-    const std::span<std::uint8_t> sound = bufferAt(place.buffer).Data();
-    const std::size_t length = std::min(stereo.size() / Channels, sound.size() / frameSize()) * frameSize();
-    // Near the end of a buffer its last samples serve.
-    const std::size_t from = std::min(place.byte, sound.size() - length);
-    copyStereo(sound.subspan(from, length), format_.channels, stereo.data());
+    Place place = placeBefore(framesAgo);
+    for (; !stereo.empty() && place.buffer != end_; ++place.buffer, place.byte = 0) {
+        const std::span<std::uint8_t> sound = bufferAt(place.buffer).Data().subspan(place.byte);
+        const std::size_t frames = std::min(sound.size() / frameSize(), stereo.size() / Channels);
+        copyStereo(sound.first(frames * frameSize()), format_.channels, stereo.data());
+        stereo = stereo.subspan(frames * Channels);
+    }
 }
 
 Ref<CRaMediaBuffer> SoundQueue::release(std::size_t lastFrames) {
-    const std::size_t bytes = first_ == current_ ? 0 : bytesSince(first_ + 1);
-    if (first_ == current_ || bytes < std::min(lastFrames, behind_) * frameSize())
+    if (first_ == current_)
+        return nullptr;
+    const std::size_t bytes = bytesSince(first_ + 1);
+    if (bytes < std::min(lastFrames, behind_) * frameSize())
         return nullptr;
     behind_ = std::min(behind_, bytes / frameSize());
     return std::move(buffers_[first_++ % buffers_.size()]);

@@ -25,7 +25,7 @@ public:
     [[nodiscard]] std::size_t take(std::span<std::int16_t> stereo);
     // So that they are taken once more. They must still be there.
     void goBack(std::size_t frames);
-    // What was taken so many frames ago, without taking it again.
+    // What was taken so many frames ago and what follows that, as far as it is there; the place stays.
     void copy(std::size_t framesAgo, std::span<std::int16_t> stereo) const;
     // The oldest buffer that has been played, unless it holds some of the last so many frames.
     [[nodiscard]] Ref<CRaMediaBuffer> release(std::size_t lastFrames);
@@ -38,7 +38,7 @@ public:
     [[nodiscard]] std::size_t buffersLeft() const { return end_ - current_; }
     [[nodiscard]] bool hasNewest() const { return newSound_.value_or(current_) != end_; }
     [[nodiscard]] std::size_t framesBehind() const { return behind_; } // of the newest sound
-    [[nodiscard]] bool holds(std::size_t frames) const; // of the kind that plays now
+    [[nodiscard]] bool holds(std::size_t frames) const;                // of the kind that plays now
 
 private:
     struct Place {

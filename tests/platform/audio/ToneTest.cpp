@@ -369,6 +369,24 @@ TEST_F(SoftTone, IsShownWhenItIsHeard) {
     EXPECT_GT(player->GetPosition(), Silence * 1000 - Window);
 }
 
+TEST_F(SoftTone, IsShownWhileItIsMadeAnew) {
+    Device device(200);
+    Listener listener;
+    set(AudioEffectType::Reverb, 0, 5);
+    const auto player = CreateMediaPlayer(listener, device.factory());
+    player->SetDataSourceSync(tone(2), 1);
+    player->Play();
+    const std::jthread screen([&](const std::stop_token &end) {
+        std::vector<std::int16_t> wave(2048);
+        for (; !end.stop_requested(); std::this_thread::yield())
+            EXPECT_EQ(player->GetCurFreqAndWave({}, wave, 1024), RaKErrNone);
+    });
+    device.playUntil([&] {
+        player->SetVolume(1);
+        return player->GetPosition() > 300;
+    });
+}
+
 TEST_F(SoftTone, GetsTheEffectsFromOneChannelToo) {
     const auto loudness = [&](int channels) {
         Device device;
