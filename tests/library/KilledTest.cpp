@@ -1,3 +1,6 @@
+// Starting another program makes the thread sanitizer lose sight of the main thread's locks.
+#ifndef __SANITIZE_THREAD__
+
 #include "LibraryFixture.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/RunLoop.h"
@@ -104,3 +107,5 @@ TEST_F(Killed, InTheMiddleOfAPassTheLibraryGoesOnFromThere) {
 }
 
 } // namespace
+
+#endif
