@@ -133,7 +133,8 @@ void RaWebViewController::gestureEnd() {
 bool RaWebViewController::shouldLoad(WebView &, const QUrl &url, WebNavigation cause) {
     if (cause == WebNavigation::ByPage)
         return true;
-    if (url.scheme() == u"itms-appss") {
+    const bool isForOtherProgram = cause == WebNavigation::LinkClicked && !isWebAddress(url);
+    if (isForOtherProgram || url.scheme() == u"itms-appss") {
         Application::openUrl(url);
         return false;
     }

@@ -5,6 +5,7 @@
 #include "screen-framework/RaWebViewController.h"
 #include "screen-framework/SongLink.h"
 #include "support/LocalServer.h"
+#include "support/OpenedAddresses.h"
 #include "support/PageScreen.h"
 #include "support/Stage.h"
 #include "themes/ThemeManage.h"
@@ -122,6 +123,14 @@ TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
     tapLink();
     EXPECT_TRUE(until([&] { return stage.hand.sees("next"); }));
     EXPECT_EQ(server.requests().size(), 2);
+}
+
+TEST_F(WebPageScreen, LeavesAMailLinkToTheMailProgram) {
+    const OpenedAddresses opened;
+    open("mailto:anna@example.org?subject=Song");
+    tapLink();
+    ASSERT_TRUE(until([&] { return !opened.isEmpty(); }));
+    EXPECT_EQ(opened, QList{QUrl("mailto:anna@example.org?subject=Song")});
 }
 
 TEST_F(WebPageScreen, DoesNotSpinForAnAddressThatLeadsNowhere) {
