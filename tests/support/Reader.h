@@ -3,6 +3,8 @@
 #include "platform/ui/accessibility/ScreenReader.h"
 #include "support/Hand.h"
 
+#include <QMetaEnum>
+
 // Uses a window the way a screen reader does, by the names of things:
 //     reader.press("播放");
 //     EXPECT_EQ(reader.value("音量"), 40);
@@ -60,7 +62,34 @@ public:
     }
     void openMenu(const QString &name) { press(name, QAccessibleActionInterface::showMenuAction()); }
 
+    // What it would say from top to bottom, as NAME.txt beside the picture that Hand::save leaves.
+    void save(const QString &name) {
+        const auto folder = qEnvironmentVariable("ORVAN_PICTURES");
+        if (folder.isEmpty())
+            return;
+        QFile file(folder + u'/' + name + ".txt");
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(told(*window(), 0).toUtf8()) > 0);
+    }
+
 private:
+    static QString told(QAccessibleInterface &thing, int depth) {
+        const auto state = thing.state();
+        const auto *role = QMetaEnum::fromType<QAccessible::Role>().valueToKey(thing.role());
+        auto all = QString("%1%2 \"%3\" %4")
+                       .arg(QString(4 * depth, u' '), role, nameOf(thing), thing.text(QAccessible::Value));
+        for (const auto &[is, word] : {std::pair(bool(state.selected), " selected"),
+                                       {bool(state.checked), " on"},
+                                       {bool(state.disabled), " disabled"},
+                                       {bool(state.offscreen), " offscreen"},
+                                       {canPress(thing), " *"}})
+            if (is)
+                all += word;
+        all += u'\n';
+        for (int index = 0; index < thing.childCount(); ++index)
+            if (auto *child = thing.child(index))
+                all += told(*child, depth + 1);
+        return all;
+    }
     static void collect(QAccessibleInterface &parent, std::vector<QAccessibleInterface *> &found) {
         for (int index = 0; index < parent.childCount(); ++index)
             if (auto *child = parent.child(index)) {

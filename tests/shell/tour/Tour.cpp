@@ -243,7 +243,9 @@ void Tour::goHome() {
 
 void Tour::look(const QString &stop) {
     arrive();
-    hand->save(QString("%1-%2-%3").arg(surroundings_.name).arg(++stops_, 3, 10, QChar(u'0')).arg(stop));
+    const auto name = QString("%1-%2-%3").arg(surroundings_.name).arg(++stops_, 3, 10, QChar(u'0')).arg(stop);
+    hand->save(name);
+    Reader(window(), *hand).save(name);
     checkTexts(stop);
     checkButtons(stop);
     dragLists(stop);

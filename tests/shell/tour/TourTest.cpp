@@ -1,4 +1,4 @@
-// With ORVAN_PICTURES="FOLDER" each stop leaves its picture there.
+// With ORVAN_PICTURES="FOLDER" each stop leaves its picture there, and what a screen reader finds.
 #include "shell/tour/Tour.h"
 
 namespace {
