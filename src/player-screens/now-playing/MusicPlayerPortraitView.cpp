@@ -4,6 +4,8 @@
 #include "foundation/text/Dates.h"
 #include "lyrics/screens/LyricView.h"
 #include "pictures/ImageProcessing.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "player-screens/now-playing/DoubleImageView.h"
 #include "player-screens/now-playing/PageView.h"
@@ -63,6 +65,10 @@ void MusicPlayerPortraitView::setFrame(const QRectF &frame) {
     UIView::setFrame(frame);
     if (bounds() != scrollView_->frame())
         layOutPages(shown);
+}
+
+AccessibleElement MusicPlayerPortraitView::accessibleElement() {
+    return {.role = QAccessible::Dialog, .name = Bundle::text("Spoken Player")};
 }
 
 void MusicPlayerPortraitView::setSkinObjects(const PlayerPanel &panel) {

@@ -19,6 +19,7 @@ public:
         : responder_(std::move(responder)) {}
     void init() override;
     void setFrame(const QRectF &frame) override;
+    AccessibleElement accessibleElement() override;
 
     void setSkinObjects(const PlayerPanel &panel); // new pages, which show nothing of the song yet
     // Each is null when the skin has none. The common page is not shown itself: its controls are.

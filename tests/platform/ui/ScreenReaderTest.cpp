@@ -73,6 +73,62 @@ TEST_F(ScreenReaders, HearThingsInTheOrderOfReadingByWhatTheyShow) {
     EXPECT_THAT(reader.names(), Contains("Pause"));
 }
 
+TEST_F(ScreenReaders, ReadABarBeforeTheListUnderItAndATipBehindAnEmptyOne) {
+    const auto table = addSongs();
+    table->setBackground({});
+    window->add<UILabel>({0, 100, 200, 30})->setText("Bar");
+    const auto tip = make<UILabel>({0, 200, 200, 20});
+    tip->setText("No songs yet");
+    window->insertSubview(tip, 0);
+    const auto pageBeside = window->add<UIScrollView>({5000, 0, 200, 440});
+    pageBeside->add<UILabel>({0, 0, 200, 20})->setText("Another page");
+    EXPECT_THAT(reader.names().first(2), ElementsAre("Bar", ""));
+    EXPECT_THAT(reader.names(), Not(Contains("No songs yet")));
+    songs->count = 0;
+    table->reloadData();
+    EXPECT_THAT(reader.names(), ElementsAre("Bar", "No songs yet", ""));
+}
+
+TEST_F(ScreenReaders, CloseAMenuBesideItsRows) {
+    struct Ground : UIView {
+        bool isClosed = false;
+        void touchesEnded(const UITouch &touch) override { isClosed = touch.view == this; }
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::PopupMenu, .marks = {{"Close", bounds()}}};
+        }
+    };
+    const auto ground = window->add<Ground>(window->bounds());
+    ground->addSubview(addSongs());
+    reader.press("Close");
+    EXPECT_TRUE(ground->isClosed);
+    EXPECT_THAT(songs->played, ElementsAre());
+}
+
+TEST_F(ScreenReaders, PressTheUnseenButtonThatLiesOnAField) {
+    window->add<UITextField>({0, 0, 200, 30})->setPlaceholder("Search");
+    bool isPressed = false;
+    const auto button = window->add<UIButton>({0, 0, 200, 30});
+    button->addTarget(weak(button.get()), [&](UIControl &) { isPressed = true; });
+    reader.press("Search");
+    EXPECT_TRUE(isPressed);
+}
+
+TEST_F(ScreenReaders, GoOnWithWhatHasTakenTheirPlace) {
+    window->add<UILabel>({0, 0, 200, 20})->setText("Title");
+    const auto edit = window->add<UIButton>({100, 30, 100, 30});
+    edit->setTitle("Edit");
+    const auto cancel = window->add<UIButton>({90, 30, 110, 30});
+    cancel->setTitle("Cancel");
+    cancel->addTarget(weak(cancel.get()), [](UIControl &) {});
+    cancel->setHidden(true);
+    edit->addTarget(weak(edit.get()), [&](UIControl &) {
+        edit->setHidden(true);
+        cancel->setHidden(false);
+    });
+    reader.press("Edit");
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "Cancel");
+}
+
 TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
     const auto table = addSongs();
     auto *list = reader.find("", QAccessible::List);
@@ -173,7 +229,27 @@ TEST_F(ScreenReaders, AreToldWhatChangesAndWhatIsAnnounced) {
     reader.heard.clear();
     label->setText("After");
     hand.wait(200);
-    EXPECT_THAT(reader.heard, ElementsAre("After"));
+    EXPECT_EQ(reader.heard.value(0), "After");
+
+    struct Clock : UIView {
+        QString time = "0:01";
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::Button, .name = "Clock", .value = time, .isPressable = true};
+        }
+    };
+    const auto clock = window->add<Clock>({0, 30, 200, 20});
+    const auto runsOn = [&] {
+        clock->time += '1';
+        clock->setNeedsLayout();
+        reader.heard.clear();
+        hand.wait(200);
+        return reader.heard.contains("Clock");
+    };
+    ASSERT_TRUE(reader.find("Clock"));
+    EXPECT_TRUE(runsOn());
+    reader.press("Clock");
+    EXPECT_FALSE(runsOn());
+
     ScreenReader::announce("A new song");
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
     EXPECT_THAT(reader.heard, Contains("A new song"));

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -14,6 +15,11 @@ constexpr double LabelDistance = 60; // a text that is further away names someth
 
 bool isSeen(const UIView &view) {
     return !view.hidden() && view.alpha() >= 0.01;
+}
+
+// Such as an empty one over the tip that says so.
+bool isClearList(const UIView &view) {
+    return dynamic_cast<const UIScrollView *>(&view) && view.background().style() == Qt::NoBrush;
 }
 
 QPointF fromWindow(QPointF point, const UIView &view) {
@@ -33,12 +39,6 @@ QRectF inWindow(const UIView &view) {
     return view.convertRect(view.bounds(), nullptr);
 }
 
-// One that is part of another thing only adds to what that is called.
-bool isText(const AccessibleElement &element) {
-    return !element.isPressable &&
-           (element.role == QAccessible::StaticText || element.role == QAccessible::Graphic);
-}
-
 bool holdsThings(QAccessible::Role role) {
     return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu;
 }
@@ -48,13 +48,23 @@ bool isWhole(QAccessible::Role role) { // whatever lies in it
            role == QAccessible::EditableText || role == QAccessible::WebDocument;
 }
 
-bool comesBefore(const QRectF &one, const QRectF &other) {
-    if (one.bottom() <= other.top() + Overlap)
-        return true;
-    return other.bottom() > one.top() + Overlap && one.right() <= other.left() + Overlap;
+bool isAbove(const QRectF &one, const QRectF &other) {
+    return one.bottom() <= other.top() + Overlap;
 }
 
-// Line by line, and what lies in layers from back to front.
+bool isLeftOf(const QRectF &one, const QRectF &other) {
+    return one.right() <= other.left() + Overlap;
+}
+
+bool comesBefore(const QRectF &one, const QRectF &other) {
+    if (isAbove(one, other) || isAbove(other, one))
+        return isAbove(one, other);
+    if (isLeftOf(one, other) || isLeftOf(other, one))
+        return isLeftOf(one, other);
+    return one.center().y() < other.center().y(); // such as a bar over the first rows of a list
+}
+
+// Line by line.
 template <class Thing>
 std::vector<Thing> inReadingOrder(std::vector<Thing> things) {
     std::vector<Thing> ordered;
@@ -94,7 +104,7 @@ public:
 
     void readInside(UIView &view) {
         const auto views = view.subviews();
-        const auto covers = covers_.size();
+        const auto fronts = fronts_.size();
         std::vector<Part> parts;
         const auto first = siblings().size();
         for (auto child = views.begin(); child != views.end(); ++child) {
@@ -103,9 +113,9 @@ public:
             for (auto front = child + 1; front != views.end(); ++front)
                 if (isSeen(**front) && (*front)->userInteractionEnabled() &&
                     !dynamic_cast<const UIControl *>(front->get()))
-                    covers_.push_back({front->get(), inWindow(**front)});
+                    fronts_.push_back({front->get(), inWindow(**front)});
             read(**child);
-            covers_.resize(covers);
+            fronts_.resize(fronts);
             auto &all = siblings();
             const auto begin = all.begin() + static_cast<std::ptrdiff_t>(first);
             if (begin == all.end())
@@ -125,7 +135,8 @@ public:
         view.layoutIfNeeded();
         const auto frame = inWindow(view);
         const auto seen = frame & around_.visible;
-        if (isCovered(seen))
+        const auto cover = coverOf(seen);
+        if (cover == Cover::Solid)
             return;
         auto element = view.accessibleElement();
         if (element.isPressable && !view.userInteractionEnabled()) { // what it lies in hears the tap
@@ -134,10 +145,9 @@ public:
         }
         const auto before = around_;
         around_.isRow = false;
-        around_.isTouched &= view.userInteractionEnabled() || isText(element);
+        around_.isTouched &= cover == Cover::None && (view.userInteractionEnabled() || isText(element));
         if (element.role == QAccessible::NoRole) {
-            readContent(view, frame);
-            addMarks(view, element.marks);
+            readContent(view, frame, element.marks);
         } else if (!seen.isEmpty() && isText(element) && (around_.texts || element.name.isEmpty())) {
             if (around_.texts)
                 around_.texts->push_back({element.name, frame});
@@ -153,10 +163,11 @@ private:
         std::vector<int> nodes;
         QRectF frame;
     };
-    struct Cover {
+    struct Front { // lies before what is being read
         UIView *view;
         QRectF frame;
     };
+    enum class Cover { None, Clear, Solid }; // through a clear one it can be seen, but not touched
     struct Around {
         int parent = None;
         const UIView *list = nullptr;
@@ -167,14 +178,18 @@ private:
         std::vector<Text> *texts = nullptr; // of the thing that this is a part of
     };
 
-    bool isCovered(const QRectF &seen) const {
-        return !seen.isEmpty() &&
-               std::ranges::any_of(
-                   covers_,
-                   [&](const Cover &cover) {
-                       return cover.frame.adjusted(-Overlap, -Overlap, Overlap, Overlap).contains(seen) &&
-                              cover.view->hitTest(fromWindow(seen.center(), *cover.view));
-                   });
+    Cover coverOf(const QRectF &seen) const {
+        auto cover = Cover::None;
+        for (const auto &[view, frame] : fronts_) {
+            const bool mayCover = frame.adjusted(-Overlap, -Overlap, Overlap, Overlap).contains(seen);
+            const auto *hit =
+                mayCover && !seen.isEmpty() ? view->hitTest(fromWindow(seen.center(), *view)) : nullptr;
+            if (hit && !(hit == view && isClearList(*hit)))
+                return Cover::Solid;
+            if (hit)
+                cover = Cover::Clear;
+        }
+        return cover;
     }
 
     std::vector<int> &siblings() {
@@ -187,6 +202,7 @@ private:
         siblings().push_back(number);
         node.parent = around_.parent;
         node.element.isEnabled &= around_.isTouched || isText(node.element);
+        node.element.name = node.element.name.simplified();
         tree_.places_[node.place] = number;
         return tree_.nodes_.emplace_back(std::move(node));
     }
@@ -205,13 +221,10 @@ private:
              .touched = self,
              .touchedArea = view.bounds()});
         const int number = static_cast<int>(tree_.nodes_.size()) - 1;
-        if (isWhole(role))
-            return;
         std::vector<Text> inside;
         around_.parent = number;
         around_.texts = holdsThings(role) ? nullptr : &inside;
-        readContent(view, frame);
-        addMarks(view, marks);
+        readContent(view, frame, marks, isWhole(role));
         auto &name = tree_.nodes_[static_cast<std::size_t>(number)].element.name;
         if (name.isEmpty())
             name = joined(inside);
@@ -232,22 +245,24 @@ private:
         }
     }
 
-    void readContent(UIView &view, const QRectF &frame) {
+    void readContent(UIView &view, const QRectF &frame, const std::vector<AccessibleElement::Mark> &marks,
+                     bool isWhole = false) {
         const auto *scroll = dynamic_cast<const UIScrollView *>(&view);
-        std::vector<Cover> outside;
-        if (scroll && scroll->scrollEnabled() && !scroll->paging()) {
+        std::vector<Front> outside;
+        if (scroll && scroll->scrollEnabled() && !scroll->paging() && frame.intersects(around_.visible)) {
             // What lies under a bar, or beyond the edge, can be scrolled to.
             around_.visible = view.convertRect(QRectF({}, scroll->contentSize()) | view.bounds(), nullptr);
-            outside = std::exchange(covers_, {});
+            outside = std::exchange(fronts_, {});
         } else if (view.clipsToBounds()) {
             around_.visible &= frame;
         }
         if (auto *rows = dynamic_cast<AccessibleRows *>(&view))
             readRows(view, *rows);
-        else
+        else if (!isWhole)
             readInside(view);
+        addMarks(view, marks);
         if (!outside.empty())
-            covers_ = std::move(outside);
+            fronts_ = std::move(outside);
     }
 
     void readRows(const UIView &list, AccessibleRows &rows) {
@@ -271,8 +286,13 @@ private:
 
     AccessibleTree &tree_;
     Around around_;
-    std::vector<Cover> covers_;
+    std::vector<Front> fronts_;
 };
+
+bool AccessibleTree::isText(const AccessibleElement &element) {
+    return !element.isPressable &&
+           (element.role == QAccessible::StaticText || element.role == QAccessible::Graphic);
+}
 
 AccessibleTree::AccessibleTree(UIWindow &window) {
     Walk(*this, window.bounds()).readInside(window);
@@ -305,6 +325,43 @@ bool AccessibleTree::becameItsOnlyThing(Node &row) {
     return true;
 }
 
+QString AccessibleTree::titleIn(const Node &dialog) const {
+    for (const auto role : {QAccessible::Heading, QAccessible::StaticText})
+        for (const int child : dialog.children)
+            if (child >= 0 && at(child).element.role == role)
+                return at(child).element.name;
+    return {};
+}
+
+// The nearest in the smallest view that holds both. On a line that they have to themselves, it may be far
+// away.
+int AccessibleTree::textBeside(const Node &thing, const std::vector<int> &among) const {
+    const auto view = thing.touched.lock();
+    const auto *line = view ? view->superview() : nullptr;
+    int nearest = None;
+    for (const auto *around = line; around && nearest == None; around = around->superview()) {
+        double least = std::numeric_limits<double>::infinity();
+        for (const int other : among) {
+            const auto text = other < 0 ? nullptr : at(other).touched.lock();
+            if (!text || at(other).element.role != QAccessible::StaticText || !text->isDescendantOf(*around))
+                continue;
+            const auto &frame = at(other).frame;
+            const double across =
+                std::max({0.0, frame.left() - thing.frame.right(), thing.frame.left() - frame.right()});
+            const double along =
+                std::max({0.0, frame.top() - thing.frame.bottom(), thing.frame.top() - frame.bottom()});
+            const double distance = std::hypot(across, along);
+            const bool isBeside = along == 0 && around == line;
+            if ((isBeside || (std::min(across, along) == 0 && distance < LabelDistance)) &&
+                distance < least) {
+                nearest = other;
+                least = distance;
+            }
+        }
+    }
+    return nearest;
+}
+
 // A switch, a slider or a field says nothing itself: the text in its row or beside it does.
 void AccessibleTree::nameByNeighbours() {
     const auto at = [this](int number) -> Node & { return nodes_[static_cast<std::size_t>(number)]; };
@@ -314,6 +371,8 @@ void AccessibleTree::nameByNeighbours() {
     std::vector<int> used;
     for (int number = 0; number < std::ssize(nodes_); ++number) {
         auto &node = at(number);
+        if (node.element.name.isEmpty() && node.element.role == QAccessible::Dialog)
+            node.element.name = titleIn(node);
         if (!node.element.name.isEmpty() || holdsThings(node.element.role))
             continue;
         if (node.element.role == QAccessible::ListItem && becameItsOnlyThing(node))
@@ -344,22 +403,7 @@ void AccessibleTree::nameByNeighbours() {
                 becameItsOnlyThing(row);
             continue;
         }
-        int nearest = None;
-        double least = LabelDistance;
-        for (const int other : childrenOf(node.parent)) {
-            if (other < 0 || at(other).element.role != QAccessible::StaticText)
-                continue;
-            const auto &text = at(other).frame;
-            const double across =
-                std::max({0.0, text.left() - node.frame.right(), node.frame.left() - text.right()});
-            const double along =
-                std::max({0.0, text.top() - node.frame.bottom(), node.frame.top() - text.bottom()});
-            if (const double distance = std::hypot(across, along);
-                (across == 0 || along == 0) && distance < least) {
-                nearest = other;
-                least = distance;
-            }
-        }
+        const int nearest = textBeside(node, childrenOf(node.parent));
         if (nearest != None) {
             node.element.name = at(nearest).element.name;
             used.push_back(nearest);

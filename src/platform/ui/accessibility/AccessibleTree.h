@@ -44,12 +44,16 @@ public:
     [[nodiscard]] const Node *find(const Place &place) const; // null: it isn't there any more
     [[nodiscard]] int numberOf(const Node &node) const { return static_cast<int>(&node - nodes_.data()); }
 
+    // One that is part of another thing only adds to what that is called.
+    static bool isText(const AccessibleElement &element);
     // The same of one row, which may be in no window.
     static AccessibleElement elementOf(UIView &row);
 
 private:
     class Walk;
     void nameByNeighbours();
+    [[nodiscard]] QString titleIn(const Node &dialog) const;
+    [[nodiscard]] int textBeside(const Node &thing, const std::vector<int> &among) const;
     bool becameItsOnlyThing(Node &row);
 
     std::vector<Node> nodes_;

@@ -60,9 +60,25 @@ bool isSliding(const UIView &view) {
     return false;
 }
 
+// A finger on it means what it lies in.
+bool isPartOfAnother(UIView &view) {
+    const auto element = view.accessibleElement();
+    return element.role == QAccessible::NoRole || AccessibleTree::isText(element);
+}
+
+// It takes the taps for what is seen there, such as a field that only leads to the real one.
+bool isUnseenButtonOn(const QRectF &thing, const UIView &view) {
+    return dynamic_cast<const UIControl *>(&view) &&
+           thing.adjusted(-1, -1, 1, 1).contains(view.convertRect(view.bounds(), nullptr));
+}
+
+double areaOf(const AccessibleTree::Node &thing) {
+    return thing.frame.width() * thing.frame.height();
+}
+
 // Nothing else can be reached until it closes.
 bool isQuestion(QAccessible::Role role) {
-    return role == QAccessible::AlertMessage || role == QAccessible::PopupMenu;
+    return role == QAccessible::AlertMessage || role == QAccessible::PopupMenu || role == QAccessible::Dialog;
 }
 
 } // namespace
@@ -347,14 +363,22 @@ QRect ScreenReader::onScreen(const QRectF &inWindow) const {
 
 QAccessibleInterface *ScreenReader::thingAt(QPoint onScreen) {
     refresh();
-    const auto point = QPointF(window_.surface().mapFromGlobal(onScreen)) / window_.zoom();
-    const auto isHere = [&](int child) { return child >= 0 && tree_.at(child).frame.contains(point); };
+    const auto *node = nodeIn(QPointF(window_.surface().mapFromGlobal(onScreen)) / window_.zoom());
+    return node ? objectOf(node->place) : nullptr;
+}
+
+// Where things lie over each other, a smaller one is seen in front of a larger.
+const ScreenReader::Node *ScreenReader::nodeIn(QPointF point) const {
     const Node *found = nullptr;
     for (const auto *things = &tree_.top();;) {
-        const auto next = std::find_if(things->rbegin(), things->rend(), isHere);
-        if (next == things->rend())
-            return found ? objectOf(found->place) : nullptr;
-        found = &tree_.at(*next);
+        const Node *smallest = nullptr;
+        for (const int thing : *things)
+            if (thing >= 0 && tree_.at(thing).frame.contains(point) &&
+                (!smallest || areaOf(tree_.at(thing)) <= areaOf(*smallest)))
+                smallest = &tree_.at(thing);
+        if (!smallest)
+            return found;
+        found = smallest;
         things = &found->children;
     }
 }
@@ -374,9 +398,12 @@ std::optional<QPointF> ScreenReader::pointIn(const Node &node) const {
                            tree_.at(child).frame.contains(point);
                 }))
             return false;
-        const UIView *hit = window_.hitTest(point);
-        while (hit && hit != view.get() && !dynamic_cast<const UIControl *>(hit))
+        auto *hit = window_.hitTest(point);
+        while (hit && hit != view.get() && isPartOfAnother(*hit)) {
+            if (isUnseenButtonOn(node.frame, *hit))
+                return true;
             hit = hit->superview();
+        }
         return hit && hit == view.get();
     };
     const auto inWindow = [&](int column, int row) {
@@ -404,7 +431,7 @@ const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
     const auto view = node ? node->touched.lock() : nullptr;
     if (!view || pointIn(*node))
         return node;
-    for (auto *around = view->superview(); around; around = around->superview())
+    for (auto *around = view.get(); around; around = around->superview())
         if (auto *scroll = dynamic_cast<UIScrollView *>(around))
             scroll->bringIntoView(view->convertRect(node->touchedArea, scroll));
     return find(place);
@@ -416,6 +443,7 @@ void ScreenReader::press(const Place &place, bool isLong) {
         const auto *node = bringIntoView(place);
         const auto view = node ? node->touched.lock() : nullptr;
         const auto point = view ? pointIn(*node) : std::nullopt;
+        point_ = point.value_or(point_);
         isStale_ = true;
         if (view && isSliding(*view)) // until then it takes no touches
             waiting_ = RunLoop::after(SlideTime, [this, place, isLong] { press(place, isLong); });
@@ -475,7 +503,7 @@ void ScreenReader::say(const QString &text) {
     tell(said);
 }
 
-void ScreenReader::moveTo(const Place &place) {
+void ScreenReader::moveTo(Place place) {
     at_ = place;
     if (editor()) // it has the focus
         return;
@@ -510,7 +538,10 @@ void ScreenReader::tellChanges() {
             QAccessible::deleteAccessibleInterface(known.id);
             at = known_.erase(at);
         } else {
-            if (const auto before = std::exchange(known.told, toldOf(*node)); before != known.told)
+            auto now = toldOf(*node);
+            if (place == at_) // a song's time would be said in every second
+                now.value = known.told.value;
+            if (const auto before = std::exchange(known.told, now); before != now)
                 changed.emplace_back(known, before);
             ++at;
         }
@@ -545,7 +576,8 @@ void ScreenReader::tellOfScreens() {
         const auto role = node.element.role;
         if (role != QAccessible::Heading && role != QAccessible::Notification && !isQuestion(role))
             continue;
-        open.emplace_back(node.place, node.element.name);
+        // One dialog may show screen after screen.
+        open.emplace_back(node.place, role == QAccessible::Dialog ? QString() : node.element.name);
         if (std::ranges::count(opened_, open.back()))
             continue;
         if (role == QAccessible::Notification)
@@ -554,24 +586,29 @@ void ScreenReader::tellOfScreens() {
             newest = &node;
     }
     opened_ = std::move(open);
-    const bool isLost = !tree_.find(at_) && !tree_.find({at_.list});
-    const auto known =
-        std::ranges::find_if(formerly_, [this](const Place &place) { return tree_.find(place) != nullptr; });
+    if (const auto *here = tree_.find(at_))
+        point_ = here->frame.center();
+    const bool isLost = !editor() && !tree_.find(at_) && !tree_.find({at_.list});
+    const auto known = std::find_if(formerly_.rbegin(), formerly_.rend(),
+                                    [this](const Place &place) { return tree_.find(place) != nullptr; });
     if (newest && isQuestion(newest->element.role)) {
         formerly_.push_back(at_);
         // A menu has no name; what it begins with says what it is about.
         while (newest->element.name.isEmpty() && !newest->children.empty() && newest->children[0] >= 0)
             newest = &tree_.at(newest->children[0]);
         moveTo(newest->place);
-    } else if (isLost && known != formerly_.end()) {
+    } else if (isLost && known != formerly_.rend()) {
         const auto back = *known;
-        formerly_.erase(known, formerly_.end());
+        formerly_.erase(known.base() - 1, formerly_.end());
         moveTo(back);
     } else if (newest && isLost) {
         formerly_.push_back(at_);
         moveTo(newest->place);
     } else if (newest) {
         notices << newest->element.name;
+    } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
+        const auto *there = nodeIn(point_);
+        moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
     }
     for (const auto &notice : notices)
         say(notice);

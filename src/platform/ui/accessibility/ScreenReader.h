@@ -56,6 +56,7 @@ private:
     Place noticePlace() const;
     QAccessibleInterface *objectOf(const Place &place);
     QAccessibleInterface *thingAt(QPoint onScreen);
+    const Node *nodeIn(QPointF point) const;
     QRect onScreen(const QRectF &inWindow) const;
 
     // What a reader does
@@ -69,7 +70,7 @@ private:
     void tellChanges();
     void tellOfScreens();
     void say(const QString &text);
-    void moveTo(const Place &place);
+    void moveTo(Place place);
 
     UIWindow &window_;
     AccessibleTree tree_;
@@ -81,6 +82,7 @@ private:
     Lifetime lifetime_;
 
     Place at_;                                      // where the reader is
+    QPointF point_;                                 // a point on that
     std::vector<Place> formerly_;                   // and was, before other screens came
     std::vector<std::pair<Place, QString>> opened_; // titles, questions and the like that it has been told of
     QString notice_;
