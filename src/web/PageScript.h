@@ -23,6 +23,19 @@ function scrollerOf(element) {
     const style = getComputedStyle(element);
     return /auto|scroll/.test(isWider ? style.overflowX + style.overflowY : style.overflowY) && element;
 }
+// For those who hear the page: what can be touched, and what that is called.
+function linksOf(page) {
+    const links = [];
+    for (const element of page.querySelectorAll('a[href], button, input, select, textarea, [onclick]')) {
+        const box = element.getBoundingClientRect();
+        const name = element.ariaLabel || element.labels?.[0]?.innerText || element.placeholder ||
+                     (/submit|button/.test(element.type) && element.value) || element.innerText ||
+                     element.querySelector('[alt]')?.alt || element.title;
+        if (name && box.width && box.height && links.length < 200)
+            links.push([name.slice(0, 200), box.x + scrollX, box.y + scrollY, box.width, box.height]);
+    }
+    return links;
+}
 function tellContent() {
     const began = performance.now(), found = [];
     waiting = 0;
@@ -39,7 +52,8 @@ function tellContent() {
                     element.clientWidth, element.clientHeight,
                     scroller.scrollLeft, scroller.scrollTop, scroller.scrollWidth, scroller.scrollHeight]);
     }
-    const content = {areas: found, text: document.body?.innerText.slice(0, 20000) ?? ''};
+    const content = {areas: found, title: document.title, links: linksOf(document),
+                     text: document.body?.innerText.slice(0, 20000) ?? ''};
     if (JSON.stringify(content) != lastContent)
         tell('content ', content), lastContent = JSON.stringify(content);
     tellPlace();

@@ -1,8 +1,8 @@
 #include "platform/ui/views/WebView.h"
 #include "platform/net/Reachability.h"
-#include "support/Hand.h"
 #include "support/LocalServer.h"
 #include "support/PageScreen.h"
+#include "support/Reader.h"
 #include "support/TemporaryHome.h"
 
 #include <QBuffer>
@@ -130,6 +130,18 @@ TEST_F(WebViews, ReadsNoLocalFile) {
     afterLoad([&] { web->load(QUrl::fromLocalFile(secret.fileName())); });
     EXPECT_EQ(log->ends.last(), "failed");
     EXPECT_TRUE(web->readableText().startsWith("link"));
+}
+
+TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
+    page("/", "<title>Songs</title><p style='height:2000px'>Many</p><a href=next><img alt=Next></a>");
+    page("/next", "the next one");
+    load("/");
+    Reader reader(*window, hand);
+    auto *read = reader.find("Songs", QAccessible::WebDocument);
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(read->text(QAccessible::Value).startsWith("Many"));
+    afterLoad([&] { reader.press("Next"); });
+    EXPECT_TRUE(comesToRead("the next one"));
 }
 
 TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {

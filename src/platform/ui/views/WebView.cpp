@@ -157,6 +157,8 @@ void WebView::lose(WebFailure reason) {
         area->removeFromSuperview();
     hasPage_ = false;
     text_.clear();
+    title_.clear();
+    links_.clear();
     picture_ = {};
     contentChanged();
     fail(reason);
@@ -205,7 +207,10 @@ void WebView::hear(const Words &words) {
 }
 
 AccessibleElement WebView::accessibleElement() {
-    return {.role = QAccessible::WebDocument, .name = readableText()};
+    return {.role = QAccessible::WebDocument,
+            .name = title_.isEmpty() ? url_.host() : title_,
+            .value = text_,
+            .marks = links_};
 }
 
 void WebView::started(const Words &words) {
@@ -267,6 +272,13 @@ void WebView::placed(const Words &words) {
 void WebView::contentTold(const Words &words) {
     const auto content = QJsonDocument::fromJson(words.value(0).toUtf8()).object();
     text_ = content["text"].toString();
+    title_ = content["title"].toString();
+    links_.clear();
+    for (const auto &entry : content["links"].toArray()) {
+        const auto link = entry.toArray();
+        const auto value = [&](qsizetype index) { return link.at(index).toDouble(); };
+        links_.push_back({link.at(0).toString().simplified(), {value(1), value(2), value(3), value(4)}});
+    }
     auto former = std::exchange(areas_, {});
     for (const auto &entry : content["areas"].toArray()) {
         const auto values = entry.toArray();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 
 #include <QUrl>
@@ -130,6 +131,8 @@ private:
     WebFailure failure_ = WebFailure::Unreachable;
     Timer patience_;
     QString text_;
+    QString title_;
+    std::vector<AccessibleElement::Mark> links_;
 
     std::unique_ptr<SharedPictures> pictures_;
     double scale_ = 0;     // pixels a point, in them
