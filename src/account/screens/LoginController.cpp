@@ -7,6 +7,7 @@
 #include "foundation/text/Format.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/window/Application.h"
 #include "ui-kit/alerts/Questions.h"
@@ -61,13 +62,13 @@ void LoginController::addNetworks() {
     const auto addButton = [&](double x, const char *picture, const QString &name, LogInNetwork network) {
         const bool canLogIn =
             ServiceAddress::isSecure(Service::NetworkLogIn) && accountServices().canLogInThrough(network);
-        const auto label = row->add<UILabel>({x - 12, 75, 69, 16}, systemFont(11), colors().secondaryText,
-                                             Alignment::Center, name);
+        const auto label = row->add<Unheard<UILabel>>({x - 12, 75, 69, 16}, systemFont(11),
+                                                      colors().secondaryText, Alignment::Center, name);
         const auto button = row->add<UIButton>({x, 29, 45, 45});
         const double alpha = canLogIn ? 1 : 0.4;
         label->setAlpha(alpha);
         button->setAlpha(alpha);
-        button->setImage(UIImage::named(picture));
+        button->setImage(UIImage::named(picture).saying(name));
         button->setShowsTouch(true);
         button->addTarget(weak(this), [=, this](UIControl &) {
             if (canLogIn)

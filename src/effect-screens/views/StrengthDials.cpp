@@ -53,6 +53,14 @@ void StrengthDials::setOnBlue(bool onBlue) {
     }
 }
 
+QString StrengthDials::readableText() const {
+    QStringList texts;
+    for (std::size_t i = 0; i < dials_.size(); ++i)
+        texts << Bundle::text(DialKinds[i].captionKey) +
+                     QString::number(qRound(dials_[i].ring->value() * 100));
+    return texts.join(u"，");
+}
+
 void StrengthDials::layoutSubviews() {
     const bool small = style_ == Style::Lettered;
     const double step = bounds().width() / 3;

@@ -19,6 +19,7 @@ public:
     void setStrengths(const TAEqualizerModel &model);
     void setOnBlue(bool onBlue); // else its ground is white
 
+    QString readableText() const override;
     void layoutSubviews() override;
 
 private:

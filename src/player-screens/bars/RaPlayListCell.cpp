@@ -37,6 +37,12 @@ void RaPlayListCell::setModel(const MediaItemPtr &song, int index, bool isPlayin
     setNeedsLayout();
 }
 
+AccessibleElement RaPlayListCell::accessibleElement() {
+    auto element = UITableViewCell::accessibleElement();
+    element.isSelected = !selectedLine_->hidden();
+    return element;
+}
+
 void RaPlayListCell::layoutSubviews() {
     UITableViewCell::layoutSubviews();
     const double top = artistLabel_->text().isEmpty() ? 14 : 5;

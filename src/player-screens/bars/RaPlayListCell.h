@@ -17,6 +17,7 @@ public:
     Deferred<const MediaItemPtr &> heartTapped;
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 private:
     MediaItemPtr model_;

@@ -7,6 +7,8 @@
 #include "screen-framework/NBaseNavigationController.h"
 #include "shell/frames/NMainFrameController.h"
 
+namespace {
+
 // Stands over the menu button, which shines through.
 class MenuButtonInSight : public UIButton {
 public:
@@ -14,6 +16,8 @@ public:
         return {.role = QAccessible::Button, .name = Bundle::text("Spoken Menu"), .isPressable = true};
     }
 };
+
+} // namespace
 
 void SideBarGuideViewController::viewDidLoad() {
     NRaBaseViewController::viewDidLoad();

@@ -1,7 +1,7 @@
 #include "ui-kit/scrolling/FocusImageFrame.h"
 
 #include "platform/core/Bundle.h"
-#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/views/UIImageView.h"
 
@@ -23,7 +23,7 @@ void FocusImageFrame::init() {
     setClipsToBounds(true);
     placeholder_ = UIImage::named("RecommendPosterDefaultImage.jpg");
 
-    scrollView_ = add<UIScrollView>({});
+    scrollView_ = add<Unheard<UIScrollView>>({});
     scrollView_->setDelegate(weak(this));
     scrollView_->setPaging(true);
     scrollView_->setShowsIndicators(false, false);
@@ -35,7 +35,7 @@ void FocusImageFrame::init() {
         }));
     leftMark_ = addMarkView(-1);
     rightMark_ = addMarkView(1);
-    pageControl_ = add<UIPageControl>({});
+    pageControl_ = add<Unheard<UIPageControl>>({});
     pageControl_->addTarget(
         weak(this), [this](UIControl &) { switchToFocusImage(pageControl_->currentPage()); },
         ControlEvent::ValueChanged);
@@ -45,13 +45,14 @@ AccessibleElement FocusImageFrame::accessibleElement() {
     if (items_.isEmpty())
         return {};
     const auto title = items_[indexOfCurrentItem()].title;
-    return {.role = QAccessible::Graphic,
-            .name = title.isEmpty() ? Bundle::text("New Song First Public") : title,
-            .isPressable = true};
+    return {.role = QAccessible::Button,
+            .name = title.isEmpty() ? Bundle::text("Spoken Poster") : title,
+            .isPressable = true,
+            .scale = count() > 1 ? pageControl_->UIPageControl::accessibleElement().scale : std::nullopt};
 }
 
 ViewPtr FocusImageFrame::addMarkView(int step) {
-    const auto mark = add<UIView>({});
+    const auto mark = add<Unheard<UIView>>({});
     mark->setBackground(QColor(0, 0, 0, 102));
     const auto ended = [this, step](UIGestureRecognizer &gesture) {
         if (gesture.state() == GestureState::Ended)
