@@ -105,7 +105,7 @@ TEST_F(ScreenReaders, CloseAMenuBesideItsRows) {
 }
 
 TEST_F(ScreenReaders, PressTheUnseenButtonThatLiesOnAField) {
-    window->add<UITextField>({0, 0, 200, 30})->setPlaceholder("Search");
+    window->add<UITextField>({30, 0, 160, 30})->setPlaceholder("Search");
     bool isPressed = false;
     const auto button = window->add<UIButton>({0, 0, 200, 30});
     button->addTarget(weak(button.get()), [&](UIControl &) { isPressed = true; });

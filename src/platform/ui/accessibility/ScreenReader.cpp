@@ -68,8 +68,9 @@ bool isPartOfAnother(UIView &view) {
 
 // It takes the taps for what is seen there, such as a field that only leads to the real one.
 bool isUnseenButtonOn(const QRectF &thing, const UIView &view) {
-    return dynamic_cast<const UIControl *>(&view) &&
-           thing.adjusted(-1, -1, 1, 1).contains(view.convertRect(view.bounds(), nullptr));
+    const auto button = view.convertRect(view.bounds(), nullptr);
+    return dynamic_cast<const UIControl *>(&view) && button.contains(thing.center()) &&
+           std::abs(button.height() - thing.height()) < 2;
 }
 
 double areaOf(const AccessibleTree::Node &thing) {
