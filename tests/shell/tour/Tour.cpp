@@ -1,6 +1,7 @@
 #include "shell/tour/Tour.h"
 
 #include "account/favourites/SongsCollector.h"
+#include "foundation/device/DeviceFacts.h"
 #include "foundation/settings/GuideFlags.h"
 #include "library-screens/rows/SongTableViewCell.h"
 #include "pictures/ImageProcessing.h"
