@@ -137,6 +137,7 @@ TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
     page("/next", "the next one");
     load("/");
     Reader reader(*window, hand);
+    ASSERT_TRUE(until([&] { return reader.find("Next"); }));
     auto *read = reader.find("Songs", QAccessible::WebDocument);
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->text(QAccessible::Value).startsWith("Many"));
