@@ -104,8 +104,7 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
 
 TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
     server.answer("/play", {.status = 302, .headers = {{"Location", "/Singer-Song.mp3"}}});
-    server.answer("/Singer-Song.mp3",
-                  {.body = std::string(20000, 's'), .headers = {{"Content-Type", "audio/mpeg"}}});
+    server.answer("/Singer-Song.mp3", {.silent = true}); // so that it stays among the running ones
     open("play");
     tapLink();
     ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));
