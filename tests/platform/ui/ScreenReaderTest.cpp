@@ -202,6 +202,7 @@ TEST_F(ScreenReaders, FindASwitchByItsRowAndAFieldByTheTextBesideIt) {
     window->add<UITableView>({0, 100, 200, 300})->setDelegate(settings);
     window->add<UILabel>({0, 0, 60, 30})->setText("Name");
     const auto field = window->add<UITextField>({70, 0, 100, 30});
+    field->setShowsClearButton(true);
     EXPECT_EQ(reader.find("Name")->role(), QAccessible::EditableText);
 
     auto *row = reader.find("Only Wi-Fi");
@@ -220,6 +221,8 @@ TEST_F(ScreenReaders, FindASwitchByItsRowAndAFieldByTheTextBesideIt) {
     ASSERT_TRUE(editor && editor->editableTextInterface());
     editor->editableTextInterface()->insertText(0, "Anna");
     EXPECT_THAT(typed, ElementsAre("Anna"));
+    reader.press("清空");
+    EXPECT_THAT(typed, ElementsAre("Anna", ""));
 }
 
 TEST_F(ScreenReaders, AreToldWhatChangesAndWhatIsAnnounced) {

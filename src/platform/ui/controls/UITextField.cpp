@@ -1,5 +1,6 @@
 #include "platform/ui/controls/UITextField.h"
 
+#include "platform/core/Bundle.h"
 #include "platform/ui/accessibility/AccessibleTree.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/input/UITouch.h"
@@ -7,6 +8,7 @@
 
 #include <QLineEdit>
 #include <QPainter>
+#include <QToolButton>
 #include <QValidator>
 #include <algorithm>
 
@@ -160,6 +162,8 @@ void UITextField::configure() {
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);
+    for (auto *const button : editor_->findChildren<QToolButton *>())
+        button->setAccessibleName(Bundle::text("清空"));
     const auto margins = textMargins();
     const double clear = showsClearButton_ ? ClearWidth : 0; // the editor makes room for it by itself
     editor_->setTextMargins(
