@@ -127,7 +127,8 @@ void PageGuideController::viewDidLayoutSubviews() {
     // A drawing can lose its edges, where nothing important stands, but no more than those.
     const double shape = size.height() / size.width();
     const bool fills = shape > 1.45 && shape < 2.3;
-    const auto drawing = fills ? QRectF({}, size) : drawingIn({0, 20, size.width(), foot - 44}); // above the button
+    constexpr double ButtonRow = 44;
+    const auto drawing = fills ? QRectF({}, size) : drawingIn({0, 20, size.width(), foot - ButtonRow});
     double left = 0;
     for (const auto &page : scrollView_->subviews()) {
         page->setFrame(drawing.translated(std::exchange(left, left + size.width()), 0));

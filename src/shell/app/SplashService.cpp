@@ -140,8 +140,8 @@ void SplashService::getOneSplashItemToDownload() {
             return;
 }
 
-// The log-in page of a hotel's network answers any address, so only
-// what proves good stays; the rest is asked for again at the next start.
+// The log-in page of a hotel's network answers any address, so only what proves good stays; the rest is asked
+// for again at the next start.
 bool SplashService::downloadIfMissing(const QString &address, bool (*isGood)(const QString &path)) {
     const QString path = splashFileOf(address);
     if (path.isNull() || QFileInfo(path).isFile())
