@@ -19,6 +19,6 @@ public:
     }
 
 private:
-    static constexpr const char *Schemes[] = {"http", "https", "mailto", "tel", "file"};
+    static constexpr const char *Schemes[] = {"http", "https", "mailto", "tel", "weixin", "file"};
     QTextBrowser desktop_;
 };

@@ -4,11 +4,9 @@
 #include "platform/core/Bundle.h"
 #include "platform/net/Reachability.h"
 #include "shell/settings/JoinSettingsScreens.h"
+#include "support/OpenedAddresses.h"
 #include "support/Stage.h"
 #include "themes/screens/JoinThemeScreens.h"
-
-#include <QDesktopServices>
-#include <QTextBrowser>
 
 // A phone for the settings and about screens. What they ask the desktop to open is only noted.
 class SettingsStage : public testing::Test, protected Stage {
@@ -18,17 +16,8 @@ protected:
         Reachability::pretend(NetworkStatus::ReachableViaWiFi);
         joinSettingsScreens();
         joinThemeScreens();
-        // The handler must be a method that Qt knows by name; a signal with an address will do.
-        QObject::connect(&desktop_, &QTextBrowser::anchorClicked,
-                         [this](const QUrl &url) { opened.append(url); });
-        for (const auto *scheme : Schemes)
-            QDesktopServices::setUrlHandler(scheme, &desktop_, "anchorClicked");
     }
-    ~SettingsStage() override {
-        for (const auto *scheme : Schemes)
-            QDesktopServices::unsetUrlHandler(scheme);
-        Reachability::pretend(NetworkStatus::ReachableViaWiFi);
-    }
+    ~SettingsStage() override { Reachability::pretend(NetworkStatus::ReachableViaWiFi); }
 
     void tap(const char *textKey) {
         hand.tap(Bundle::text(textKey));
@@ -44,9 +33,5 @@ protected:
     }
     static QVariant stored(const char *key) { return sharedSettingsDictionary()->value(key); }
 
-    QList<QUrl> opened;
-
-private:
-    static constexpr std::array Schemes = {"http", "https", "mailto", "weixin", "file"};
-    QTextBrowser desktop_;
+    OpenedAddresses opened;
 };
