@@ -201,6 +201,7 @@ void SoundServer::endRecording() {
     const std::lock_guard guard(*connection);
     if (recorder_ == nullptr)
         return;
+    pa_stream_set_read_callback(recorder_, nullptr, nullptr); // some sound is still on its way
     pa_stream_disconnect(recorder_);
     pa_stream_unref(std::exchange(recorder_, nullptr));
     recorded_.clear();
