@@ -198,8 +198,11 @@ TEST_F(NetworkSong, saysThatItsServerIsMissedOnceNothingIsHeard) {
     server.answer("/song", [&](const LocalServer::Request &request) -> LocalServer::Answer {
         if (isBack)
             return {.body = song};
-        return request.headers.contains("range") ? LocalServer::Answer{.status = 503}
-                                                 : LocalServer::Answer{.body = song, .cutAfter = 100'000};
+        if (!request.headers.contains("range"))
+            return {.body = song, .cutAfter = 100'000};
+        while (speaker.heard().empty()) // a song that only begins is silent, too
+            std::this_thread::sleep_for(1ms);
+        return {.status = 503};
     });
     speaker.limit = 10'000;
     open(server.url("/song"));
