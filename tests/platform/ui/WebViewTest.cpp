@@ -132,6 +132,15 @@ TEST_F(WebViews, ReadsNoLocalFile) {
     EXPECT_TRUE(web->readableText().startsWith("link"));
 }
 
+TEST_F(WebViews, ALinkThatAsksForANewWindowOpensInTheSameOne) {
+    page("/", "<a href=next target=_blank>next</a>");
+    page("/next", "the next one");
+    load("/");
+    afterLoad([&] { hand.tap(FirstWord); });
+    EXPECT_TRUE(comesToRead("the next one"));
+    EXPECT_EQ(log->causes["/next"], WebNavigation::LinkClicked);
+}
+
 TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
     page("/", "<title>Songs</title><p style='height:2000px'>Many</p><a href=next><img alt=Next></a>");
     page("/next", "the next one");
