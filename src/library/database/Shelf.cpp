@@ -139,10 +139,8 @@ void Shelf::changeTarget(const QString &folder) {
             databaseTime(file.lastModified()) != songs.int64(4))
             others.append(songs.integer(0));
     }
-    Statement mark(database_, QByteArray("UPDATE songinfo SET songvalid = 0, newestsong = ") +
-                                  ListDbOperator::NewestSong + " WHERE songvalid > 0 AND id = ?");
     for (const int song : std::as_const(others))
-        mark.bind(song).run();
+        database_.markSongs("id = ?", {song});
     take("songvalid <= 0 AND type = 1");
     database_.execute("DELETE FROM documents_target");
     if (!folder.isEmpty())
