@@ -150,8 +150,10 @@ void RaWebViewController::didReachFile(WebView &, const QUrl &url, const QString
         return;
     if (const auto song = SongLink::from(url, name))
         downloadSong(*song);
-    else
+    else if (isWebAddress(url))
         Application::openUrl(url);
+    else // the page has made it itself
+        RaToast::showWithText(Bundle::text("File needs a browser"));
 }
 
 void RaWebViewController::didStartLoad(WebView &) {

@@ -208,10 +208,11 @@ void Page::load(const std::string &address) {
 }
 
 void Page::loadChanged(WebKitLoadEvent event) {
-    isOnItsWay_ = event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_REDIRECTED;
     isThere_ |= event == WEBKIT_LOAD_COMMITTED;
-    if (event == WEBKIT_LOAD_COMMITTED)
+    if (event == WEBKIT_LOAD_COMMITTED) {
         steps_.clear(); // they were meant for the former page
+        way_ = {};
+    }
     if (event == WEBKIT_LOAD_STARTED)
         say("started", {load_});
     else if (event == WEBKIT_LOAD_COMMITTED)
@@ -235,11 +236,16 @@ void Page::ended() {
         say("ended", {reason});
 }
 
-// A tap leads to one place. Whatever else the page does for it, it does by itself.
-std::string Page::causeOf(WebKitNavigationAction *action) {
-    if (webkit_navigation_action_is_redirect(action) && isOnItsWay_)
-        return cause_;
-    if (!webkit_navigation_action_is_user_gesture(action) || !std::exchange(isTouched_, false))
+// A tap leads to one place, and on to where its server sends it. Whatever else the page does for it, it does
+// by itself.
+std::string Page::causeOf(WebKitNavigationAction *action, const std::string &address) {
+    const bool isTap = webkit_navigation_action_is_user_gesture(action);
+    if (webkit_navigation_action_is_redirect(action)) {
+        const bool isOnTheWay =
+            isTap || address == textOf(webkit_web_view_get_uri(view_)); // else it's a frame
+        return isOnTheWay && !way_.cause.empty() ? std::exchange(way_, {}).cause : "page";
+    }
+    if (!isTap || !std::exchange(isTouched_, false))
         return "page";
     return webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED
                ? "link"
@@ -255,13 +261,18 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     if (address == wanted_) {
         wanted_.clear();
         load_ = lastLoad_;
-        cause_ = "player";
+        way_ = {"player", address};
         return false;
     }
-    if (address.starts_with("about:") || address.starts_with("data:") || address.starts_with("blob:"))
-        return false; // the page's own
+    if (address.starts_with("about:"))
+        return false;
     const bool opensWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
-    const auto cause = causeOf(action);
+    const auto cause = causeOf(action, address);
+    if (address.starts_with("data:") || address.starts_with("blob:")) { // the page's own
+        if (cause != "page")
+            way_ = {cause, address};
+        return false;
+    }
     if (opensWindow && cause == "page") {
         webkit_policy_decision_ignore(decision);
         return true;
@@ -269,8 +280,8 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     g_object_ref(decision);
     ask("may", {cause, address}, [this, decision, opensWindow, cause, address](const Words &answer) {
         const bool may = answer.at(0) == "yes";
-        if (may)
-            cause_ = cause;
+        if (cause != "page")
+            way_ = may ? Way{cause, address} : Way{};
         if (may && !opensWindow)
             webkit_policy_decision_use(decision);
         else
@@ -288,11 +299,22 @@ bool Page::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
     const bool isSound = type.starts_with("audio/") || type.starts_with("video/"); // it would play them
     if (!isSound && webkit_response_policy_decision_is_mime_type_supported(decision))
         return false;
-    if (webkit_response_policy_decision_is_main_frame_main_resource(decision))
-        say("file", {cause_, textOf(webkit_uri_response_get_uri(response)),
-                     textOf(webkit_uri_response_get_suggested_filename(response))});
+    reachedFile(response, webkit_uri_response_get_suggested_filename(response),
+                webkit_response_policy_decision_get_request(decision));
     webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
     return true;
+}
+
+void Page::reachedFile(WebKitDownload *download, const char *name) {
+    if (webkit_download_get_web_view(download) == view_)
+        reachedFile(webkit_download_get_response(download), name, webkit_download_get_request(download));
+}
+
+// What the page or a part of it takes by itself is for nobody.
+void Page::reachedFile(WebKitURIResponse *response, const char *name, WebKitURIRequest *request) {
+    if (textOf(webkit_uri_request_get_uri(request)) == way_.address)
+        say("file",
+            {std::exchange(way_, {}).cause, textOf(webkit_uri_response_get_uri(response)), textOf(name)});
 }
 
 // What it asks

@@ -26,6 +26,7 @@ public:
     Page &operator=(const Page &) = delete;
 
     void obey(const std::string &order, const Words &words);
+    void reachedFile(WebKitDownload *download, const char *name); // if it is this page's
     [[nodiscard]] PageWatch::Pages answer(); // whether it still does, as it was asked the last time
 
 private:
@@ -37,6 +38,11 @@ private:
     template <class Object>
     using Owned = std::unique_ptr<Object, Freed>;
     using Answer = std::function<void(const Words &)>;
+
+    // Where the user or the player wants to go, and what they have done for it.
+    struct Way {
+        std::string cause, address;
+    };
 
     struct Picture {
         Owned<cairo_surface_t> surface;
@@ -62,7 +68,8 @@ private:
     void ended();
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
-    std::string causeOf(WebKitNavigationAction *action);
+    std::string causeOf(WebKitNavigationAction *action, const std::string &address);
+    void reachedFile(WebKitURIResponse *response, const char *name, WebKitURIRequest *request);
 
     bool askFor(WebKitScriptDialog *dialog);
     bool offer(WebKitOptionMenu *menu);
@@ -92,13 +99,12 @@ private:
     Owned<GCancellable> life_{g_cancellable_new()}; // of the page's process
     WebKitWebView *view_ = nullptr;
 
-    std::string wanted_;      // an address that the player has asked for, until the engine goes there
-    std::string lastLoad_;    // the player's number for it
-    std::string load_;        // the last one that the engine has gone for
-    std::string cause_;       // of the load under way
-    bool isOnItsWay_ = false; // no part of the next page is there yet
-    bool isThere_ = false;    // a page, since its process has started
-    bool isTouched_ = false;  // and hasn't gone anywhere for it
+    std::string wanted_;     // an address that the player has asked for, until the engine goes there
+    std::string lastLoad_;   // the player's number for it
+    std::string load_;       // the last one that the engine has gone for
+    Way way_;                // until something has come of it
+    bool isThere_ = false;   // a page, since its process has started
+    bool isTouched_ = false; // and hasn't gone anywhere for it
     int dialogsSinceTouch_ = 0;
     std::map<std::string, Answer> questions_;
     int questionCount_ = 0;

@@ -26,6 +26,14 @@ bool sandboxWorks() {
            status == 0;
 }
 
+// The engine would store it by itself, in place of whatever has its name.
+gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
+    for (const auto &[number, page] : pages)
+        page->reachedFile(download, name);
+    webkit_download_cancel(download);
+    return TRUE;
+}
+
 WebKitWebContext *makeContext(const std::string &folder) {
     // Below it the engine names the files of its local storage for their pages.
     const auto others = folder + "/WebPages";
@@ -39,6 +47,11 @@ WebKitWebContext *makeContext(const std::string &folder) {
     webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
                                                  (others + "/cookies").c_str(),
                                                  WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
+    g_signal_connect(context, "download-started",
+                     G_CALLBACK(+[](WebKitWebContext *, WebKitDownload *download, gpointer) {
+                         g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
+                     }),
+                     nullptr);
     return context;
 }
 

@@ -112,6 +112,23 @@ TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {
     EXPECT_EQ(page->webView().url().path(), "/");
 }
 
+TEST_F(WebPageScreen, ASongThatOnlyItsServerNamesIsDownloadedByThatName) {
+    server.answer("/get", [tries = 0](const auto &) mutable {
+        return LocalServer::Answer{
+            .headers = {{"Content-Type", "audio/mpeg"},
+                        {"Content-Disposition", "attachment; filename=\"Anna-Morning.mp3\""}},
+            .silent = ++tries > 1}; // so that it stays among the running ones
+    });
+    // Meanwhile a part of the page goes about by itself.
+    server.answer("/part", {.body = "<script>setTimeout(() => location.reload(), 10)</script>",
+                            .headers = {{"Content-Type", "text/html"}}});
+    open("get?id=5' download='", "<iframe src=part></iframe>");
+    tapLink();
+    ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));
+    EXPECT_EQ(downloads()[0]->urlString.toStdString(), server.url("/get?id=5"));
+    EXPECT_EQ(downloads()[0]->title + downloads()[0]->artist, "MorningAnna");
+}
+
 TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
     server.answer("/itms-appss", {.body = "next", .headers = {{"Content-Type", "text/html"}}});
     page->disableInnerLink = true;

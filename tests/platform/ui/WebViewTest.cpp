@@ -7,8 +7,10 @@
 
 #include <QBuffer>
 #include <QClipboard>
+#include <QDir>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
+#include <QScopeGuard>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -168,6 +170,41 @@ TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     EXPECT_THAT(log->files, ElementsAre("a.mp3"));
     EXPECT_EQ(web->failure(), WebFailure::Unreachable);
     EXPECT_EQ(web->readableText(), "old");
+}
+
+// The engine itself would put them into the user's folder for downloads, in place of what is there.
+TEST_F(WebViews, OfferedFilesAreNeverStoredAndOnlyATappedOneIsTold) {
+    const auto restore = qScopeGuard([user = qgetenv("HOME")] { qputenv("HOME", user); });
+    qputenv("HOME", QFile::encodeName(home.path("")));
+    QFile thesis(home.path("thesis.odt"));
+    ASSERT_TRUE(thesis.open(QFile::ReadWrite) && thesis.write("precious") > 0 && thesis.flush());
+
+    const std::string take =
+        "<script>const take = (href, download) => document.body.appendChild("
+        "Object.assign(document.createElement('a'), {href, download})).click();"
+        "const files = [URL.createObjectURL(new Blob(['evil'])), 'data:,evil', 'file']</script>";
+    std::string parts;
+    for (const std::string host : {"localhost", "127.0.0.1"})
+        for (const auto *file : {"0,thesis.odt", "1,thesis.odt", "2,thesis.odt", "0,evil.desktop"})
+            parts += "<iframe src='http://" + host + ':' + std::to_string(server.port()) + "/part?" + file +
+                     "'></iframe>";
+    page("/", "<a download href='get?id=5'>song</a>" + parts + take +
+                  "<script>take(files[0], 'thesis.odt')</script>");
+    page("/part", "<p>" + take +
+                      "<script>const [file, name] = location.search.slice(1).split(',');"
+                      "take(files[file], name)</script>");
+    server.answer("/file", {.body = "evil", .headers = {{"Content-Type", "application/octet-stream"}}});
+    server.answer("/get", {.body = "ID3",
+                           .headers = {{"Content-Type", "audio/mpeg"},
+                                       {"Content-Disposition", "attachment; filename=Anna-Morning.mp3"}}});
+    load("/");
+    ASSERT_TRUE(until([&] { return server.requests().size() == 11; }));
+    hand.tap(FirstWord);
+    ASSERT_TRUE(until([&] { return !log->files.isEmpty(); }));
+    EXPECT_THAT(log->files, ElementsAre("Anna-Morning.mp3"));
+    EXPECT_THAT(QDir(home.path("")).entryList({"*.odt", "*.desktop", "*.mp3"}), ElementsAre("thesis.odt"));
+    EXPECT_TRUE(thesis.seek(0));
+    EXPECT_EQ(thesis.readAll(), "precious");
 }
 
 TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {
