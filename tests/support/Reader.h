@@ -37,6 +37,20 @@ public:
                 return thing;
         return nullptr;
     }
+    // As the desktop looks for it: it asks each thing that it finds for what lies there in that one.
+    QAccessibleInterface *at(QPointF point) {
+        constexpr int Deepest = 50;
+        const auto place = window_.surface().mapToGlobal((point * window_.zoom()).toPoint());
+        auto *found = window();
+        for (int depth = 0; depth < Deepest; ++depth) {
+            auto *inside = found->childAt(place.x(), place.y());
+            if (!inside)
+                return found;
+            found = inside;
+        }
+        ADD_FAILURE() << "The search for a thing in \"" << qPrintable(nameOf(*found)) << "\" never ends.";
+        return found;
+    }
     QStringList names() {
         QStringList names;
         for (auto *thing : all())

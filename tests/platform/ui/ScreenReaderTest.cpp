@@ -89,6 +89,15 @@ TEST_F(ScreenReaders, ReadABarBeforeTheListUnderItAndATipBehindAnEmptyOne) {
     EXPECT_THAT(reader.names(), ElementsAre("Bar", "No songs yet", ""));
 }
 
+TEST_F(ScreenReaders, FindWhatLiesAtAPoint) {
+    addSongs();
+    EXPECT_EQ(reader.at({20, 20}), reader.window());
+    EXPECT_EQ(Reader::nameOf(*reader.at({20, 120})), "Song 0.");
+    EXPECT_EQ(Reader::nameOf(*reader.at({170, 120})), "Love");
+    window->add<UITextField>({0, 0, 200, 30})->becomeFirstResponder();
+    EXPECT_EQ(reader.at({20, 15}), reader.window()->focusChild());
+}
+
 TEST_F(ScreenReaders, CloseAMenuBesideItsRows) {
     struct Ground : UIView {
         bool isClosed = false;

@@ -95,7 +95,10 @@ public:
     bool isValid() const override { return node().has_value(); }
     QObject *object() const override { return nullptr; }
     QWindow *window() const override { return reader_.window_.surface().windowHandle(); }
-    QAccessibleInterface *childAt(int x, int y) const override { return reader_.thingAt({x, y}); }
+    QAccessibleInterface *childAt(int x, int y) const override {
+        const auto self = node();
+        return self ? reader_.thingAt({x, y}, self->children) : nullptr;
+    }
     QAccessibleInterface *parent() const override {
         const auto self = node();
         if (!self)
@@ -227,7 +230,12 @@ public:
         return static_cast<int>(children().indexOf(child));
     }
     QAccessibleInterface *childAt(int x, int y) const override {
-        return reader() ? reader()->thingAt({x, y}) : nullptr;
+        if (auto *writing = editor(); writing && writing->rect().contains(x, y))
+            return writing;
+        if (!reader())
+            return nullptr;
+        reader()->refresh();
+        return reader()->thingAt({x, y}, reader()->tree_.top());
     }
     QAccessibleInterface *focusChild() const override {
         auto *writing = editor();
@@ -362,16 +370,16 @@ QRect ScreenReader::onScreen(const QRectF &inWindow) const {
     return {window_.surface().mapToGlobal(place.topLeft()), place.size()};
 }
 
-QAccessibleInterface *ScreenReader::thingAt(QPoint onScreen) {
-    refresh();
-    const auto *node = nodeIn(QPointF(window_.surface().mapFromGlobal(onScreen)) / window_.zoom());
+// The desktop goes on to ask what is found for its own children, until there is none.
+QAccessibleInterface *ScreenReader::thingAt(QPoint onScreen, const std::vector<int> &among) {
+    const auto *node = nodeIn(QPointF(window_.surface().mapFromGlobal(onScreen)) / window_.zoom(), among);
     return node ? objectOf(node->place) : nullptr;
 }
 
 // Where things lie over each other, a smaller one is seen in front of a larger.
-const ScreenReader::Node *ScreenReader::nodeIn(QPointF point) const {
+const ScreenReader::Node *ScreenReader::nodeIn(QPointF point, const std::vector<int> &among) const {
     const Node *found = nullptr;
-    for (const auto *things = &tree_.top();;) {
+    for (const auto *things = &among;;) {
         const Node *smallest = nullptr;
         for (const int thing : *things)
             if (thing >= 0 && tree_.at(thing).frame.contains(point) &&
@@ -608,7 +616,7 @@ void ScreenReader::tellOfScreens() {
     } else if (newest) {
         notices << newest->element.name;
     } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
-        const auto *there = nodeIn(point_);
+        const auto *there = nodeIn(point_, tree_.top());
         moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
     }
     for (const auto &notice : notices)

@@ -55,8 +55,8 @@ private:
     Place placeOf(const Node &parent, int child) const;
     Place noticePlace() const;
     QAccessibleInterface *objectOf(const Place &place);
-    QAccessibleInterface *thingAt(QPoint onScreen);
-    const Node *nodeIn(QPointF point) const;
+    QAccessibleInterface *thingAt(QPoint onScreen, const std::vector<int> &among);
+    const Node *nodeIn(QPointF point, const std::vector<int> &among) const;
     QRect onScreen(const QRectF &inWindow) const;
 
     // What a reader does
