@@ -176,34 +176,71 @@ TEST_F(Program, PlaysInTheTerminalWhenItsScreenDoesNotAnswer) {
               "There is no screen for a window, so Orvan plays here.\n");
 }
 
-// It is on the bus, and answers only the question that a test answers for it.
+// What it says of its connection is read and followed by other programs. It leaves their questions to the
+// test while it has nothing to say.
 struct NetworkManager : QDBusVirtualObject {
-    explicit NetworkManager(QDBusConnection bus) {
+    explicit NetworkManager(const QVariantMap &said = {}) : properties(said) {
         EXPECT_TRUE(bus.registerVirtualObject("/", this, QDBusConnection::SubPath));
-        EXPECT_TRUE(bus.registerService("org.freedesktop.NetworkManager"));
+        EXPECT_TRUE(bus.registerService(name));
     }
+    ~NetworkManager() override { QDBusConnection::disconnectFromBus(bus.name()); }
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &question, const QDBusConnection &) override {
         questions.append(question);
+        if (question.member() == "GetAll" && !properties.isEmpty())
+            bus.send(question.createReply(properties));
+        else if (const auto wanted = properties.constFind(question.arguments().value(1).toString());
+                 question.member() == "Get" && wanted != properties.cend())
+            bus.send(question.createReply(QVariant::fromValue(QDBusVariant(*wanted))));
         return true;
     }
+    void change(const QString &property, const QVariant &value) {
+        properties[property] = value;
+        auto signal = QDBusMessage::createSignal("/org/freedesktop/NetworkManager",
+                                                 "org.freedesktop.DBus.Properties", "PropertiesChanged");
+        bus.send(signal << name << QVariantMap{{property, value}} << QStringList());
+    }
+
+    const PrivateBus daemon;
+    const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+    const QString name = "org.freedesktop.NetworkManager";
+    QDBusConnection bus = QDBusConnection::connectToBus(address, name);
+    QVariantMap properties;
     QList<QDBusMessage> questions;
 };
 
+constexpr uint Connected = 70;
+
 TEST_F(Program, OpensWhileTheNetworkManagerIsSilentAndFollowsItLater) {
-    const PrivateBus daemon;
-    const auto address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
-    const auto bus = QDBusConnection::connectToBus(address, "network manager");
-    NetworkManager manager(bus);
-    ASSERT_NE(open({}, {{"DBUS_SYSTEM_BUS_ADDRESS", address}}), "");
+    NetworkManager manager;
+    ASSERT_NE(open({}, {{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}}), "");
     const auto awaitQuestions = [&](qsizetype count) {
         return RunLoop::runUntil([&] { return manager.questions.size() >= count; });
     };
     ASSERT_TRUE(awaitQuestions(2)); // the first was asked with little patience
-    constexpr uint Connected = 70;
-    bus.send(manager.questions.last().createReply(QVariant::fromValue(QDBusVariant(Connected))));
+    constexpr uint NotMetered = 2;
+    manager.bus.send(manager.questions.last().createReply(QVariant::fromValue(QDBusVariant(NotMetered))));
     ASSERT_TRUE(awaitQuestions(3));
     EXPECT_EQ(manager.questions.last().member(), "GetAll"); // by Qt, which waits until it is answered
+}
+
+TEST_F(Program, KnowsFromTheStartWhetherItsConnectionIsMetered) {
+    constexpr uint ProbablyMetered = 3, ProbablyNot = 4;
+    const LocalServer service;
+    writeFile(home + "/services.conf", QByteArray::fromStdString("online.songs.host = " + service.url("")));
+    NetworkManager manager({{"State", Connected}, {"Metered", ProbablyMetered}});
+    const QString song = "orvan://play?target=song&id=987";
+    ASSERT_NE(open({song}, {{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}}), "");
+    ASSERT_TRUE(service.waitForRequests(1));
+    EXPECT_THAT(service.requests().back().path, HasSubstr("net=0"));
+
+    manager.change("Metered", ProbablyNot);
+    const auto asked = service.requests().size();
+    QProcess second;
+    start(second, {song});
+    EXPECT_EQ(exitCodeOf(second), 0);
+    ASSERT_TRUE(service.waitForRequests(asked + 1));
+    EXPECT_THAT(service.requests().back().path, HasSubstr("net=2"));
 }
 
 TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {

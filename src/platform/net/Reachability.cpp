@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
+#include <QDBusVariant>
 #include <QFileInfo>
 #include <QHostAddress>
 #include <QNetworkInformation>
@@ -31,53 +32,84 @@ void change(NetworkStatus status) {
         RunLoop::onMain({Unowned, [status] { observers().tell({}, status); }});
 }
 
-void followMachine() {
-    using Information = QNetworkInformation;
-    const auto read = [] {
-        const auto *machine = Information::instance();
-        if (pretended)
-            return;
-        if (machine->reachability() == Information::Reachability::Disconnected)
-            change(NetworkStatus::NotReachable);
-        else
-            change(machine->isMetered() ||
-                           machine->transportMedium() == Information::TransportMedium::Cellular
-                       ? NetworkStatus::ReachableViaWWAN
-                       : NetworkStatus::ReachableViaWiFi);
-    };
-    // Without anything that watches the network, it is taken to be there.
-    if (!Information::loadBackendByFeatures(Information::Feature::Reachability |
-                                            Information::Feature::Metered) &&
-        !Information::loadBackendByFeatures(Information::Feature::Reachability))
+// What the network manager says. Qt takes every connection for free until that changes for the first time.
+bool isMetered = false;
+
+void readMachine() {
+    if (pretended)
         return;
-    const auto *machine = Information::instance();
-    QObject::connect(machine, &Information::reachabilityChanged, read);
-    QObject::connect(machine, &Information::transportMediumChanged, read);
-    QObject::connect(machine, &Information::isMeteredChanged, read);
-    read();
+    const auto *machine = QNetworkInformation::instance();
+    if (machine != nullptr && machine->reachability() == QNetworkInformation::Reachability::Disconnected)
+        change(NetworkStatus::NotReachable);
+    else
+        change(isMetered ? NetworkStatus::ReachableViaWWAN : NetworkStatus::ReachableViaWiFi);
 }
 
-// Qt waits half a minute for a network manager that is there but doesn't answer. So we ask it first, and go
-// on without it until it does.
-void followMachineOnceItAnswers() {
-    constexpr int LongestWait = 500, NoLimit = std::numeric_limits<int>::max(); // ms
-    auto question = QDBusMessage::createMethodCall(
-        QStringLiteral("org.freedesktop.NetworkManager"), QStringLiteral("/org/freedesktop/NetworkManager"),
-        QStringLiteral("org.freedesktop.DBus.Properties"), QStringLiteral("Get"));
-    question.setAutoStartService(false);
-    question << QStringLiteral("org.freedesktop.NetworkManager") << QStringLiteral("State");
-    const auto bus = QDBusConnection::systemBus();
-    if (QDBusError(bus.call(question, QDBus::Block, LongestWait)).type() != QDBusError::NoReply)
-        return followMachine();
-    auto *late = new QDBusPendingCallWatcher(bus.asyncCall(question, NoLimit));
-    QObject::connect(late, &QDBusPendingCallWatcher::finished, late, [late] {
-        late->deleteLater();
+void followMachine() {
+    using Information = QNetworkInformation;
+    // Without anything that watches the network, it is taken to be there.
+    if (Information::loadBackendByName(u"networkmanager") ||
+        Information::loadBackendByFeatures(Information::Feature::Reachability))
+        QObject::connect(Information::instance(), &Information::reachabilityChanged, readMachine);
+    readMachine();
+}
+
+class NetworkManager : public QObject {
+    Q_OBJECT
+
+public:
+    using QObject::QObject;
+
+    // Qt waits half a minute for one that is there but doesn't answer. So we ask it first, and go on without
+    // it until it does.
+    void follow() {
+        constexpr int LongestWait = 500, NoLimit = std::numeric_limits<int>::max(); // ms
+        auto bus = QDBusConnection::systemBus();
+        bus.connect(name_, path_, properties_, QStringLiteral("PropertiesChanged"), this,
+                    SLOT(propertiesChanged(QString, QVariantMap)));
+        auto question = QDBusMessage::createMethodCall(name_, path_, properties_, QStringLiteral("Get"));
+        question.setAutoStartService(false);
+        question << name_ << metered_;
+        const auto answer = bus.call(question, QDBus::Block, LongestWait);
+        if (QDBusError(answer).type() != QDBusError::NoReply)
+            return begin(answer);
+        auto *late = new QDBusPendingCallWatcher(bus.asyncCall(question, NoLimit), this);
+        connect(late, &QDBusPendingCallWatcher::finished, this, [this, late] {
+            late->deleteLater();
+            begin(late->reply());
+        });
+    }
+
+private slots:
+    void propertiesChanged(const QString &, const QVariantMap &changed) {
+        if (!changed.contains(metered_))
+            return;
+        setMetered(changed[metered_]);
+        readMachine();
+    }
+
+private:
+    static void setMetered(const QVariant &answer) {
+        constexpr uint Yes = 1, ProbablyYes = 3;
+        isMetered = answer.toUInt() == Yes || answer.toUInt() == ProbablyYes;
+    }
+    static void begin(const QDBusMessage &answer) {
+        setMetered(answer.arguments().value(0).value<QDBusVariant>().variant());
         followMachine();
-    });
+    }
+
+    const QString name_ = QStringLiteral("org.freedesktop.NetworkManager");
+    const QString path_ = QStringLiteral("/org/freedesktop/NetworkManager");
+    const QString properties_ = QStringLiteral("org.freedesktop.DBus.Properties");
+    const QString metered_ = QStringLiteral("Metered");
+};
+
+void followNetworkManager() {
+    (new NetworkManager(QCoreApplication::instance()))->follow();
 }
 
 } // namespace
-Q_COREAPP_STARTUP_FUNCTION(followMachineOnceItAnswers)
+Q_COREAPP_STARTUP_FUNCTION(followNetworkManager)
 
 NetworkStatus Reachability::status() {
     return present;
@@ -114,3 +146,5 @@ void Reachability::pretend(NetworkStatus status) {
     pretended = true;
     change(status);
 }
+
+#include "Reachability.moc"
