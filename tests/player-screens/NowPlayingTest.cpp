@@ -202,7 +202,7 @@ TEST_F(NowPlaying, TheGaugeSeeksAndStaysUnderTheFinger) {
     seek(20);
     hand.wait(1000);
     EXPECT_NEAR(control<Slider>("Guage").value(), 0.5, 0.01);
-    window->touches().cancelled();
+    hand.loseFingers();
     EXPECT_LT(control<Slider>("Guage").value(), 0.25);
     swipe(true);
     EXPECT_EQ(pages().curViewName(), PlayerPage::Lyric);

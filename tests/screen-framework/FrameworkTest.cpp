@@ -199,7 +199,7 @@ TEST_F(Phone, ASwipeClosesAScreenOrPutsItBack) {
     hand.press({20, 300});
     hand.moveTo({250, 300});
     hand.save("phone-swiped");
-    window->touches().cancelled();
+    hand.loseFingers();
     EXPECT_TRUE(isInPlace());
     hand.drag({100, 300}, {200, 300});
     settle();
@@ -294,7 +294,7 @@ TEST_F(Phone, TheSideBarOpensFromTheLastTab) {
     diary.clear();
     hand.press({300, 300});
     hand.moveTo({100, 300});
-    window->touches().cancelled();
+    hand.loseFingers();
     settle();
     EXPECT_TRUE(!slide.isOpen() && tabs->canvasView()->transform().isIdentity() &&
                 c->tableView()->scrollEnabled());
@@ -381,7 +381,7 @@ TEST_F(Phone, AnyOrderOfHandsAndCallsEndsWithTheTopInPlace) {
             hand.moveTo(point(), 40);
             break;
         case 5:
-            random() % 2 ? hand.lift() : window->touches().cancelled();
+            random() % 2 ? hand.lift() : hand.loseFingers();
             break;
         case 6:
             hand.tap(point());

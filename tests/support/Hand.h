@@ -7,35 +7,56 @@
 #include <QDir>
 #include <QImage>
 #include <QKeyEvent>
+#include <QPointingDevice>
+#include <QTouchEvent>
 #include <QWidget>
+#include <QWindow>
 #include <gtest/gtest.h>
+#include <map>
 
 // Uses a window the way a user does, and turns the clock while the hand moves:
 //     hand.tap("歌手");
 //     hand.wait(400);
 //     EXPECT_TRUE(hand.sees("Anna"));
 //     hand.save("artists");
+// A second finger has a number of its own: hand.press({40, 700}, 1).
 class Hand {
 public:
     explicit Hand(UIWindow &window) : window_(window) {}
 
     void wait(int milliseconds) { clock.advance(Milliseconds(milliseconds)); }
 
-    void press(QPointF at) { window_.touches().began(at_ = at); }
-    void moveTo(QPointF to, int milliseconds = 160) {
+    void press(QPointF at, int finger = 0) {
+        const bool isFirst = fingers_.empty();
+        fingers_[finger] = at;
+        touch(isFirst ? QEvent::TouchBegin : QEvent::TouchUpdate, QEventPoint::Pressed, finger);
+    }
+    void moveTo(QPointF to, int milliseconds = 160, int finger = 0) {
         constexpr int Step = 8;
-        const auto from = at_;
+        const auto from = fingers_[finger];
         for (int time = Step; time <= milliseconds; time += Step) {
             wait(Step);
-            window_.touches().moved(at_ = from + (to - from) * time / milliseconds);
+            fingers_[finger] = from + (to - from) * time / milliseconds;
+            touch(QEvent::TouchUpdate, QEventPoint::Updated, finger);
         }
     }
-    void lift() { window_.touches().ended(at_); }
+    void lift(int finger = 0) {
+        if (!isDown(finger))
+            return;
+        touch(fingers_.size() == 1 ? QEvent::TouchEnd : QEvent::TouchUpdate, QEventPoint::Released, finger);
+        fingers_.erase(finger);
+    }
+    bool isDown(int finger = 0) const { return fingers_.contains(finger); }
+    void loseFingers() { // to a gesture of the desktop's own
+        QTouchEvent event(QEvent::TouchCancel, &screen_);
+        QCoreApplication::sendEvent(window_.surface().windowHandle(), &event);
+        fingers_.clear();
+    }
 
-    void tap(QPointF at) {
-        press(at);
+    void tap(QPointF at, int finger = 0) {
+        press(at, finger);
         wait(40);
-        lift();
+        lift(finger);
     }
     void drag(QPointF from, QPointF to, int milliseconds = 160) { // and rests before it lets go
         press(from);
@@ -121,6 +142,17 @@ public:
     ManualClock clock;
 
 private:
+    void touch(QEvent::Type type, QEventPoint::State state, int finger) {
+        QList<QEventPoint> points;
+        for (const auto &[number, place] : fingers_) {
+            const auto at = place * window_.zoom();
+            points.append({number, number == finger ? state : QEventPoint::Stationary, at,
+                           window_.surface().mapToGlobal(at)});
+        }
+        QTouchEvent event(type, &screen_, {}, points);
+        QCoreApplication::sendEvent(window_.surface().windowHandle(), &event);
+    }
+
     template <class View>
     static void collect(const UIView &parent, const QRectF &visible,
                         std::vector<std::shared_ptr<View>> &found) {
@@ -145,5 +177,12 @@ private:
     }
 
     UIWindow &window_;
-    QPointF at_;
+    const QPointingDevice screen_{"screen",
+                                  1,
+                                  QInputDevice::DeviceType::TouchScreen,
+                                  QPointingDevice::PointerType::Finger,
+                                  QInputDevice::Capability::Position,
+                                  10,
+                                  0};
+    std::map<int, QPointF> fingers_; // that are down
 };

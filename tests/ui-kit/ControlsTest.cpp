@@ -66,7 +66,7 @@ TEST_F(Controls, TheThumbFollowsTheFingerAndNotThePlayerMeanwhile) {
 
     hand.press({210, 102});
     hand.moveTo({100, 102});
-    window->touches().cancelled();
+    hand.loseFingers();
     hand.wait(0);
     EXPECT_EQ(finished.size(), 1);
     EXPECT_FALSE(slider->isMovingPosition());
@@ -189,7 +189,7 @@ TEST_F(Controls, AJellyButtonSpringsBackHoweverItsTouchEnds) {
     hand.press({150, 150});
     hand.wait(500);
     EXPECT_EQ(colorAt({102, 150}), Qt::white);
-    window->touches().cancelled();
+    hand.loseFingers();
     hand.wait(200);
     EXPECT_EQ(colorAt({102, 150}), Qt::red);
 }

@@ -55,7 +55,7 @@ TEST_F(SkinSliders, OnlyTheThumbMovesAndEveryTouchEnds) {
 
     hand.press({210, 50});
     hand.moveTo({60, 50});
-    window->touches().cancelled();
+    hand.loseFingers();
     EXPECT_EQ(reports->take(), "began held ended released");
     for (const double refused : {1.5, -0.1, qQNaN()})
         slider->setValue(refused);

@@ -93,11 +93,11 @@ TEST_F(ScrollView, GlidesOnAfterAFlingAndStopsUnderAFinger) {
 TEST_F(ScrollView, GlidesOnWhereASlowMachineSeesLittleOfTheFling) {
     hand.press({100, 300});
     for (const double at : {250, 200}) {
-        hand.wait(60);
-        window->touches().moved({100, at});
+        hand.wait(52);
+        hand.moveTo({100, at}, 8);
     }
     hand.wait(60);
-    window->touches().ended({100, 200});
+    hand.lift();
     EXPECT_THAT(log->calls, ElementsAre("drag", "let go", "glide"));
 }
 

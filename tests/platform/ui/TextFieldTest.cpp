@@ -9,6 +9,8 @@
 #include <QApplication>
 #include <QClipboard>
 #include <QInputMethodEvent>
+#include <QLineEdit>
+#include <QMenu>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -159,6 +161,44 @@ TEST_F(TextFields, ATapPutsTheCursorThereInAnEnlargedWindowToo) {
         EXPECT_NEAR(typedAt(place), before, 1);
         TextEditing::endCurrent();
     }
+}
+
+TEST_F(TextFields, AFingerThatRestsOpensTheMenuForCopyingAndPasting) {
+    const auto text = window->add<UITextView>({20, 120, 170, 60});
+    const auto choose = [&](QPointF place, const QString &entry) {
+        hand.press(place);
+        hand.wait(600);
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (auto *action : menu->actions())
+            if (action->text().remove(u'&').startsWith(entry))
+                action->trigger();
+        menu->close();
+        hand.lift();
+    };
+    for (const QPointF place : {QPointF(100, 55), {100, 130}}) {
+        QApplication::clipboard()->setText("from afar");
+        choose(place, "Paste");
+        EXPECT_EQ(name->text() + text->text(), "from afar");
+        hand.type("!");
+        choose(place, "Select All");
+        choose(place, "Cut");
+        EXPECT_EQ(QApplication::clipboard()->text(), "from afar!");
+        EXPECT_EQ(name->text() + text->text(), "");
+    }
+}
+
+TEST_F(TextFields, FingersSelectWordsAndParts) {
+    name->setText("one two three");
+    hand.tap({30, 55});
+    const auto *editor = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    hand.wait(1000);
+    for (int taps = 0; taps < 2; ++taps)
+        hand.tap({30, 55});
+    EXPECT_EQ(editor->selectedText(), "one");
+    hand.wait(1000);
+    hand.drag({22, 55}, {300, 55});
+    EXPECT_EQ(editor->selectedText(), "one two three");
 }
 
 TEST_F(TextFields, OneFieldAtATime) {

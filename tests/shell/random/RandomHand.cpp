@@ -67,27 +67,20 @@ QString RandomHand::move() {
         double weight;
     };
     const bool isEditing = window_.surface().focusWidget() && window_.surface().focusWidget()->isVisible();
-    const Move moves[] = {{&RandomHand::tap, 55},
-                          {&RandomHand::tapTwice, 3},
-                          {&RandomHand::tapAnywhere, 5},
-                          {&RandomHand::pressLong, 4},
-                          {&RandomHand::drag, 12},
-                          {&RandomHand::holdOn, 3},
-                          {&RandomHand::cancelTouch, 2},
-                          {&RandomHand::turnWheel, 5},
-                          {&RandomHand::type, isEditing ? 70. : 1},
-                          {&RandomHand::resize, 2},
-                          {&RandomHand::minimise, 1},
-                          {&RandomHand::tapAtOnce, 6},
-                          {&RandomHand::useMouse, 4},
-                          {&RandomHand::pressKeys, 3},
-                          {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
+    const Move moves[] = {{&RandomHand::tap, 55},        {&RandomHand::tapTwice, 3},
+                          {&RandomHand::tapAnywhere, 5}, {&RandomHand::pressLong, 4},
+                          {&RandomHand::drag, 12},       {&RandomHand::holdOn, 3},
+                          {&RandomHand::cancelTouch, 2}, {&RandomHand::restThumb, 3},
+                          {&RandomHand::turnWheel, 5},   {&RandomHand::type, isEditing ? 70. : 1},
+                          {&RandomHand::resize, 2},      {&RandomHand::minimise, 1},
+                          {&RandomHand::tapAtOnce, 6},   {&RandomHand::useMouse, 4},
+                          {&RandomHand::pressKeys, 3},   {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
     ++moves_;
     const auto make = dice_.pickWeighted(moves).make;
     const bool mayHold = make == &RandomHand::resize || make == &RandomHand::type ||
                          make == &RandomHand::turnWheel || make == &RandomHand::minimise ||
                          make == &RandomHand::useMouse || make == &RandomHand::pressKeys;
-    if (window_.touches().isTouched() && !mayHold) {
+    if (hand_.isDown() && !mayHold) {
         const QPointF to = anywhere();
         if (dice_.oneIn(2))
             hand_.moveTo(to, 32);
@@ -240,8 +233,21 @@ QString RandomHand::holdOn() {
 
 QString RandomHand::cancelTouch() {
     const QString held = holdOn();
-    window_.touches().cancelled();
+    hand_.loseFingers();
     return held + ", cancelled";
+}
+
+// As it lies where the tablet is held, while other fingers go on.
+QString RandomHand::restThumb() {
+    constexpr int Thumb = 1;
+    if (hand_.isDown(Thumb)) {
+        hand_.lift(Thumb);
+        return "lifts the thumb";
+    }
+    const QPointF point = anywhere();
+    hand_.press(point, Thumb);
+    hand_.wait(dice_.pick({0, 100, 700}));
+    return "rests the thumb on " + described(point);
 }
 
 QString RandomHand::turnWheel() {
@@ -413,7 +419,7 @@ bool RandomHand::isHome() {
 bool RandomHand::goHome() {
     constexpr int MostTries = 400;
     constexpr int Ways[] = {0, 0, 1, 0, 3, 2, 0, 5, 0, 1, 3, 0, 4, 4, 4, 4, 1, 0, 6};
-    window_.touches().cancelled();
+    hand_.loseFingers();
     for (int tried = 0; tried < MostTries; ++tried) {
         QCoreApplication::processEvents();
         EXPECT_TRUE(RunLoop::settle());

@@ -41,6 +41,7 @@ private:
     QString drag();
     QString holdOn();
     QString cancelTouch();
+    QString restThumb();
     QString turnWheel();
     QString type();
     QString resize();

@@ -74,7 +74,7 @@ TEST_P(RandomHands, BreakNothingAndFindTheWayHome) {
     const bool endsInTheMiddle = dice.oneIn(2);
     for (int move = 1; move <= moves; ++move) {
         tell(user.move());
-        if (dice.oneIn(window().touches().isTouched() ? 2 : 8))
+        if (dice.oneIn(hand->isDown() ? 2 : 8))
             tell("    " + world.change());
         pause();
         if (move == moves ? endsInTheMiddle : move % MovesBetweenVisitsHome != 0)

@@ -129,7 +129,7 @@ void makeSomething(int number, Dice &dice, const QString &serviceUrl) {
         application.settle();
     }
     if (orders[3].toInt() > 0) {
-        application.window().touches().cancelled();
+        application.hand->loseFingers();
         application.hand->wait(3000);
         application.readSongs();
     }

@@ -1,5 +1,6 @@
 #include "platform/ui/controls/TextEditing.h"
 
+#include "platform/ui/controls/EditorTouch.h"
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
 #include "platform/ui/drawing/Tint.h"
@@ -225,4 +226,19 @@ void TextEditing::moveOn(UIWindow &window, bool backwards) {
         next = next == fields.end() || next + 1 == fields.end() ? fields.begin() : next + 1;
     if (!fields.empty())
         (*(backwards ? next - 1 : next))->becomeFirstResponder();
+}
+
+GesturePtr TextEditing::beginOnPress(UIView &view) {
+    const auto pressed = [&view](UIGestureRecognizer &press) {
+        const auto *control = dynamic_cast<UIControl *>(&view);
+        if (press.state() != GestureState::Began || (control && !control->enabled()) ||
+            !view.becomeFirstResponder() || !active->isShown())
+            return;
+        const auto inSurface = view.convertPoint(press.locationIn(view), nullptr) * view.window()->zoom();
+        EditorTouch::openMenu(*active->editor_,
+                              active->editor_->mapFrom(&view.window()->surface(), inSurface));
+    };
+    auto press = make<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(&view), pressed);
+    view.addGestureRecognizer(press);
+    return press;
 }

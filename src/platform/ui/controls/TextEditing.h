@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/ui/Types.h"
+
 #include <QWidget>
 #include <functional>
 
@@ -31,6 +33,8 @@ public:
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
+    // Who presses on the view for long writes in it, and finds the menu for pasting there.
+    static GesturePtr beginOnPress(UIView &view);
 
 private:
     class Filter;

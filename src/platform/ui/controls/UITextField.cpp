@@ -68,6 +68,11 @@ private:
 UITextField::UITextField() = default;
 UITextField::~UITextField() = default;
 
+void UITextField::init() {
+    UIControl::init();
+    TextEditing::beginOnPress(*this);
+}
+
 bool UITextField::becomeFirstResponder() {
     if (!window()) {
         wantsFocus_ = true;

@@ -27,6 +27,7 @@ class UITextField : public UIControl {
 public:
     UITextField();
     ~UITextField() override;
+    void init() override;
     void setDelegate(std::weak_ptr<UITextFieldDelegate> delegate) { delegate_ = std::move(delegate); }
 
     bool isFirstResponder() const { return editing_ != nullptr; }

@@ -30,6 +30,11 @@ protected:
 UITextView::UITextView() = default;
 UITextView::~UITextView() = default;
 
+void UITextView::init() {
+    UIScrollView::init();
+    press_ = TextEditing::beginOnPress(*this);
+}
+
 void UITextView::onChange(Owner owner, std::function<void()> action) {
     owner_ = std::move(owner);
     changed_ = std::move(action);
@@ -131,6 +136,7 @@ void UITextView::setTextColor(const QColor &color) {
 
 void UITextView::setEditable(bool editable) {
     editable_ = editable;
+    press_->setEnabled(editable);
     if (!editable)
         resignFirstResponder();
 }

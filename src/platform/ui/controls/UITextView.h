@@ -11,6 +11,7 @@ class UITextView : public UIScrollView {
 public:
     UITextView();
     ~UITextView() override;
+    void init() override;
 
     QString text() const { return text_; }
     void setText(const QString &text);
@@ -41,6 +42,7 @@ private:
 
     std::unique_ptr<TextEditing> editing_;
     QPlainTextEdit *editor_ = nullptr;
+    GesturePtr press_;
     bool wantsFocus_ = false;
     Owner owner_;
     std::function<void()> changed_;

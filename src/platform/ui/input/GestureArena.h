@@ -1,51 +1,48 @@
 #pragma once
 
-#include "platform/ui/input/UIGestureRecognizer.h"
+#include "platform/ui/input/Finger.h"
 
-#include <memory>
 #include <vector>
 
-class UIScrollView;
 class UIWindow;
 
-// Routes the one active touch to the gesture recognisers of its view and that view's ancestors, and decides
-// which of them wins.
+// All that touches the window. Each finger goes its own way, on the view that it lies on; a view and a
+// recogniser follow one at a time. Where one finger is at work, a second one is in the way; where it only
+// rests, as the hand does that holds the tablet, the second takes over.
 class GestureArena {
 public:
-    explicit GestureArena(UIWindow &window) : window_(window) {}
-    ~GestureArena();
+    static constexpr int Mouse = -1;             // the desktop's fingers count from 0
+    static constexpr Milliseconds TapPause{350}; // between two taps that belong together
 
-    void began(QPointF position);
-    void moved(QPointF position);
-    void ended(QPointF position);
-    void cancelled(); // the finger was taken away, by the system or by a popover that closes
+    explicit GestureArena(UIWindow &window) : window_(window) {}
+
+    void began(QPointF position, int finger = Mouse);
+    void moved(QPointF position, int finger = Mouse);
+    void ended(QPointF position, int finger = Mouse);
+    void cancelled(); // the system has taken all fingers away, but not the mouse
+    // With several fingers down, some desktops tell of one's end only when another one moves. Then a press is
+    // long once it is seen to go on.
+    void setCrowded(bool isCrowded) { isCrowded_ = isCrowded; }
+    bool isCrowded() const { return isCrowded_; }
 
     void tapped(QPointF position);      // without a finger, and so never one of a double tap
     void pressedLong(QPointF position); // the right mouse button: a long press without the wait
 
-    bool isTouched() const { return down_; }
     void drop(UIGestureRecognizer &gesture); // it takes no further part
+    // One finger at a time carries it out, and what it drags can't be touched meanwhile.
+    void makeWay(UIGestureRecognizer &gesture, const Finger &carriedOutBy);
 
 private:
-    using Gestures = std::vector<GesturePtr>;
+    using FingerPtr = std::shared_ptr<Finger>;
+    using Fingers = std::vector<FingerPtr>;
 
-    int countTap(QPointF position);
-    void collect(UIView &hit, bool mayTap);
-    void begin(UIGestureRecognizer &gesture);
-    void fail(UIGestureRecognizer &gesture);
-    void retryWaiting();
-    void cancelView();
-    void finishRunning(GestureState state);
-    static bool together(UIGestureRecognizer &one, UIGestureRecognizer &other);
+    FingerPtr fingerOf(int number) const;
+    int countTap(QPointF position) const;
 
     UIWindow &window_;
-    Gestures gestures_; // deepest view first
-    std::weak_ptr<UIView> view_;
-    std::weak_ptr<UIScrollView> stopped_; // what glided until this touch
-    UITouch touch_;
-    QPointF start_;
+    Fingers fingers_;
     Milliseconds lastTap_{-10000};
     QPointF lastTapPosition_;
-    bool down_ = false;
-    bool viewHasTouch_ = false;
+    int tapCount_ = 0;
+    bool isCrowded_ = false;
 };

@@ -1,8 +1,7 @@
 #include "platform/ui/input/UIGestureRecognizer.h"
 
 #include "platform/core/RunLoop.h"
-#include "platform/ui/input/GestureArena.h"
-#include "platform/ui/views/UIView.h"
+#include "platform/ui/window/UIWindow.h"
 
 #include <algorithm>
 
@@ -23,8 +22,8 @@ void UIGestureRecognizer::setEnabled(bool enabled) {
 }
 
 void UIGestureRecognizer::cancel() {
-    if (arena_)
-        arena_->drop(*this);
+    if (view_ && view_->window())
+        view_->window()->touches().drop(*this);
 }
 
 void UIGestureRecognizer::leaveView() {
@@ -33,38 +32,56 @@ void UIGestureRecognizer::leaveView() {
 }
 
 QPointF UIGestureRecognizer::translationIn(const UIView &view) const {
-    return vectorIn(view, touch_.position - origin_);
+    return vectorIn(view, course_->touch.position - course_->origin);
 }
 
 void UIGestureRecognizer::setTranslation(QPointF translation, const UIView &view) {
     const auto window = view.convertPoint(translation, nullptr) - view.convertPoint({}, nullptr);
-    origin_ = touch_.position - window;
+    course_->origin = course_->touch.position - window;
 }
 
 QPointF UIGestureRecognizer::velocityIn(const UIView &view) const {
+    const auto &trail = course_->trail;
     const auto isRecent = [now = RunLoop::now()](const Moment &moment) {
         return now - moment.time < VelocityWindow;
     };
-    auto first = std::ranges::find_if(trail_, isRecent);
-    if (first == trail_.end())
+    auto first = std::ranges::find_if(trail, isRecent);
+    if (first == trail.end())
         return {};
     // A slow machine may have seen only the last move and the end.
-    if (first != trail_.begin() && std::distance(first, trail_.end()) <= 2)
+    if (first != trail.begin() && std::distance(first, trail.end()) <= 2)
         --first;
-    if (trail_.back().time <= first->time)
+    if (trail.back().time <= first->time)
         return {};
-    const double seconds = static_cast<double>((trail_.back().time - first->time).count()) / 1000;
-    return vectorIn(view, (trail_.back().position - first->position) / seconds);
+    const double seconds = static_cast<double>((trail.back().time - first->time).count()) / 1000;
+    return vectorIn(view, (trail.back().position - first->position) / seconds);
 }
 
-void UIGestureRecognizer::follow(const UITouch &touch) {
-    touch_ = touch;
-    trail_.push_back({RunLoop::now(), touch.position});
-    while (trail_.size() > 2 && trail_.back().time - trail_.front().time > 2 * VelocityWindow)
-        trail_.pop_front();
+void UIGestureRecognizer::Course::follow(const UITouch &moved) {
+    touch = moved;
+    trail.push_back({RunLoop::now(), touch.position});
+    while (trail.size() > 2 && trail.back().time - trail.front().time > 2 * VelocityWindow)
+        trail.pop_front();
 }
 
-void UIGestureRecognizer::report(GestureState state) {
+bool UIGestureRecognizer::mayBegin(const std::shared_ptr<Course> &course) {
+    const auto delegate = delegate_.lock();
+    const auto former = std::exchange(course_, course);
+    const bool may = !delegate || delegate->shouldBegin(*this);
+    if (!may)
+        course_ = former;
+    return may;
+}
+
+bool UIGestureRecognizer::mayRunWith(UIGestureRecognizer &other) {
+    const auto own = delegate_.lock();
+    const auto others = other.delegate_.lock();
+    return (own && own->shouldRecognizeSimultaneously(*this, other)) ||
+           (others && others->shouldRecognizeSimultaneously(other, *this));
+}
+
+void UIGestureRecognizer::report(std::shared_ptr<Course> course, GestureState state) {
+    course_ = std::move(course);
     state_ = state;
     const auto self = shared_from_this();
     if (const auto owner = owner_.lock())

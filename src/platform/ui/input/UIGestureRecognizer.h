@@ -8,8 +8,6 @@
 #include <functional>
 #include <vector>
 
-class GestureArena;
-
 class UIGestureRecognizerDelegate {
 public:
     virtual ~UIGestureRecognizerDelegate() = default;
@@ -44,25 +42,34 @@ public:
     Kind kind() const { return kind_; }
     GestureState state() const { return state_; }
     UIView *view() const { return view_; }
-    QPointF locationIn(const UIView &view) const { return touch_.locationIn(view); }
+    QPointF locationIn(const UIView &view) const { return course_->touch.locationIn(view); }
     QPointF translationIn(const UIView &view) const;
     void setTranslation(QPointF translation, const UIView &view);
     QPointF velocityIn(const UIView &view) const; // points a second
 
 private:
-    friend class GestureArena;
+    friend class Finger;
     friend class UIView;
 
     struct Moment {
         Milliseconds time;
         QPointF position;
     };
+    // A finger's way since it landed.
+    struct Course {
+        explicit Course(const UITouch &begin = {}) : origin(begin.position) { follow(begin); }
+        void follow(const UITouch &moved);
+
+        UITouch touch;
+        QPointF origin;           // where the translation counts from, in the window
+        std::deque<Moment> trail; // the last moments, for the velocity
+    };
 
     void cancel();
     void leaveView();
-    void follow(const UITouch &touch);
-    void report(GestureState state);
-    bool isRunning() const { return state_ == GestureState::Began || state_ == GestureState::Changed; }
+    bool mayBegin(const std::shared_ptr<Course> &course);
+    bool mayRunWith(UIGestureRecognizer &other);
+    void report(std::shared_ptr<Course> course, GestureState state);
 
     Kind kind_;
     Owner owner_;
@@ -70,7 +77,6 @@ private:
     std::weak_ptr<UIGestureRecognizerDelegate> delegate_;
     std::vector<std::weak_ptr<UIGestureRecognizer>> mustFail_;
     UIView *view_ = nullptr;
-    GestureArena *arena_ = nullptr; // while it takes part in a touch
 
     bool enabled_ = true;
     bool cancelsTouches_ = true;
@@ -78,9 +84,5 @@ private:
     double minimumPressDuration_ = 0.5;
 
     GestureState state_ = GestureState::Possible;
-    bool waiting_ = false; // would begin if another one failed
-    UITouch touch_;
-    QPointF origin_;           // where the translation counts from, in the window
-    std::deque<Moment> trail_; // the last moments, for the velocity
-    Timer deadline_;
+    std::shared_ptr<Course> course_ = std::make_shared<Course>(); // of the finger that it follows
 };

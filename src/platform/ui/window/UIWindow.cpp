@@ -3,15 +3,18 @@
 #include "platform/core/ApplicationNotices.h"
 #include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controllers/UIViewController.h"
+#include "platform/ui/controls/EditorTouch.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/StatusBar.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QTouchEvent>
 #include <QWidget>
 #include <QWindow>
 #include <algorithm>
@@ -113,14 +116,60 @@ protected:
     }
     void showEvent(QShowEvent *) override { windowHandle()->installEventFilter(this); }
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() == QEvent::Expose) {
+        switch (event->type()) {
+        case QEvent::Expose:
             isHidden_ = isVisible() && !windowHandle()->isExposed();
             followSight();
+            return false;
+        case QEvent::TouchBegin:
+        case QEvent::TouchUpdate:
+        case QEvent::TouchEnd:
+        case QEvent::TouchCancel:
+            return touched(static_cast<QTouchEvent &>(*event));
+        default:
+            return false;
         }
-        return false;
     }
 
 private:
+    // Taken before Qt shares the fingers out among its widgets, and makes a mouse of the first one. Only a
+    // menu of the desktop's own needs that.
+    bool touched(const QTouchEvent &event) {
+        if (event.type() == QEvent::TouchBegin)
+            areFingersOurs_ = !QApplication::activePopupWidget() &&
+                              event.pointingDevice()->type() == QInputDevice::DeviceType::TouchScreen;
+        if (!areFingersOurs_)
+            return false;
+        if (event.type() == QEvent::TouchBegin || event.type() == QEvent::TouchCancel) {
+            editorTouch_.cancelled();
+            window_.touches().cancelled();
+        }
+        for (const auto &point : event.points())
+            follow(point);
+        window_.touches().setCrowded(event.type() != QEvent::TouchCancel && event.points().size() > 1);
+        return true;
+    }
+    void follow(const QEventPoint &point) {
+        const auto position = point.scenePosition();
+        switch (point.state()) {
+        case QEventPoint::Pressed:
+            if (!editorTouch_.began(position, point.id()))
+                window_.touches().began(position / zoom(), point.id());
+            break;
+        case QEventPoint::Updated:
+        case QEventPoint::Stationary:
+            if (!editorTouch_.moved(position, point.id()))
+                window_.touches().moved(position / zoom(), point.id());
+            break;
+        case QEventPoint::Released:
+            if (!editorTouch_.ended(position, point.id()))
+                window_.touches().ended(position / zoom(), point.id());
+            break;
+        default:
+            break;
+        }
+    }
+
     // A window that can be seen is active, with or without the focus: people watch a lyric while they type.
     void followSight() {
         const bool isSeen = !isMinimized() && !isHidden_;
@@ -143,6 +192,8 @@ private:
 
     UIWindow &window_;
     int shorterSide_ = 0;
+    EditorTouch editorTouch_{*this, window_.touches()};
+    bool areFingersOurs_ = true;
     bool isHidden_ = false; // without being minimised, as on another workspace
     double scale_ = 0;
 };
