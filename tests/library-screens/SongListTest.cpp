@@ -11,6 +11,9 @@
 #include "themes/ThemeManage.h"
 #include "ui-kit/scrolling/SectionIndexBar.h"
 
+#include <QApplication>
+#include <QInputMethodEvent>
+
 using namespace testing;
 
 namespace {
@@ -89,6 +92,18 @@ TEST_F(SongList, SearchFindsByTitleArtistAndReading) {
         search(text);
         EXPECT_EQ(shownSongs(), found) << text.toStdString();
     }
+}
+
+TEST_F(SongList, ATapMeansTheSongThatIsSeenWhileASearchIsBeingTyped) {
+    addFourSongs();
+    launch();
+    hand.tap(*hand.find<UITextField>());
+    QInputMethodEvent half("yue", {});
+    QApplication::sendEvent(QApplication::focusWidget(), &half);
+    hand.tap("Zebra");
+    ASSERT_TRUE(plays("Zebra"));
+    EXPECT_EQ(hand.find<UITextField>()->text(), "yue");
+    EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
 }
 
 TEST_F(SongList, OnlyATapOnAResultMakesTheResultsTheQueue) {

@@ -63,6 +63,9 @@ void RaEntryView::init() {
     field_->setDelegate(weak(this));
     field_->setShowsClearButton(true);
     field_->addTarget(
+        weak(this), [this](UIControl &) { element_->textValue = field_->text(); },
+        ControlEvent::ValueChanged);
+    field_->addTarget(
         weak(this), [this](UIControl &) { textFieldEditingChanged(); }, ControlEvent::EditingChanged);
     error_ = add<UILabel>({}, systemFont(13), SkinColors::light().warning);
     error_->setMinimumFontSize(10);
@@ -181,7 +184,6 @@ bool RaEntryView::shouldChange(UITextField &, int start, int length, const QStri
 }
 
 void RaEntryView::textFieldEditingChanged() {
-    element_->textValue = field_->text();
     tell(&RaEntryElementDelegate::RaEntryEditingChangedForElement);
 }
 

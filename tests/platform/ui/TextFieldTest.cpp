@@ -256,7 +256,7 @@ TEST_F(TextFields, NothingIsLostThatIsTypedWhileTheFieldSlidesIn) {
 TEST_F(TextFields, SeveralLines) {
     const auto text = make<UITextView>({20, 120, 300, 60});
     window->addSubview(text);
-    text->onChange(weak(window.get()), [this] { ++changes; });
+    text->onChange({weak(window.get()), [this] { ++changes; }});
     hand.tap({100, 150});
     hand.type("one");
     hand.key(Qt::Key_Return, "\n");

@@ -115,6 +115,7 @@ TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> zo
 
 TextEditing::~TextEditing() {
     takeComposed();
+    std::exchange(untold_, {})();
     if (active == this)
         active = nullptr;
     window_.setTextEditing(active);
@@ -161,9 +162,22 @@ bool TextEditing::isComposing() const {
     return !filter_->composed.isEmpty();
 }
 
-void TextEditing::endComposing() {
+std::shared_ptr<void> TextEditing::endComposing() {
+    if (!active || !active->isComposing())
+        return nullptr;
+    active->isHushed_ = true;
+    active->takeComposed();
+    active->isHushed_ = false;
+    const Deferred<> tell(
+        active->lifetime_, [editing = active] { std::exchange(editing->untold_, {})(); });
+    return {nullptr, [tell](void *) { tell(); }};
+}
+
+void TextEditing::tellOfChange(const Deferred<> &change) {
     if (active)
-        active->takeComposed();
+        active->untold_ = active->isHushed_ ? change : Deferred<>();
+    if (!active || !active->isHushed_)
+        change();
 }
 
 // Some input methods heed the one request, some the other, and some leave it to their application.

@@ -16,9 +16,11 @@ public:
     static bool isIn(const UIView &view);
     static QWidget *shownEditor(); // null while none is written in
     static void endCurrent();      // before another one begins
-    // What an input method has not finished becomes part of the text as it stands. So it is before each
-    // touch, since a button may ask for the text, and before the editor goes.
-    static void endComposing();
+    // What an input method has not finished becomes part of the text as it stands. So it is with each touch,
+    // since a button may ask for the text, and before the editor goes. What the touch lies on must not change
+    // under it: others hear of the new text when the answer is let go of.
+    [[nodiscard]] static std::shared_ptr<void> endComposing();
+    static void tellOfChange(const Deferred<> &change); // the user's, which the view has taken over already
     TextEditing(UIView &view, QWidget *editor, std::function<void()> zoomChanged);
     ~TextEditing();
     TextEditing(const TextEditing &) = delete;
@@ -30,6 +32,7 @@ public:
     // What is typed while the view moves, and the editor has no focus.
     bool takeKey(QKeyEvent &press);
     bool isComposing() const;
+    void forgetChange() { untold_ = {}; } // the text is another one by now
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
@@ -48,4 +51,7 @@ private:
     Filter *filter_; // lives with the editor
     double zoom_;
     std::function<void()> zoomChanged_;
+    bool isHushed_ = false;
+    Deferred<> untold_;
+    Lifetime lifetime_;
 };

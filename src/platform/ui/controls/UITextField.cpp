@@ -97,7 +97,8 @@ bool UITextField::becomeFirstResponder() {
             return;
         const auto kept = shared_from_this();
         text_ = text;
-        sendActions(ControlEvent::EditingChanged);
+        sendActions(ControlEvent::ValueChanged);
+        TextEditing::tellOfChange({weak(this), [this] { sendActions(ControlEvent::EditingChanged); }});
     });
     // What a screen reader writes comes this way alone.
     QObject::connect(editor_, &QLineEdit::textChanged, editor_, [this](const QString &text) {
@@ -198,6 +199,8 @@ QString UITextField::shownText() const {
 
 void UITextField::setText(const QString &text) {
     text_ = text;
+    if (editing_)
+        editing_->forgetChange();
     if (editor_ && editor_->text() != text)
         editor_->setText(text);
     contentChanged();

@@ -22,7 +22,9 @@ public:
     virtual void didEndEditing(UITextField &) {}
 };
 
-// One line that the user can write. Sends EditingChanged; silent while an input method composes.
+// One line that the user can write. Sends ValueChanged as soon as it has another text, and EditingChanged
+// when others may follow: not while a finger lies on what they would change. Silent while an input method
+// composes.
 class UITextField : public UIControl {
 public:
     UITextField();

@@ -35,11 +35,6 @@ void UITextView::init() {
     press_ = TextEditing::beginOnPress(*this);
 }
 
-void UITextView::onChange(Owner owner, std::function<void()> action) {
-    owner_ = std::move(owner);
-    changed_ = std::move(action);
-}
-
 bool UITextView::becomeFirstResponder() {
     if (!editable_)
         return false;
@@ -67,8 +62,7 @@ bool UITextView::becomeFirstResponder() {
             const auto kept = shared_from_this();
             text_ = editor_->toPlainText();
             setNeedsLayout();
-            if (const auto owner = owner_.lock(); owner && changed_)
-                changed_();
+            TextEditing::tellOfChange(changed_);
         });
     editing_ = std::make_unique<TextEditing>(*this, editor_, [this] { configure(); });
     contentChanged();
@@ -119,6 +113,8 @@ void UITextView::configure() {
 
 void UITextView::setText(const QString &text) {
     text_ = text;
+    if (editing_)
+        editing_->forgetChange();
     if (editor_ && editor_->toPlainText() != text)
         editor_->setPlainText(text);
     configure();

@@ -21,7 +21,7 @@ public:
     void setTextColor(const QColor &color);
     bool editable() const { return editable_; }
     void setEditable(bool editable);
-    void onChange(Owner owner, std::function<void()> action); // the user's changes
+    void onChange(const Deferred<> &action) { changed_ = action; } // the user's changes
 
     bool isFirstResponder() const { return editing_ != nullptr; }
     bool isComposing() const; // text that isn't part of it yet
@@ -44,8 +44,7 @@ private:
     QPlainTextEdit *editor_ = nullptr;
     GesturePtr press_;
     bool wantsFocus_ = false;
-    Owner owner_;
-    std::function<void()> changed_;
+    Deferred<> changed_;
 
     QString text_;
     QFont font_ = systemFont(14);

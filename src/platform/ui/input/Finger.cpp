@@ -145,6 +145,7 @@ void Finger::cancel() {
 void Finger::end() {
     if (const auto scroll = stopped_.lock())
         scroll->release();
+    textChange = nullptr;
 }
 
 void Finger::pressLong() {

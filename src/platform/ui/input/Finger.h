@@ -28,6 +28,8 @@ public:
     bool holds(const UIView &view) const; // lies on just this one, or drags it along
     bool carriesOut(const UIGestureRecognizer &gesture) const;
 
+    std::shared_ptr<void> textChange; // let go of when the finger has gone
+
 private:
     // What a recogniser makes of this finger.
     struct Chance {

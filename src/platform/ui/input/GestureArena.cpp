@@ -25,9 +25,10 @@ bool isSlidingAway(const UIView &view) {
 void GestureArena::began(QPointF position, int number) {
     if (const auto unseen = fingerOf(number)) // its end was
         unseen->cancel();
-    TextEditing::endComposing();
     auto *hit = window_.hitTest(position);
     const auto view = hit ? std::static_pointer_cast<UIView>(hit->shared_from_this()) : nullptr;
+    // It means what the user sees there, and not what follows from text that was still being composed.
+    const auto textChange = TextEditing::endComposing();
     if (!view || isSlidingAway(*view))
         return;
     auto holders = fingers_;
@@ -40,6 +41,7 @@ void GestureArena::began(QPointF position, int number) {
                   [&](const FingerPtr &one) { return one->isOver() || (tapCount > 1 && !one->isDown()); });
     const auto finger = std::make_shared<Finger>(
         *this, number, UITouch{hit, tapCount, position, position, false, lastTapPosition_});
+    finger->textChange = textChange;
     fingers_.push_back(finger);
     for (const auto &holder : holders)
         holder->cancel();
