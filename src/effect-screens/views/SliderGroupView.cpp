@@ -7,6 +7,8 @@
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double BandScaleWidth = 36;
@@ -131,10 +133,11 @@ void SliderGroupView::sliderTouchEnd(Slider &slider) {
         delegate->sliderTouchEnd(slider.tag());
 }
 
-void SliderGroupView::light(const Slider *held) {
-    scrollView_->setScrollEnabled(!held);
+void SliderGroupView::lightHeld() {
+    const auto isHeld = [](const Band &band) { return band.slider->isDragingThumb(); };
+    scrollView_->setScrollEnabled(std::ranges::none_of(bands_, isHeld));
     for (const Band &band : std::as_const(bands_)) {
-        band.dot->setHighlighted(band.slider.get() == held);
-        band.caption->setHighlighted(band.slider.get() == held);
+        band.dot->setHighlighted(isHeld(band));
+        band.caption->setHighlighted(isHeld(band));
     }
 }

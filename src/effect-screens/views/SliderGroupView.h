@@ -31,8 +31,8 @@ public:
     void sliderTouchBegin(Slider &slider) override;
     void positionChanged(Slider &slider, double position) override;
     void sliderTouchEnd(Slider &slider) override;
-    void sliderThumbHoldBegin(Slider &slider) override { light(&slider); }
-    void sliderThumbHoldEnd(Slider &) override { light(nullptr); }
+    void sliderThumbHoldBegin(Slider &) override { lightHeld(); }
+    void sliderThumbHoldEnd(Slider &) override { lightHeld(); }
 
 private:
     struct Band {
@@ -42,7 +42,7 @@ private:
     };
 
     double scrollableWidth() const;
-    void light(const Slider *held);
+    void lightHeld(); // each finger may have a thumb
 
     std::weak_ptr<SliderGroupViewDelegate> delegate_;
     std::shared_ptr<UIScrollView> scrollView_;
