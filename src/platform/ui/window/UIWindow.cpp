@@ -27,6 +27,7 @@ constexpr double PointsPerNotch = 80;
 constexpr double AnglePerNotch = 120;
 constexpr QSize Smallest(320, 320);
 constexpr double SmallestZoom = 0.625; // text can still be read
+constexpr Milliseconds HidingTime{3000};
 
 // The innermost view that can still scroll that way.
 std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
@@ -118,8 +119,7 @@ protected:
     bool eventFilter(QObject *, QEvent *event) override {
         switch (event->type()) {
         case QEvent::Expose:
-            isHidden_ = isVisible() && !windowHandle()->isExposed();
-            followSight();
+            followExposure();
             return false;
         case QEvent::TouchBegin:
         case QEvent::TouchUpdate:
@@ -170,6 +170,21 @@ private:
         }
     }
 
+    // A compositor that is merely late with a frame makes Qt think the same for a moment.
+    void followExposure() {
+        const auto setHidden = [this](bool isHidden) {
+            isHidden_ = isHidden;
+            followSight();
+        };
+        if (!isVisible() || windowHandle()->isExposed()) {
+            hiding_ = {};
+            setHidden(false);
+        } else if (!isHidden_ && !hiding_.isActive()) {
+            hiding_ = RunLoop::after(
+                HidingTime, [=] { setHidden(true); });
+        }
+    }
+
     // A window that can be seen is active, with or without the focus: people watch a lyric while they type.
     void followSight() {
         const bool isSeen = !isMinimized() && !isHidden_;
@@ -195,6 +210,7 @@ private:
     EditorTouch editorTouch_{*this, window_.touches()};
     bool areFingersOurs_ = true;
     bool isHidden_ = false; // without being minimised, as on another workspace
+    Timer hiding_;
     double scale_ = 0;
 };
 
