@@ -25,6 +25,7 @@ TEST_F(OnTheDesktop, ASongIsSeenAndSteered) {
     EXPECT_EQ(panel.song()["xesam:artist"], QStringList("Anna"));
     EXPECT_EQ(panel.property("PlaybackStatus"), "Playing");
     EXPECT_EQ(panel.property("Position"), 5'000'000);
+    EXPECT_EQ(panel.property("CanRaise", "org.mpris.MediaPlayer2"), false) << "there is no window";
 
     panel.order("Pause");
     settle();

@@ -16,11 +16,12 @@ public:
     void order(const char *method, const QVariantList &arguments = {}) const {
         call("org.mpris.MediaPlayer2.Player", method, arguments);
     }
-    QVariant property(const char *name) const {
+    QVariant property(const char *name, const char *interface = "org.mpris.MediaPlayer2.Player") const {
         const auto answer = call("org.freedesktop.DBus.Properties", "Get",
-                                 {"org.mpris.MediaPlayer2.Player", QString::fromLatin1(name)});
+                                 {QString::fromLatin1(interface), QString::fromLatin1(name)});
         return answer.value(0).value<QDBusVariant>().variant();
     }
+    void raise() const { call("org.mpris.MediaPlayer2", "Raise", {}); } // as a click on the song does
     QVariantMap song() const { return qdbus_cast<QVariantMap>(property("Metadata")); }
 
 private:

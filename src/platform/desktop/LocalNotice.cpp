@@ -7,11 +7,13 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QGuiApplication>
 #include <QHash>
 
 namespace {
 
 constexpr char NoticeService[] = "org.freedesktop.Notifications";
+const auto ProgramIcon = QStringLiteral("orvan");
 
 QHash<QString, quint32> shown; // the desktop's number by key; 0 until it has answered
 
@@ -40,8 +42,9 @@ void LocalNotice::show(const QString &text, const QString &key) {
     constexpr int UsualTime = -1;
     const auto application = Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
     // The text is the summary: what follows it may be taken for markup.
-    const QDBusPendingCall asked = call("Notify", {application, shown.value(key), QString(), text, QString(),
-                                                   QStringList(), QVariantMap(), UsualTime});
+    const QVariantMap hints{{QStringLiteral("desktop-entry"), QGuiApplication::desktopFileName()}};
+    const QDBusPendingCall asked = call("Notify", {application, shown.value(key), ProgramIcon, text,
+                                                   QString(), QStringList(), hints, UsualTime});
     if (asked.isError())
         return; // without a bus the watcher would wait for ever
     auto *answer = new QDBusPendingCallWatcher(asked);

@@ -2,12 +2,12 @@
 
 #include "platform/core/Bundle.h"
 
-#include <QCoreApplication>
 #include <QDBusAbstractAdaptor>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QDir>
+#include <QGuiApplication>
 #include <QTemporaryFile>
 #include <QUrl>
 
@@ -30,23 +30,34 @@ class Application : public QDBusAbstractAdaptor {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2")
     Q_PROPERTY(bool CanQuit READ no)
-    Q_PROPERTY(bool CanRaise READ no)
+    Q_PROPERTY(bool CanRaise READ hasWindow)
     Q_PROPERTY(bool HasTrackList READ no)
     Q_PROPERTY(QString Identity READ identity)
+    Q_PROPERTY(QString DesktopEntry READ desktopEntry)
     Q_PROPERTY(QStringList SupportedUriSchemes READ none)
     Q_PROPERTY(QStringList SupportedMimeTypes READ none)
 
 public:
-    explicit Application(QObject *parent) : QDBusAbstractAdaptor(parent) {}
+    Application(QObject *parent, std::function<void()> show)
+        : QDBusAbstractAdaptor(parent), show_(std::move(show)) {}
     bool no() const { return false; }
+    bool hasWindow() const { return static_cast<bool>(show_); }
     QString identity() const {
         return Bundle::information().value(QStringLiteral("CFBundleDisplayName")).toString();
     }
+    // Most desktops bring the window to the front by this name.
+    QString desktopEntry() const { return show_ ? QGuiApplication::desktopFileName() : QString(); }
     QStringList none() const { return {}; }
 
 public slots:
-    void Raise() {}
+    void Raise() {
+        if (show_)
+            show_();
+    }
     void Quit() {}
+
+private:
+    const std::function<void()> show_;
 };
 
 } // namespace
@@ -71,7 +82,7 @@ class NowPlaying::Interface : public QDBusAbstractAdaptor {
 
 public:
     explicit Interface(Player player) : QDBusAbstractAdaptor(new QObject), player_(std::move(player)) {
-        new Application(parent());
+        new Application(parent(), player_.show);
         auto bus = QDBusConnection::sessionBus();
         bus.registerObject(ObjectPath, parent());
         // A second player on the same desktop has a name of its own.

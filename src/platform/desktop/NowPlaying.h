@@ -18,6 +18,7 @@ public:
         std::function<void(Command)> command;
         std::function<Milliseconds()> position;
         std::function<void(Milliseconds position)> seek;
+        std::function<void()> show = {}; // brings the window to the front; null without one
     };
     explicit NowPlaying(Player player);
     ~NowPlaying();

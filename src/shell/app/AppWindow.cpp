@@ -4,8 +4,10 @@
 #include "platform/core/Bundle.h"
 #include "playback/device/PeripheralsOfDevice.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "shell/app/SingleInstance.h"
 #include "video/VideoNotices.h"
 
+#include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
 
@@ -40,6 +42,12 @@ void AppWindow::init() {
 
 void AppWindow::bringToFront() {
     surface().setWindowState(surface().windowState() & ~Qt::WindowMinimized);
+    // A Wayland compositor heeds only whoever has a token from it. A new window comes to the front by itself.
+    if (QGuiApplication::platformName().startsWith(u"wayland") && !surface().isActiveWindow() &&
+        qEnvironmentVariableIsEmpty(SingleInstance::ActivationToken)) {
+        surface().hide();
+        surface().show();
+    }
     surface().raise();
     surface().activateWindow();
 }

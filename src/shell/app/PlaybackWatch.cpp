@@ -33,8 +33,10 @@ bool isCurrentMusic(const MediaItemPtr &item) {
 
 PlaybackWatch::PlaybackWatch(AppWindow &window)
     : place_(AuMusicPlayer::sharedMusicPlayer()),
-      desktop_(AuMusicPlayer::sharedMusicPlayer(),
-               [&window](NowPlaying::Command command) { window.mediaKeyPressed(command); }) {
+      desktop_(
+          AuMusicPlayer::sharedMusicPlayer(),
+          [&window](NowPlaying::Command command) { window.mediaKeyPressed(command); },
+          [&window] { window.bringToFront(); }) {
     observations_.push_back(
         Notices::PlayItemChanged.observe([this](const MediaItemPtr &item) { playbackItemChanged(item); }));
     observations_.push_back(

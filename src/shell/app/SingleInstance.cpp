@@ -16,12 +16,9 @@ constexpr int PatienceMilliseconds = 10000;
 constexpr int RetryMilliseconds = 20;
 constexpr qint64 LongestHandOver = 8 * 1024 * 1024; // more than a command line can have
 
-// With it a Wayland compositor lets the first player's window come to the front.
-constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN";
-
 // Older desktops hand it on under the name that X11 has for it.
 QByteArray activationToken() {
-    const auto token = qgetenv(ActivationToken);
+    const auto token = qgetenv(SingleInstance::ActivationToken);
     return token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token;
 }
 

@@ -18,9 +18,11 @@ protected:
     std::vector<Command> commands;
     std::vector<Milliseconds> seeks;
     Milliseconds position = 10s;
+    int timesShown = 0;
     NowPlaying player{{.command = [this](Command command) { commands.push_back(command); },
                        .position = [this] { return position; },
-                       .seek = [this](Milliseconds time) { seeks.push_back(time); }}};
+                       .seek = [this](Milliseconds time) { seeks.push_back(time); },
+                       .show = [this] { ++timesShown; }}};
 };
 
 TEST_F(Desktop, SeesTheSong) {
@@ -67,6 +69,12 @@ TEST_F(Desktop, SteersThePlayer) {
         panel.order(method);
     EXPECT_THAT(commands, testing::ElementsAre(Command::Play, Command::Pause, Command::PlayOrPause,
                                                Command::Stop, Command::Next, Command::Previous));
+}
+
+TEST_F(Desktop, BringsTheWindowToTheFront) {
+    EXPECT_EQ(panel.property("CanRaise", "org.mpris.MediaPlayer2"), true);
+    panel.raise();
+    EXPECT_EQ(timesShown, 1);
 }
 
 TEST_F(Desktop, SeeksWithinTheSong) {
