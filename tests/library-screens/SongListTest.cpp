@@ -286,10 +286,14 @@ TEST_F(SongList, EditModeActsOnWhatIsChecked) {
     tap("全选");
     search("");
     tapHeart("月亮河"); // which is not there now: the tap is the row's
+    search("zebra");    // what it hides stays
+    tap("删除");
+    EXPECT_TRUE(hand.sees("Zebra\n" + Bundle::text("Delete File Note")));
+    tap("取消"); // of the alert
     search("ben");
     tap("删除");
-    EXPECT_TRUE(hand.sees("3首歌曲\n" + Bundle::text("Delete File Note")));
-    tap("取消"); // of the alert
+    EXPECT_TRUE(hand.sees("至少选择一首歌曲！"));
+    hand.wait(3000);
     search("");
     tap("添加到歌单");
     hand.save("songs-add-popup");

@@ -162,14 +162,10 @@ void NSongsController::didEndDecelerating(UIScrollView &) {
 
 // The songs
 
-LibraryListController::Reader NSongsController::readerOf(const ListTypeNormal &list) const {
-    if (hasSearched_ && ListKinds::isFavorites(list))
-        return [list] { return ListManager::sharedListManager().listDataOfMediaList(list); };
-    return readerOfList(list);
-}
-
 LibraryListController::Reader NSongsController::reader() const {
-    return readerOf(*list_);
+    if (hasSearched_ && ListKinds::isFavorites(*list_))
+        return [list = *list_] { return ListManager::sharedListManager().listDataOfMediaList(list); };
+    return readerOfList(*list_);
 }
 
 void NSongsController::show(const ListDataPtr &data) {

@@ -59,7 +59,6 @@ protected:
     void setNeedSetContentInset() override;
 
 private:
-    Reader readerOf(const ListTypeNormal &list) const;
     double topOfRow(int index) const;
     int rowIndexAt(double contentY) const;
     int topRowIndex() const;

@@ -57,9 +57,10 @@ bool NSongsController::endEditMode() {
     return true;
 }
 
-// Read again, without the search: a song stays checked while it is filtered out, but not once it is gone.
+// Of the rows that are shown, read again, since their files may have gone. What a search hides is left alone,
+// and is still checked when it is seen again.
 QList<MediaItemPtr> NSongsController::checkedSongs() const {
-    const auto data = readerOf(*wholeList())();
+    const auto data = reader()();
     const auto songs = checked_.among(data ? data->mediaCollection() : QList<MediaItemPtr>());
     if (songs.isEmpty())
         RaToast::showWithText(Bundle::text("至少选择一首歌曲！"));
