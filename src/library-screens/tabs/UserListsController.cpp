@@ -7,6 +7,7 @@
 #include "library-screens/menus/ListDialogs.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/Home.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/cells/ListCellLook.h"
 #include "ui-kit/cells/TableCell.h"
@@ -133,7 +134,9 @@ void FoldersController::addButtonClicked() {
 }
 
 QString FoldersController::subtitleOf(const ListTypeNormal &folder) const {
-    return folder.description() + ",~" + folder.listName.section(u'/', 0, -2) + u'/';
+    const QString path = Home::shownPath(ListKinds::folderPathOf(folder));
+    const bool hasOwnName = folder.kind == ListKind::DocumentsFolder; // which tells nothing of its place
+    return folder.description() + u',' + (hasOwnName ? path : path.section(u'/', 0, -2)) + u'/';
 }
 
 UIImage FoldersController::picture() const {

@@ -45,6 +45,11 @@ QString Home::musicFolder() {
     const QFileInfo folder(documents());
     return folder.isSymLink() ? folder.symLinkTarget() : folder.filePath();
 }
+QString Home::shownPath(const QString &path) {
+    const QString known = musicFolder() + path.mid(documents().size());
+    const QString user = QDir::homePath();
+    return (known + u'/').startsWith(user + u'/') ? u'~' + known.mid(user.size()) : known;
+}
 QString Home::library() {
     return path() + QStringLiteral("/Library");
 }

@@ -12,6 +12,9 @@ QString musicFolder(); // the same by the name that the user knows: where a link
 QString library();     // the application's data
 QString caches();      // below library(); nothing but the application clears it
 
+// The path of a file or folder in Documents as the user knows it: "~/Music/Jazz".
+QString shownPath(const QString &path);
+
 // Another home, for tests; read anew by whoever asks from now on.
 void setPath(const QString &path);
 

@@ -44,9 +44,7 @@ bool MusicFolder::canBeRead() {
 }
 
 QString MusicFolder::shownPath() {
-    const QString path = Home::musicFolder();
-    const QString home = QDir::homePath() + u'/';
-    return path.startsWith(home) ? QStringLiteral("~/") + path.mid(home.size()) : path;
+    return Home::shownPath(Home::documents());
 }
 
 void MusicFolder::show() {

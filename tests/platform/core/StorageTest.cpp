@@ -114,7 +114,9 @@ TEST_F(DesktopUser, KeepsWhatIsInDocuments) {
     ASSERT_TRUE(QFile::link("/nowhere", Home::documents() + "/disk"));
     EXPECT_EQ(musicAfterStart(), own);
     ASSERT_TRUE(QFile::remove(Home::documents() + "/disk"));
+    EXPECT_EQ(Home::shownPath(Home::documents() + "/Jazz"), "~/" + own + "/Jazz");
     EXPECT_EQ(musicAfterStart(), "Music");
+    EXPECT_EQ(Home::shownPath(Home::documents() + "/Jazz"), "~/Music/Jazz");
 }
 
 TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
