@@ -1,6 +1,5 @@
 #include "shell/settings/ContactUsController.h"
 
-#include "foundation/device/DeviceFacts.h"
 #include "foundation/network/GeneralParameter.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/Bundle.h"
@@ -8,7 +7,20 @@
 #include "platform/ui/window/Application.h"
 #include "ui-kit/alerts/RaToast.h"
 
+#include <QFile>
+#include <QSysInfo>
+
 namespace {
+
+// As its maker calls it, where the machine knows.
+QString machine() {
+    QStringList words;
+    for (const char *fact : {"sys_vendor", "product_name"})
+        if (QFile file(QStringLiteral("/sys/class/dmi/id/") + fact); file.open(QIODevice::ReadOnly))
+            words += QString::fromUtf8(file.readLine()).trimmed();
+    words += QSysInfo::currentCpuArchitecture();
+    return words.join(u' ');
+}
 
 // Plain text: a "mailto:" address carries no markup.
 QString supportMailBody() {
@@ -16,7 +28,7 @@ QString supportMailBody() {
     return QStringLiteral("\n\n%1\n\n%7\nVersion: %2\nMarket: %3\n\n%8\nDevice: %4\nSystem: %5\nTime: %6\n")
         .arg(Bundle::information().value("CFBundleDisplayName").toString(),
              Bundle::information().value("CFBundleVersion").toString(), client.channelNumber().mid(1),
-             client.deviceId(), deviceFacts().systemVersion,
+             machine(), QSysInfo::prettyProductName(),
              RunLoop::date().toLocalTime().toString("yyyy-MM-dd HH:mm:ss"), Bundle::text("版本信息"),
              Bundle::text("设备信息"))
         .replace("\n", "\r\n");

@@ -194,6 +194,7 @@ TEST_F(AboutScreens, ContactsOpenOnTheDesktopAndRecommendationsAreShared) {
     const auto mail = QUrlQuery(opened[1]).queryItemValue("body", QUrl::FullyDecoded);
     EXPECT_THAT(mail.toStdString(), testing::HasSubstr("Version: 1.2.7.2015"));
     EXPECT_THAT(mail.toStdString(), testing::HasSubstr("Market: linux\r\n"));
+    EXPECT_TRUE(mail.contains("System: " + QSysInfo::prettyProductName() + "\r\n"));
     EXPECT_EQ(opened[2], QUrl("mailto:business@orvan.example"));
     hand.wait(3000);
     const QByteArray usersPrograms = qgetenv("XDG_DATA_HOME");
