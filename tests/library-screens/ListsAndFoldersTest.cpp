@@ -125,6 +125,7 @@ TEST_F(ListsAndFolders, ATypedNameIsOnePlainFolderInDocuments) {
     tap("新建文件夹");
     enterName("../out");
     tap("确定");
+    EXPECT_EQ(hand.find<UITextField>()->text(), "../out") << "to be mended";
     enterName(" Jazz ");
     EXPECT_TRUE(QFileInfo(fileAt("Jazz")).isDir());
     EXPECT_TRUE(hand.sees("Jazz") && hand.sees("2个文件夹"));

@@ -42,11 +42,11 @@ struct NameFieldRules : UITextFieldDelegate {
 
 struct NameQuestion {
     const char *title;
-    std::function<QString()> proposal;
+    QString proposal;
     std::function<Naming(const QString &)> apply;
 };
 
-// Asks again after a name that can't be used.
+// Asks again after a name that can't be used, which stands there to be changed.
 void askForName(const NameQuestion &question) {
     const auto alert = make<RaUIAlertViewController>({}, Bundle::text(question.title), QString(),
                                                      Bundle::text("Cancel"), QStringList{Bundle::text("Ok")});
@@ -55,7 +55,7 @@ void askForName(const NameQuestion &question) {
     auto &rules = alert->attached<NameFieldRules>();
     rules.alert = alert.get();
     auto *field = alert->textFieldAtIndex(0);
-    field->setText(question.proposal());
+    field->setText(question.proposal);
     field->setShowsClearButton(true);
     field->setDelegate(std::shared_ptr<UITextFieldDelegate>(alert, &rules));
 
@@ -64,13 +64,14 @@ void askForName(const NameQuestion &question) {
         if (button != OkButton || name.isEmpty())
             return;
         const auto result = question.apply(name);
+        const NameQuestion again{question.title, name, question.apply};
         if (result == Naming::Failed)
             RaToast::showWithText(Bundle::text("Op Failed"));
         else if (result != Naming::Done)
             showAlert({},
                       Bundle::text(result == Naming::Taken ? "Add Or Rename List Name Repeat Prompt"
                                                            : "Folder Name Invalid"),
-                      Bundle::text("Ok"), {}, {Unowned, [question](int) { askForName(question); }});
+                      Bundle::text("Ok"), {}, {Unowned, [again](int) { askForName(again); }});
     });
     alert->showAlert();
 }
@@ -115,7 +116,7 @@ QString defaultNewFolderName() {
 }
 
 void showNewList(const QList<MediaItemPtr> &songs, Deferred<> done) {
-    askForName({"Create Playlist", defaultNewListName,
+    askForName({"Create Playlist", defaultNewListName(),
                 [songs, done = std::move(done)](const QString &name) {
                     ListPtr list;
                     const auto result = ListChanges::createList(name, list);
@@ -126,12 +127,12 @@ void showNewList(const QList<MediaItemPtr> &songs, Deferred<> done) {
 }
 
 void showNewFolder() {
-    askForName({"Create Folder", defaultNewFolderName, ListChanges::createFolder});
+    askForName({"Create Folder", defaultNewFolderName(), ListChanges::createFolder});
 }
 
 void showRename(const ListPtr &list) {
     askForName({list->kind == ListKind::Folder ? "Rename Folder" : "Rename Playlist",
-                [title = ListKinds::titleOf(*list)] { return title; },
+                ListKinds::titleOf(*list),
                 [named = *list](const QString &name) { return ListChanges::rename(named, name); }});
 }
 
@@ -152,7 +153,7 @@ void showDeleteFiles(const QList<MediaItemPtr> &songs, Deferred<> confirmed) {
     if (files.removeIf([](const auto &song) { return song->locationType() == LocationType::MediaLibrary; }) >
         0)
         message += "\n（" + Bundle::text("Delete Authorized Failed") + "）";
-    // Some may be out of sight, hidden by a search.
+    // Some may have been scrolled out of sight.
     message.prepend((songs.size() == 1 ? songs.first()->title() : songCount(files.size())) + u'\n');
     const auto discard = [files, confirmed = std::move(confirmed)] {
         confirmed();
