@@ -3,6 +3,7 @@
 #include "effect-settings/AudioEffectManager.h"
 #include "effect-settings/BuiltInPresets.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "platform/core/Bundle.h"
 #include "platform/core/Values.h"
 
 #include <algorithm>
@@ -80,11 +81,12 @@ EqualizerSetting TAEqualizerPresetsManager::find(MusicStyle style) const {
 }
 
 MusicStyle TAEqualizerPresetsManager::musicStyleForEqualizer(const QString &name) const {
-    const auto builtIn = std::ranges::find(BuiltInPresets, QStringView(name), &BuiltInPreset::name);
-    if (builtIn != BuiltInPresets.end())
-        return static_cast<MusicStyle>(builtIn - BuiltInPresets.begin());
     const auto own = std::ranges::find(customPresets_, name, &EqualizerSetting::name);
-    return own != customPresets_.end() ? own->style : UnsavedCustomStyle;
+    if (own != customPresets_.end())
+        return own->style;
+    const auto builtIn = std::ranges::find(BuiltInPresets, QStringView(name), &BuiltInPreset::name);
+    return builtIn != BuiltInPresets.end() ? static_cast<MusicStyle>(builtIn - BuiltInPresets.begin())
+                                           : UnsavedCustomStyle;
 }
 
 void TAEqualizerPresetsManager::setCurrentMusicStyle(MusicStyle style) {
@@ -128,7 +130,11 @@ void TAEqualizerPresetsManager::save() const {
 }
 
 bool TAEqualizerPresetsManager::doesCustomEqNameExist(const QString &name) const {
-    return name == UnsavedCustomName || musicStyleForEqualizer(name) != UnsavedCustomStyle;
+    const auto isShownAs = [&name](const BuiltInPreset &preset) {
+        return Bundle::text(preset.name.toString()) == name;
+    };
+    return name == UnsavedCustomName || allCustomEqualizerNames().contains(name) ||
+           std::ranges::any_of(BuiltInPresets, isShownAs);
 }
 
 bool TAEqualizerPresetsManager::addCustomEqWithName(const QString &name, const EqualizerLevels &levels) {

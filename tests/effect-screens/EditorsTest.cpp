@@ -330,12 +330,13 @@ TEST_P(EffectEditors, OwnPresetsAreSavedRenamedAndDeleted) {
     tap("保存预设");
     EXPECT_EQ(hand.find<UIAlertView>()->textField(0)->text(), "自定义预设1");
     save("save-preset");
-    answerWith("ROCK");
+    answerWith("R&B");
     EXPECT_TRUE(hand.sees(Bundle::text("EqualizerNameAlreadyExist")));
     tap("确定");
-    answerWith("Cancel"); // also the key of a text
-    EXPECT_TRUE(hand.sees("Cancel"));
-    EXPECT_EQ(presets().equalizerValuesArrayByName("Cancel"), levels);
+    EXPECT_EQ(hand.find<UIAlertView>()->textField(0)->text(), "R&B");
+    answerWith("ROCK"); // also the key of a text, and of a built-in preset
+    EXPECT_TRUE(hand.sees("ROCK"));
+    EXPECT_EQ(presets().equalizerValuesArrayByName("ROCK"), levels);
     hand.wait(3000);
 
     tap("均衡器预设");

@@ -45,8 +45,10 @@ TEST_F(Presets, EveryBuiltInOneHasACurveOfItsOwn) {
     EXPECT_EQ(presets().topPresetNames().join(' '), "NORMAL ROCK POP DANCE HIP_HOP CLASSIC BASS VOCAL");
     EXPECT_EQ(presets().equalizerNameForMusicStyle(109), "##CUSTOM##");
     EXPECT_EQ(presets().musicStyleForEqualizer("rock"), 1000U);
-    EXPECT_TRUE(presets().doesCustomEqNameExist("JAZZ") && presets().doesCustomEqNameExist("##CUSTOM##"));
-    EXPECT_FALSE(presets().doesCustomEqNameExist("jazz") || presets().doesCustomEqNameExist(""));
+    for (const char *shown : {"爵士", "R&B", "##CUSTOM##"})
+        EXPECT_TRUE(presets().doesCustomEqNameExist(shown)) << shown;
+    for (const char *unseen : {"JAZZ", "RB", ""})
+        EXPECT_FALSE(presets().doesCustomEqNameExist(unseen)) << unseen;
 }
 
 TEST_F(Presets, TheUsersChoiceOutlastsASongsOwnSetting) {

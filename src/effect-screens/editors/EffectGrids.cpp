@@ -2,12 +2,15 @@
 
 #include "effect-screens/EffectLook.h"
 #include "effect-settings/AudioEffectManager.h"
+#include "effect-settings/BuiltInPresets.h"
 #include "effect-settings/TAEqualizerPresetsManager.h"
 #include "effect-settings/cloud/TAEffectManager.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
+
+#include <algorithm>
 
 void AudioEffectCell::init() {
     GridViewCell::init();
@@ -73,12 +76,12 @@ NavigationItemPtr EqualizerEffectController::navigationBarDescription() {
 
 int EqualizerEffectController::currentChoice() const {
     const auto &presets = TAEqualizerPresetsManager::sharedInstance();
-    return static_cast<int>(presets.topPresetNames().indexOf(presets.currentEqualizerName()));
+    const auto chosen = std::ranges::find(TopPresets, presets.currentMusicStyle());
+    return chosen == TopPresets.end() ? -1 : static_cast<int>(chosen - TopPresets.begin());
 }
 
 void EqualizerEffectController::choose(int index) {
-    auto &presets = TAEqualizerPresetsManager::sharedInstance();
-    presets.setCurrentEqualizerName(presets.topPresetNames().at(index));
+    TAEqualizerPresetsManager::sharedInstance().setCurrentMusicStyle(TopPresets.at(index));
 }
 
 QList<EffectGridController::Choice> ReverbEffectController::environments() {

@@ -43,12 +43,7 @@ void EqualizerAdvController::viewDidLoad() {
 
     const auto foot = make<EffectFootBar>({});
     foot->addButton(Bundle::text("EqPresets"), {weak(this), [this] { presetsButtonWasTapped(); }});
-    foot->addButton(Bundle::text("SaveCustomEq"), {weak(this),
-                                                   [this] {
-                                                       levelsToSave_ =
-                                                           editedPresets().currentEqualizerValues();
-                                                       saveButtonWasTapped();
-                                                   }});
+    foot->addButton(Bundle::text("SaveCustomEq"), {weak(this), [this] { saveButtonWasTapped(); }});
     foot->addButton(Bundle::text("EqReset"), {weak(this), [this] { resetButtonClicked(); }});
     setFooterView(foot);
     effectChanged_ = Notices::TACurrentEffectDidChangeNotification.observe([this] { updateViews(); });
@@ -117,11 +112,16 @@ void EqualizerAdvController::presetsButtonWasTapped() {
 }
 
 void EqualizerAdvController::saveButtonWasTapped() {
+    levelsToSave_ = editedPresets().currentEqualizerValues();
+    askForPresetName(freePresetName());
+}
+
+void EqualizerAdvController::askForPresetName(const QString &proposal) {
     const auto alert = make<RaUIAlertViewController>(
         {}, Bundle::text("SaveCustomEq"), Bundle::text("EqualizerSaveMessage"), 1001, weak(this), weak(this),
         Bundle::text("Cancel"), QStringList{Bundle::text("Sure")});
     alert->setAlertViewStyle(RaUIAlertViewController::Style::PlainTextInput);
-    alert->textFieldAtIndex(0)->setText(freePresetName());
+    alert->textFieldAtIndex(0)->setText(proposal);
     alert->showAlert();
 }
 
@@ -130,9 +130,9 @@ void EqualizerAdvController::alertView(RaUIAlertViewController &alert, int butto
         return;
     const QString name = alert.textFieldAtIndex(0)->text().trimmed();
     if (name.isEmpty() || editedPresets().doesCustomEqNameExist(name)) {
-        const auto askAgain = [this](int) {
+        const auto askAgain = [this, proposal = name.isEmpty() ? freePresetName() : name](int) {
             nextAlert_ = RunLoop::after(
-                BetweenPresetAlerts, [this] { saveButtonWasTapped(); });
+                BetweenPresetAlerts, [this, proposal] { askForPresetName(proposal); });
         };
         nextAlert_ = RunLoop::after(BetweenPresetAlerts, [this, askAgain] {
             showAlert(Bundle::text("Op Failed"), Bundle::text("EqualizerNameAlreadyExist"),

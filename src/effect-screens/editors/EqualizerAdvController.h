@@ -37,6 +37,7 @@ private:
     void presetsButtonWasTapped();
     void resetButtonClicked();
     void saveButtonWasTapped();
+    void askForPresetName(const QString &proposal);
 
     std::shared_ptr<TVIndexedCurveView> curveView_;
     std::shared_ptr<SliderGroupView> groupSliderView_;

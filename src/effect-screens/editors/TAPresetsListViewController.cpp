@@ -131,7 +131,7 @@ void TAPresetsListViewController::editPreset(const QString &name) {
 }
 
 void TAPresetsListViewController::operationDidRemoveEqualizer(const QString &name) {
-    if (listedPresets().currentEqualizerName() == name) {
+    if (listedPresets().currentMusicStyle() == listedPresets().musicStyleForEqualizer(name)) {
         listedPresets().reset();
         TAEffectManager::sharedInstance().archiveCurrentEffectAsDefaultEffect();
     }
