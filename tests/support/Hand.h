@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QKeyEvent>
 #include <QPointingDevice>
+#include <QScreen>
 #include <QTouchEvent>
 #include <QWidget>
 #include <QWindow>
@@ -92,6 +93,12 @@ public:
     QImage picture() {
         window_.composer().makeFrame();
         return window_.surface().grab().toImage();
+    }
+    // What is on the screen, not what a new painting would show.
+    QImage shown() {
+        QCoreApplication::processEvents();
+        const auto &surface = window_.surface();
+        return surface.screen()->grabWindow(surface.winId()).toImage().convertToFormat(QImage::Format_RGB32);
     }
 
     // As NAME.png into the folder that ORVAN_PICTURES names; nothing without one.

@@ -2,7 +2,6 @@
 #include "support/Hand.h"
 
 #include <QApplication>
-#include <QScreen>
 #include <gtest/gtest.h>
 
 namespace {
@@ -62,12 +61,6 @@ protected:
                              dark->removeFromSuperview();
                          }});
     }
-    // What is there, not what a new painting would show.
-    QImage shown() {
-        QApplication::processEvents();
-        const auto &surface = window->surface();
-        return surface.screen()->grabWindow(surface.winId()).toImage().convertToFormat(QImage::Format_RGB32);
-    }
 
     ViewPtr lower = make<UIView>({0, 0, 200, 300});
     ViewPtr upper = make<UIView>({0, 0, 200, 300});
@@ -80,16 +73,16 @@ protected:
 } // namespace
 
 TEST_F(Slide, LeavesOnTheScreenWhatANewPaintingWouldShow) {
-    const auto before = shown();
+    const auto before = hand.shown();
     for (const bool isIn : {true, false}) {
         slide(isIn);
         for (int frame = 0; frame < 25; ++frame) {
             hand.wait(16);
             QApplication::processEvents();
         }
-        EXPECT_EQ(shown(), hand.picture().convertToFormat(QImage::Format_RGB32)) << isIn;
+        EXPECT_EQ(hand.shown(), hand.picture().convertToFormat(QImage::Format_RGB32)) << isIn;
     }
-    EXPECT_EQ(shown(), before);
+    EXPECT_EQ(hand.shown(), before);
 }
 
 // It comes into sight strip by strip, whose edges seldom fall between two pixels.
@@ -109,7 +102,7 @@ TEST_F(Slide, LeavesNoLineInARoundedPictureAtAnyZoom) {
                 hand.wait(16);
                 QApplication::processEvents();
             }
-            EXPECT_LT(largestDifference(shown(), hand.picture()), 8) << width << isIn;
+            EXPECT_LT(largestDifference(hand.shown(), hand.picture()), 8) << width << isIn;
         }
     }
 }
@@ -126,15 +119,15 @@ TEST_F(Slide, PaintsAScreenOnceWhileItsDarknessGrows) {
 
 TEST_F(Slide, ShowsWhatChangesBeforeAndAfterItComesIntoSight) {
     const auto mark = upper->add<UIView>({0, 0, 200, 20});
-    const auto colourAt = [&](int x) { return QColor(shown().pixel(x, 10)).name(); };
+    const auto colourAt = [&](int x) { return QColor(hand.shown().pixel(x, 10)).name(); };
     window->addSubview(upper);
     mark->setBackground(QColor(Qt::red));
     for (const double left : {180, 170, 160, 150})
-        upper->setFrame({left, 0, 200, 300}), hand.wait(16), shown();
+        upper->setFrame({left, 0, 200, 300}), hand.wait(16), hand.shown();
     EXPECT_EQ(colourAt(190), "#ff0000");
     mark->setBackground(QColor(Qt::blue));
     for (const double left : {140, 130, 120, 110, 20})
-        upper->setFrame({left, 0, 200, 300}), hand.wait(16), shown();
+        upper->setFrame({left, 0, 200, 300}), hand.wait(16), hand.shown();
     EXPECT_EQ(colourAt(25), "#0000ff");
     EXPECT_EQ(colourAt(190), "#0000ff");
     EXPECT_EQ(colourAt(10), "#ffffff");

@@ -253,6 +253,30 @@ TEST_F(TextFields, NothingIsLostThatIsTypedWhileTheFieldSlidesIn) {
     EXPECT_EQ(name->text(), "ab");
 }
 
+TEST_F(TextFields, AFieldThatSlidInWithItsScreenShowsItsTextOnce) {
+    const auto screen = make<UIView>({400, 0, 400, 600});
+    screen->setBackground(QColor(Qt::white));
+    screen->addSubview(name);
+    name->setText("MMM");
+    window->addSubview(screen);
+    name->becomeFirstResponder();
+    UIView::animate(0.3, [&] { screen->setCenter({200, 300}); });
+    QImage shown;
+    for (int frame = 0; frame < 30; ++frame) {
+        hand.wait(16);
+        shown = hand.shown();
+    }
+    const QRect text(20, 40, 20, 30); // without the cursor
+    EXPECT_EQ(shown.copy(text), hand.picture().convertToFormat(shown.format()).copy(text));
+}
+
+TEST_F(TextFields, TheCursorEndsWhatTheTapHasFilledIn) {
+    log->onBegin = [](UITextField &field) { field.setText("Anna Morning"); };
+    hand.tap({60, 55});
+    hand.type("!");
+    EXPECT_EQ(name->text(), "Anna Morning!");
+}
+
 TEST_F(TextFields, SeveralLines) {
     const auto text = make<UITextView>({20, 120, 300, 60});
     window->addSubview(text);

@@ -99,13 +99,13 @@ void collectFields(UIView &view, UIWindow &window, std::vector<UIView *> &fields
 
 } // namespace
 
-TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> zoomChanged)
+TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> changed)
     : view_(view),
       window_(*view.window()),
       editor_(editor),
       filter_(new Filter(view, editor)),
       zoom_(window_.zoom()),
-      zoomChanged_(std::move(zoomChanged)) {
+      changed_(std::move(changed)) {
     editor_->setParent(&window_.surface());
     editor_->installEventFilter(filter_);
     active = this;
@@ -210,7 +210,7 @@ bool TextEditing::isFree() const {
 
 void TextEditing::follow() {
     if (std::exchange(zoom_, window_.zoom()) != window_.zoom())
-        zoomChanged_();
+        changed_();
     const auto toSurface = QTransform::fromScale(zoom_, zoom_);
     const auto place = toSurface.mapRect(view_.convertRect(view_.bounds(), nullptr)).toAlignedRect();
     if (editor_->geometry() != place)
@@ -226,7 +226,7 @@ void TextEditing::follow() {
     editor_->setVisible(free);
     if (free)
         editor_->setFocus();
-    view_.setNeedsLayout();
+    changed_();
 }
 
 void TextEditing::moveOn(UIWindow &window, bool backwards) {

@@ -21,7 +21,9 @@ public:
     // under it: others hear of the new text when the answer is let go of.
     [[nodiscard]] static std::shared_ptr<void> endComposing();
     static void tellOfChange(const Deferred<> &change); // the user's, which the view has taken over already
-    TextEditing(UIView &view, QWidget *editor, std::function<void()> zoomChanged);
+    // Tells the view when the editor has to be dressed anew, or has come or gone: the view draws the text
+    // while the editor doesn't.
+    TextEditing(UIView &view, QWidget *editor, std::function<void()> changed);
     ~TextEditing();
     TextEditing(const TextEditing &) = delete;
     TextEditing &operator=(const TextEditing &) = delete;
@@ -50,7 +52,7 @@ private:
     QWidget *editor_;
     Filter *filter_; // lives with the editor
     double zoom_;
-    std::function<void()> zoomChanged_;
+    std::function<void()> changed_;
     bool isHushed_ = false;
     Deferred<> untold_;
     Lifetime lifetime_;

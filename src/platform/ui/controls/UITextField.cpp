@@ -150,8 +150,9 @@ void UITextField::didMoveToWindow() {
 
 void UITextField::touchesEnded(const UITouch &touch) {
     const bool pressed = highlighted();
+    const QString touched = text_;
     UIControl::touchesEnded(touch);
-    if (!pressed || !becomeFirstResponder() || !editor_)
+    if (!pressed || !becomeFirstResponder() || !editor_ || text_ != touched) // filled as the writing began
         return;
     const auto inEditor = touch.locationIn(*this) * window()->zoom();
     editor_->setCursorPosition(editor_->cursorPositionAt(inEditor.toPoint()));
