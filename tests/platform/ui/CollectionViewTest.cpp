@@ -83,3 +83,23 @@ TEST_F(Collection, ViewsServeAgainAndItemsAreSelected) {
     hand.wait(20);
     EXPECT_EQ(view->cellAt({0, 1500})->frame().y(), view->contentOffset().y());
 }
+
+TEST_F(Collection, WhatIsAtTheTopStaysThereWhenTheWindowIsTurned) {
+    albums->counts = {100};
+    view->reloadData();
+    hand.wait(20);
+    const auto turn = [&](double width, double height) {
+        view->setFrame({0, 0, width, height});
+        hand.wait(20);
+    };
+    for (const double offset : {0.0, 1000.0, view->contentSize().height() - 400}) {
+        view->setContentOffset({0, offset});
+        hand.wait(20);
+        const auto first = view->visibleItems().front();
+        turn(630, 330);
+        EXPECT_THAT(view->visibleItems(), testing::Contains(first));
+        turn(530, 330);
+        turn(330, 400);
+        EXPECT_EQ(view->contentOffset().y(), offset);
+    }
+}

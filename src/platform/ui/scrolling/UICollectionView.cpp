@@ -98,13 +98,16 @@ void UICollectionView::count() {
 
 void UICollectionView::layoutSubviews() {
     UIScrollView::layoutSubviews();
-    if (!counted_ || preparedWidth_ != bounds().width()) {
+    const bool isOfNewWidth = preparedWidth_ != bounds().width();
+    if (!counted_ || isOfNewWidth) {
         if (!counted_)
             count();
         preparedWidth_ = bounds().width();
         layout_->prepare(*this);
     }
     setContentSize(layout_->contentSize());
+    if (isOfNewWidth)
+        bringTopBack();
     if (back_)
         back_->setFrame(bounds());
 
@@ -145,10 +148,32 @@ void UICollectionView::layoutSubviews() {
     }
     if (!counted_)
         layOutLater();
+    noteTop(wanted);
     pool_.clear([this](const UICollectionReusableView &item) {
         return std::any_of(shown_.begin(), shown_.end(),
                            [&](const auto &one) { return one.second.get() == &item; });
     });
+}
+
+void UICollectionView::noteTop(const std::vector<LayoutAttributes> &elements) {
+    if (top_ && top_->offset == contentOffset())
+        return;
+    const double edge = bounds().top() + contentInset().top();
+    const auto item = std::ranges::find_if(elements, [edge](const LayoutAttributes &element) {
+        return element.kind == ElementKind::Cell && element.frame.bottom() > edge;
+    });
+    top_.reset();
+    if (edge > 0 && item != elements.end())
+        top_ = Top{item->path, (edge - item->frame.top()) / item->frame.height(), contentOffset()};
+}
+
+void UICollectionView::bringTopBack() {
+    const auto item = top_ ? layout_->element(ElementKind::Cell, top_->path) : std::nullopt;
+    if (!item)
+        return;
+    const double edge = item->frame.top() + top_->share * item->frame.height();
+    setContentOffset(nearestRest({contentOffset().x(), edge - contentInset().top()}));
+    top_->offset = contentOffset();
 }
 
 ItemPtr UICollectionView::cellAt(IndexPath path) const {

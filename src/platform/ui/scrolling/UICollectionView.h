@@ -79,12 +79,23 @@ private:
     IndexPath pathOfRow(int row) const; // counted from the top of the collection
     void count();
     void tapped(const UICollectionReusableView &item);
+    void noteTop(const std::vector<LayoutAttributes> &elements);
+    void bringTopBack();
 
     std::shared_ptr<UICollectionViewLayout> layout_;
     std::weak_ptr<UICollectionViewDelegate> delegate_;
     std::vector<int> itemCounts_; // of each section
     bool counted_ = false;
     double preparedWidth_ = -1;
+
+    // The item at the top, and how much of it is above. It stands there again in another width, and in the
+    // first one once more when nobody has scrolled meanwhile.
+    struct Top {
+        IndexPath path;
+        double share;
+        QPointF offset;
+    };
+    std::optional<Top> top_; // none at the very top
 
     std::map<QString, std::function<ItemPtr()>> makers_;
     CellPool<UICollectionReusableView> pool_;
