@@ -34,3 +34,9 @@ void TANMainViewController::viewDidAppear(bool animated) {
         stack->pushViewController(guide, false);
     }
 }
+
+void TANMainViewController::setNeedSetCanvasFrame() {
+    TitledTabsController::setNeedSetCanvasFrame();
+    if (tabBar())
+        tabBar()->setIndicatorWidth(indicatorWidth());
+}

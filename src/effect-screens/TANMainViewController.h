@@ -13,5 +13,6 @@ public:
     double indicatorWidth() const override { return std::round(canvasFrame().width() / 3) - 20; }
 
 protected:
+    void setNeedSetCanvasFrame() override;
     std::vector<ScreenPtr> makeTabControllers() override;
 };

@@ -49,9 +49,10 @@ void TAEffectsMainViewCell::layoutSubviews() {
     const double width = std::min(bounds().width() - 24, 560.0);
     const double height = bounds().height();
     card_->setFrame({std::round((bounds().width() - width) / 2), 0, width, height});
-    const double pictureWidth = std::round(width / 2);
+    // Twice as wide as high: in a low row a wider one would be cut.
+    const double pictureHeight = std::min(height - 24, std::round(width / 4));
+    const double pictureWidth = 2 * pictureHeight;
     const double pictureLeft = width - 28 - pictureWidth;
-    const double pictureHeight = std::min(height - 24, std::round(pictureWidth / 2));
     picture_->setFrame({pictureLeft, std::round((height - pictureHeight) / 2), pictureWidth, pictureHeight});
     arrow_->setCenter({width - 14, height / 2});
     const double top = std::round(height / 2) - (settingLabel_->text().isEmpty() ? 11 : 23);

@@ -32,9 +32,9 @@ struct HotwordPage {
 
 HotwordPage hotwordPage() {
     const auto screen = Screen::bounds();
-    return !deviceFacts().isPad               ? HotwordPage{3, 8}
-           : screen.width() > screen.height() ? HotwordPage{5, 9}
-                                              : HotwordPage{4, 11};
+    return screen.width() > screen.height() ? HotwordPage{5, 9}
+           : deviceFacts().isPad            ? HotwordPage{4, 11}
+                                            : HotwordPage{3, 8};
 }
 
 // A word at the foot of its picture.
