@@ -15,7 +15,7 @@ void DecodePicture(benchmark::State &state) {
     std::size_t index = 0;
     for (auto _ : state) {
         const auto &sample = track.samples[index++ % track.samples.size()];
-        if (decoder->decode(file.subspan(sample.position, sample.size), sample.time, false).empty())
+        if (decoder->decode(file.subspan(sample.position, sample.size), sample.time, sample.time).empty())
             state.SkipWithError("no picture");
     }
 }

@@ -1,8 +1,8 @@
 #include "video/H264Decoder.h"
 
 #include "engine/parsers/Bytes.h"
+#include "video/H264Sequence.h"
 
-#include <bit>
 #include <wels/codec_api.h>
 
 namespace {
@@ -88,35 +88,31 @@ void H264Decoder::appendUnit(engine::Bytes unit) {
     if (unit.empty())
         return;
     stream_.insert(stream_.end(), {0, 0, 0, 1});
-    stream_.insert(stream_.end(), unit.begin(), unit.end());
+    if ((unit[0] & 0x1f) != H264Sequence::UnitType) {
+        stream_.insert(stream_.end(), unit.begin(), unit.end());
+        return;
+    }
+    const auto sequence = H264Sequence::read(unit);
+    stream_.insert(stream_.end(), sequence.unit.begin(), sequence.unit.end());
 }
 
-std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time, bool isLast) {
-    std::vector<VideoPicture> pictures;
-    const auto collect = [&](const SBufferInfo &picture) {
-        const auto shown = std::bit_cast<double>(picture.uiOutYuvTimeStamp);
-        if (picture.iBufferStatus == 1)
-            pictures.push_back({shown, shown < firstShown_ ? QImage() : rgbOf(picture)});
-    };
-
+std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time, double nextTime) {
     while (!sample.empty())
         appendUnit(takeUnit(sample, lengthBytes_));
-    unsigned char *planes[3] = {};
     if (!stream_.empty()) {
+        unsigned char *planes[3] = {};
         SBufferInfo picture{};
-        picture.uiInBsTimeStamp = std::bit_cast<unsigned long long>(time);
         decoder_->DecodeFrameNoDelay(stream_.data(), static_cast<int>(stream_.size()), planes, &picture);
         stream_.clear();
-        collect(picture);
+        if (picture.iBufferStatus == 1)
+            waiting_.insert(std::ranges::upper_bound(waiting_, time, {}, &VideoPicture::time),
+                            {time, time < firstShown_ ? QImage() : rgbOf(picture)});
     }
 
-    int waiting = 0;
-    if (isLast)
-        decoder_->GetOption(DECODER_OPTION_NUM_OF_FRAMES_REMAINING_IN_BUFFER, &waiting);
-    for (; waiting > 0; --waiting) {
-        SBufferInfo picture{};
-        decoder_->FlushFrame(planes, &picture);
-        collect(picture);
-    }
+    auto ready = std::ranges::upper_bound(waiting_, nextTime, {}, &VideoPicture::time);
+    if (ready == waiting_.begin() && waiting_.size() > MostReordered) // the times are wrong
+        ++ready;
+    std::vector<VideoPicture> pictures(std::move_iterator(waiting_.begin()), std::move_iterator(ready));
+    waiting_.erase(waiting_.begin(), ready);
     return pictures;
 }

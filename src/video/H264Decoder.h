@@ -16,21 +16,26 @@ struct VideoPicture {
 // Makes pictures of an MP4 file's H.264 samples. One thread at a time.
 class H264Decoder {
 public:
+    // So many may be decoded before one that is shown earlier.
+    static constexpr std::size_t MostReordered = 16;
+
     // From the "avcC" box; null when it describes a stream that can't be decoded.
     [[nodiscard]] static std::shared_ptr<H264Decoder> create(engine::Bytes config);
     ~H264Decoder();
 
-    // Pictures come in the order in which they are shown, and so perhaps with a later sample. Those before
-    // this time are only needed for the others and get no pixels.
+    // Pictures before this time are only needed for the others and get no pixels.
     void setFirstShown(double time) { firstShown_ = time; }
-    [[nodiscard]] std::vector<VideoPicture> decode(engine::Bytes sample, double time, bool isLast);
+    // Pictures come in the order in which they are shown, and so perhaps with a later sample: none comes
+    // while an earlier one may follow. The next time is the earliest of all later samples.
+    [[nodiscard]] std::vector<VideoPicture> decode(engine::Bytes sample, double time, double nextTime);
 
 private:
     H264Decoder() = default;
     void appendUnit(engine::Bytes unit);
 
     ISVCDecoder *decoder_ = nullptr;
-    std::size_t lengthBytes_ = 4;      // before each NAL unit of a sample
-    std::vector<std::uint8_t> stream_; // the units with start codes instead
+    std::size_t lengthBytes_ = 4;       // before each NAL unit of a sample
+    std::vector<std::uint8_t> stream_;  // the units with start codes instead
+    std::vector<VideoPicture> waiting_; // by their time
     double firstShown_ = 0;
 };

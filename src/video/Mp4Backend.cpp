@@ -226,7 +226,7 @@ void Mp4Backend::decodePicture() {
     isDecoding_ = true;
     decoding_.async(
         [decoder = decoder_, bytes = file_->read(sample.position, sample.size), time = sample.time,
-         isLast = next == samples.size()] { return decoder->decode(bytes, time, isLast); },
+         nextTime = movie_.pictures.nextTimeFrom(next)] { return decoder->decode(bytes, time, nextTime); },
         {decoderLife_, [this](const std::vector<VideoPicture> &decoded) { takePictures(decoded); }});
 }
 

@@ -3,6 +3,9 @@
 #include "engine/parsers/AacConfig.h"
 #include "engine/parsers/Bytes.h"
 #include "engine/parsers/Mp4SampleTable.h"
+#include "video/H264Decoder.h"
+
+#include <limits>
 
 using namespace engine;
 
@@ -96,6 +99,14 @@ std::size_t Mp4Movie::Track::keySampleAt(double time) const {
         if (samples[index].isKey && samples[index].time <= time)
             return index;
     return 0;
+}
+
+double Mp4Movie::Track::nextTimeFrom(std::size_t sample) const {
+    double next = std::numeric_limits<double>::infinity();
+    for (const auto last = std::min(sample + H264Decoder::MostReordered, samples.size()); sample < last;
+         ++sample)
+        next = std::min(next, samples[sample].time);
+    return next;
 }
 
 std::optional<Mp4Movie> Mp4Movie::read(Bytes boxes, std::int64_t fileSize) {

@@ -19,6 +19,8 @@ struct Mp4Movie {
 
         // The last key sample that isn't after that time, else the first sample.
         [[nodiscard]] std::size_t keySampleAt(double time) const;
+        // The earliest time of the samples from this one on.
+        [[nodiscard]] double nextTimeFrom(std::size_t sample) const;
     };
 
     Track pictures;

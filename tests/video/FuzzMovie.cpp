@@ -14,6 +14,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size
     for (auto index = movie->pictures.keySampleAt(1); index < std::min<std::size_t>(samples.size(), 60);
          ++index)
         (void)decoder->decode(file.subspan(samples[index].position, samples[index].size), samples[index].time,
-                              index + 1 == samples.size());
+                              movie->pictures.nextTimeFrom(index + 1));
     return 0;
 }

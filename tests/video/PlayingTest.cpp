@@ -174,6 +174,29 @@ TEST_F(Playing, PictureAndSoundStayTogetherAlsoAfterEverySeek) {
     EXPECT_FALSE(QDir(Home::caches() + "/Video").exists());
 }
 
+// Two seconds as most encoders make them: pictures are coded after later ones, scenes are cut, and key
+// pictures follow others that refer to them.
+std::string reorderedFilm() {
+    const auto file = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
+    return {file.begin(), file.end()};
+}
+
+TEST_F(Playing, PicturesThatAreCodedOutOfOrderAreShownInOrder) {
+    open({.body = reorderedFilm()});
+    waitForAll();
+    for (const int first : {0, 8, 12, 16, 41, 55}) {
+        SCOPED_TRACE(first);
+        viewer->hasEnded = false;
+        numbers.clear();
+        player.seekToTime((first + 0.5) / MusicVideo::PicturesASecond);
+        player.play();
+        playUntil([&] { return viewer->hasEnded; });
+        EXPECT_EQ(numbers.front(), first);
+        EXPECT_EQ(numbers.back(), 59);
+        EXPECT_TRUE(noPictureWasDropped());
+    }
+}
+
 TEST_F(Playing, EveryKindOfFileAndServerPlaysToTheEnd) {
     const struct {
         const char *name;
