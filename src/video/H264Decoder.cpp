@@ -9,37 +9,6 @@ namespace {
 
 constexpr int FirstHighBitDepthProfile = 110;
 
-// From studio-range Y'CbCr to RGB, in 1/256.
-struct ColorMatrix {
-    int redFromV, greenFromU, greenFromV, blueFromU;
-};
-constexpr ColorMatrix Bt601{409, 100, 208, 516};
-constexpr ColorMatrix Bt709{459, 55, 136, 541}; // of high definition
-
-QImage rgbOf(const SBufferInfo &picture) {
-    const auto &planes = picture.UsrData.sSystemBuffer;
-    const int width = planes.iWidth & ~1;
-    QImage rgb(width, planes.iHeight, QImage::Format_RGB32);
-    const auto matrix = planes.iHeight > 576 ? Bt709 : Bt601;
-    const auto level = [](int value) { return static_cast<QRgb>(std::clamp(value >> 8, 0, 255)); };
-    for (int row = 0; row < rgb.height(); ++row) {
-        const auto *luma = picture.pDst[0] + row * planes.iStride[0];
-        const auto *blueness = picture.pDst[1] + row / 2 * planes.iStride[1];
-        const auto *redness = picture.pDst[2] + row / 2 * planes.iStride[1];
-        auto *pixel = reinterpret_cast<QRgb *>(rgb.scanLine(row));
-        for (int pair = 0; pair < width / 2; ++pair) {
-            const int u = blueness[pair] - 128, v = redness[pair] - 128;
-            const int red = matrix.redFromV * v, blue = matrix.blueFromU * u;
-            const int green = -matrix.greenFromU * u - matrix.greenFromV * v;
-            for (const int column : {2 * pair, 2 * pair + 1}) {
-                const int y = 298 * (luma[column] - 16) + 128;
-                pixel[column] = 0xff000000 | level(y + red) << 16 | level(y + green) << 8 | level(y + blue);
-            }
-        }
-    }
-    return rgb;
-}
-
 // Takes a NAL unit that follows its length.
 engine::Bytes takeUnit(engine::Bytes &bytes, std::size_t lengthBytes) {
     std::size_t length = 0;
@@ -53,8 +22,9 @@ engine::Bytes takeUnit(engine::Bytes &bytes, std::size_t lengthBytes) {
 
 } // namespace
 
-std::shared_ptr<H264Decoder> H264Decoder::create(engine::Bytes config) {
+std::shared_ptr<H264Decoder> H264Decoder::create(engine::Bytes config, const VideoLook &look) {
     std::shared_ptr<H264Decoder> made(new H264Decoder);
+    made->look_ = look;
     if (config.size() < 6 || config[1] >= FirstHighBitDepthProfile || WelsCreateDecoder(&made->decoder_) != 0)
         return nullptr;
     int silence = WELS_LOG_QUIET;
@@ -93,6 +63,7 @@ void H264Decoder::appendUnit(engine::Bytes unit) {
         return;
     }
     const auto sequence = H264Sequence::read(unit);
+    colors_ = sequence.colors;
     stream_.insert(stream_.end(), sequence.unit.begin(), sequence.unit.end());
 }
 
@@ -104,9 +75,12 @@ std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time,
         SBufferInfo picture{};
         decoder_->DecodeFrameNoDelay(stream_.data(), static_cast<int>(stream_.size()), planes, &picture);
         stream_.clear();
+        const auto &memory = picture.UsrData.sSystemBuffer;
+        const decoders::VideoPlanes decoded{memory.iWidth, memory.iHeight,    planes[0],        planes[1],
+                                            planes[2],     memory.iStride[0], memory.iStride[1]};
         if (picture.iBufferStatus == 1)
             waiting_.insert(std::ranges::upper_bound(waiting_, time, {}, &VideoPicture::time),
-                            {time, time < firstShown_ ? QImage() : rgbOf(picture)});
+                            {time, time < firstShown_ ? QImage() : pixelsOf(decoded)});
     }
 
     auto ready = std::ranges::upper_bound(waiting_, nextTime, {}, &VideoPicture::time);
@@ -115,4 +89,36 @@ std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time,
     std::vector<VideoPicture> pictures(std::move_iterator(waiting_.begin()), std::move_iterator(ready));
     waiting_.erase(waiting_.begin(), ready);
     return pictures;
+}
+
+QImage H264Decoder::pixelsOf(const decoders::VideoPlanes &planes) {
+    QImage &pixels = unusedPixels({planes.width, planes.height});
+    if (pixels.isNull()) // there is no memory for it
+        return pixels;
+    planes.writeRgb(reinterpret_cast<QRgb *>(pixels.bits()), look_.colors.value_or(colors_));
+    constexpr int AcrossAMeter = 10'000;
+    pixels.setDotsPerMeterX(AcrossAMeter);
+    pixels.setDotsPerMeterY(qRound(AcrossAMeter * pixelWidth()));
+    return pixels.transformed(look_.turn);
+}
+
+// New memory would take more time than the colours.
+QImage &H264Decoder::unusedPixels(QSize size) {
+    for (QImage &old : pixels_)
+        if (old.isDetached() && old.size() == size)
+            return old;
+    std::erase_if(pixels_, [&](const QImage &old) { return old.size() != size; });
+    return pixels_.emplace_back(size, QImage::Format_RGB32);
+}
+
+// As it is seen, for a height of 1.
+double H264Decoder::pixelWidth() const {
+    constexpr double Least = 0.1; // that can be meant
+    double width = look_.pixelWidth;
+    if (SVuiSarInfo told{}; width == 0 && decoder_->GetOption(DECODER_OPTION_GET_SAR_INFO, &told) == 0)
+        width = static_cast<double>(told.uiSarWidth) / std::max(told.uiSarHeight, 1u);
+    if (width < Least || width > 1 / Least)
+        return 1;
+    const bool lay = look_.turn.m11() == 0;
+    return lay ? 1 / width : width;
 }

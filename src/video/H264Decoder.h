@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/parsers/Mp4Boxes.h"
+#include "video/VideoLook.h"
 
 #include <QImage>
 #include <memory>
@@ -10,7 +11,7 @@ class ISVCDecoder;
 
 struct VideoPicture {
     double time = 0;
-    QImage pixels;
+    QImage pixels; // upright; its dots per metre tell the shape of its pixels
 };
 
 // Makes pictures of an MP4 file's H.264 samples. One thread at a time.
@@ -20,7 +21,8 @@ public:
     static constexpr std::size_t MostReordered = 16;
 
     // From the "avcC" box; null when it describes a stream that can't be decoded.
-    [[nodiscard]] static std::shared_ptr<H264Decoder> create(engine::Bytes config);
+    [[nodiscard]] static std::shared_ptr<H264Decoder> create(engine::Bytes config,
+                                                             const VideoLook &look = {});
     ~H264Decoder();
 
     // Pictures before this time are only needed for the others and get no pixels.
@@ -32,10 +34,16 @@ public:
 private:
     H264Decoder() = default;
     void appendUnit(engine::Bytes unit);
+    [[nodiscard]] QImage pixelsOf(const decoders::VideoPlanes &planes);
+    [[nodiscard]] QImage &unusedPixels(QSize size);
+    [[nodiscard]] double pixelWidth() const;
 
     ISVCDecoder *decoder_ = nullptr;
-    std::size_t lengthBytes_ = 4;       // before each NAL unit of a sample
-    std::vector<std::uint8_t> stream_;  // the units with start codes instead
+    std::size_t lengthBytes_ = 4;      // before each NAL unit of a sample
+    std::vector<std::uint8_t> stream_; // the units with start codes instead
+    VideoLook look_;
+    decoders::VideoColors colors_;      // as the stream tells them
     std::vector<VideoPicture> waiting_; // by their time
+    std::vector<QImage> pixels_;        // of all pictures that may be in use
     double firstShown_ = 0;
 };

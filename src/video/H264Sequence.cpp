@@ -2,7 +2,7 @@
 
 #include "decoders/BitReader.h"
 
-using decoders::BitReader;
+using decoders::BitReader, decoders::VideoColors;
 
 namespace {
 
@@ -91,6 +91,24 @@ void skipNumbering(BitReader &bits) {
     }
 }
 
+VideoColors readColors(BitReader &bits) {
+    constexpr std::uint32_t OwnShape = 255;
+    VideoColors colors;
+    if (bits.readBit() && bits.read(8) == OwnShape)
+        bits.skip(32);
+    if (bits.readBit()) // how far it may be cut off
+        bits.skip(1);
+    if (!bits.readBit())
+        return colors;
+    bits.skip(3);
+    colors.isFullRange = bits.readBit();
+    if (bits.readBit()) {
+        bits.skip(16);
+        colors.matrix = static_cast<int>(bits.read(8));
+    }
+    return colors;
+}
+
 } // namespace
 
 // The decoder holds pictures back to put them in order, and then loses some at cuts or never lets go of them.
@@ -111,8 +129,13 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
     skipNumbers(bits, 1);
     const auto mayMissPictures = bits.position();
     bits.skip(1);
+    skipNumbers(bits, 2);
+    bits.skip(bits.readBit() ? 1 : 2);
+    if (bits.readBit()) // only a part is seen
+        skipNumbers(bits, 4);
+    const auto colors = bits.readBit() ? readColors(bits) : VideoColors();
     if (bits.overrun() > 0)
-        return {{unit.begin(), unit.end()}};
+        return {{}, {unit.begin(), unit.end()}};
 
     std::vector<bool> changed;
     bits.setPosition(0);
@@ -123,5 +146,5 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
         changed.insert(changed.begin() + format, {false, true, false, true, true, false, false});
     auto packed = pack(changed);
     packed[1] = ScalableBaseline;
-    return {withGuards(packed)};
+    return {colors, withGuards(packed)};
 }

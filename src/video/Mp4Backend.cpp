@@ -143,7 +143,7 @@ void Mp4Backend::restartPicturesAt(double time) {
     pictures_.clear();
     decoderLife_ = {};
     isDecoding_ = false;
-    decoder_ = H264Decoder::create(track.config);
+    decoder_ = H264Decoder::create(track.config, track.look);
 
     double current = track.samples[key].time; // the picture that stands at that time
     for (const auto &sample : track.samples)

@@ -80,16 +80,47 @@ bool readSamples(Bytes table, std::int64_t fileSize, double scale, double shift,
     return track.end > 0 && track.end < LongestSeconds;
 }
 
-// What the decoder has to know; empty for another codec.
-Bytes configOf(Bytes table) {
+// Of the track's header: it maps a point (x, y) to (ax + cy, bx + dy).
+QTransform turnOf(Bytes header) {
+    const Bytes matrix = skipBytes(header, !header.empty() && header[0] == 1 ? 52 : 40);
+    if (matrix.size() < 20)
+        return {};
+    const auto sign = [&](std::size_t at) {
+        const auto value = static_cast<std::int32_t>(bigEndian32(&matrix[at]));
+        return (value > 0) - (value < 0);
+    };
+    const int a = sign(0), b = sign(4), c = sign(12), d = sign(16);
+    const bool isUpright = a != 0 && d != 0 && b == 0 && c == 0, lies = a == 0 && d == 0 && b != 0 && c != 0;
+    return isUpright || lies ? QTransform(a, b, c, d, 0, 0) : QTransform();
+}
+
+VideoLook lookOf(Bytes header, Bytes boxes) {
+    VideoLook look;
+    look.turn = turnOf(header);
+    if (const Bytes shape = findMp4Box(boxes, "pasp"); shape.size() >= 8 && bigEndian32(&shape[4]) > 0)
+        look.pixelWidth = static_cast<double>(bigEndian32(shape.data())) / bigEndian32(&shape[4]);
+    const Bytes colors = findMp4Box(boxes, "colr");
+    if (colors.size() >= 11 && beginsWith(colors, "nclx") &&
+        bigEndian16(&colors[8]) != decoders::VideoColors::Unknown)
+        look.colors = {bigEndian16(&colors[8]), colors[10] >= 0x80};
+    return look;
+}
+
+// What the decoder has to know. False for another codec.
+bool readDescription(Bytes header, Bytes table, Mp4Movie::Track &track) {
     constexpr std::size_t PictureFields = 78;
     auto entries = skipBytes(findMp4Box(table, "stsd"), 8);
     const auto entry = takeMp4Box(entries);
-    if (entry && (entry->is("avc1") || entry->is("avc3")))
-        return findMp4Box(skipBytes(entry->content, PictureFields), "avcC");
-    if (entry && entry->is("mp4a"))
-        return findAacConfig(skipBytes(findMp4Box(boxesOfMp4Sound(entry->content), "esds"), 4));
-    return {};
+    Bytes config;
+    if (entry && (entry->is("avc1") || entry->is("avc3"))) {
+        const Bytes boxes = skipBytes(entry->content, PictureFields);
+        config = findMp4Box(boxes, "avcC");
+        track.look = lookOf(header, boxes);
+    } else if (entry && entry->is("mp4a")) {
+        config = findAacConfig(skipBytes(findMp4Box(boxesOfMp4Sound(entry->content), "esds"), 4));
+    }
+    track.config.assign(config.begin(), config.end());
+    return !config.empty();
 }
 
 } // namespace
@@ -121,12 +152,10 @@ std::optional<Mp4Movie> Mp4Movie::read(Bytes boxes, std::int64_t fileSize) {
         if (!track || !track->samples.empty())
             continue;
         const auto table = findMp4Box(findMp4Box(media, "minf"), "stbl");
-        const auto config = configOf(table);
         const double scale = timeScale(findMp4Box(media, "mdhd"));
-        if (config.empty() || scale == 0 ||
+        if (!readDescription(findMp4Box(box->content, "tkhd"), table, *track) || scale == 0 ||
             !readSamples(table, fileSize, scale, shiftOf(box->content, movieScale, scale), *track))
             return {};
-        track->config.assign(config.begin(), config.end());
     }
     return movie.pictures.samples.empty() ? std::nullopt : std::optional(std::move(movie));
 }

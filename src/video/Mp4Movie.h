@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/parsers/Mp4Boxes.h"
+#include "video/VideoLook.h"
 
 #include <vector>
 
@@ -16,6 +17,7 @@ struct Mp4Movie {
         std::vector<std::uint8_t> config; // the "avcC" box, or the AudioSpecificConfig
         std::vector<Sample> samples;      // in the order of decoding
         double end = 0;
+        VideoLook look;
 
         // The last key sample that isn't after that time, else the first sample.
         [[nodiscard]] std::size_t keySampleAt(double time) const;

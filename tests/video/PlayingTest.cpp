@@ -8,6 +8,8 @@
 #include "video/Mp4Backend.h"
 #include "video/RaAVPlayer.h"
 
+#include <QtEndian>
+#include <array>
 #include <gmock/gmock.h>
 
 using namespace std::chrono_literals;
@@ -175,7 +177,7 @@ TEST_F(Playing, PictureAndSoundStayTogetherAlsoAfterEverySeek) {
 }
 
 // Two seconds as most encoders make them: pictures are coded after later ones, scenes are cut, and key
-// pictures follow others that refer to them.
+// pictures follow others that refer to them. Its pixels are 4:3, and its colours those of larger videos.
 std::string reorderedFilm() {
     const auto file = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
     return {file.begin(), file.end()};
@@ -194,6 +196,45 @@ TEST_F(Playing, PicturesThatAreCodedOutOfOrderAreShownInOrder) {
         EXPECT_EQ(numbers.front(), first);
         EXPECT_EQ(numbers.back(), 59);
         EXPECT_TRUE(noPictureWasDropped());
+    }
+}
+
+TEST_F(Playing, PicturesAreUprightAndHaveTheShapeAndTheColorsThatTheFileTells) {
+    const QSize wide(160, 96), high(96, 160);
+    const struct {
+        const char *name;
+        std::array<int, 4> turn; // of the track's header
+        bool hasBoxes;           // for shape and colours, or else the stream tells them
+        QSize size;
+        QPoint red, white; // the ends of the bar at the top
+        double pixelWidth; // for a height of 1
+    } cases[] = {
+        {"as it is", {1, 0, 0, 1}, true, wide, {8, 8}, {152, 8}, 4.0 / 3},
+        {"told by the stream", {1, 0, 0, 1}, false, wide, {8, 8}, {152, 8}, 4.0 / 3},
+        {"lying on its left side", {0, 1, -1, 0}, true, high, {88, 8}, {88, 152}, 3.0 / 4},
+        {"lying on its right side", {0, -1, 1, 0}, false, high, {8, 152}, {8, 8}, 3.0 / 4},
+        {"upside down", {-1, 0, 0, -1}, true, wide, {152, 88}, {8, 88}, 4.0 / 3},
+        {"mirrored", {-1, 0, 0, 1}, true, wide, {152, 8}, {8, 8}, 4.0 / 3},
+        {"no turn at all", {0, 0, 0, 0}, true, wide, {8, 8}, {152, 8}, 4.0 / 3},
+    };
+    for (const auto &one : cases) {
+        SCOPED_TRACE(one.name);
+        QByteArray film = QByteArray::fromStdString(reorderedFilm());
+        const auto matrix = film.indexOf("tkhd") + 4 + 40;
+        for (const int cell : {0, 1, 2, 3})
+            qToBigEndian(one.turn[cell] * 0x10000, film.data() + matrix + std::array{0, 4, 12, 16}[cell]);
+        if (!one.hasBoxes)
+            film.replace("pasp", "free").replace("colr", "free");
+        open({.body = film.toStdString()});
+        EXPECT_EQ(picture.size(), one.size);
+        EXPECT_NEAR(double(picture.dotsPerMeterY()) / picture.dotsPerMeterX(), one.pixelWidth, 0.001);
+        for (const auto &[place, color] :
+             {std::pair(one.red, qRgb(255, 0, 0)), {one.white, qRgb(255, 255, 255)}}) {
+            const QRgb seen = picture.pixel(place);
+            EXPECT_NEAR(qRed(seen), qRed(color), 4);
+            EXPECT_NEAR(qGreen(seen), qGreen(color), 4);
+            EXPECT_NEAR(qBlue(seen), qBlue(color), 4);
+        }
     }
 }
 

@@ -16,7 +16,10 @@ void MVPlayerView::setPlayer(RaAVPlayer &player) {
 void MVPlayerView::paintContent(QPainter &painter) {
     if (picture_.isNull())
         return;
-    QRectF part({}, bounds().size().scaled(picture_.size(), Qt::KeepAspectRatio));
+    const double across = picture_.dotsPerMeterX(), down = picture_.dotsPerMeterY();
+    const QSizeF shape(picture_.width() / across, picture_.height() / down);
+    const QSizeF seen = bounds().size().scaled(shape, Qt::KeepAspectRatio);
+    QRectF part(0, 0, seen.width() * across, seen.height() * down);
     part.moveCenter(QRectF(picture_.rect()).center());
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(bounds(), picture_, part);

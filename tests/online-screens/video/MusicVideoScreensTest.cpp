@@ -10,6 +10,7 @@
 #include "stand-in/MusicVideo.h"
 #include "stand-in/StandInService.h"
 #include "support/Stage.h"
+#include "support/TestAudio.h"
 #include "ui-kit/controls/RaSlider.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 #include "video/VideoNotices.h"
@@ -108,6 +109,27 @@ TEST_P(MusicVideos, ChangeTheirQualityAndCloseWhenItCannotBePlayed) {
     arrive([&] { return hand.sees("无法播放此视频"); });
     stage.settle();
     EXPECT_FALSE(hand.find<MVPlayerView>());
+}
+
+TEST_P(MusicVideos, FillTheScreenInTheShapeOfTheirPixels) {
+    const auto film = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
+    service.serve(
+        "/videos/wide.mp4",
+        stand_in::bytes({reinterpret_cast<const char *>(film.data()), std::ssize(film)}, "video/mp4"));
+    stage.show(make<NBaseFrameController>());
+    MVPlayerController::watch({service.url("/videos/wide.mp4")}, 0, "晚风");
+    arrive([&] { return hand.find<MVPlayerView>() && !hand.find<MVPlayerView>()->picture().isNull(); });
+    player.pause();
+    stage.settle();
+    save("video-wide");
+    // A fifth of the film's width is blue at its top. The film is as high as the screen.
+    const QImage seen = hand.picture();
+    int blue = 0;
+    for (int x = 0; x < seen.width(); ++x) {
+        const QColor color = seen.pixelColor(x, seen.height() / 8);
+        blue += color.blue() > 200 && color.red() < 50 && color.green() < 50;
+    }
+    EXPECT_NEAR(double(blue) / seen.height(), 160 * 4.0 / 3 / 96 / 5, 0.02);
 }
 
 TEST_P(MusicVideos, AListThatFailedIsTriedAgain) {
