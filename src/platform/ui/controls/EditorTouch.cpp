@@ -61,7 +61,7 @@ bool EditorTouch::began(QPointF position, int finger) {
 }
 
 void EditorTouch::openMenuIfDue() {
-    if (!std::exchange(isDue_, false))
+    if (!std::exchange(isDue_, false) || !part_) // the editor has gone meanwhile
         return;
     part_ = nullptr;
     if (auto *editor = TextEditing::shownEditor())
