@@ -41,13 +41,13 @@ protected:
         throw std::runtime_error("no such control in sight");
     }
     // Holds the band's thumb and moves it to that gain; the hand stays on it.
-    void slideBand(int band, double decibels) {
+    void slideBand(int band, double decibels, int finger = 0) {
         Slider &slider = tagged<Slider>(band);
         const QRectF thumb = slider.thumbRect();
         const double travel = slider.bounds().height() - thumb.height();
-        hand.press(slider.convertPoint(thumb.center(), nullptr));
-        hand.moveTo(slider.convertPoint(
-            {thumb.center().x(), thumb.height() / 2 + travel * (15 - decibels) / 30}, nullptr));
+        const QPointF goal(thumb.center().x(), thumb.height() / 2 + travel * (15 - decibels) / 30);
+        hand.press(slider.convertPoint(thumb.center(), nullptr), finger);
+        hand.moveTo(slider.convertPoint(goal, nullptr), 160, finger);
     }
     void setBand(int band, double decibels) {
         slideBand(band, decibels);
@@ -319,6 +319,17 @@ TEST_P(EffectEditors, TheCurvesWindowAndTheSlidersScrollInStep) {
     EXPECT_TRUE(hand.sees("自定义") && !hand.sees("15"));
     back();
     EXPECT_EQ(usage, QStringList{"sound_effect Used_advanced_adjust"});
+}
+
+TEST_P(EffectEditors, TwoFingersMoveTwoBands) {
+    open();
+    tap("均衡器");
+    slideBand(1, 20);
+    slideBand(4, -20, 1);
+    slideBand(2, 20, 2);
+    for (const int finger : {0, 2, 1})
+        hand.lift(finger);
+    EXPECT_THAT(presets().currentEqualizerValues().first(5), testing::ElementsAre(0, 1500, 1500, 0, -1500));
 }
 
 TEST_P(EffectEditors, OwnPresetsAreSavedRenamedAndDeleted) {
