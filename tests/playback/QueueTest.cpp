@@ -118,6 +118,28 @@ TEST_F(Queue, PlaysOnWhenItsListIsDeleted) {
     EXPECT_EQ(player.currentMediaItem(), c);
 }
 
+// Nobody has asked for the songs of another one.
+TEST_F(Queue, WaitsAtTheFirstOfAllSongsWhenItsFolderIsDeleted) {
+    const MediaItemPtr d = song(0, "Folder/d"), e = song(0, "Folder/e");
+    ASSERT_TRUE(library().addNewMediaItems({d, e}));
+    const ListPtr folder = ListUtily::allFolderCollections().first();
+    const auto songs = library().listDataOfMediaList(*folder)->mediaCollection();
+    player.setPlayerList(folder, songs);
+    player.playMediaItem(songs.first());
+    prepare();
+    // As its row does it.
+    ASSERT_TRUE(library().deleteFolder(folder));
+    library().postAsynNotificationToMainThreadWithChanges(KListMayBeChangeSongs,
+                                                          ListChangeSubtype::FilesDeleted);
+    prepare();
+    EXPECT_EQ(titles(), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(player.currentMediaItem()->title(), "a");
+    EXPECT_EQ(player.playbackStatus(), Prepared);
+    player.play();
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
 TEST_F(Queue, KeepsAnOnlineSongThatWasSlippedInWhenTheLibraryChanges) {
     player.playDefaultSong();
     const MediaItemPtr guest = onlineSong(0, "http://music.example/guest.mp3");

@@ -156,7 +156,8 @@ private:
 
     PlaybackCollection playCollection_;
     ListPtr playList_;
-    Lifetime reloading_; // of the list's songs
+    Lifetime reloading_;         // of the list's songs
+    MediaItemPtr lastOfItsList_; // which has no songs any more
     StreamMediaCacheManager streamMediaCacheMgr_;
     RaCompositeMusicPlayer player_;
     ListeningStatistics statistics_;

@@ -112,6 +112,7 @@ void AuMusicPlayer::takeSongsOfList(const QList<MediaItemPtr> &songs) {
     if (!songs.isEmpty()) {
         playCollection_.updatePlayItems(songs);
     } else {
+        lastOfItsList_ = currentMediaItem();
         const auto all = takeAllSongs();
         if (all.list)
             playList_ = all.list;
@@ -125,7 +126,10 @@ void AuMusicPlayer::giveWayAfter(Milliseconds longestMove) {
     const bool isOpen = status_ == Playing || status_ == Paused || status_ == Prepared || status_ == Opening;
     if (isOpen && !playCollection_.contains(*currentMediaItem()))
         givingWay_ = RunLoop::after(longestMove, [this] {
-            step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
+            if (currentMediaItem() == lastOfItsList_) // nobody has asked for those of another one
+                playDefaultSong();
+            else
+                step({PlaybackCollection::Direction::Next, repeatMode() == RepeatMode::One, false});
         });
 }
 

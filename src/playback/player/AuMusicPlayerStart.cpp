@@ -48,6 +48,7 @@ void AuMusicPlayer::choose(const MediaItemPtr &item) {
 
 void AuMusicPlayer::start(const MediaItemPtr &item) {
     close();
+    lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
     playerProgress_ = takeStartPosition(*item);
     if (!item->isMusicFromNetwork())
