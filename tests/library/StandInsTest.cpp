@@ -1,6 +1,8 @@
 #include "SynchronizedLibrary.h"
 #include "library/database/ListDbOperator.h"
 
+#include <QProcess>
+
 namespace {
 
 // What the user has made of his songs, while their files come and go: followed while the program runs, or
@@ -340,8 +342,7 @@ TEST_P(CopiedDownload, IsStreamedOnceTheCopyIsGoneToo) {
         const auto bringCopy = [&] {
             return isDeletedHere ? QFile::copy(at(Download), at(copy)) : move(away("2.mp3"), copy);
         };
-        expectAfter(bringCopy,
-                    {{Download, {"Mine"}}, {copy, isDeletedHere ? QStringList() : QStringList("Yours")}});
+        expectAfter(bringCopy, {{Download, {"Mine"}}, {copy, {"Yours"}}});
     }
 }
 
@@ -383,8 +384,67 @@ TEST_P(StandIns, MayBeDeleted) {
     give("1.mp3", {"Mine"});
     expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine"}}, {"3.mp3", {}}});
     EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath({songAt("2.mp3")}));
-    expectAfter([] { return true; }, {{"2.mp3", {"no song"}}, {"3.mp3", {"Mine"}}});
+    // Who deletes one of two versions has not hearted the other.
+    expectAfter([] { return true; }, {{"2.mp3", {"no song"}}, {"3.mp3", {}}});
     expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"3.mp3", {}}});
+}
+
+class DeletedSongs : public StandIns {
+protected:
+    DeletedSongs() {
+        writeSong(home.path() + "/Music/Flac/Song.mp3", {"Song", "Anna", "First", "one encoding"});
+        writeSong(home.path() + "/Music/Mp3/Song.mp3", {"Song", "Anna", "First", "another"});
+        QProcess::execute("cp", {"-a", home.path() + "/Music", home.path() + "/Stick"});
+        name("Music");
+        start();
+        give("Flac/Song.mp3", Own);
+        give("Mp3/Song.mp3", {"Yours"});
+    }
+    bool name(const QString &folder) {
+        end();
+        return Home::linkDocuments(home.path() + u'/' + folder);
+    }
+    bool deleteHere(const QString &song) { return manager.deleteSongFileByMediaItemOrPath({songAt(song)}); }
+    const QStringList Own = {"Mine", "Ours", "effect", "picture", "plays"};
+};
+INSTANTIATE_TEST_SUITE_P(WhileRunning, DeletedSongs, testing::Values(true));
+INSTANTIATE_TEST_SUITE_P(WhileClosed, DeletedSongs, testing::Values(false));
+
+TEST_P(DeletedSongs, AreDeletedInThatMusicFolderAlone) {
+    const Things whole = {{"Flac/Song.mp3", Own}, {"Mp3/Song.mp3", {"Yours"}}};
+    const Things deleted = {{"Flac/Song.mp3", {"no song"}}, {"Mp3/Song.mp3", {"Yours"}}};
+    ASSERT_TRUE(name("Stick"));
+    expectAfter([] { return true; }, whole);
+    expectAfter([&] { return deleteHere("Flac/Song.mp3"); }, deleted);
+    for (int visit = 0; visit < 2; ++visit) {
+        expectAfter([&] { return name("Music"); }, whole);
+        expectAfter([&] { return name("Stick"); }, deleted);
+    }
+}
+
+TEST_P(DeletedSongs, AreWholeAgainWhenTheirFileIsBack) {
+    const QString kept = home.path() + "/Stick/Flac/Song.mp3";
+    expectAfter([&] { return deleteHere("Flac/Song.mp3"); },
+                {{"Flac/Song.mp3", {"no song"}}, {"Mp3/Song.mp3", {"Yours"}}});
+    expectAfter([&] { return QDir().mkpath(at("New")) && QFile::copy(kept, at("New/1.mp3")); },
+                {{"New/1.mp3", Own}, {"Mp3/Song.mp3", {"Yours"}}});
+    const auto folder = std::make_shared<ListTypeNormal>(0, "/Documents/New", 0, 0, ListKind::Folder);
+    expectAfter([&] { return QDir(at("New")).removeRecursively() && manager.deleteFolder(folder); },
+                {{"New/1.mp3", {"no song"}}, {"Mp3/Song.mp3", {"Yours"}}});
+    expectAfter([&] { return QDir().mkpath(at("New")) && QFile::copy(kept, at("New/1.mp3")); },
+                {{"New/1.mp3", Own}, {"Mp3/Song.mp3", {"Yours"}}});
+}
+
+// One of two copies is deleted: the other one stays itself, wherever it goes.
+TEST_P(DeletedSongs, GiveNothingToTheirCopies) {
+    expectAfter([&] { return QFile::copy(at("Flac/Song.mp3"), at("Mp3/Copy.mp3")); },
+                {{"Flac/Song.mp3", Own}, {"Mp3/Copy.mp3", {}}});
+    give("Mp3/Copy.mp3", {"Yours"});
+    expectAfter([&] { return deleteHere("Flac/Song.mp3"); }, {{"Mp3/Copy.mp3", {"Yours"}}});
+    expectAfter([&] { return move("Mp3/Copy.mp3", "Flac/Song.mp3"); },
+                {{"Mp3/Copy.mp3", {"no song"}}, {"Flac/Song.mp3", {"Yours"}}});
+    expectAfter([&] { return QFile::copy(at("Flac/Song.mp3"), at("Mp3/Copy.mp3")); },
+                {{"Mp3/Copy.mp3", {}}, {"Flac/Song.mp3", {"Yours"}}});
 }
 
 // An older version lent effects as copies, and had the shelf's columns in another order.
@@ -451,6 +511,29 @@ TEST_F(SynchronizedLibrary, KeepsListsOfFilesThatWereEncodedAnewThoughItIsClosed
     restart();
     EXPECT_EQ(allSongs().size(), Count);
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, Count);
+}
+
+// A newer version reads one more field. Here it is the bit rate.
+TEST_F(SynchronizedLibrary, ReadsNewFieldsOfSongsThatWereAwayDuringTheUpdate) {
+    for (const QString name : {"Here/1.mp3", "Away/2.mp3"})
+        writeSong(at(name), {name, "Anna", "First"});
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    ASSERT_TRUE(QDir().rename(at("Away"), home.path() + "/Away"));
+    restart();
+    end();
+    for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+        library->closeIdleConnections();
+    ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+        .execute(
+            "UPDATE songinfo SET bitrate = 0, time_modified = 0; UPDATE shelved_songinfo SET bitrate = 0;"
+            "UPDATE shelved_file SET schema = schema - 1");
+    ASSERT_TRUE(QDir().rename(home.path() + "/Away", at("Away")));
+    start();
+    EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 2);
+    for (const auto &song : allSongs())
+        EXPECT_EQ(song->bitrate(), 32) << song->title().toStdString();
 }
 
 // It was stricter, and knew nothing of loans.

@@ -150,7 +150,7 @@ void ListDbOperator::deleteFolderByFolderName(const QString &path, int identity)
     run("UPDATE folder SET foldervalid = 0 WHERE appid = ?1"
         " AND (folder = ?2 OR substr(folder, 1, length(?2) + 1) = ?2 || '/')",
         identity, path);
-    removeSongs("folderid IN (SELECT id FROM folder WHERE foldervalid = 0)");
+    library::Shelf(*this).remove("folderid IN (SELECT id FROM folder WHERE foldervalid = 0)");
     deleteInvalidFolders();
 }
 
@@ -167,27 +167,13 @@ void ListDbOperator::markSongs(const QByteArray &condition, const QVariantList &
 }
 
 void ListDbOperator::removeSongs(const QByteArray &condition, const QVariantList &values) {
-    std::optional<library::Shelf> shelf;
-    if (Statement(*this, "SELECT 1 FROM songinfo WHERE id IN (SELECT id FROM stand_in) AND " + condition)
-            .bindList(values)
-            .step())
-        shelf.emplace(*this);
-    const auto returned = shelf ? shelf->recall(condition, values) : library::Shelf::Returned();
     streamSongsInLists(condition, values);
     // All memberships at once, which is much faster than song by song.
     const QByteArray songs = "FROM songinfo WHERE type <> 2 AND " + condition;
-    // Those for whom they stood look for others.
-    Statement(*this, QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") + NewestSong +
-                         " FROM loan WHERE song IN (SELECT id " + songs + ')')
+    Statement(*this, "DELETE FROM songinlist WHERE songid IN (SELECT id " + songs + ')')
         .bindList(values)
         .run();
-    for (const char *table : {"songinlist WHERE songid", "song_sound WHERE id", "loan WHERE song"})
-        Statement(*this, QByteArray("DELETE FROM ") + table + " IN (SELECT id " + songs + ')')
-            .bindList(values)
-            .run();
     Statement(*this, "DELETE " + songs).bindList(values).run();
-    if (shelf)
-        shelf->settle(returned);
 }
 
 bool ListDbOperator::streamSongsInLists(const QByteArray &condition, const QVariantList &values) {

@@ -66,8 +66,9 @@ public:
                                          " WHERE name = 'songinfo')";
     // Marks the songs for which the condition holds. Who is written anew before the marked ones go stays.
     void markSongs(const QByteArray &condition, const QVariantList &values = {});
-    // Deletes the songs with files for which the condition on songinfo holds, as the user wants it. One that
-    // the online service has too stays while it is in a list, and is streamed from then on.
+    // Deletes the songs for which the condition on songinfo holds: those of the cache and of the device's
+    // media library, for the user's own files wait on the shelf. One that the online service has too stays
+    // while it is in a list, and is streamed from then on.
     void removeSongs(const QByteArray &condition, const QVariantList &values = {});
     bool streamSongsInLists(const QByteArray &condition, const QVariantList &values = {}); // that part alone
 

@@ -36,6 +36,11 @@ Statement &bindSound(Statement &songs, const SongTrace &song) {
     return songs.bind(song.id, song.sound, begin - duration / 2 - 1, begin + duration / 2 + 1);
 }
 
+// Those that are the online song ?1, and don't only stand for it.
+const QByteArray OnlineSongInLibrary =
+    "SELECT id FROM songinfo LEFT JOIN stand_in AS own USING(id)"
+    " WHERE songinfo.persistent_id = ?1 AND type <> 0 AND ifnull(own.persistent_id, ?1) = ?1";
+
 std::optional<SongTrace> traceOf(Statement &songs, int song) {
     const auto trace = songs.bind(song).step() ? std::optional<SongTrace>(songs) : std::nullopt;
     songs.reset();
@@ -48,7 +53,8 @@ Shelf::Shelf(ListDbOperator &database)
     : database_(database),
       loans_(database),
       put_(statements(database,
-                      {"INSERT OR REPLACE INTO shelved_file(id, directory) SELECT id, directory FROM (" +
+                      {"INSERT OR REPLACE INTO shelved_file(id, directory, schema)"
+                       " SELECT id, directory, (SELECT user_version FROM pragma_user_version) FROM (" +
                            SongTrace::inLibrary("songs.id = ?") + ')',
                        copying(database, "songinfo", "shelved_songinfo") + " WHERE id = ?",
                        copying(database, "songinlist", "shelved_songinlist") + " WHERE songid = ?",
@@ -57,7 +63,11 @@ Shelf::Shelf(ListDbOperator &database)
                        QByteArray("REPLACE INTO shelved_lately"
                                   " SELECT id, ifnull(iif(songvalid > 0, NULL, newestsong), ") +
                            ListDbOperator::NewestSong + ") FROM songinfo WHERE id = ?",
+                       // It was here until now, whatever had been deleted before.
+                       "DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder,
                        "DELETE FROM songinfo WHERE id = ?"})),
+      markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song SELECT id, " + shelf::MusicFolder +
+                                 " FROM kin"),
       rename_(statements(
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
@@ -101,6 +111,10 @@ Shelf::Shelf(ListDbOperator &database)
                      " UNION SELECT * FROM (SELECT id FROM song_sound"
                      " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
                      " WHERE id IN (SELECT id FROM shelved_file)"),
+      deletion_(database, "SELECT max(root = " + shelf::MusicFolder +
+                              ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +
+                              shelf::MusicFolder +
+                              " OR substr(directory || '/', 1, length(root) + 1) = root || '/')"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
                        " FROM (SELECT 0 AS place, title, artist_id, album_id, duration"
                        " FROM shelved_songinfo WHERE id = ?"
@@ -173,6 +187,30 @@ bool Shelf::take(const QByteArray &condition, const QVariantList &values) {
     return areStreamed || !copied.isEmpty() || !others.isEmpty();
 }
 
+void Shelf::remove(const QByteArray &condition, const QVariantList &values) {
+    database_.removeSongs("type NOT IN (1, 3) AND " + condition, values); // copies in the cache
+    const Returned returned = recall(condition, values);
+    database_.streamSongsInLists(condition, values);
+    for (const int song : songsWhere(condition, values))
+        discard(song);
+    settle(returned);
+}
+
+void Shelf::removeIfUnlisted(int song) {
+    if (!isUnlisted(database_, song))
+        return;
+    if (database_.exists("SELECT 1 FROM song_sound WHERE id = ?", song))
+        discard(song);
+    else
+        database_.run("DELETE FROM songinfo WHERE id = ?", song);
+}
+
+bool Shelf::isUnlisted(const Database &database, int song) {
+    return database.exists("SELECT 1 FROM songinfo WHERE id = ? AND type = 2"
+                           " AND id NOT IN (SELECT songid FROM songinlist)",
+                           song);
+}
+
 Shelf::Returned Shelf::recall(const QByteArray &condition, const QVariantList &values) {
     Returned returned{songsWhere("id IN (SELECT id FROM stand_in) AND " + condition, values), {}};
     for (const int standIn : std::as_const(returned.standIns))
@@ -186,31 +224,83 @@ Shelf::Returned Shelf::recall(const QByteArray &condition, const QVariantList &v
 
 void Shelf::settle(const Returned &returned) {
     for (const int song : returned.onlineSongs)
-        stream(song);
+        streamUnlessCopied(song);
     for (const int standIn : returned.standIns) // one that is streamed from now on stays
         loans_.show(standIn);
 }
 
-void Shelf::stream(int onlineSong) {
+void Shelf::streamUnlessCopied(int onlineSong) {
     const auto missing = traceOf(onShelf_, onlineSong);
     const bool isInList = database_.exists("SELECT 1 FROM shelved_songinlist WHERE songid = ?"
                                            " AND listid IN (SELECT id FROM listname)",
                                            onlineSong);
-    if (isInList && missing && !hasCopy(*missing)) {
-        database_.run(copying(database_, "shelved_songinfo", "songinfo") + " WHERE id = ?", onlineSong);
-        putBack(onlineSong);
-        database_.streamSongsInLists("id = ?", {onlineSong});
-    } else {
+    if (isInList && missing && !hasCopy(*missing))
+        stream(onlineSong);
+    else
         database_.run(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT ?, ") +
                           ListDbOperator::NewestSong,
                       onlineSong);
+}
+
+void Shelf::stream(int onlineSong) {
+    database_.run(copying(database_, "shelved_songinfo", "songinfo") + " WHERE id = ?", onlineSong);
+    putBack(onlineSong);
+    database_.streamSongsInLists("id = ?", {onlineSong});
+}
+
+void Shelf::addToList(int onlineSong, int list, qint64 time) {
+    const int standIn = loans_.standInFor(onlineSong);
+    loans_.hide(standIn);
+    database_.run("INSERT INTO songinlist(songid, listid, insertedTime) SELECT ?1, ?2, ?3 WHERE NOT EXISTS"
+                  " (SELECT 1 FROM shelved_songinlist WHERE songid = ?1 AND listid = ?2)",
+                  onlineSong, list, time);
+    database_.run(copying(database_, "songinlist", "shelved_songinlist") + " WHERE songid = ?", onlineSong);
+    database_.run("DELETE FROM songinlist WHERE songid = ?", onlineSong);
+    const auto missing = traceOf(onShelf_, onlineSong);
+    const auto copy = traceOf(inLibrary_, standIn);
+    if (missing && copy && copy->soundsLike(*missing))
+        return loans_.show(standIn);
+    loans_.end(onlineSong);
+    stream(onlineSong);
+}
+
+void Shelf::removeFromList(qint64 onlineId, int list) {
+    QList<std::pair<int, int>> songs; // each with the one in the library that shows it
+    Statement present(database_, OnlineSongInLibrary);
+    for (present.bind(onlineId); present.step();)
+        songs.append({present.integer(0), present.integer(0)});
+    Statement missing(database_, "SELECT id FROM shelved_songinfo WHERE persistent_id = ? AND type <> 0");
+    for (missing.bind(onlineId); missing.step();)
+        songs.append({missing.integer(0), loans_.standInFor(missing.integer(0))});
+    for (const auto &[song, shown] : std::as_const(songs)) {
+        loans_.hide(shown);
+        for (const char *table : {"songinlist", "shelved_songinlist"})
+            database_.run(QByteArray("DELETE FROM ") + table + " WHERE songid = ? AND listid = ?", song,
+                          list);
+        loans_.show(shown);
+        removeIfUnlisted(song);
     }
+}
+
+int Shelf::onlineSong(const Database &database, qint64 onlineId) {
+    static const QByteArray nobodyElse =
+        "SELECT id FROM shelved_songinfo AS missing JOIN shelved_file USING(id) LEFT JOIN song_sound "
+        "USING(id)"
+        " WHERE missing.persistent_id = ?1 AND missing.type <> 0 AND ifnull(begin, -1) < 0"
+        " AND NOT EXISTS (" +
+        OnlineSongInLibrary + ") ORDER BY playcount DESC";
+    return onlineId > 0 ? static_cast<int>(database.integer(nobodyElse, onlineId).value_or(0)) : 0;
 }
 
 void Shelf::put(int song) {
     loans_.hide(song);
     for (Statement &step : put_)
         step.bind(song).run();
+}
+
+void Shelf::discard(int song) {
+    put(song);
+    markDeleted_.bind(song).run();
 }
 
 void Shelf::putBack(int song) {
@@ -256,25 +346,43 @@ int Shelf::formerOf(int present) {
     const auto file = isAlone ? std::nullopt : traceOf(inLibrary_, present);
     if (!file)
         return 0;
-    int former = 0;
-    int nearest = -1;
-    const auto consider = [&](const SongTrace &song) {
-        const int nearness = song.nearnessTo(*file);
-        if (!song.soundsLike(*file) || nearness <= nearest)
-            return;
-        // It may as well be one more copy of the one that stands for the song.
-        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
-        if (standIn && standIn->soundsLike(*file) && standIn->nearnessTo(*file) >= nearness)
-            return;
-        former = song.id;
-        nearest = nearness;
-    };
-    for (bindSound(soundsOnShelf_, *file); soundsOnShelf_.step();)
-        consider(SongTrace(soundsOnShelf_));
+    QList<SongTrace> missing;
+    int nearestCopy = -1;
     for (bindSound(soundsInLibrary_, *file); soundsInLibrary_.step();)
         if (const SongTrace song(soundsInLibrary_); hasLostItsFile(song.id))
-            consider(song);
+            missing.append(song);
+        else if (song.soundsLike(*file))
+            nearestCopy = std::max(nearestCopy, 2 * song.nearnessTo(*file));
+    for (bindSound(soundsOnShelf_, *file); soundsOnShelf_.step();)
+        missing.append(SongTrace(soundsOnShelf_));
+
+    int former = 0;
+    int nearest = -1;
+    for (const SongTrace &song : std::as_const(missing)) {
+        const Deletion deletion = deletionOf(song.id);
+        // Where it was deleted, it is rather another one that has moved or was copied.
+        const int nearness = 2 * song.nearnessTo(*file) - (deletion == Deletion::Here);
+        if (!song.soundsLike(*file) || nearness <= nearest)
+            continue;
+        // It may as well be one more copy of the one that stands for the song.
+        const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
+        const bool isCopy = deletion == Deletion::None ? standIn && standIn->soundsLike(*file) &&
+                                                             2 * standIn->nearnessTo(*file) >= nearness
+                                                       : nearestCopy > nearness;
+        if (isCopy)
+            continue;
+        former = song.id;
+        nearest = nearness;
+    }
     return former;
+}
+
+// Whether the user has deleted it himself: where it was last, or in the present music folder before that.
+Shelf::Deletion Shelf::deletionOf(int missing) {
+    const bool isDeleted = deletion_.bind(missing).step() && !deletion_.isNull(0);
+    const bool isHere = isDeleted && deletion_.integer(0) != 0;
+    deletion_.reset();
+    return isHere ? Deletion::Here : isDeleted ? Deletion::InAnotherFolder : Deletion::None;
 }
 
 // Lyrics and pictures are kept by the song's names, which may be others now.
@@ -301,18 +409,29 @@ QString Shelf::root() const {
 bool Shelf::giveBack(const StoredFiles &files) {
     const QString root = this->root() + u'/';
     QHash<int, QString> places;
-    Statement songs(database_, "SELECT shelved_file.id, directory, url, size, time_modified FROM shelved_file"
-                               " JOIN shelved_songinfo ON shelved_songinfo.id = shelved_file.id");
+    // Of deleted ones, others may have taken the place: their files are read.
+    Statement songs(database_, "SELECT id, directory, url, size, time_modified FROM shelved_file"
+                               " JOIN shelved_songinfo USING(id) WHERE id NOT IN (SELECT id FROM deleted_song"
+                               " JOIN song_sound USING(id) WHERE sound IS NOT NULL AND root = " +
+                                   shelf::MusicFolder + ')');
     while (songs.step()) {
         const QString place = songs.text(1) + u'/' + songs.text(2);
         if (!place.startsWith(root))
             continue;
         const QString path = Documents + place.mid(root.size() - 1);
         const auto file = files.constFind(path);
-        if (file != files.cend() && file->size == songs.int64(3) && file->modified == songs.int64(4))
+        const bool isToRead = songs.int64(4) == 0;
+        if (file != files.cend() && file->size == songs.int64(3) &&
+            (isToRead || file->modified == songs.int64(4)))
             places.insert(songs.integer(0), StoredPath(path).folder);
     }
-    Statement comeBack(database_, "UPDATE shelved_songinfo SET folderid = ?, songvalid = 1 WHERE id = ?");
+    // A newer schema may have fields that were never read of its file.
+    Statement comeBack(database_, "UPDATE shelved_songinfo SET folderid = ?, songvalid = 1, time_modified ="
+                                  " iif(schema IS (SELECT user_version FROM pragma_user_version),"
+                                  " time_modified, 0) FROM shelved_file AS file"
+                                  " WHERE file.id = shelved_songinfo.id AND file.id = ?");
+    Statement streamed(database_, "SELECT id FROM songinfo WHERE type = 2 AND persistent_id ="
+                                  " (SELECT nullif(persistent_id, 0) FROM shelved_songinfo WHERE id = ?)");
     Statement insert(database_, copying(database_, "shelved_songinfo", "songinfo") +
                                     " AS former WHERE id = ? AND NOT EXISTS (SELECT 1 FROM songinfo"
                                     " WHERE folderid = former.folderid"
@@ -323,6 +442,14 @@ bool Shelf::giveBack(const StoredFiles &files) {
     for (const auto &[song, folder] : places.asKeyValueRange()) {
         if (!folders.contains(folder))
             folders.insert(folder, database_.getFolderIdWithValue(folder, ListDbOperator::OwnFolders));
+        if (streamed.bind(song).step()) { // an older version has added the online song again meanwhile
+            const int again = streamed.integer(0);
+            streamed.reset();
+            goOn(song, again);
+            database_.news.haveNewIds.append({again, song});
+            ++count;
+            continue;
+        }
         comeBack.bind(folders[folder], song).run();
         insert.bind(song).run();
         if (database_.changedRows() == 0)
@@ -350,7 +477,7 @@ void Shelf::findStandIns() {
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
-        if (!missing)
+        if (!missing || deletionOf(id) != Deletion::None)
             continue;
         const int present = loans_.standInFor(id);
         const auto standIn = standInFor(*missing, newestSong, present);

@@ -14,6 +14,9 @@
 // It has moved when a new file has its very sound, which neither its name nor its tags change: the song goes
 // on under its id. Anything else is a guess, and costs nothing if it is wrong: a file that is taken for the
 // same song, as a copy or another encoding, only stands for it (Loans.h) until its own is back.
+//
+// What the user deletes waits here, too: its file may come back from the trash, or still be there in another
+// music folder. But nothing stands for it where it was deleted.
 namespace library {
 
 // All of it belongs inside a transaction.
@@ -27,16 +30,18 @@ public:
     // The songs with files for which the condition on songinfo holds leave the library. One that the online
     // service has too stays while it is in a list, and is streamed from then on. Whether there were any.
     bool take(const QByteArray &condition, const QVariantList &values = {});
+    // The same when the user deletes them.
+    void remove(const QByteArray &condition, const QVariantList &values = {});
 
-    // Before songs leave, by whatever way, those that stand for others give back what they show of them; it
-    // is settled afterwards what becomes of it. An online song on the shelf whose stand-in has left as well
-    // is streamed, unless there is one more copy.
-    struct Returned {
-        QList<int> standIns;
-        QList<int> onlineSongs;
-    };
-    [[nodiscard]] Returned recall(const QByteArray &condition, const QVariantList &values);
-    void settle(const Returned &returned);
+    // An online song that waits here, and that nobody in the library is; 0: none. Once it joins a list, it is
+    // streamed, unless a copy of its file shows it there.
+    [[nodiscard]] static int onlineSong(const Database &database, qint64 onlineId);
+    void addToList(int onlineSong, int list, qint64 time);
+    // Wherever it is. Those that only stand for it keep their own place in the list.
+    void removeFromList(qint64 onlineId, int list);
+    // A streamed song that has left its last list leaves the library. One that never had a file is gone.
+    [[nodiscard]] static bool isUnlisted(const Database &database, int song);
+    void removeIfUnlisted(int song);
 
     // A file has brought this row into the library. Answers the row that the song goes on with: its former
     // one, when the file has moved.
@@ -51,10 +56,22 @@ public:
     void findStandIns();
 
 private:
+    // Before songs leave, those that stand for others give back what they show of them; it is settled
+    // afterwards what becomes of it. An online song on the shelf whose stand-in has left as well is streamed,
+    // unless there is one more copy.
+    struct Returned {
+        QList<int> standIns;
+        QList<int> onlineSongs;
+    };
+    [[nodiscard]] Returned recall(const QByteArray &condition, const QVariantList &values);
+    void settle(const Returned &returned);
+
     [[nodiscard]] QString root() const; // the folder to which Documents leads
     [[nodiscard]] QList<int> songsWhere(const QByteArray &condition, const QVariantList &values) const;
+    void streamUnlessCopied(int onlineSong);
     void stream(int onlineSong);
     void put(int song);
+    void discard(int song);             // the same when the user deletes it
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present);
@@ -72,17 +89,21 @@ private:
     [[nodiscard]] bool hasFile(int song);
     [[nodiscard]] bool hasLostItsFile(int song);
     [[nodiscard]] bool hasCopy(const SongTrace &song);
+    enum class Deletion { None, InAnotherFolder, Here };
+    [[nodiscard]] Deletion deletionOf(int missing);
 
     ListDbOperator &database_;
     Loans loans_;
     std::optional<QMultiHash<std::pair<qint64, qint64>, int>> filesByState_;
 
-    std::vector<Statement> put_;     // each with the song
+    std::vector<Statement> put_; // each with the song
+    Statement markDeleted_;
     std::vector<Statement> rename_;  // each with the new id and the old one
     std::vector<Statement> putBack_; // each with the song
     Statement addWhatTheFormerHad_;
     Statement anyOnShelf_;
     Statement lookAgain_; // for what is like a song: with the newest one then, and the song
+    Statement deletion_;
     Statement names_;
     Statement place_;
     Statement inLibrary_;

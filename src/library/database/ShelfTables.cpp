@@ -2,6 +2,8 @@
 
 #include "library/database/ListDbOperator.h"
 
+#include <algorithm>
+
 namespace library {
 
 namespace {
@@ -19,6 +21,8 @@ QByteArray statementsForNewColumns(const Database &database) {
     }
     if (!database.exists("SELECT 1 FROM pragma_table_info('song_sound') WHERE name = 'node'"))
         steps += "ALTER TABLE song_sound ADD COLUMN node integer;";
+    if (!database.exists("SELECT 1 FROM pragma_table_info('shelved_file') WHERE name = 'schema'"))
+        steps += "ALTER TABLE shelved_file ADD COLUMN schema integer;";
     return steps;
 }
 
@@ -45,8 +49,10 @@ void shelf::ensureTables(Database &database) {
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
     };
-    if (hasMarks() && database.exists("SELECT 1 FROM sqlite_master WHERE name = 'stand_in'") &&
-        statementsForNewColumns(database).isEmpty())
+    const bool hasAll = std::ranges::all_of(Tables, [&](const char *table) {
+        return database.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table));
+    });
+    if (hasAll && hasMarks() && statementsForNewColumns(database).isEmpty())
         return;
     Transaction step(database); // another connection may have made them while this one waited
     const bool knowsSounds = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
@@ -56,8 +62,9 @@ void shelf::ensureTables(Database &database) {
                          "UPDATE songinfo SET newestsong = -songvalid WHERE songvalid < 0");
     database.execute(
         "CREATE TABLE IF NOT EXISTS documents_target(path text NOT NULL);"
+        // The schema tells which fields of its file had been read.
         "CREATE TABLE IF NOT EXISTS shelved_file(id integer PRIMARY KEY, directory text NOT NULL,"
-        " folderid integer);"
+        " schema integer);"
         "CREATE TABLE IF NOT EXISTS shelved_songinfo AS SELECT * FROM songinfo WHERE 0;"
         "CREATE TABLE IF NOT EXISTS shelved_songinlist AS SELECT * FROM songinlist WHERE 0;"
         "CREATE TABLE IF NOT EXISTS shelved_songpic AS SELECT * FROM songpic WHERE 0;"
@@ -66,6 +73,7 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_spelling"
         " ON shelved_songinfo(spelling COLLATE NOCASE);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_url ON shelved_songinfo(url);"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_persistent_id ON shelved_songinfo(persistent_id);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_songid ON shelved_songinlist(songid);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
         "CREATE INDEX IF NOT EXISTS idx_songinlist_songid ON songinlist(songid);"
@@ -79,7 +87,10 @@ void shelf::ensureTables(Database &database) {
         "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
-        " time_added integer NOT NULL, persistent_id integer NOT NULL)");
+        " time_added integer NOT NULL, persistent_id integer NOT NULL);"
+        // Songs that the user has deleted, each with the music folder in which he did.
+        "CREATE TABLE IF NOT EXISTS deleted_song(id integer NOT NULL, root text NOT NULL,"
+        " PRIMARY KEY(id, root))");
     if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
         database.execute(TakeBackCopiesOfEffects);
     if (!knowsSounds)

@@ -8,11 +8,13 @@ namespace library::shelf {
 inline constexpr const char *Tables[] = {
     "documents_target", "shelved_file",   "shelved_songinfo", "shelved_songinlist",
     "shelved_songpic",  "shelved_lately", "song_sound",       "loan",
-    "stand_in"};
+    "stand_in",         "deleted_song"};
 void ensureTables(Database &database);
 
 // Songs are stored by their path below Documents, which is a link to whichever folder the user named last:
 // that folder, null for the home's own Documents.
 [[nodiscard]] QString target(const Database &database);
+inline const QByteArray MusicFolder =
+    "ifnull((SELECT path FROM documents_target), '/Documents')"; // in queries
 
 } // namespace library::shelf

@@ -2,6 +2,7 @@
 
 #include "foundation/files/AudioFileType.h"
 #include "foundation/text/Text.h"
+#include "library/database/ShelfTables.h"
 
 #include <QStringList>
 #include <algorithm>
@@ -49,8 +50,10 @@ bool Stretch::isSameAs(const Stretch &other) const {
 
 QByteArray SongTrace::inLibrary(const QByteArray &condition) {
     return traces("CASE WHEN appid = 1 AND (folder = '/Documents' OR folder LIKE '/Documents/%')"
-                  " THEN ifnull((SELECT path FROM documents_target), '/Documents') || substr(folder, 11)"
-                  " ELSE folder END",
+                  " THEN " +
+                      shelf::MusicFolder +
+                      " || substr(folder, 11)"
+                      " ELSE folder END",
                   "songinfo AS songs JOIN folder ON folder.id = folderid", condition);
 }
 

@@ -1,6 +1,7 @@
 #include "foundation/files/RaFileManager.h"
 #include "foundation/files/Trash.h"
 #include "library/database/Connections.h"
+#include "library/database/Shelf.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
@@ -29,12 +30,13 @@ QString fileOf(const MediaItem &song) {
 }
 
 QStringList removeSongsWithFiles(ListDbOperator &database, const QList<MediaItemPtr> &songs) {
+    library::Shelf shelf(database);
     QStringList files;
     for (const auto &song : songs) {
         if (!song->isLocalFile())
             continue;
         if (const auto id = library::findSong(database, *song))
-            database.removeSongs("id = ?", {*id});
+            shelf.remove("id = ?", {*id});
         // Tracks of a cue sheet share a file: it goes with the last of them.
         if (library::songsOfFile(database, song->contentOfURL()).isEmpty())
             files.append(fileOf(*song));
