@@ -6,8 +6,10 @@
 #include "account/RaUserAPI.h"
 #include "account/favourites/RaUserFavourites.h"
 #include "account/favourites/RaUserSongLists.h"
+#include "account/favourites/SongsCollector.h"
 #include "foundation/network/GeneralParameter.h"
 #include "library/lists/ListManager.h"
+#include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Keychain.h"
 #include "platform/core/ManualClock.h"
 #include "platform/net/HttpQueue.h"
@@ -80,7 +82,31 @@ protected:
         settle();
     }
 
+    // As the queue of downloads tells it.
+    static void downloaded(const QString &path, int onlineId) {
+        SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(path, RunLoop::date(),
+                                                                                      onlineId);
+    }
+
     static RaUser &user() { return RaUser::currentActiveUser(); }
+    static SongsCollector &songs() { return SongsCollector::sharedSongsCollector(); }
+    void pull() {
+        clock.advance(std::chrono::milliseconds(200));
+        user().requestUserFavorite();
+        settle();
+    }
+    // As when the favourites are opened.
+    void merge() {
+        clock.advance(std::chrono::milliseconds(200));
+        songs().updateNewIds();
+        awaitMerge();
+    }
+    static void awaitMerge() {
+        ASSERT_TRUE(RunLoop::runUntil([] {
+            return RunLoop::settle() && HttpQueue::shared().requests().isEmpty() && !songs().isMerging();
+        }));
+    }
+
     Accounts &accounts() { return service.state<Accounts>(); }
     stand_in::Account &anna() { return accounts().users[Accounts::Anna]; }
     [[nodiscard]] bool awaitCall(const QString &path, qsizetype count = 1) {

@@ -22,7 +22,6 @@ namespace {
 
 class Favourites : public AccountFixture {
 protected:
-    static SongsCollector &songs() { return SongsCollector::sharedSongsCollector(); }
     static ListCollector &lists() { return ListCollector::defaultCollector(); }
 
     MediaItemPtr online(int id) const {
@@ -73,22 +72,6 @@ protected:
     void wait(Milliseconds time) {
         clock.advance(time);
         settle();
-    }
-    void pull() {
-        clock.advance(200ms);
-        user().requestUserFavorite();
-        settle();
-    }
-    // As when the favourites are opened.
-    void merge() {
-        clock.advance(200ms);
-        songs().updateNewIds();
-        awaitMerge();
-    }
-    static void awaitMerge() {
-        ASSERT_TRUE(RunLoop::runUntil([] {
-            return RunLoop::settle() && HttpQueue::shared().requests().isEmpty() && !songs().isMerging();
-        }));
     }
 
     // Another device of Anna's has changed these.
@@ -355,6 +338,101 @@ TEST_F(Favourites, ForSongsOfOnesOwnStayThoughADownloadStandsForThem) {
     EXPECT_TRUE(follow(away, own));
     EXPECT_FALSE(isHearted(download));
     EXPECT_THAT(anna().favourites, IsEmpty());
+}
+
+// A song of the catalogue was downloaded. Its file goes and comes.
+class FavouriteDownloads : public Favourites {
+protected:
+    FavouriteDownloads() {
+        writeSong(download, {"Song", "Anna", "First", "one sound"});
+        logIn();
+        awaitMerge();
+        downloaded(download, 1001);
+    }
+    static ListManager &library() { return ListManager::sharedListManager(); }
+    static MediaItemPtr songAt(const QString &file) {
+        return library().mediaItemsWithFilePath(filePathRelateToApplicationHome(file));
+    }
+    // The library hears of it by another change: nobody watches the downloads.
+    bool moves(const QString &from, const QString &to) {
+        if (!QFile::rename(from, to))
+            return false;
+        writeFile(Home::documents() + "/notes.txt", QByteArray::number(++changes));
+        const bool isDone = RunLoop::runUntil([&] {
+            clock.advance(1s);
+            return !songAt(from) && (to == away || songAt(to));
+        });
+        for (int second = 0; second < 5; ++second) // until all folders are quiet
+            wait(1s);
+        return isDone;
+    }
+    void isHeartedElsewhere(bool isHearted) {
+        changeElsewhere(isHearted ? QList{1001} : QList<int>(), {});
+        pull();
+        merge();
+    }
+    static QList<MediaItemPtr> favourites() {
+        return library().listDataOfMediaList(*SongsCollector::favList())->mediaCollection();
+    }
+
+    const QString download = Home::documents() + "/Download/1001_Song.mp3", away = home.path("Song.mp3");
+    int changes = 0;
+};
+
+TEST_F(FavouriteDownloads, LeaveTheHeartOfACopyAlone) {
+    const QString own = Home::documents() + "/Song.mp3";
+    ASSERT_TRUE(QFile::copy(download, own));
+    ASSERT_TRUE(RunLoop::runUntil([&] {
+        clock.advance(1s);
+        return songAt(own) != nullptr;
+    }));
+    const auto hearted = [&] {
+        return std::pair(songs().isIncludeSongID(songAt(own)->songId()),
+                         songAt(download) && songs().isIncludeSongID(songAt(download)->songId()));
+    };
+    const ListPtr list = library().addMediaList("Mine");
+    ASSERT_TRUE(library().addMediaItem({songAt(download)}, list));
+    songs().collectSongWithMediaItem(songAt(own));
+
+    // It stands for the download, but its heart is its own.
+    ASSERT_TRUE(moves(download, away));
+    EXPECT_EQ(songAt(own)->onlineSongId(), 1001);
+    isHeartedElsewhere(false);
+    EXPECT_EQ(hearted(), std::pair(true, false));
+    ASSERT_TRUE(moves(away, download));
+    EXPECT_EQ(hearted(), std::pair(true, false));
+
+    // Hearts of the service are the download's, whoever shows them.
+    songs().uncollectSongWithMediaItem(songAt(own));
+    for (const bool isHearted : {true, false}) {
+        ASSERT_TRUE(moves(download, away));
+        isHeartedElsewhere(isHearted);
+        EXPECT_EQ(hearted(), std::pair(isHearted, false));
+        EXPECT_EQ(onlineFavourites(), isHearted ? QSet{1001} : QSet<int>());
+        ASSERT_TRUE(moves(away, download));
+        EXPECT_EQ(hearted(), std::pair(false, isHearted));
+    }
+    wait(20s);
+    EXPECT_THAT(anna().favourites, IsEmpty());
+}
+
+TEST_F(FavouriteDownloads, AreOneSongWithTheirFileAndWithout) {
+    const int id = songAt(download)->songId();
+    ASSERT_TRUE(library().updateMediaItem(songAt(download)));
+    ASSERT_TRUE(library().setPictureInfo({{"Anna", "her picture"}}, {songAt(download)}));
+    // Hearted while the file is away, and no more.
+    for (const bool isHearted : {true, false, true}) {
+        ASSERT_TRUE(moves(download, away));
+        isHeartedElsewhere(isHearted);
+        EXPECT_EQ(favourites().size(), isHearted);
+        ASSERT_TRUE(moves(away, download));
+        EXPECT_EQ(library().mediaItemsWithPersistentId(1001).size(), 1);
+        EXPECT_EQ(songAt(download)->songId(), id);
+        EXPECT_EQ(songs().isIncludeSongID(id), isHearted);
+        EXPECT_EQ(library().pictureInfoWithMediaItem(*songAt(download)).value("picid"), "her picture");
+        EXPECT_EQ(library().listDataOfMediaList({ListKind::RecentPlay, 0, 0, 0})->mediaCollection().size(),
+                  1);
+    }
 }
 
 TEST_F(Favourites, ThatCouldNotAllBeFetchedAreCompletedLater) {

@@ -34,16 +34,14 @@ struct FavouritesMerge::Library {
         auto &lists = ListManager::sharedListManager();
         QSet<qint64> here = lists.persistentIDInList(*list);
         const QSet<int> staying = setOf(atService) + pendingAdds;
-        QList<MediaItemPtr> gone;
+        QList<int> gone;
         for (const qint64 id : std::as_const(here))
             if (!staying.contains(static_cast<int>(id)))
-                gone += lists.mediaItemsWithPersistentId(id);
+                gone.append(static_cast<int>(id));
         {
             const std::lock_guard guard(lock);
-            gone.removeIf([&](const MediaItemPtr &song) {
-                return song->onlineSongId() <= 0 || leftAlone.contains(song->onlineSongId());
-            });
-            if (!isStopped && lists.removeMediaItems(gone, list))
+            gone.removeIf([&](int id) { return leftAlone.contains(id); });
+            if (!isStopped && lists.removeOnlineSongs(gone, list))
                 hasChanged = true;
         }
         QList<int> missing;

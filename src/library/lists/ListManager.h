@@ -145,6 +145,9 @@ public:
     bool removeMediaItems(const QList<MediaItemPtr> &songs, const ListPtr &list);
     bool removeMediaItemWithId(int songId, const ListPtr &list);
     bool removeMediaItemWithIds(const QList<int> &songIds, const ListPtr &list);
+    // Online songs by their ids there. A file that only stands for one of them keeps its own place in the
+    // list.
+    bool removeOnlineSongs(const QList<int> &onlineIds, const ListPtr &list);
     bool clearMediaList(const ListPtr &list);
 
     bool copyMediaItemsFromList(const ListTypeNormal &source, const ListTypeNormal &target);

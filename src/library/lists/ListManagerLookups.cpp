@@ -109,15 +109,21 @@ QList<int> ListManager::songIDsInList(const ListTypeNormal &list, const QDateTim
 }
 
 QSet<qint64> ListManager::persistentIDInList(const ListTypeNormal &list, const QDateTime &since) const {
+    // While a file is missing, another one shows its lists and its online id. What is on loan belongs to the
+    // missing song, and the rest to the song itself, which has no online id or another one.
+    static constexpr char query[] =
+        "WITH RECURSIVE place(missing, song) AS (SELECT id, song FROM loan"
+        " UNION SELECT missing, loan.song FROM place JOIN loan ON loan.id = place.song),"
+        " member AS (SELECT id, songid FROM songinlist WHERE listid = ?1 AND insertedTime > ?2),"
+        " lent AS (SELECT id, songid FROM shelved_songinlist WHERE listid = ?1 AND insertedTime > ?2)"
+        " SELECT ifnull(own.persistent_id, songinfo.persistent_id) AS online_id"
+        " FROM member JOIN songinfo ON songinfo.id = songid LEFT JOIN stand_in AS own ON own.id = songid"
+        " WHERE online_id > 0 AND type <> 0 AND member.id NOT IN (SELECT id FROM lent)"
+        " UNION SELECT persistent_id FROM lent JOIN shelved_songinfo AS missing ON missing.id = songid"
+        " WHERE persistent_id > 0 AND type <> 0"
+        " AND songid IN (SELECT missing FROM place WHERE song IN (SELECT songid FROM member))";
     return database_->use([&](ListDbOperator &database) {
-        return ids<QSet<qint64>>(database,
-                                 "SELECT persistent_id FROM songinfo JOIN songinlist ON songid = songinfo.id"
-                                 " WHERE listid = ? AND persistent_id > 0 AND type <> 0 AND insertedTime > ?"
-                                 // On loan from the user's own songs, which the online service doesn't know.
-                                 " AND songinlist.id NOT IN (SELECT lent.id FROM shelved_songinlist AS lent"
-                                 " JOIN shelved_songinfo AS missing ON missing.id = lent.songid"
-                                 " WHERE persistent_id <= 0)",
-                                 list.listid, secondOf(since));
+        return ids<QSet<qint64>>(database, query, list.listid, secondOf(since));
     });
 }
 

@@ -1,5 +1,6 @@
 #include "library/database/Connections.h"
 #include "library/database/Loans.h"
+#include "library/database/Shelf.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
 #include "library/lists/SongQuery.h"
@@ -80,14 +81,23 @@ bool ListManager::addMediaItem(const QList<MediaItemPtr> &songs, const ListPtr &
     bool songsAreNew = false;
     const auto addAll = [&](ListDbOperator &database, int listId) {
         library::SongWriter writer(database, ListDbOperator::OwnFolders);
+        std::optional<library::Shelf> shelf;
         for (qsizetype i = 0; i < songs.size(); ++i) {
+            const qint64 time = databaseTime(insertedTimes.isEmpty() ? RunLoop::date() : insertedTimes[i]);
+            const int missing = songs[i]->isMusicFromNetwork()
+                                    ? library::Shelf::onlineSong(database, songs[i]->onlineSongId())
+                                    : 0;
+            if (missing != 0) {
+                (shelf ? *shelf : shelf.emplace(database)).addToList(missing, listId, time);
+                songsAreNew = true;
+                continue;
+            }
             std::optional<int> id = library::findSong(database, *songs[i]);
             if (!id) {
                 id = writer.replaceSongInfo(*songs[i], false);
                 songsAreNew = true;
             }
-            join(database, *list, listId, *id,
-                 insertedTimes.isEmpty() ? std::nullopt : std::optional(databaseTime(insertedTimes[i])));
+            join(database, *list, listId, *id, time);
         }
     };
     const bool added = changeSongsOfList(list, KListMayBeChangeSongsAdded, addAll);
@@ -136,11 +146,20 @@ bool ListManager::removeMediaItems(const QList<MediaItemPtr> &songs, const ListP
                    for (const auto &song : songs) {
                        const int id = library::findSong(database, *song).value_or(0);
                        leave(database, listId, id);
-                       database.run("DELETE FROM songinfo WHERE id = ? AND type = 2"
-                                    " AND id NOT IN (SELECT songid FROM songinlist)",
-                                    id);
+                       if (library::Shelf::isUnlisted(database, id))
+                           library::Shelf(database).removeIfUnlisted(id);
                    }
                });
+}
+
+bool ListManager::removeOnlineSongs(const QList<int> &onlineIds, const ListPtr &list) {
+    return !onlineIds.isEmpty() && changeSongsOfList(
+                                       list, KListMayBeChangeSongsRemoved,
+                                       [&](ListDbOperator &database, int listId) {
+                                           library::Shelf shelf(database);
+                                           for (const int id : onlineIds)
+                                               shelf.removeFromList(id, listId);
+                                       });
 }
 
 bool ListManager::removeMediaItemWithId(int songId, const ListPtr &list) {
