@@ -1,8 +1,8 @@
 // ORVAN_RANDOM_FILES="SEED STEPS" makes another and longer walk.
-#include "LibraryFixture.h"
+#include "AccountFixture.h"
+#include "account/favourites/SongsCollector.h"
 #include "library/database/ListDbOperator.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
-#include "platform/core/ManualClock.h"
 #include "shell/random/Dice.h"
 #include "support/Disk.h"
 #include "support/TaggedSong.h"
@@ -17,12 +17,21 @@ using std::chrono::milliseconds;
 
 // Does to a music folder what people and their programs do, while the library runs and between its starts.
 // Each file says in its sound which song it holds and which encoding of it: its version. So one knows which
-// versions the lists have to have.
-class RandomFiles : public LibraryFixture, public testing::WithParamInterface<std::pair<int, int>> {
+// versions the lists have to have. The user is logged in, and the service knows some of the songs.
+class RandomFiles : public AccountFixture, public testing::WithParamInterface<std::pair<int, int>> {
 protected:
     RandomFiles() {
+        name(home.path("music"));
+        logIn();
+        for (const QString &path : Downloads) {
+            const QString song = "online-" + QString::number(onlineIdOf(path));
+            writeSong(at(path), {song, "Anna", "First", '<' + song + "|0>"});
+            downloaded(Home::documents() + '/' + path, onlineIdOf(path));
+        }
+        end();
+        QDir().mkpath(at("Own"));
+        QFile::copy(at(Downloads.first()), at(OwnCopy));
         QDir().mkpath(away);
-        name(home.path() + "/music");
         for (int folder = 0; folder < 4; ++folder)
             for (int number = 1; number <= 4; ++number) {
                 const bool isTagged = folder != 3;
@@ -37,7 +46,7 @@ protected:
             writeSheet("Albums/" + album);
         }
         for (const char *list : {"Mine", "Yours"})
-            EXPECT_TRUE(manager.addMediaList(list));
+            EXPECT_TRUE(library().addMediaList(list));
     }
     ~RandomFiles() override { end(); }
 
@@ -75,7 +84,7 @@ protected:
         return all;
     }
     QStringList music() const { return files(root, {"*.mp3", "*.flac"}); }
-    QStringList loose() const { return music().filter(QRegularExpression("^(?!Albums)")); }
+    QStringList loose() const { return music().filter(QRegularExpression("^(?!Albums|Download|Own)")); }
     QString anySong() { // people stay with the versions of one for a while
         const QStringList songs = loose();
         QStringList same = songs;
@@ -93,7 +102,12 @@ protected:
         static const QRegularExpression mark("<([^|>]+\\|\\w+)>");
         QFile file(path);
         EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
-        return mark.match(QString::fromLatin1(file.readAll())).captured(1);
+        const QString version = mark.match(QString::fromLatin1(file.readAll())).captured(1);
+        return path.endsWith(OwnCopy) ? version + "own" : version; // it never moves
+    }
+    static int onlineIdOf(const QString &text) { // of a download's name or version
+        static const QRegularExpression number("(?:Download/|online-)(\\d+)(?!.*own)");
+        return number.match(text).captured(1).toInt();
     }
     static QString songOf(const QString &version) { // or the track of a sheet
         const qsizetype track = version.indexOf('#');
@@ -102,12 +116,14 @@ protected:
 
     // The library
 
+    static ListManager &library() { return ListManager::sharedListManager(); }
     void start() {
+        launch();
         SongsSynchronizationManager::sharedSynchronizedManager();
         isRunning = true;
     }
     void end() {
-        SongsSynchronizationManager::releasesharedInstance();
+        crash();
         isRunning = false;
     }
     void wait(milliseconds time) {
@@ -149,9 +165,14 @@ protected:
                QString::number(song.beginPos());
     }
     QList<MediaItemPtr> songsOf(const QString &list) const {
-        const auto found =
-            list.isEmpty() ? permanent(PermanentList::AllSong) : manager.userdefinedListByListName(list);
-        return found ? manager.listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
+        const auto found = list.isEmpty() ? library().permanentListByPermanentListType(PermanentList::AllSong)
+                                          : library().userdefinedListByListName(list);
+        return found ? library().listDataOfMediaList(*found)->mediaCollection() : QList<MediaItemPtr>();
+    }
+    // One that the service streams while its file is missing is itself.
+    static QString versionOf(const MediaItem &song, const QMap<QString, QString> &versions) {
+        return song.isMusicFromNetwork() ? QString("online-%1|0").arg(song.onlineSongId())
+                                         : versions.value(placeOf(song));
     }
     // One may stand for another while that one's file is missing, if they have the same tags or, where one
     // has none, the same file name. And for whom that one stood: they are of one kin.
@@ -167,6 +188,11 @@ protected:
     bool mayStandFor(const QString &version, const QString &missing) const {
         return kinOf(songOf(version)) == kinOf(songOf(missing));
     }
+    // The user has deleted it: here, or where it was last.
+    bool isDeleted(const QString &missing) const {
+        const auto folders = deletions.value(missing);
+        return folders.contains(root) || folders.contains(lastFolders.value(missing));
+    }
     bool hasToStandFor(const QString &version, const QString &missing) const {
         const auto names = lastNames.values(version), others = lastNames.values(missing);
         if (songOf(version) != songOf(missing) || names.size() != 1 || others.size() != 1)
@@ -179,8 +205,8 @@ protected:
     // What a song shows of the kind: an effect or a picture. It begins with the version for which it was
     // chosen.
     QString shown(const QString &kind, const MediaItem &song) const {
-        return kind == "effect" ? manager.effectDataForSong(song.songId())
-                                : manager.pictureInfoWithMediaItem(song).value("picid").toString();
+        return kind == "effect" ? library().effectDataForSong(song.songId())
+                                : library().pictureInfoWithMediaItem(song).value("picid").toString();
     }
     // What the user sees at a file that was encoded anew is what he saw there before.
     QString seenBefore(const QMap<QString, QString> &own, const QString &version,
@@ -200,7 +226,7 @@ protected:
             const bool isLent = !choice.isEmpty() && !own.contains(version);
             if ((!expected.isEmpty() && choice != expected && !copied.contains(version)) ||
                 (isLent && ((choice != own.value(owner) && !copied.contains(owner)) ||
-                            present.contains(owner) || !mayStandFor(version, owner))))
+                            present.contains(owner) || isDeleted(owner) || !mayStandFor(version, owner))))
                 return QString("the %1 of %2 is [%3] in place of [%4]").arg(kind, version, choice, expected);
         }
         return {};
@@ -226,7 +252,7 @@ protected:
     // What is wrong in the library; empty when nothing is.
     QString fault() {
         const auto versions = versionsOnDisk();
-        const auto read = manager.storedFiles().value_or(library::StoredFiles());
+        const auto read = library().storedFiles().value_or(library::StoredFiles());
         for (const QString &path : music())
             if (read.value("/Documents/" + path).changed <
                 QFileInfo(at(path)).metadataChangeTime().toMSecsSinceEpoch())
@@ -247,15 +273,19 @@ protected:
         for (const auto &[list, own] : lists.asKeyValueRange()) {
             QSet<QString> held;
             for (const auto &song : songsOf(list))
-                held.insert(versions.value(placeOf(*song)));
+                held.insert(versionOf(*song, versions));
             if (const auto lost = (own & present) - held; !lost.isEmpty())
                 return list + " has lost " + lost.values().join(u' ');
-            const auto missing = own - present;
+            auto missing = own - present;
+            for (const QString &version : std::as_const(missing))
+                if (onlineIdOf(version) != 0 && !held.contains(version) && !held.contains(version + "own"))
+                    return list + " has neither the song nor the copy of " + version;
+            missing.removeIf([this](const QString &version) { return isDeleted(version); });
             for (const QString &version : held - own)
                 if (std::none_of(missing.begin(), missing.end(),
                                  [&](const QString &other) { return mayStandFor(version, other); }))
                     return list + " has wrongly " + version;
-            for (const QString &version : missing)
+            for (const QString &version : missing - leftAlone)
                 if (std::any_of(versions.begin(), versions.end(),
                                 [&](const QString &other) { return hasToStandFor(other, version); }) &&
                     std::none_of(held.begin(), held.end(),
@@ -267,15 +297,30 @@ protected:
     void expectNothingLost(const std::string &step) {
         if (!isRunning)
             start();
+        writeFile(at("notes.txt"), QByteArray::number(++counter)); // nobody watches the downloads
         const auto isRight = [this] {
             clock.advance(milliseconds(500));
             return fault().isEmpty();
         };
         if (!RunLoop::runUntil(isRight, std::chrono::seconds(10)) || !RunLoop::settle())
             FAIL() << fault().toStdString() << "\nafter" << log << "\n" << step;
+        mergeFavourites();
         wait(milliseconds(3000)); // it has to stay so
         ASSERT_EQ(fault().toStdString(), "") << "later, after" << log << "\n" << step;
         log += "\n" + step;
+        for (const QString &version : versionsOnDisk()) {
+            deletions[version].remove(root);
+            lastFolders[version] = root;
+            leftAlone.remove(version);
+        }
+    }
+    void mergeFavourites() {
+        pull();
+        merge();
+        auto &hearts = lists[Hearts];
+        hearts.removeIf([](const QString &version) { return onlineIdOf(version) != 0; });
+        for (const int id : std::as_const(anna().favourites))
+            hearts.insert(QString("online-%1|0").arg(id));
     }
 
     // What people do
@@ -288,13 +333,15 @@ protected:
             songs.removeIf([&](const MediaItemPtr &song) { return placeOf(*song) != place; });
         const auto song = dice.pick(songs);
         const QString version = versions.value(placeOf(*song));
-        const QString name = dice.pick(QStringList{"Mine", "Yours"});
-        const ListPtr list = manager.userdefinedListByListName(name);
+        const QString name = dice.pick(lists.keys());
+        const ListPtr list = library().userdefinedListByListName(name);
         if (dice.oneIn(2))
             return chooseFor(song, version);
-        if (manager.isMediaItem(*song, *list))
+        if (name == Hearts && song->onlineSongId() != 0)
+            return changeElsewhere();
+        if (library().isMediaItem(*song, *list))
             return takeOff(version, name);
-        EXPECT_TRUE(manager.addMediaItem({song}, list));
+        EXPECT_TRUE(library().addMediaItem({song}, list));
         lists[name].insert(version);
         return "puts " + version.toStdString() + " into " + name.toStdString();
     }
@@ -302,7 +349,7 @@ protected:
         auto &effects = choices["effect"];
         if (const QString effect = shown("effect", *song); !effect.isEmpty() && dice.oneIn(3)) {
             effects.removeIf([&](const auto &own) { return own.value() == effect; });
-            EXPECT_TRUE(manager.unbindSongEffect(song->songId()));
+            EXPECT_TRUE(library().unbindSongEffect(song->songId()));
             EXPECT_EQ(shown("effect", *song), QString());
             effects[version] = QString(); // nor does he want the one that he has seen there before
             return "takes " + effect.toStdString() + " off " + version.toStdString();
@@ -312,8 +359,8 @@ protected:
     std::string give(const QString &kind, const MediaItemPtr &song, const QString &version) {
         const QString choice = version + ' ' + QString::number(++counter);
         choices[kind][version] = choice;
-        EXPECT_TRUE(kind == "effect" ? manager.bindSong(song->songId(), choice)
-                                     : manager.setPictureInfo({{{}, choice}}, {song}));
+        EXPECT_TRUE(kind == "effect" ? library().bindSong(song->songId(), choice)
+                                     : library().setPictureInfo({{{}, choice}}, {song}));
         return "chooses the " + (kind + ' ' + choice).toStdString();
     }
     // It goes for all that the user sees as this song.
@@ -328,9 +375,65 @@ protected:
             return "nothing";
         for (const auto &song : songsOf(name))
             if (versionsOnDisk().value(placeOf(*song)) == version)
-                manager.removeMediaItem(song, manager.userdefinedListByListName(name));
+                library().removeMediaItem(song, library().userdefinedListByListName(name));
         lists[name].removeIf(isTheSong);
         return "takes " + version.toStdString() + " out of " + name.toStdString();
+    }
+    std::string changeElsewhere() {
+        const int id = onlineIdOf(dice.pick(Downloads));
+        const bool isOff = anna().favourites.removeAll(id) > 0;
+        if (!isOff)
+            anna().favourites.prepend(id);
+        return "another device " + std::string(isOff ? "takes the heart off " : "hearts ") +
+               std::to_string(id);
+    }
+    std::string handleDownloads() { // and the copy of one
+        const QString path = dice.pick(Downloads + QStringList(OwnCopy));
+        const QString kept = home.path("kept/" + path);
+        QDir().mkpath(QFileInfo(kept).path());
+        if (!QFile::exists(at(path))) {
+            QFile::copy(kept, at(path));
+            return "brings back " + path.toStdString();
+        }
+        QFile::remove(kept);
+        if (dice.oneIn(2)) {
+            QFile::rename(at(path), kept);
+            letItLook();
+            return "takes away " + path.toStdString();
+        }
+        QFile::copy(at(path), kept);
+        return deleteHere(path);
+    }
+    std::string deleteHere(const QString &path) {
+        const MediaItemPtr song = library().mediaItemsWithFilePath("/Documents/" + path);
+        const QString version = versionIn(at(path));
+        if (!song || copied.contains(version))
+            return "nothing";
+        // Those for whom it has stood are deleted with it. Nobody sees who they were.
+        for (const auto &own : std::as_const(lists))
+            for (const QString &missing : own)
+                if (mayStandFor(version, missing))
+                    leftAlone.insert(missing);
+        deletions[version].insert(root);
+        EXPECT_TRUE(library().deleteSongFileByMediaItemOrPath({song}));
+        return "deletes " + path.toStdString();
+    }
+    std::string deleteAny() {
+        if (loose().size() < 12)
+            return "nothing";
+        const QString path = anySong();
+        if (dice.oneIn(2)) // it will be taken out of the trash again
+            QFile::copy(at(path), away + QString("/%1.%2").arg(++counter).arg(QFileInfo(path).suffix()));
+        return deleteHere(path);
+    }
+    std::string goToTheOtherFolder() {
+        if (otherRoot.isEmpty())
+            return "nothing";
+        end();
+        const QString other = std::exchange(otherRoot, root);
+        name(other);
+        formerVersions.clear(); // other files have the same names there
+        return "goes back to the other folder";
     }
     std::string rename() {
         const QString from = anySong(), to = newPath(from);
@@ -472,7 +575,7 @@ protected:
     }
     std::string nameAnotherFolder() {
         end();
-        const QString former = root, next = home.path() + QString("/music%1").arg(++counter);
+        const QString former = root, next = home.path(QString("music%1").arg(++counter));
         const bool isCopied = dice.oneIn(2);
         if (isCopied) { // as "cp" does: with new times, or as "cp -a"
             const bool keepsTimes = dice.oneIn(2);
@@ -485,6 +588,7 @@ protected:
                                      QFileDevice::FileModificationTime);
             }
             name(next);
+            otherRoot = disk.isIn(former + '/' + diskFolder) ? QString() : former;
         } else { // first the empty folder, then the songs
             name(next);
             letItLook();
@@ -496,6 +600,7 @@ protected:
         return isCopied ? "names a copy" : "names another folder and moves all there";
     }
     std::string putDiskIn() {
+        otherRoot.clear();
         diskFolder = QString("Disk%1").arg(++counter);
         QDir().mkpath(at(diskFolder));
         if (!disk.putIn(at(diskFolder)))
@@ -547,7 +652,7 @@ protected:
         for (const auto &[list, own] : lists.asKeyValueRange()) {
             own.clear();
             for (const auto &song : songsOf(list))
-                own.insert(versions.value(placeOf(*song)));
+                own.insert(versionOf(*song, versions));
         }
         for (const QString &kind : choices.keys()) {
             choices[kind].clear();
@@ -555,17 +660,12 @@ protected:
                 if (!shown(kind, *song).isEmpty())
                     give(kind, song, versions.value(placeOf(*song)));
         }
-        const auto closeLibrary = [this] {
-            for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-                library->closeIdleConnections();
-        };
-        closeLibrary();
-        ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+        end(); // it has been read just now
+        ListDbOperator(home.path("Library/ORVAN/ratb"))
             .execute(
                 "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
                 "DELETE FROM shelved_file;"
                 "DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist; DELETE FROM shelved_songpic");
-        closeLibrary();
         return "installs the new version";
     }
 
@@ -575,6 +675,10 @@ protected:
             double weight;
         };
         static constexpr Step Steps[] = {{&RandomFiles::choose, 10},
+                                         {&RandomFiles::changeElsewhere, 1},
+                                         {&RandomFiles::handleDownloads, 4},
+                                         {&RandomFiles::deleteAny, 3},
+                                         {&RandomFiles::goToTheOtherFolder, 3},
                                          {&RandomFiles::rename, 2},
                                          {&RandomFiles::renameFolderTwice, 1},
                                          {&RandomFiles::sort, 2},
@@ -602,16 +706,22 @@ protected:
         return (isRunning ? "" : "while closed: ") + (this->*make)();
     }
 
-    ManualClock clock;
     Dice dice{static_cast<unsigned>(GetParam().first)};
-    const QString away = home.path() + "/away";
+    const QString away = home.path("away");
+    inline static const QStringList Downloads{"Download/1001_Morning.mp3", "Download/1002_Evening.mp3"};
+    inline static const QString OwnCopy = "Own/Morning.mp3"; // of the first
+    const QString Hearts = "Orvan42";
     Disk disk;
     QString diskFolder;
     QString root;
-    QString latest; // song
+    QString otherRoot; // to which it may go back
+    QString latest;    // song
     int counter = 0;
     bool isRunning = false;
-    QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}};
+    QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}, {Hearts, {}}};
+    QHash<QString, QSet<QString>> deletions; // of versions, with the music folders
+    QHash<QString, QString> lastFolders;     // where they were last
+    QSet<QString> leftAlone;                 // maybe deleted with others
     QMap<QString, QMap<QString, QString>> choices{{"effect", {}}, {"picture", {}}}; // of versions, by kind
     QHash<QString, QString> formerVersions; // that stood in the same file
     const QSet<QString> copied{"song-0-1|0"};
