@@ -88,8 +88,10 @@ bool SongTrace::soundsLike(const SongTrace &other) const {
 
 int SongTrace::nearnessTo(const SongTrace &other) const {
     constexpr int VeryFile = 1000;
+    constexpr int Download = 100; // named after the online song
     const bool isSameAge = modified == other.modified;
     int nearness = (node != 0 && node == other.node && isSameAge ? VeryFile : 0) +
+                   (onlineId > 0 && onlineId == onlineSongIdBeginOfFileName(other.name) ? Download : 0) +
                    (isSameAge && size == other.size) + (title == other.title) + (album == other.album);
     // A whole tree of folders may have moved: its paths still end alike.
     const QStringList path = (folder + u'/' + fileNameWithNoExtension(name)).split(u'/');
