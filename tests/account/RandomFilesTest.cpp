@@ -298,6 +298,11 @@ protected:
         if (!isRunning)
             start();
         writeFile(at("notes.txt"), QByteArray::number(++counter)); // nobody watches the downloads
+        mergeFavourites();
+        const QStringList versions = versionsOnDisk().values();
+        for (const QString &version : versions) // it may have been in both music folders
+            if (versions.count(version) > 1)
+                copied.insert(version);
         const auto isRight = [this] {
             clock.advance(milliseconds(500));
             return fault().isEmpty();
@@ -311,7 +316,8 @@ protected:
         for (const QString &version : versionsOnDisk()) {
             deletions[version].remove(root);
             lastFolders[version] = root;
-            leftAlone.remove(version);
+            if (!copied.contains(version))
+                leftAlone.remove(version);
         }
     }
     void mergeFavourites() {
@@ -645,7 +651,10 @@ protected:
         return "has the disk away";
     }
     std::string installTheNewVersion() { // the old one didn't know how songs sound
-        if (!files(away, {"*"}).isEmpty())
+        const QStringList copies = Downloads + QStringList(OwnCopy);
+        const bool isAnyAway =
+            std::ranges::any_of(copies, [&](auto &path) { return !QFile::exists(at(path)); });
+        if (isAnyAway || !files(away, {"*"}).isEmpty())
             return "nothing";
         end();
         const auto versions = versionsOnDisk(); // nor did it keep any others
@@ -724,7 +733,7 @@ protected:
     QSet<QString> leftAlone;                 // maybe deleted with others
     QMap<QString, QMap<QString, QString>> choices{{"effect", {}}, {"picture", {}}}; // of versions, by kind
     QHash<QString, QString> formerVersions; // that stood in the same file
-    const QSet<QString> copied{"song-0-1|0"};
+    QSet<QString> copied{"song-0-1|0"};
     QMultiHash<QString, std::pair<QString, QString>> lastNames; // of each version
     QHash<QString, QString> kin;                                // of songs, titles and names of files
     QHash<QString, QSet<QString>> songsNamed;                   // by names of files
