@@ -346,15 +346,15 @@ int Shelf::formerOf(int present) {
     const auto file = isAlone ? std::nullopt : traceOf(inLibrary_, present);
     if (!file)
         return 0;
-    QList<SongTrace> missing;
+    QList<SongTrace> missing; // those that went last stand last
     int nearestCopy = -1;
+    for (bindSound(soundsOnShelf_, *file); soundsOnShelf_.step();)
+        missing.append(SongTrace(soundsOnShelf_));
     for (bindSound(soundsInLibrary_, *file); soundsInLibrary_.step();)
         if (const SongTrace song(soundsInLibrary_); hasLostItsFile(song.id))
             missing.append(song);
         else if (song.soundsLike(*file))
             nearestCopy = std::max(nearestCopy, 2 * song.nearnessTo(*file));
-    for (bindSound(soundsOnShelf_, *file); soundsOnShelf_.step();)
-        missing.append(SongTrace(soundsOnShelf_));
 
     int former = 0;
     int nearest = -1;
@@ -362,7 +362,7 @@ int Shelf::formerOf(int present) {
         const Deletion deletion = deletionOf(song.id);
         // Where it was deleted, it is rather another one that has moved or was copied.
         const int nearness = 2 * song.nearnessTo(*file) - (deletion == Deletion::Here);
-        if (!song.soundsLike(*file) || nearness <= nearest)
+        if (!song.soundsLike(*file) || nearness < nearest)
             continue;
         // It may as well be one more copy of the one that stands for the song.
         const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
