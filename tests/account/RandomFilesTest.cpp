@@ -493,6 +493,8 @@ protected:
         QFile::copy(at(from), at(to));
         letItLook();
         QFile::remove(at(from));
+        if (!otherRoot.isEmpty()) // the first one may still be there
+            copied.insert(versionIn(at(to)));
         return "copies, then deletes " + (from + ' ' + to).toStdString();
     }
     std::string encodeAnew() {
