@@ -20,6 +20,12 @@ Bytes id3v2Tag(std::uint8_t size) {
     return tag;
 }
 
+Bytes text(std::string_view start) {
+    Bytes bytes(start.begin(), start.end());
+    bytes.resize(100);
+    return bytes;
+}
+
 // WAVE files may hold MPEG audio.
 Bytes mpegInWave() {
     Bytes header{'R', 'I', 'F', 'F', 0,   0,  0, 0, 'W', 'A',  'V',
@@ -44,6 +50,8 @@ TEST(MediaInfoProxy, knowsAFormatByItsContentAndOnlyThenByItsName) {
         {"junk-first.aac", behind(Bytes(50, 1), "aac-lc-64-mono.aac"), RaFormatId::Aac},
         {"song.wav", behind(mpegInWave(), "mp3-64-mono.mp3"), RaFormatId::Mp3},
         {"song.ogg", Bytes(100), RaFormatId::None, RaKErrNotSupported},
+        {"opus", text("OggS"), RaFormatId::None, RaKErrNotSupported},
+        {"song.wv", text("wvpk"), RaFormatId::None, RaKErrNotSupported},
         {"text.mp3", Bytes(1000, ' '), RaFormatId::None, RaKErrNoFrameAtEnd},
         {"empty.mp3", {}, RaFormatId::None, RaKErrNoFrameAtEnd},
     };

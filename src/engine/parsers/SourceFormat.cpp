@@ -26,7 +26,16 @@ constexpr struct {
     {0, "fLaC", SourceFormat::Flac},
     {4, "ftyp", SourceFormat::Mp4},
     {0, "MThd", SourceFormat::Midi},
+    {0, "OggS", SourceFormat::Ogg},
     {0, "RIFF", SourceFormat::Wav},
+    {0, "wvpk", SourceFormat::Other},
+    {0, "TTA1", SourceFormat::Other},
+    {0, "tBaK", SourceFormat::Other},
+    {0, "MPCK", SourceFormat::Other},
+    {0, "MP+", SourceFormat::Other},
+    {0, "DSD ", SourceFormat::Other},
+    {0, "FRM8", SourceFormat::Other},
+    {0, "\x1a\x45\xdf\xa3", SourceFormat::Other},
     {0, "\x30\x26\xb2\x75\x8e\x66\xcf\x11\xa6\xd9\x00\xaa\x00\x62\xce\x6c"sv, SourceFormat::Wma},
 };
 
