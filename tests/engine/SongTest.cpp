@@ -244,6 +244,7 @@ TEST(Song, aLongOneWithoutAnIndexIsNotReadThroughFirst) {
     SongReader song;
     ASSERT_EQ(song.open(file.path()), RaKErrNone);
     EXPECT_FALSE(song.proxy.IsFrameIndexDone());
+    EXPECT_TRUE(song.proxy.IsDurationSure()); // its rate is the same everywhere
     EXPECT_NEAR(toMilliseconds(song.proxy.MediaDuration()), toMilliseconds(length), 1000);
     EXPECT_EQ(song.finishedIndexes, 0);
 
@@ -256,6 +257,29 @@ TEST(Song, aLongOneWithoutAnIndexIsNotReadThroughFirst) {
     const auto after = song.decodeFrom(time, 44100);
     EXPECT_EQ(before.start, after.start);
     EXPECT_TRUE(before.samples == after.samples);
+}
+
+// Only the first of them is in the header of the first, and an even beginning says nothing of the rest.
+TEST(Song, onesThatWereJoinedAreCountedThrough) {
+    const struct {
+        const char *first, *second;
+        std::int64_t frames; // of both
+    } cases[] = {{"mp3-vbr-crc.mp3", "mp3-vbr-crc.mp3", 464}, {"mp3-64-mono.mp3", "mp3-128-joint.mp3", 463}};
+    for (const auto &[first, second, frames] : cases) {
+        constexpr int Times = 8;
+        std::vector<std::uint8_t> bytes;
+        for (int part = 0; part < 2 * Times; ++part) {
+            const auto next = readFile(testAudioPath(part < Times ? first : second));
+            bytes.insert(bytes.end(), next.begin(), next.end());
+        }
+        const TemporaryFile file("joined.mp3", bytes);
+        SongReader song;
+        ASSERT_EQ(song.open(file.path()), RaKErrNone);
+        EXPECT_FALSE(song.proxy.IsDurationSure()) << second;
+        song.finishIndex();
+        EXPECT_TRUE(song.proxy.IsDurationSure()) << second;
+        EXPECT_EQ(song.proxy.MediaDuration(), samplesToTime(Times * frames * 1152, 44100)) << second;
+    }
 }
 
 TEST(Song, cafFilesMayHoldMoreThan16Bits) {

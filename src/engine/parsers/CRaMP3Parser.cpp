@@ -11,11 +11,32 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
     const auto bytesRead = ReadData(frame, dataBegin_);
     notes_ = CRaMP3Header::parse(
         std::span(frame).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0))), header);
+    if (!IsFrameIndexDone())
+        lookFurther();
     info.streams.push_back({.iSampleRate = header.sampleRate,
                             .iChannels = header.channels,
                             .iBitRate = header.bitRate,
                             .iFourCC = RaFormatId::Mp3});
     return RaKErrNone;
+}
+
+// The VBR header tells only of its own part where files were joined or cut off, and without one a song of
+// varying rate may begin evenly.
+void CRaMP3Parser::lookFurther() {
+    const std::int64_t bytes = dataEnd_ - dataBegin_;
+    const bool isWhole = std::abs(notes_.byteCount - bytes) <= bytes / 50;
+    const bool isFromNetwork = reader_.ReaderId() == RaReaderId::Http;
+    if (notes_.frameCount > 0 && (isFromNetwork || notes_.byteCount == 0 || isWhole))
+        return;
+    notes_ = {};
+    constexpr std::int64_t NearTheEnd = 16 * 1024;
+    for (const std::int64_t place : {bytes / 2, bytes - NearTheEnd})
+        if (const auto header = headerBehind(dataBegin_ + place))
+            hasOtherRates_ |= header->bitRate != firstHeader().bitRate;
+}
+
+bool CRaMP3Parser::IsDurationSure() const {
+    return IsFrameIndexDone() || notes_.frameCount > 0 || isConstantRate();
 }
 
 std::int64_t CRaMP3Parser::estimatedFrames() const {
@@ -32,8 +53,10 @@ double CRaMP3Parser::bytesPerFrame() const {
 
 bool CRaMP3Parser::isConstantRate() const {
     const auto &known = knownFrames();
-    if (notes_.frameCount > 0 || known.empty())
-        return notes_.frameCount == 0;
+    if (notes_.frameCount > 0 || hasOtherRates_)
+        return false;
+    if (known.empty())
+        return true;
     const auto &header = firstHeader();
     const double expected = static_cast<double>(known.size() - 1) * header.samplesPerFrame() / 8.0 *
                             header.bitRate / header.sampleRate;

@@ -8,6 +8,7 @@ class CRaMP3Parser final : public CRaScanningParser<engine::MpegHeader> {
 public:
     using CRaScanningParser::CRaScanningParser;
     [[nodiscard]] RaResult Parse(RaMediaInfo &info) override;
+    [[nodiscard]] bool IsDurationSure() const override;
 
 private:
     [[nodiscard]] std::int64_t estimatedFrames() const override;
@@ -16,5 +17,8 @@ private:
     [[nodiscard]] std::int64_t estimatedPosition(std::int64_t number) const override;
     [[nodiscard]] std::int64_t warmUpFrames() const override;
 
+    void lookFurther();
+
     CRaMP3Header notes_;
+    bool hasOtherRates_ = false; // beyond what is known of the frames
 };

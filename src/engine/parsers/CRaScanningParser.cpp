@@ -88,6 +88,17 @@ RaResult CRaScanningParser<Header>::findFirstFrame() {
 }
 
 template <class Header>
+std::optional<Header> CRaScanningParser<Header>::headerBehind(std::int64_t position) {
+    if (fromNetwork_)
+        return {};
+    const auto bytes = std::span(chunk_).first(NetworkChunkBytes);
+    const auto bytesRead = std::max<std::int64_t>(ReadData(bytes, position), 0);
+    const auto found =
+        findFrame(bytes.first(static_cast<std::size_t>(bytesRead)), 0, false, bytesRead < std::ssize(bytes));
+    return found.length > 0 ? Header::decode(bytes.subspan(found.offset)) : std::nullopt;
+}
+
+template <class Header>
 MediaTime CRaScanningParser<Header>::timeOf(std::int64_t number) const {
     return samplesToTime(number * first_.samplesPerFrame(), first_.sampleRate);
 }

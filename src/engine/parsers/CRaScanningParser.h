@@ -2,6 +2,7 @@
 
 #include "engine/parsers/CRaMediaParser.h"
 
+#include <optional>
 #include <vector>
 
 // Streams without a table of contents, where each frame is found by its own header. A local file is read
@@ -14,6 +15,7 @@ public:
     ~CRaScanningParser() override;
 
     [[nodiscard]] engine::MediaTime MediaDuration() const override;
+    [[nodiscard]] bool IsDurationSure() const override { return done_; }
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t number, RaFrameInfo &info) override;
     [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &number) override;
     void StartFrameIndexBuilding() override;
@@ -29,6 +31,9 @@ protected:
     [[nodiscard]] RaResult findFirstFrame();
     [[nodiscard]] const Header &firstHeader() const { return first_; }
     [[nodiscard]] const std::vector<Frame> &knownFrames() const { return frames_; }
+
+    // The first frame from a position on, without waiting for the network.
+    [[nodiscard]] std::optional<Header> headerBehind(std::int64_t position);
 
     // How many frames there are, before they are counted.
     [[nodiscard]] virtual std::int64_t estimatedFrames() const;

@@ -20,6 +20,8 @@ public:
     // Appends the stream that it finds.
     [[nodiscard]] virtual RaResult Parse(RaMediaInfo &info) = 0;
     [[nodiscard]] virtual engine::MediaTime MediaDuration() const = 0; // 0 when unknown
+    // Else it is an estimate until the table of frames is complete.
+    [[nodiscard]] virtual bool IsDurationSure() const { return true; }
     // RaKErrEof: info holds the last frame, or has size 0 when there is none left. RaKErrBuffering and
     // RaKErrNoData: ask again later. Any other error: this frame is unusable, the next one may be good.
     [[nodiscard]] virtual RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info) = 0;
