@@ -28,7 +28,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size
         return file.open(QIODevice::WriteOnly) && file.write(contents) == contents.size() ? file.fileName()
                                                                                           : QString();
     };
-    for (const char *name : {"a.mp3", "a.aac", "a.wav"})
+    for (const char *name : {"a.mp3", "a.aac", "a.ape", "a.flac", "a.wav"})
         library::SongTags::read(write(name, bytes));
     CueSheetParser().parse(write("a.cue", QString::fromLatin1(bytes).toUtf8()));
 

@@ -2,9 +2,7 @@
 #include "library/cue/CueSheetParser.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/tags/EmbeddedPicture.h"
-#include "library/tags/LegacyText.h"
 #include "library/tags/SongTags.h"
-#include "platform/core/TextEncoding.h"
 #include "support/TaggedSong.h"
 #include "support/TemporaryHome.h"
 
@@ -49,7 +47,8 @@ TEST(SongTags, TellTheSoundOfEachFormat) {
 class Tagged : public testing::Test {
 protected:
     TemporaryHome home;
-    const QString path = Home::documents() + "/9_x.mp3";
+    static QString at(const QString &name) { return Home::documents() + u'/' + name; }
+    const QString path = at("9_x.mp3");
 };
 
 TEST_F(Tagged, FilesAreKnownByTheirContents) {
@@ -195,20 +194,83 @@ TEST_F(Tagged, OggFilesAreReadByTheSoundInThem) {
     }
 }
 
-TEST(LegacyText, IsReadAsWhatItMostLikelyIs) {
-    const std::pair<const char *, const char *> cases[] = {
-        {"Plain", "Plain"},
-        {"周杰伦", "周杰伦"},
-        {"\xd6\xdc\xbd\xdc\xc2\xd7", "周杰伦"},
-        {"\xc6\xdf\xc0\xef\xcf\xe3 (Live)", "七里香 (Live)"},
-        {"\xc6\xdf", "七"},
-        {"Bj\xf6rk", "Björk"},
-        {"cr\xe9\xe9"
-         "e",
-         "créée"},
-        {"l'\xe9t\xe9 \xe0", "l'été à"}};
-    for (const auto &[bytes, text] : cases)
-        EXPECT_EQ(library::legacyText(bytes), textOf(text));
+// A text frame of an ID3v2.3 tag, with the number of its encoding.
+QByteArray frame(const char *name, char encoding, const QByteArray &text) {
+    const QByteArray size(1, static_cast<char>(text.size() + 1));
+    return name + QByteArray(3, '\0') + size + QByteArray(2, '\0') + encoding + text;
+}
+
+QByteArray id3(const QByteArray &frames) {
+    return QByteArray("ID3\3\0\0\0\0", 8) + static_cast<char>(frames.size() >> 7) +
+           static_cast<char>(frames.size() & 0x7f) + frames;
+}
+
+// At the end of a file it is found by its footer.
+QByteArray id3AtEnd(const QByteArray &frames) {
+    constexpr char HasFooter = 0x10;
+    QByteArray tag = id3(frames);
+    tag[3] = 4;
+    tag[5] = HasFooter;
+    return tag + "3DI" + tag.sliced(3, 7);
+}
+
+QByteArray vorbisComment(const QByteArray &entry) {
+    const auto counted = [](const QByteArray &text) {
+        const auto size = qToLittleEndian(quint32(text.size()));
+        return QByteArray(reinterpret_cast<const char *>(&size), sizeof size) + text;
+    };
+    return counted("rip") + QByteArray("\1\0\0\0", 4) + counted(entry);
+}
+
+QByteArray apeTag(const QByteArray &title) {
+    TagLib::APE::Tag tag; // the tag library writes UTF-8 alone
+    tag.setTitle(std::string(static_cast<size_t>(title.size()), 'x'));
+    return bytesOf(tag.render()).replace(QByteArray(title.size(), 'x'), title);
+}
+
+TEST_F(Tagged, OldTagsAreReadInTheirCharacterSet) {
+    const QByteArray gbk = "\xb7\xe3 (Live)";
+    const QByteArray utf16("\xab\x67 \0(\0L\0i\0v\0e\0)\0", 16);
+    const QByteArray mp3 = testSound(), flac = testSound("flac-24bit.flac"), ape = testSound("ape-c2.ape");
+    const auto shortTag = [](const QByteArray &title) { return "TAG" + title.leftJustified(125, '\0'); };
+    const QByteArray comment = vorbisComment("Title=" + gbk);
+    const struct {
+        const char *description, *name;
+        QByteArray contents;
+    } cases[] = {
+        {"ID3v2", "a.mp3", id3(frame("TIT2", 0, gbk)) + mp3},
+        {"ID3v1", "b.mp3", mp3 + shortTag(gbk)},
+        {"ID3v1 after an empty title", "b2.mp3",
+         id3(frame("TIT2", 0, QByteArray(2, '\0'))) + mp3 + shortTag(gbk)},
+        {"ID3v2.2", "b3.mp3",
+         id3("TT2" + QByteArray(2, '\0') + '\x0a' + '\0' + gbk).replace(3, 1, "\2") + mp3},
+        {"UTF-16 without a mark", "c.mp3", id3(frame("TIT2", 1, utf16)) + mp3},
+        {"the same in the other order", "c2.mp3",
+         id3(frame("TIT2", 1, '\x67' + utf16.sliced(0, 1) + '\0' + utf16.sliced(2, 13))) + mp3},
+        {"an ID3v2 tag after an empty one", "d.mp3", id3({}) + id3(frame("TIT2", 0, gbk)) + mp3},
+        {"an ID3v2 tag at the end", "e.mp3", mp3 + id3AtEnd(frame("TIT2", 0, gbk)) + shortTag("")},
+        {"an APE tag", "f.mp3", mp3 + apeTag(gbk)},
+        {"an ID3v2 tag before APE", "g.ape", id3(frame("TIT2", 0, gbk)) + ape},
+        {"a Vorbis comment", "h.flac",
+         "fLaC" + flac.sliced(4, 38).replace(0, 1, QByteArray(1, '\0')) + QByteArray("\x84\0\0", 3) +
+             static_cast<char>(comment.size()) + comment + flac.sliced(flac.indexOf("\xff\xf8"))},
+    };
+    for (const auto &[description, name, contents] : cases) {
+        writeFile(at(name), contents);
+        const SongTags tags = SongTags::read(at(name));
+        EXPECT_EQ(tags.title, textOf("枫 (Live)")) << description;
+        EXPECT_GT(tags.sound.length, 0) << description;
+    }
+}
+
+TEST_F(Tagged, TheNamesOfASongTellTheirCharacterSetTogether) {
+    const auto big5 = id3(frame("TIT2", 0, "\xaf\x42\xb8\xd8") +
+                          frame("TPE1", 0, "\xb3\xaf\xab\xb3\xa8\xb3") + frame("TALB", 0, "U87"));
+    writeFile(path, big5 + testSound());
+    const SongTags tags = SongTags::read(path);
+    EXPECT_EQ(tags.title, textOf("浮誇"));
+    EXPECT_EQ(tags.artist, textOf("陳奕迅"));
+    EXPECT_EQ(tags.album, "U87");
 }
 
 TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {

@@ -1,84 +1,111 @@
 #include "library/tags/BareFile.h"
 
-#include "engine/parsers/AdtsHeader.h"
 #include "library/tags/PlainFrames.h"
 
-#include <QFile>
 #include <taglib/apefooter.h>
+#include <taglib/id3v1tag.h>
 #include <taglib/id3v2header.h>
+#include <taglib/tbytevectorstream.h>
 
 namespace library {
 
 namespace {
-
-using engine::AdtsHeader;
-
-std::optional<AdtsHeader> headerAt(QByteArrayView bytes) {
-    return AdtsHeader::decode(
-        {reinterpret_cast<const std::uint8_t *>(bytes.data()), static_cast<size_t>(bytes.size())});
-}
-
-// Goes from frame to frame, from the device's place on: their sizes differ too much to tell the length from a
-// few.
-SoundProperties soundOfAac(QIODevice &frames) {
-    constexpr qint64 HeaderSize = static_cast<qint64>(AdtsHeader::Bytes);
-    constexpr int FarthestWithoutSound = 0x50000;
-
-    std::optional<AdtsHeader> stream;
-    qint64 samples = 0;
-    qint64 bytes = 0;
-    for (int lost = 0; lost < FarthestWithoutSound;) {
-        const auto header = headerAt(frames.peek(HeaderSize));
-        qint64 frame = header ? static_cast<qint64>(header->frameLength) : 0;
-        // Other bytes may look like a header by chance, but not once more where the frame would end.
-        if (frame > 0 && !stream && !headerAt(frames.peek(frame + HeaderSize).mid(frame)))
-            frame = 0;
-        if (frame < HeaderSize || (stream && !header->sameStream(*stream))) {
-            ++lost;
-            if (frames.skip(1) < 1)
-                break;
-            continue;
-        }
-        if (frames.skip(frame) < frame)
-            break;
-        stream = header;
-        samples += header->samplesPerFrame();
-        bytes += frame;
-        lost = 0;
-    }
-    if (samples == 0)
-        return {};
-    const double seconds = double(samples) / stream->sampleRate;
-    return {static_cast<int>(seconds), qRound(double(bytes) * 8 / seconds / 1000), stream->sampleRate,
-            stream->channelConfiguration == 1 ? 1 : 2};
-}
-
+constexpr size_t MostTags = 16; // some programs add one each time
+constexpr long HeaderSize = 10;
 } // namespace
 
-BareFile::BareFile(TagLib::FileName path, bool measureAac) : File(path) {
+BareFile::BareFile(TagLib::FileName path) : File(path) {
     if (!isValid())
         return;
-    qint64 sound = 0;
-    if (readBlock(3) == "ID3") {
-        tag_ = std::make_unique<TagLib::ID3v2::Tag>(this, 0, &PlainFrames::instance());
-        sound = tag_->header()->completeTagSize();
+    readLeadingTags();
+    readTrailingTags();
+}
+
+void BareFile::readLeadingTags() {
+    constexpr unsigned MostJunk = 4096;
+    long place = std::max<long>(readBlock(MostJunk).find("ID3"), 0);
+    while (tags_.size() < MostTags && isAt(place, "ID3")) {
+        addTag(*this, place);
+        place += sizeOfTagAt(place);
     }
-    const auto isAt = [this](const char *mark, long place) {
-        seek(std::max(place, 0L));
-        return place >= 0 && readBlock(qstrlen(mark)) == mark;
-    };
-    constexpr long ShortTagBytes = 128;
+    isApeFile_ = isAt(place, "MAC ");
+}
+
+void BareFile::readTrailingTags() {
+    constexpr long ShortTagSize = 128;
     long end = length();
-    if (isAt("TAG", end - ShortTagBytes)) {
-        end -= ShortTagBytes;
-        id3v1Tag_ = std::make_unique<TagLib::ID3v1::Tag>(this, end);
+    if (isAt(end - ShortTagSize, "TAG")) {
+        end -= ShortTagSize;
+        const TagLib::ID3v1::Tag tag(this, end);
+        id3v1Texts_ = TagTexts(&tag);
     }
-    const auto footer = end - static_cast<long>(TagLib::APE::Footer::size());
-    if (isAt("APETAGEX", footer))
-        apeTag_ = std::make_unique<TagLib::APE::Tag>(this, footer);
-    QFile frames(QFile::decodeName(path));
-    if (measureAac && frames.open(QIODevice::ReadOnly) && frames.seek(sound))
-        sound_ = soundOfAac(frames);
+    end = readTagWithFooter(end);
+    end = readApeTag(end);
+    end = readTagWithFooter(end);
+}
+
+bool BareFile::isAt(long place, const char *mark) {
+    if (place < 0)
+        return false;
+    seek(place);
+    return readBlock(qstrlen(mark)) == mark;
+}
+
+long BareFile::sizeOfTagAt(long headerOrFooter) {
+    seek(headerOrFooter);
+    return TagLib::ID3v2::Header(readBlock(HeaderSize)).completeTagSize();
+}
+
+void BareFile::addTag(TagLib::File &file, long place) {
+    tags_.push_back(std::make_unique<TagLib::ID3v2::Tag>(&file, place, &PlainFrames::instance()));
+}
+
+long BareFile::readTagWithFooter(long end) {
+    constexpr int Flags = 5, HasFooter = 0x10;
+    if (!isAt(end - HeaderSize, "3DI"))
+        return end;
+    const long begin = end - sizeOfTagAt(end - HeaderSize);
+    if (!isAt(begin, "ID3"))
+        return end;
+    seek(begin);
+    TagLib::ByteVector bytes = readBlock(end - begin);
+    bytes[Flags] = static_cast<char>(bytes[Flags] & ~HasFooter); // the tag library would lose the last frame
+    TagLib::ByteVectorStream stream(bytes);
+    BareFile tag(&stream);
+    addTag(tag, 0);
+    return begin;
+}
+
+long BareFile::readApeTag(long end) {
+    constexpr long MostBytes = 16 << 20;
+    const auto footerSize = static_cast<long>(TagLib::APE::Footer::size());
+    if (!isAt(end - footerSize, "APETAGEX"))
+        return end;
+    seek(end - footerSize);
+    const TagLib::APE::Footer footer(readBlock(footerSize));
+    const auto size = static_cast<long>(footer.tagSize()); // without a header
+    if (size < footerSize || size > std::min(end, MostBytes))
+        return end;
+    seek(end - size);
+    const TagLib::ByteVector items = readBlock(size - footerSize);
+    apeTexts_ = TagTexts::ofApeItems({items.data(), static_cast<qsizetype>(items.size())});
+    return end - static_cast<long>(footer.completeTagSize());
+}
+
+// Those at the end of an MP3 file are poorer: they only help out where the song's name isn't whole without.
+TagTexts BareFile::texts() const {
+    TagTexts texts = isApeFile_ ? apeTexts_ : TagTexts();
+    for (const auto &tag : tags_)
+        texts.add(TagTexts(tag.get()));
+    if (texts.tellsTitleArtistAndAlbum())
+        return texts;
+    TagTexts withShortTag = texts;
+    withShortTag.add(id3v1Texts_);
+    if (withShortTag.tellsTitleArtistAndAlbum())
+        return withShortTag;
+    texts.add(apeTexts_);
+    texts.add(id3v1Texts_);
+    return texts;
 }
 
 } // namespace library

@@ -1,35 +1,44 @@
 #pragma once
 
-#include "library/tags/SongTags.h"
+#include "library/tags/TagTexts.h"
 
 #include <memory>
-#include <taglib/apetag.h>
-#include <taglib/audioproperties.h>
-#include <taglib/id3v1tag.h>
 #include <taglib/id3v2tag.h>
 #include <taglib/tfile.h>
+#include <vector>
 
 namespace library {
 
-// A file of bare sound frames between its tags. The tag library has this for MP3 files alone.
+// A file of bare sound between its tags: MP3, AAC or APE. The tag library doesn't find all of them.
 class BareFile : public TagLib::File {
 public:
-    BareFile(TagLib::FileName path, bool measureAac);
+    explicit BareFile(TagLib::FileName path);
 
-    // The one at the beginning; null without one, as the others are.
-    TagLib::ID3v2::Tag *tag() const override { return tag_.get(); }
-    const TagLib::APE::Tag *apeTag() const { return apeTag_.get(); }
-    const TagLib::ID3v1::Tag *id3v1Tag() const { return id3v1Tag_.get(); }
-    // All 0 unless it is AAC and was measured.
-    const SoundProperties &sound() const { return sound_; }
+    // All ID3v2 tags, in their order.
+    const std::vector<std::unique_ptr<TagLib::ID3v2::Tag>> &tags() const { return tags_; }
+    // What the best tags say of the song.
+    [[nodiscard]] TagTexts texts() const;
+
+    TagLib::Tag *tag() const override { return nullptr; }
     TagLib::AudioProperties *audioProperties() const override { return nullptr; }
     bool save() override { return false; }
 
 private:
-    std::unique_ptr<TagLib::ID3v2::Tag> tag_;
-    std::unique_ptr<TagLib::APE::Tag> apeTag_;
-    std::unique_ptr<TagLib::ID3v1::Tag> id3v1Tag_;
-    SoundProperties sound_;
+    explicit BareFile(TagLib::IOStream *stream) : File(stream) {}
+
+    void readLeadingTags();
+    void readTrailingTags();
+    [[nodiscard]] bool isAt(long place, const char *mark);
+    [[nodiscard]] long sizeOfTagAt(long headerOrFooter);
+    void addTag(TagLib::File &file, long place);
+    // They answer where the tag begins that ends there; if there is none, the end.
+    [[nodiscard]] long readTagWithFooter(long end);
+    [[nodiscard]] long readApeTag(long end);
+
+    std::vector<std::unique_ptr<TagLib::ID3v2::Tag>> tags_;
+    TagTexts apeTexts_;
+    TagTexts id3v1Texts_;
+    bool isApeFile_ = false;
 };
 
 } // namespace library

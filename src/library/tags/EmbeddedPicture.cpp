@@ -1,5 +1,6 @@
 #include "library/tags/EmbeddedPicture.h"
 
+#include "library/tags/BareFile.h"
 #include "library/tags/SongTags.h"
 
 #include <taglib/asffile.h>
@@ -7,7 +8,6 @@
 #include <taglib/flacfile.h>
 #include <taglib/id3v2tag.h>
 #include <taglib/mp4file.h>
-#include <taglib/mpegfile.h>
 #include <taglib/wavfile.h>
 
 namespace {
@@ -22,6 +22,13 @@ QByteArray pictureOf(const TagLib::ID3v2::Tag *tag) {
     for (const TagLib::ID3v2::Frame *frame : tag->frameList("APIC"))
         if (const auto *picture = dynamic_cast<const TagLib::ID3v2::AttachedPictureFrame *>(frame))
             return bytes(picture->picture());
+    return {};
+}
+
+QByteArray pictureOf(const library::BareFile &file) {
+    for (const auto &tag : file.tags())
+        if (const auto picture = pictureOf(tag.get()); !picture.isEmpty())
+            return picture;
     return {};
 }
 
@@ -52,8 +59,8 @@ QByteArray embeddedPicture(const QString &path) {
 }
 
 QByteArray embeddedPicture(TagLib::File *file) {
-    if (auto *mpeg = dynamic_cast<TagLib::MPEG::File *>(file))
-        return mpeg->hasID3v2Tag() ? pictureOf(mpeg->ID3v2Tag()) : QByteArray();
+    if (const auto *bare = dynamic_cast<const library::BareFile *>(file))
+        return pictureOf(*bare);
     if (auto *flac = dynamic_cast<TagLib::FLAC::File *>(file))
         return pictureOf(*flac);
     if (auto *mp4 = dynamic_cast<TagLib::MP4::File *>(file))

@@ -4,8 +4,8 @@
 
 namespace library {
 
-// Has the tag library pass over compressed frames: no program in use writes them, and a few bytes could
-// unpack to gigabytes.
+// Has the tag library leave the song's names as they are written, for TagTexts to read, and pass over
+// compressed frames: no program in use writes them, and a few bytes could unpack to gigabytes.
 class PlainFrames final : public TagLib::ID3v2::FrameFactory {
 public:
     static PlainFrames &instance();

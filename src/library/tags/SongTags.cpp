@@ -1,87 +1,81 @@
 #include "library/tags/SongTags.h"
 
-#include "engine/parsers/Bytes.h"
-#include "engine/parsers/CRaALACParser.h"
-#include "engine/parsers/CRaAPEParser.h"
-#include "engine/readers/CRaFileReader.h"
 #include "foundation/files/AudioFileType.h"
-#include "foundation/text/Text.h"
 #include "library/tags/BareFile.h"
 #include "library/tags/EmbeddedPicture.h"
-#include "library/tags/LegacyText.h"
-#include "library/tags/MpegSound.h"
+#include "library/tags/MeasuredSound.h"
 #include "library/tags/PlainFrames.h"
 
 #include <QFile>
 #include <taglib/aifffile.h>
-#include <taglib/apefile.h>
-#include <taglib/apetag.h>
 #include <taglib/asffile.h>
 #include <taglib/flacfile.h>
 #include <taglib/id3v1tag.h>
 #include <taglib/id3v2tag.h>
 #include <taglib/infotag.h>
 #include <taglib/mp4file.h>
-#include <taglib/mpegfile.h>
 #include <taglib/oggflacfile.h>
 #include <taglib/vorbisfile.h>
 #include <taglib/wavfile.h>
-#include <vector>
 
 namespace library {
 
 namespace {
 
-QString text(const TagLib::String &value) {
-    const auto start = QString::fromStdWString(value.substr(0, LongestName + 1).toWString());
-    return truncateByMaxLength(start, LongestName).trimmed();
-}
-
-// The tags to ask, the first one first. Those at the end of bare frames are poorer: they only help out where
-// the song's name isn't whole without them.
-std::vector<const TagLib::Tag *> tagsOf(TagLib::File &file) {
-    const TagLib::Tag *atBeginning = nullptr, *ape = nullptr, *atEnd = nullptr;
-    if (const auto *wav = dynamic_cast<TagLib::RIFF::WAV::File *>(&file)) {
-        return {wav->ID3v2Tag(), wav->InfoTag()};
-    } else if (auto *mpeg = dynamic_cast<TagLib::MPEG::File *>(&file)) {
-        atBeginning = mpeg->hasID3v2Tag() ? mpeg->ID3v2Tag() : nullptr;
-        ape = mpeg->hasAPETag() ? mpeg->APETag() : nullptr;
-        atEnd = mpeg->hasID3v1Tag() ? mpeg->ID3v1Tag() : nullptr;
-    } else if (const auto *bare = dynamic_cast<const BareFile *>(&file)) {
-        atBeginning = bare->tag();
-        ape = bare->apeTag();
-        atEnd = bare->id3v1Tag();
-    } else {
-        return {file.tag()};
+TagLib::ByteVector vorbisCommentOf(TagLib::File &flac) {
+    constexpr int CommentBlock = 4, MostBlocks = 1000;
+    constexpr long HeadSize = 4;
+    if (!flac.isValid())
+        return {};
+    long place = flac.find("fLaC") + HeadSize;
+    for (int block = 0; block < MostBlocks; ++block) {
+        flac.seek(place);
+        const TagLib::ByteVector head = flac.readBlock(HeadSize);
+        if (head.size() < HeadSize)
+            break;
+        const unsigned size = head.toUInt(1, 3, true);
+        const int kind = static_cast<uchar>(head[0]) & 0x7f;
+        if (kind == CommentBlock)
+            return flac.readBlock(size);
+        if (kind != static_cast<uchar>(head[0])) // the last one
+            break;
+        place += HeadSize + static_cast<long>(size);
     }
-    const auto isWhole = [](const TagLib::Tag *first, const TagLib::Tag *second) {
-        const auto has = [&](TagLib::String (TagLib::Tag::*name)() const) {
-            return (first && !(first->*name)().isEmpty()) || (second && !(second->*name)().isEmpty());
-        };
-        return has(&TagLib::Tag::title) && has(&TagLib::Tag::artist) && has(&TagLib::Tag::album);
-    };
-    if (isWhole(atBeginning, nullptr))
-        return {atBeginning};
-    return isWhole(atBeginning, atEnd) ? std::vector{atBeginning, atEnd}
-                                       : std::vector{atBeginning, ape, atEnd};
+    return {};
 }
 
-// As the player's own parser measures it; all 0 for a file that it doesn't take.
-template <class Parser>
-SoundProperties measuredBy(const QString &path, std::string_view signature = {}) {
-    const auto reader = makeRef<CRaFileReader>();
-    std::array<std::uint8_t, 4> start{};
-    if (reader->Open(QFile::encodeName(path).toStdString()) != RaKErrNone || reader->Read(start, 0) < 0 ||
-        !engine::beginsWith(start, signature))
-        return {};
-    Parser parser(*reader);
-    RaMediaInfo info;
-    if (parser.Parse(info) != RaKErrNone)
-        return {};
-    const std::int64_t milliseconds =
-        std::max<std::int64_t>(engine::toMilliseconds(parser.MediaDuration()), 1);
-    return {static_cast<int>(milliseconds / 1000), static_cast<int>(reader->Size() * 8 / milliseconds),
-            info.streams[0].iSampleRate, info.streams[0].iChannels};
+TagTexts textsIn(TagLib::File &file) {
+    TagTexts texts;
+    if (const auto *bare = dynamic_cast<const BareFile *>(&file)) {
+        texts = bare->texts();
+    } else if (const auto *wav = dynamic_cast<const TagLib::RIFF::WAV::File *>(&file)) {
+        texts = TagTexts(wav->ID3v2Tag());
+        texts.add(TagTexts(wav->InfoTag()));
+    } else if (auto *flac = dynamic_cast<TagLib::FLAC::File *>(&file)) {
+        const TagLib::ByteVector comment = vorbisCommentOf(file);
+        texts = TagTexts::ofVorbisComment({comment.data(), static_cast<qsizetype>(comment.size())});
+        texts.add(TagTexts(flac->ID3v2Tag()));
+        texts.add(TagTexts(flac->ID3v1Tag()));
+    } else {
+        texts = TagTexts(file.tag());
+    }
+    return texts;
+}
+
+// Makes a character of each byte, as for other old tags: TagTexts finds out what they mean.
+struct ChunkText : TagLib::RIFF::Info::StringHandler {
+    TagLib::String parse(const TagLib::ByteVector &data) const override {
+        return {data, TagLib::String::Latin1};
+    }
+};
+
+void keepBytesOfChunks() {
+    static const bool done = [] {
+        static const ChunkText chunkText;
+        TagLib::RIFF::Info::Tag::setStringHandler(&chunkText);
+        return true;
+    }();
+    Q_UNUSED(done);
 }
 
 template <class Tag>
@@ -93,17 +87,25 @@ std::unique_ptr<TagLib::File> open(const QString &path, bool measureSound) {
         return std::make_unique<Tag>(name.constData(), measureSound);
 }
 
+SoundProperties soundOf(const QString &path, const TagLib::File *file) {
+    const TagLib::AudioProperties *told = file ? file->audioProperties() : nullptr;
+    const bool isSure =
+        told && !dynamic_cast<const TagLib::RIFF::File *>(file); // whose sizes are often wrong
+    const SoundProperties measured = isSure ? SoundProperties() : measuredSound(path);
+    if (!told)
+        return measured;
+    const int length = measured.length > 0 ? measured.length : told->lengthInSeconds();
+    return {length, told->bitrate(), told->sampleRate(), told->channels()};
+}
+
 } // namespace
 
 std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSound) {
-    readLegacyTextInTags();
+    keepBytesOfChunks();
     const auto type = FileExt(path).toUpper();
     const auto is = [&](auto... names) { return ((type == QLatin1String(names)) || ...); };
-    if (is("MP3"))
-        return hasMpegSound(path) ? open<TagLib::MPEG::File>(path, measureSound)
-                                  : open<BareFile>(path, false);
-    if (is("AAC"))
-        return open<BareFile>(path, measureSound);
+    if (is("MP3", "AAC", "APE"))
+        return std::make_unique<BareFile>(QFile::encodeName(path).constData());
     if (is("M4A", "M4B", "M4P", "MP4", "3G2"))
         return open<TagLib::MP4::File>(path, measureSound);
     if (is("FLAC"))
@@ -114,8 +116,6 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
         return open<TagLib::RIFF::WAV::File>(path, measureSound);
     if (is("AIF", "AIFF"))
         return open<TagLib::RIFF::AIFF::File>(path, measureSound);
-    if (is("APE"))
-        return open<TagLib::APE::File>(path, measureSound);
     if (is("OGA")) // Ogg with any sound in it
         if (auto file = open<TagLib::Ogg::FLAC::File>(path, measureSound); file->isValid())
             return file;
@@ -127,34 +127,18 @@ std::unique_ptr<TagLib::File> openTaggedFile(const QString &path, bool measureSo
 SongTags SongTags::read(const QString &path) {
     SongTags tags;
     const auto file = openTaggedFile(path, true);
-    if (!file) { // CAF files are none that the tag library knows
-        tags.sound = measuredBy<CRaALACParser>(path, "caff");
+    tags.sound = soundOf(path, file.get());
+    if (!file) // CAF files are none that the tag library knows
         return tags;
-    }
-    for (const TagLib::Tag *tag : tagsOf(*file)) {
-        if (!tag)
-            continue;
-        const auto fill = [](auto &field, const auto &value) {
-            if (field == std::decay_t<decltype(field)>())
-                field = value;
-        };
-        fill(tags.title, text(tag->title()));
-        fill(tags.artist, text(tag->artist()));
-        fill(tags.album, text(tag->album()));
-        fill(tags.genre, text(tag->genre()));
-        fill(tags.year, static_cast<int>(tag->year()));
-        fill(tags.track, static_cast<int>(tag->track()));
-    }
+    const TagTexts texts = textsIn(*file);
+    const auto names = texts.read();
+    tags.title = names[TagTexts::Title];
+    tags.artist = names[TagTexts::Artist];
+    tags.album = names[TagTexts::Album];
+    tags.genre = names[TagTexts::Genre];
+    tags.year = texts.year;
+    tags.track = texts.track;
     tags.hasPicture = !embeddedPicture(file.get()).isEmpty();
-
-    if (const auto *bare = dynamic_cast<const BareFile *>(file.get()))
-        tags.sound = bare->sound();
-    else if (const TagLib::AudioProperties *sound = file->audioProperties())
-        tags.sound = {sound->lengthInSeconds(), sound->bitrate(), sound->sampleRate(), sound->channels()};
-    // The tag library believes every length that a header states.
-    if (dynamic_cast<TagLib::APE::File *>(file.get()))
-        if (const auto measured = measuredBy<CRaAPEParser>(path); measured.length > 0)
-            tags.sound = measured;
     return tags;
 }
 

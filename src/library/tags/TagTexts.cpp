@@ -1,0 +1,200 @@
+#include "library/tags/TagTexts.h"
+
+#include "engine/parsers/Bytes.h"
+#include "foundation/text/Text.h"
+#include "platform/core/TextEncoding.h"
+
+#include <QHash>
+#include <QStringDecoder>
+#include <charconv>
+#include <taglib/id3v1tag.h>
+#include <taglib/id3v2tag.h>
+#include <taglib/infotag.h>
+#include <taglib/textidentificationframe.h>
+#include <taglib/unknownframe.h>
+
+namespace library {
+
+namespace {
+
+constexpr qsizetype MostBytes = 4096; // of a text, which is cut off anyway
+
+// Several values are told apart by zeros.
+TagText known(QString text) {
+    text.remove(QChar::ByteOrderMark).replace(QChar::Null, u' ');
+    return {truncateByMaxLength(text.left(LongestName + 1), LongestName).trimmed(), {}};
+}
+
+TagText known(const TagLib::String &text) {
+    return known(QString::fromStdWString(text.substr(0, LongestName + 1).toWString()));
+}
+
+TagText unknown(QByteArray bytes) {
+    return {{}, bytes.replace('\0', ' ').trimmed()};
+}
+
+// The tag library has made a character of each byte.
+TagText unknown(const TagLib::String &bytes) {
+    return unknown(QByteArray::fromStdString(bytes.to8Bit()));
+}
+
+TagText ofUtf8(const QByteArray &bytes) {
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString text = utf8(bytes);
+    return utf8.hasError() ? unknown(bytes) : known(text);
+}
+
+// For a text without the mark that tells it: the higher byte of a letter is zero, or that of a Chinese one.
+bool isBigEndian(QByteArrayView utf16) {
+    int likeHigher[2] = {}; // of the first and the second bytes
+    for (qsizetype at = 0; at < utf16.size(); ++at) {
+        const auto byte = static_cast<uchar>(utf16[at]);
+        likeHigher[at % 2] += byte == 0 ? 2 : byte >= 0x4e && byte < 0xa0;
+    }
+    return likeHigher[0] > likeHigher[1];
+}
+
+TagText ofUtf16(QByteArrayView bytes, bool isMarked) {
+    const bool hasMark = bytes.startsWith("\xff\xfe") || bytes.startsWith("\xfe\xff");
+    const auto order =
+        hasMark || (isMarked && !isBigEndian(bytes)) ? QStringDecoder::Utf16 : QStringDecoder::Utf16BE;
+    return known(QStringDecoder(order)(bytes));
+}
+
+// The text frames of a tag that PlainFrames has left as they are.
+TagText ofBytes(const TagLib::ByteVector &frame) {
+    enum Encoding { Latin1, Utf16, Utf16BigEndian, Utf8 };
+    if (frame.isEmpty())
+        return {};
+    const QByteArray bytes(frame.data() + 1, std::min<qsizetype>(frame.size() - 1, MostBytes));
+    switch (frame[0]) {
+    case Utf16:
+    case Utf16BigEndian:
+        return ofUtf16(bytes, frame[0] == Utf16);
+    case Utf8:
+        return ofUtf8(bytes);
+    default:
+        return unknown(bytes);
+    }
+}
+
+TagText ofFrame(const TagLib::ID3v2::Tag &tag, const char *name) {
+    const TagLib::ID3v2::FrameList &frames = tag.frameList(name);
+    if (frames.isEmpty())
+        return {};
+    if (const auto *plain = dynamic_cast<const TagLib::ID3v2::UnknownFrame *>(frames.front()))
+        return ofBytes(plain->data());
+    const auto *read = dynamic_cast<const TagLib::ID3v2::TextIdentificationFrame *>(frames.front());
+    const auto text =
+        qstrcmp(name, "TCON") == 0 ? tag.genre() : frames.front()->toString(); // it may be a number
+    return read && read->textEncoding() == TagLib::String::Latin1 ? unknown(text) : known(text);
+}
+
+// By their names, in capitals.
+using Comments = QHash<QByteArray, QByteArray>;
+
+void addTo(Comments &comments, QByteArrayView name, QByteArrayView value) {
+    QByteArray &all = comments[name.toByteArray().toUpper()];
+    if (all.size() < MostBytes)
+        all += (all.isEmpty() ? "" : " ") + value.first(std::min(value.size(), MostBytes)).toByteArray();
+}
+
+TagTexts textsOf(const Comments &comments) {
+    const auto number = [&](const char *name, const char *otherName) {
+        const QByteArray text = comments.value(name, comments.value(otherName)).trimmed();
+        int value = 0;
+        std::from_chars(text.begin(), text.end(), value); // "3/12" is the third
+        return value;
+    };
+    TagTexts texts;
+    texts.names = {ofUtf8(comments["TITLE"]), ofUtf8(comments["ARTIST"]), ofUtf8(comments["ALBUM"]),
+                   ofUtf8(comments["GENRE"])};
+    texts.year = number("DATE", "YEAR");
+    texts.track = number("TRACKNUMBER", "TRACK");
+    return texts;
+}
+
+// Takes as many bytes off the beginning, or all that there are.
+QByteArrayView take(QByteArrayView &bytes, qsizetype count) {
+    const auto taken = bytes.first(std::min(count, bytes.size()));
+    bytes = bytes.sliced(taken.size());
+    return taken;
+}
+
+qsizetype takeNumber(QByteArrayView &bytes) {
+    constexpr qsizetype Size = 4;
+    const auto number = take(bytes, Size);
+    return number.size() < Size
+               ? 0
+               : engine::littleEndian32(reinterpret_cast<const std::uint8_t *>(number.data()));
+}
+
+} // namespace
+
+TagTexts::TagTexts(const TagLib::Tag *tag) {
+    if (!tag)
+        return;
+    year = static_cast<int>(tag->year());
+    track = static_cast<int>(tag->track());
+    const bool isOld =
+        dynamic_cast<const TagLib::ID3v1::Tag *>(tag) || dynamic_cast<const TagLib::RIFF::Info::Tag *>(tag);
+    if (const auto *framed = dynamic_cast<const TagLib::ID3v2::Tag *>(tag))
+        names = {ofFrame(*framed, "TIT2"), ofFrame(*framed, "TPE1"), ofFrame(*framed, "TALB"),
+                 ofFrame(*framed, "TCON")};
+    else if (isOld)
+        names = {unknown(tag->title()), unknown(tag->artist()), unknown(tag->album()), unknown(tag->genre())};
+    else
+        names = {known(tag->title()), known(tag->artist()), known(tag->album()), known(tag->genre())};
+}
+
+TagTexts TagTexts::ofApeItems(QByteArrayView items) {
+    Comments comments;
+    while (!items.isEmpty()) {
+        const qsizetype size = takeNumber(items);
+        constexpr qsizetype KindBits = 6;
+        const bool isText = (takeNumber(items) & KindBits) == 0;
+        const auto name = take(items, std::max<qsizetype>(items.indexOf('\0'), 0));
+        take(items, 1);
+        const auto value = take(items, size);
+        if (isText)
+            addTo(comments, name, value);
+    }
+    return textsOf(comments);
+}
+
+TagTexts TagTexts::ofVorbisComment(QByteArrayView comment) {
+    Comments comments;
+    take(comment, takeNumber(comment)); // the program that has written it
+    takeNumber(comment);                // how many there are
+    while (!comment.isEmpty()) {
+        const auto entry = take(comment, takeNumber(comment));
+        if (const qsizetype equals = entry.indexOf('='); equals > 0)
+            addTo(comments, entry.first(equals), entry.sliced(equals + 1));
+    }
+    return textsOf(comments);
+}
+
+void TagTexts::add(const TagTexts &other) {
+    for (size_t name = 0; name < names.size(); ++name)
+        if (names[name].isEmpty())
+            names[name] = other.names[name];
+    year = year != 0 ? year : other.year;
+    track = track != 0 ? track : other.track;
+}
+
+bool TagTexts::tellsTitleArtistAndAlbum() const {
+    return !names[Title].isEmpty() && !names[Artist].isEmpty() && !names[Album].isEmpty();
+}
+
+std::array<QString, 4> TagTexts::read() const {
+    QByteArrayList unread;
+    for (const TagText &name : names)
+        unread.append(name.bytes);
+    const QStringList read = plainTexts(unread);
+    std::array<QString, 4> texts;
+    for (size_t name = 0; name < names.size(); ++name)
+        texts[name] = names[name].bytes.isEmpty() ? names[name].text : known(read[qsizetype(name)]).text;
+    return texts;
+}
+
+} // namespace library

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <array>
+
+namespace TagLib {
+class Tag;
+}
+
+namespace library {
+
+// A text as it stands in a tag. Many old ones don't tell in which character set.
+struct TagText {
+    QString text = {};
+    QByteArray bytes = {}; // of an unknown set, while there is no text
+
+    [[nodiscard]] bool isEmpty() const { return text.isEmpty() && bytes.isEmpty(); }
+};
+
+// What one tag, or several, say of a song.
+struct TagTexts {
+    enum Name { Title, Artist, Album, Genre };
+    std::array<TagText, 4> names;
+    int year = 0;
+    int track = 0;
+
+    TagTexts() = default;
+    explicit TagTexts(const TagLib::Tag *tag); // nothing for null
+    // Of an APE tag without its footer, and of a Vorbis comment. The tag library loses what isn't UTF-8
+    // there.
+    [[nodiscard]] static TagTexts ofApeItems(QByteArrayView items);
+    [[nodiscard]] static TagTexts ofVorbisComment(QByteArrayView comment);
+
+    // What is missing here stands there, perhaps.
+    void add(const TagTexts &other);
+    [[nodiscard]] bool tellsTitleArtistAndAlbum() const;
+    // All texts, once everything is known that tells their set.
+    [[nodiscard]] std::array<QString, 4> read() const;
+};
+
+} // namespace library
