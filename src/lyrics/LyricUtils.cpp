@@ -62,7 +62,11 @@ QStringList ownLyricFiles(const MediaItem &song) {
     QStringList files;
     if (song.isLocalFile()) {
         const QFileInfo file(song.absoluteUrl().toLocalFile());
-        files = filesIn(file.path() + u'/', {file.completeBaseName()});
+        const QString folder = file.path() + u'/';
+        files = filesIn(folder, {file.completeBaseName()});
+        const QString lyric = fileInAnyLetters(folder + file.completeBaseName() + ".lrc");
+        if (!lyric.isEmpty() && !files.contains(lyric))
+            files += lyric;
     }
     if (!titleOf(song).isEmpty() && !artistOf(song).isEmpty())
         files += filesIn(documentsDirectoryPath() + u'/', namesOf(song));

@@ -385,7 +385,7 @@ TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
     writeFile(at("other.cue"), "FILE a.wav WAVE\nTITLE Lost\nINDEX 1 0:0:0");
     start();
     EXPECT_THAT(songs(),
-                UnorderedElementsAre("七里香|周杰伦|0|1", "晴天|周杰伦|1|3", "七里香||0|4", "other||0|4"));
+                UnorderedElementsAre("七里香|周杰伦|0|1", "晴天|周杰伦|1|3", "七里香||0|4", "Lost||0|4"));
 
     QFile edited(at("专辑.cue"));
     ASSERT_TRUE(edited.open(QIODevice::ReadWrite) && edited.resize(sheet.toUtf8().indexOf("TRACK 02")));
@@ -393,7 +393,35 @@ TEST_F(Synchronization, TakesTheSongsOfCueSheets) {
     edited.close();
     QFile::remove(at("old.CUE"));
     restart();
-    EXPECT_THAT(songs(), UnorderedElementsAre("七里香|周杰伦|0|4", "old||0|4", "other||0|4"));
+    EXPECT_THAT(songs(), UnorderedElementsAre("七里香|周杰伦|0|4", "old||0|4", "Lost||0|4"));
+}
+
+// The sheet is written first.
+TEST_F(Synchronization, DividesTheFileThatASheetMeansWhateverItIsCalledByNow) {
+    const QByteArray tracks = "TITLE One\nINDEX 1 0:0:0\nTITLE Two\nINDEX 1 0:1:0\n";
+    writeFile(at("CDImage.flac"), testSound("flac-24bit.flac"));
+    writeFile(at("CDImage.cue"), "FILE CDImage.wav WAVE\n" + tracks);
+    start();
+    EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "Two||1|2"));
+
+    // While it is there, it is meant.
+    writeFile(at("CDImage.wav"), testSound("music-48000-stereo.wav"));
+    restart();
+    EXPECT_THAT(songs(), UnorderedElementsAre("CDImage||0|3", "One||0|1", "Two||1|3"));
+    QFile::remove(at("CDImage.wav"));
+    restart();
+    EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "Two||1|2"));
+}
+
+TEST_F(Synchronization, DividesOnlyWhatASheetNamesOfSeveralFiles) {
+    writeFile(at("CD1.mp3"), testSound());
+    writeFile(at("CD2.mp3"), testSound());
+    writeFile(at("CD1.cue"), "FILE CD1.mp3 MP3\nTITLE One\nINDEX 1 0:0:0\nINDEX 1 0:1:0\n"
+                             "FILE CD2.mp3 MP3\nTITLE Two\nINDEX 1 0:0:0\nINDEX 1 0:2:0");
+    writeFile(at("Album.MP3"), testSound());
+    writeFile(at("ALBUM.CUE"), "FILE album.mp3 MP3\nTITLE Three\nINDEX 1 0:0:0");
+    start();
+    EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "One||1|3", "CD2||0|4", "Three||0|4"));
 }
 
 TEST_F(Synchronization, TakesAFileOfAnyKindThatASheetNames) {

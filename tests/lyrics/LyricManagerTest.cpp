@@ -70,6 +70,11 @@ TEST_F(LocalLyrics, AreLookedForInOrder) {
         }
 }
 
+TEST_F(LocalLyrics, MayBeNamedInOtherLettersThanTheirSong) {
+    writeFile(Home::documents() + "/HALF A MAP.LRC", "");
+    EXPECT_EQ(LyricUtils::localLyricFilePath(*song), Home::documents() + "/HALF A MAP.LRC");
+}
+
 TEST_F(LocalLyrics, EachLoadEndsInOneNoticeAndAsksNobodyWithoutAService) {
     manager().loadLyric(nullptr);
     manager().loadLyric(song);

@@ -24,11 +24,14 @@ bool isItselfOrParent(const dirent &entry) {
     return !std::strcmp(entry.d_name, ".") || !std::strcmp(entry.d_name, "..");
 }
 
+auto openDirectory(const QString &path) {
+    return std::unique_ptr<DIR, int (*)(DIR *)>(opendir(QFile::encodeName(path).constData()), closedir);
+}
+
 // Straight from the system: whole libraries are looked through this way.
 QSet<FileAttribute> contents(const QString &path, bool withDirectories) {
     QSet<FileAttribute> entries;
-    const std::unique_ptr<DIR, int (*)(DIR *)> directory(opendir(QFile::encodeName(path).constData()),
-                                                         closedir);
+    const auto directory = openDirectory(path);
     if (!directory)
         return entries;
     while (const dirent *entry = readdir(directory.get())) {
@@ -127,6 +130,20 @@ QStringList directoryEntries(const QString &directory, EntryKind kind) {
             names.append(info.fileName());
     }
     return names;
+}
+
+QString fileInAnyLetters(const QString &path) {
+    const QFileInfo file(path);
+    if (file.isFile())
+        return path;
+    const auto directory = openDirectory(file.path());
+    while (const dirent *entry = directory ? readdir(directory.get()) : nullptr) {
+        const QString name = QFile::decodeName(entry->d_name);
+        const QString found = file.path() + u'/' + name;
+        if (name.compare(file.fileName(), Qt::CaseInsensitive) == 0 && QFileInfo(found).isFile())
+            return found;
+    }
+    return {};
 }
 
 QSet<FileAttribute> contentsOfDirectory(const QString &directory) {

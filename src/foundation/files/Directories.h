@@ -25,6 +25,10 @@ struct FileAttribute {
 enum class EntryKind { All = 0, Files = 1, Directories = 2 };
 [[nodiscard]] QStringList directoryEntries(const QString &directory, EntryKind kind);
 
+// The file at the path, else one whose name there has only other capitals, as many disks give them. Empty
+// without any.
+[[nodiscard]] QString fileInAnyLetters(const QString &path);
+
 [[nodiscard]] QSet<FileAttribute> contentsOfDirectory(const QString &directory);
 [[nodiscard]] QSet<FileAttribute> filesOfDirectory(const QString &directory);
 

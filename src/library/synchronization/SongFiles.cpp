@@ -50,19 +50,56 @@ bool isNamedLikeADownload(const QString &file) {
            std::ranges::any_of(title, [](QChar character) { return character.isLetter(); });
 }
 
-bool isInFile(const CueSheetSong &song, const QString &path) {
-    return pathExtension(song.filePath).compare(pathExtension(path), Qt::CaseInsensitive) == 0;
+QString withoutExtension(const QString &name) {
+    return name.left(name.size() - pathExtension(name).size());
 }
 
-bool hasSongsInFile(const QString &sheet, const QString &path) {
-    CueSheetParser parser;
-    return parser.parse(sheet) && std::any_of(parser.songs().begin(), parser.songs().end(),
-                                              [&](const auto &song) { return isInFile(song, path); });
+bool isSheet(const QString &name) {
+    return pathExtension(name).compare(u"cue", Qt::CaseInsensitive) == 0;
 }
 
-QString withoutExtension(const QString &path) {
-    return path.left(path.size() - pathExtension(path).size());
-}
+// The cue sheets of a folder, each of which divides the file of its own name.
+class CueSheets {
+public:
+    CueSheets(const QString &directory, const QSet<FileAttribute> &contents) : directory_(directory) {
+        for (const auto &entry : contents)
+            if (!entry.isDirectory && isSheet(entry.name)) {
+                const QString name = withoutExtension(entry.name);
+                sheets_.insert(name, &entry);
+                if (!sheets_.contains(name.toCaseFolded()))
+                    sheets_.insert(name.toCaseFolded(), &entry);
+            }
+        if (sheets_.isEmpty())
+            return;
+        for (const auto &entry : contents) {
+            files_.append(entry.name);
+            songFiles_[withoutExtension(entry.name).toCaseFolded()] += isSupportedMusicFile(entry.name);
+        }
+    }
+
+    // Null when there is none for the file.
+    [[nodiscard]] const FileAttribute *of(const QString &file) const {
+        if (sheets_.isEmpty() || isSheet(file))
+            return nullptr;
+        const QString name = withoutExtension(file);
+        const FileAttribute *sheet = sheets_.value(name, sheets_.value(name.toCaseFolded()));
+        // It may name a file of any kind. Only where there is a choice does it have to be read.
+        const bool isAlone = isSupportedMusicFile(file) && songFiles_.value(name.toCaseFolded()) == 1;
+        return sheet && (isAlone || hasSongsIn(file, *sheet)) ? sheet : nullptr;
+    }
+
+private:
+    [[nodiscard]] bool hasSongsIn(const QString &file, const FileAttribute &sheet) const {
+        const auto parts = filesOfCueSheet(directory_ + u'/' + sheet.name, files_);
+        return std::ranges::any_of(parts,
+                                   [&](const auto &part) { return part.path == directory_ + u'/' + file; });
+    }
+
+    const QString directory_;
+    QHash<QString, const FileAttribute *> sheets_; // by their names without an extension
+    QStringList files_;
+    QHash<QString, int> songFiles_; // how many have one such name
+};
 
 } // namespace
 
@@ -85,44 +122,33 @@ QList<MediaItemPtr> SongFile::readSongs(const QString &path) const {
     if (!whole)
         return {};
 
-    CueSheetParser parser;
-    if (!sheet.isEmpty())
-        parser.parse(sheet);
     whole->setSize(size);
     whole->setTimeModified(lastChange());
     whole->setFileChanged(changed);
     whole->setFileNode(node);
     QList<MediaItemPtr> songs;
-    for (int track = 0; const CueSheetSong &song : parser.songs()) {
-        ++track;
-        if (isInFile(song, path))
-            if (const auto part = whole->concreteMediaItemWithCueSheetSong(song, track))
-                songs.append(part);
-    }
+    for (const auto &part : sheet.isEmpty() ? QList<CueSheetFile>() : filesOfCueSheet(sheet))
+        for (const auto &[track, song] : part.songs)
+            if (part.path == file)
+                if (const auto item = whole->concreteMediaItemWithCueSheetSong(song, track))
+                    songs.append(item);
     return songs.isEmpty() ? QList<MediaItemPtr>{whole} : songs;
 }
 
 void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAttribute> &contents) {
-    QHash<QString, const FileAttribute *> sheets;
-    for (const auto &entry : contents)
-        if (!entry.isDirectory && pathExtension(entry.name).compare(u"cue", Qt::CaseInsensitive) == 0)
-            sheets.insert(withoutExtension(entry.name), &entry);
-
+    const CueSheets sheets(directory, contents);
     const auto folder = filePathRelateToApplicationHome(directory) + u'/';
     for (const auto &entry : contents) {
         if (entry.isDirectory || (entry.isLink && !leadsOutOfDocuments(directory + u'/' + entry.name)))
             continue;
         SongFile file = {
             .size = entry.size, .modified = entry.modified, .changed = entry.changed, .node = entry.node};
-        if (!sheets.isEmpty())
-            if (const FileAttribute *sheet = sheets.value(withoutExtension(entry.name))) {
-                file.sheet = directory + u'/' + sheet->name;
-                file.sheetModified = sheet->modified;
-                file.changed = std::max(file.changed, sheet->changed);
-            }
-        // A sheet may name a file of any kind.
-        if (isSupportedMusicFile(entry.name) ||
-            (!file.sheet.isEmpty() && hasSongsInFile(file.sheet, entry.name)))
+        if (const FileAttribute *sheet = sheets.of(entry.name)) {
+            file.sheet = directory + u'/' + sheet->name;
+            file.sheetModified = sheet->modified;
+            file.changed = std::max(file.changed, sheet->changed);
+        }
+        if (isSupportedMusicFile(entry.name) || !file.sheet.isEmpty())
             files.insert(folder + entry.name, file);
     }
 }
