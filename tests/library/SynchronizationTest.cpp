@@ -413,6 +413,21 @@ TEST_F(Synchronization, DividesTheFileThatASheetMeansWhateverItIsCalledByNow) {
     EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "Two||1|2"));
 }
 
+TEST_F(Synchronization, PutsTheTracksOfALongSongIntoItsLists) {
+    song("a.mp3", "Other");
+    writeFile(at("CDImage.flac"), testSound("flac-24bit.flac"));
+    start();
+    const auto favorites = permanent(PermanentList::Favorite);
+    ASSERT_TRUE(manager.addMediaItem({manager.mediaItemsWithFilePath("/Documents/CDImage.flac")}, favorites));
+    writeFile(at("CDImage.cue"),
+              "FILE CDImage.wav WAVE\nTITLE One\nINDEX 1 0:0:0\nTITLE Two\nINDEX 1 0:1:0\n");
+    restart();
+    EXPECT_THAT(titlesIn(*favorites), UnorderedElementsAre("One", "Two"));
+    QFile::remove(at("CDImage.cue"));
+    restart();
+    EXPECT_EQ(titlesIn(*favorites), QStringList("CDImage"));
+}
+
 TEST_F(Synchronization, DividesOnlyWhatASheetNamesOfSeveralFiles) {
     writeFile(at("CD1.mp3"), testSound());
     writeFile(at("CD2.mp3"), testSound());

@@ -73,6 +73,11 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " type, mimetype, identifier, channels, time_added, rating, realBitrate,"
                         " downloadURLList, MVURLList, auditionURLList)"
                         " VALUES('', 0, 0, '', 0, '', 0, ?, '', '', 0, ?, ?, ?, ?, ?, ?)"),
+      // The tracks of a file that was one long song until now stand in its lists.
+      joinLists_(database, "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime, orderNumber)"
+                           " SELECT ?, listid, insertedTime, orderNumber FROM songinlist WHERE songid IN"
+                           " (SELECT songinfo.id FROM songinfo JOIN song_sound ON song_sound.id = songinfo.id"
+                           " WHERE folderid = ? AND url = ? AND begin < 0)"),
       // What a record doesn't know stays as it is.
       update_(database, "UPDATE songinfo SET songvalid = 1, type = ?, folderid = ?, url = ?, urlspell = ?,"
                         " persistent_id = ifnull(?, persistent_id), title = ?, spelling = ?, artist_id = ?,"
@@ -101,6 +106,8 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
             shelf_.emplace(database_);
         id = shelf_->welcome(id);
     }
+    if (!row && isPartOfFile(song))
+        joinLists_.bind(id, place.folder, place.url).run();
     written_.insert(id);
     return id;
 }

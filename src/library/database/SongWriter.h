@@ -53,6 +53,7 @@ private:
     Statement songsOfFile_;
     Statement markSeen_;
     Statement insert_;
+    Statement joinLists_;
     Statement update_;
     Statement updateSound_;
 };
