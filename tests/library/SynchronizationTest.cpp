@@ -455,6 +455,21 @@ TEST_F(Synchronization, TakesAFileOfAnyKindThatASheetNames) {
     EXPECT_THAT(songs(), UnorderedElementsAre("mp4||0|2", "mp4||2|4", "caf||0|6"));
 }
 
+// The service has told its names, and its file has none.
+TEST_F(Synchronization, KeepsTheNamesOfADownloadThatIsReadAgain) {
+    const QString path = at("Download/123_What_.mp3");
+    writeFile(path, testSound());
+    start().scanSongWithFilePath(path, RunLoop::date(), 123, "What?", "Anna");
+    EXPECT_THAT(songs(), UnorderedElementsAre("What?|Anna|0|4"));
+    end();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) &&
+                file.setFileTime(RunLoop::date().addSecs(5), QFileDevice::FileModificationTime));
+    file.close();
+    EXPECT_EQ(start().progress().toRead, 1);
+    EXPECT_THAT(songs(), UnorderedElementsAre("What?|Anna|0|4"));
+}
+
 TEST_F(Synchronization, TakesFinishedDownloads) {
     const auto before = std::exchange(libraryServices().favListWithOnlineSong, [&](int id) {
         return id == 123 ? permanent(PermanentList::Favorite) : nullptr;

@@ -97,6 +97,8 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
         markSeen_.bind(row->id).run();
         return row->id;
     }
+    if (const auto named = row ? withNamesOfService(row->id, song) : nullptr)
+        return replaceSongInfo(*named, forceUpdate);
     int id = row ? row->id : add(song);
     if (row)
         keepChoices(id, song);
@@ -202,6 +204,19 @@ bool SongWriter::isOfAnotherFile(const Statement &row, const Place &place) const
     const auto folder = database_.text("SELECT folder FROM folder WHERE id = ?", row.integer(3));
     const QString root = type == LocationType::HomeRelative ? Home::path() : QString();
     return folder && QFileInfo::exists(root + *folder + u'/' + row.text(4));
+}
+
+// A download whose file doesn't say by whom it is keeps the names that it came with. Null for other songs.
+MediaItemPtr SongWriter::withNamesOfService(int row, const MediaItem &song) const {
+    const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song);
+    if (!file || !song.isLocalFile() || !song.artist().isEmpty())
+        return nullptr;
+    const auto before = songsWhere(database_, "id = ?", row).value(0);
+    if (!before || before->onlineSongId() <= 0 || before->artist().isEmpty())
+        return nullptr;
+    const auto named = std::make_shared<ConcreteMediaItem>(*file);
+    named->setItemWithId(0, song.locationType(), before->title(), before->artist(), before->album());
+    return named;
 }
 
 int SongWriter::add(const MediaItem &song) {

@@ -34,6 +34,7 @@ private:
     std::optional<Row> find(const MediaItem &song, const Place &place);
     std::optional<Row> findAtPlace(const MediaItem &song, const Place &place);
     [[nodiscard]] bool isOfAnotherFile(const Statement &row, const Place &place) const;
+    [[nodiscard]] MediaItemPtr withNamesOfService(int row, const MediaItem &song) const;
     int add(const MediaItem &song);
     void update(int row, const MediaItem &song, const Place &place);
     void keepChoices(int row, const MediaItem &song) const;
