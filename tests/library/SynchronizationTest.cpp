@@ -439,6 +439,21 @@ TEST_F(Synchronization, DividesOnlyWhatASheetNamesOfSeveralFiles) {
     EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "One||1|3", "CD2||0|4", "Three||0|4"));
 }
 
+TEST_F(Synchronization, ReadsEachSongOfAnOlderVersionOnceMore) {
+    song("a.mp3", "薛之谦");
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+        library->closeIdleConnections();
+    ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+        .execute("UPDATE songinfo SET title = 'Ѧ֮ǫ'; PRAGMA user_version = 21");
+    start();
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("薛之谦"));
+    end();
+    EXPECT_EQ(start().progress().toRead, 0);
+}
+
 TEST_F(Synchronization, TakesAFileOfAnyKindThatASheetNames) {
     for (const auto &[kind, sound] :
          {std::pair("mp4", "m4a-he-64.m4a"), std::pair("caf", "alac-16bit.caf")}) {
