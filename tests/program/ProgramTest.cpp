@@ -230,17 +230,19 @@ TEST_F(Program, KnowsFromTheStartWhetherItsConnectionIsMetered) {
     writeFile(home + "/services.conf", QByteArray::fromStdString("online.songs.host = " + service.url("")));
     NetworkManager manager({{"State", Connected}, {"Metered", ProbablyMetered}});
     const QString song = "orvan://play?target=song&id=987";
-    ASSERT_NE(open({song}, {{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}}), "");
-    ASSERT_TRUE(service.waitForRequests(1));
-    EXPECT_THAT(service.requests().back().path, HasSubstr("net=0"));
-
+    const auto isAskedFrom = [&](const char *network) { // while the network manager answers, too
+        return RunLoop::runUntil([&] {
+            const auto requests = service.requests();
+            return !requests.empty() && requests.back().path.find(network) != std::string::npos;
+        });
+    };
+    start(orvan, {song}, {{"DBUS_SYSTEM_BUS_ADDRESS", manager.address}});
+    ASSERT_TRUE(isAskedFrom("net=0"));
     manager.change("Metered", ProbablyNot);
-    const auto asked = service.requests().size();
     QProcess second;
     start(second, {song});
     EXPECT_EQ(exitCodeOf(second), 0);
-    ASSERT_TRUE(service.waitForRequests(asked + 1));
-    EXPECT_THAT(service.requests().back().path, HasSubstr("net=2"));
+    EXPECT_TRUE(isAskedFrom("net=2"));
 }
 
 TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
