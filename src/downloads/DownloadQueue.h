@@ -1,9 +1,9 @@
 #pragma once
 
 #include "downloads/DownloadManager.h"
-#include "downloads/RetryDelay.h"
 #include "foundation/base/RaBaseSingleton.h"
 #include "platform/core/Notice.h"
+#include "platform/core/RetryDelay.h"
 
 #include <array>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "downloads/RetryDelay.h"
 #include "online/ListPages.h"
 #include "online/OnlineNotices.h"
+#include "platform/core/RetryDelay.h"
 
 // Brings all songs of an online list, page after page. It asks on Wi-Fi only and, where the service doesn't
 // answer, again. It ends with its handle.

@@ -594,6 +594,35 @@ TEST_F(Favourites, ThatChangeWhileAnAnswerIsOnItsWayStayAsTheUserLeftThem) {
     EXPECT_THAT(anna().favourites, ElementsAre(1003, 1002));
 }
 
+TEST_F(Favourites, AreSettledWithTheServiceThoughItsAnswersBreakOff) {
+    const auto isRemovedElsewhere = [&] {
+        changeElsewhere({}, {});
+        wait(10s);
+        pull();
+        merge();
+        EXPECT_THAT(onlineFavourites(), IsEmpty());
+        EXPECT_THAT(collectedLists(), IsEmpty());
+        relaunch();
+        wait(11s);
+        return anna().favourites.isEmpty() && anna().lists.isEmpty();
+    };
+    logIn();
+    for (const bool isPulled : {false, true}) {
+        service.setTrouble(Trouble::Cut);
+        songs().collectSongWithMediaItem(online(1001));
+        lists().collectSongsCollection(list(301));
+        wait(11s);
+        EXPECT_THAT(anna().favourites, ElementsAre(1001));
+        EXPECT_EQ(anna().lists.size(), 1);
+        service.setTrouble(Trouble::None);
+        if (isPulled)
+            pull();
+        else
+            wait(5s); // it asks again by itself
+        EXPECT_TRUE(isRemovedElsewhere()) << isPulled;
+    }
+}
+
 TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {
     logIn();
     songs().collectSongWithMediaItem(online(1001));

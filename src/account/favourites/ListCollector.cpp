@@ -134,11 +134,7 @@ bool ListCollector::hasCollectSongsCollection(int listType, int listId) const {
 
 void ListCollector::mergeNewIds() {
     const QList<ListId> atService = service().songLists();
-    for (const ListId id : atService)
-        pending_.forget(Change::Add, id);
-    for (const auto removes = pending_.removes(); const ListId id : removes)
-        if (!atService.contains(id))
-            pending_.forget(Change::Remove, id);
+    pending_.compare(atService);
     pending_.startTimerToSubmit(); // the service answers again
 
     const QList<ListId> merged = withPendingChanges(atService);

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "account/favourites/IdsAtService.h"
-#include "platform/core/RunLoop.h"
+#include "foundation/network/RaNetworkSwitcher.h"
+#include "platform/core/RetryDelay.h"
 
 #include <deque>
 
 // What one user has collected and uncollected, until the service has confirmed it. The changes of some ten
-// seconds go out together, in batches; those that get no answer go out again with the next. Of a batch that
-// is refused, the rest is sent without those that the service doesn't want. These wait for the next start.
-// Main thread.
+// seconds go out together, in batches; those that get no answer go out again soon, before another device
+// changes the same. Of a batch that is refused, the rest is sent without those that the service doesn't want.
+// These wait for the next start. Main thread.
 template <class Id>
 class PendingChanges {
 public:
@@ -26,12 +27,13 @@ public:
     void restore(const QList<Id> &adds, const QList<Id> &removes) {
         adds_ = adds;
         removes_ = removes;
-        mayHaveArrived_ = QSet<Id>(adds.begin(), adds.end()) + QSet<Id>(removes.begin(), removes.end());
+        sentAdds_ = sentRemoves_ = setOf(adds) + setOf(removes);
         refused_.clear();
         batches_.clear();
         user_ = {};
         whenAnswered_ = {};
         timer_.cancel();
+        askingAgain_.cancel();
         startTimerToSubmit();
     }
 
@@ -41,7 +43,8 @@ public:
         refused_.remove(id);
         const bool isAdd = change == Change::Add;
         const bool undoes = queue(isAdd ? Change::Remove : Change::Add).removeAll(id) > 0;
-        const bool cancels = undoes && isAtService == isAdd && !mayHaveArrived_.contains(id);
+        const bool mayHaveArrived = sentAdds_.contains(id) || sentRemoves_.contains(id);
+        const bool cancels = undoes && isAtService == isAdd && !mayHaveArrived;
         if (!cancels && !queue(change).contains(id))
             queue(change).append(id);
         startTimerToSubmit();
@@ -53,11 +56,15 @@ public:
         removes_ = removes;
     }
 
-    // The service has been seen to have it so already. One that was sent stays: its opposite may be on its
-    // way too.
-    void forget(Change change, const Id &id) {
-        if (!mayHaveArrived_.contains(id))
-            queue(change).removeAll(id);
+    // A pull shows which changes the service has without having said so. One stays when its opposite was sent
+    // too, and may still be on its way. True when some were done.
+    bool compare(const QList<Id> &atService) {
+        const QSet<Id> present = setOf(atService);
+        const auto added =
+            adds_.removeIf([&](const Id &id) { return present.contains(id) && !sentRemoves_.contains(id); });
+        const auto removed =
+            removes_.removeIf([&](const Id &id) { return !present.contains(id) && !sentAdds_.contains(id); });
+        return added + removed > 0;
     }
 
     void startTimerToSubmit() {
@@ -71,6 +78,7 @@ public:
         if (!batches_.empty())
             return;
         timer_.cancel();
+        askingAgain_.cancel();
         refusedInRow_ = 0;
         for (const Change change : {Change::Add, Change::Remove})
             for (QList<Id> ids = unsent(change); !ids.isEmpty(); ids = ids.mid(MostAtOnce))
@@ -94,6 +102,8 @@ private:
     static constexpr qsizetype MostAtOnce = 100;
     static constexpr int MostRefusedInRow = 10; // then it isn't about them
 
+    static QSet<Id> setOf(const QList<Id> &ids) { return {ids.begin(), ids.end()}; }
+
     QList<Id> &queue(Change change) { return change == Change::Add ? adds_ : removes_; }
 
     QList<Id> unsent(Change change) {
@@ -116,7 +126,7 @@ private:
             ids.removeIf([&](const Id &id) { return !queue(change).contains(id); }); // the user's last word
             if (ids.isEmpty())
                 continue;
-            mayHaveArrived_ += QSet<Id>(ids.begin(), ids.end());
+            (change == Change::Add ? sentAdds_ : sentRemoves_) += setOf(ids);
             return send_(change, QList(ids),
                          {user_, std::bind_front(&PendingChanges::answered, this, change)});
         }
@@ -124,11 +134,12 @@ private:
     }
 
     void answered(Change change, ChangeAnswer answer, const QList<Id> &ids) {
-        const QSet<Id> sent(ids.begin(), ids.end());
+        const QSet<Id> sent = setOf(ids);
         batches_.pop_front();
         if (answer == ChangeAnswer::Done) {
             refusedInRow_ = 0;
-            mayHaveArrived_ -= sent;
+            sentAdds_ -= sent;
+            sentRemoves_ -= sent;
             queue(change).removeIf([&](const Id &id) { return sent.contains(id); });
             confirmed_();
         } else if (answer == ChangeAnswer::Refused && ids.size() > 1) {
@@ -138,6 +149,10 @@ private:
             refused_ += sent;
         } else {
             batches_.clear();
+            askingAgain_ = RunLoop::after(delay_.next(), [this] {
+                if (RaNetworkSwitcher::shared().allowsLoading()) // a pull tells of the network's return
+                    submit();
+            });
         }
         sendNext();
     }
@@ -146,12 +161,15 @@ private:
     const std::function<void()> confirmed_;
     QList<Id> adds_;
     QList<Id> removes_;
-    QSet<Id> mayHaveArrived_; // sent, and not confirmed: a failure may be the answer's alone
+    QSet<Id> sentAdds_; // and not confirmed: a failure may be the answer's alone
+    QSet<Id> sentRemoves_;
     QSet<Id> refused_;
     int refusedInRow_ = 0;
     std::deque<std::pair<Change, QList<Id>>> batches_; // the first is on its way
     Deferred<> whenAnswered_;
     int ticks_ = 0;
     Timer timer_;
+    RetryDelay delay_;
+    Timer askingAgain_;
     Lifetime user_;
 };

@@ -35,13 +35,14 @@ RaUserRequestQueue::sendChange(const RaUserRequest::Pointer &request,
     return send(
         request,
         [request, answered](const QVariantMap &result) {
-            const int status = request->req().answer().status;
+            const auto &answer = request->req().answer();
             const int code = RaUserRequest::codeOf(result);
-            const bool isRead = status / 100 == 2 && code != ResultCode::UnreadableReply;
-            answered(code == ResultCode::Success          ? ChangeAnswer::Done
-                     : code == ResultCode::AccountRefused ? ChangeAnswer::None
-                     : isRead || isRefusal(status)        ? ChangeAnswer::Refused
-                                                          : ChangeAnswer::None);
+            const bool isWord = answer.status / 100 == 2 && code != ResultCode::UnreadableReply;
+            const bool isWhole = answer.error == HttpError::None; // else it may have meant anything
+            answered(code == ResultCode::Success                       ? ChangeAnswer::Done
+                     : code == ResultCode::AccountRefused              ? ChangeAnswer::None
+                     : isWhole && (isWord || isRefusal(answer.status)) ? ChangeAnswer::Refused
+                                                                       : ChangeAnswer::None);
         });
 }
 

@@ -30,6 +30,8 @@ void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads
 } // namespace
 
 void SongsCollector::reloadIds(bool areOther) {
+    if (pending_.compare(RaUser::currentActiveUser().favourites().favSongs()))
+        save();
     pending_.startTimerToSubmit(); // the service answers again
     if (areOther) {
         RaUser::currentActiveUser().saveUserInfo();
@@ -61,9 +63,6 @@ void SongsCollector::mergeIfDue() {
 }
 
 void SongsCollector::willFetch(const QList<int> &newIds) {
-    for (const int id : newIds)
-        pending_.forget(Change::Add, id);
-    save();
     // A few songs come unnoticed.
     if (newIds.size() > MostIdsInRequest) {
         showsSyncStatus_ = true;
