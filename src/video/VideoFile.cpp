@@ -10,7 +10,7 @@
 namespace {
 constexpr qint64 WorthWaitingFor = 512 * 1024; // bytes that come sooner than another request's answer
 constexpr qint64 LargestVideo = INT32_MAX;
-constexpr int MostFailures = 3, MostPatientFailures = 6;
+constexpr int MostFailures = 3;
 
 QString videoFolder() {
     return Home::caches() + "/Video";
@@ -125,14 +125,18 @@ void VideoFile::measure() {
 void VideoFile::requestFailed(const HttpRequest &request) {
     measure();
     const auto kept = std::exchange(request_, nullptr);
-    switch (request.answer().error) {
+    constexpr int ServerError = 500;
+    const auto &answer = request.answer();
+    if (isPatient_ && (answer.error == HttpError::TimedOut || answer.status >= ServerError))
+        return tryAgain();
+    switch (answer.error) {
     case HttpError::Connection:
         return tryAgain();
     case HttpError::TimedOut:
         return fail(Bundle::text("Network not available"));
     case HttpError::Refused:
     case HttpError::File:
-        return fail(request.answer().errorText);
+        return fail(answer.errorText);
     default:
         return fail(Bundle::text("Item cannot be played"));
     }
@@ -141,10 +145,10 @@ void VideoFile::requestFailed(const HttpRequest &request) {
 void VideoFile::tryAgain() {
     const qint64 reached = stretches_.back().end;
     failures_ = std::exchange(failedAt_, reached) < reached ? 1 : failures_ + 1;
-    if (failures_ >= (isPatient_ ? MostPatientFailures : MostFailures))
+    if (!isPatient_ && failures_ >= MostFailures)
         return fail(Bundle::text("Network not available"));
-    if (isPatient_ && failures_ > 1) // after 1, 2, 4 and 8 seconds
-        retry_ = RunLoop::after(std::chrono::seconds(1 << (failures_ - 2)), [this] { grown_(); });
+    if (isPatient_ && failures_ > 1) // after 1, 2, 4, 8 and then each 16 seconds
+        retry_ = RunLoop::after(std::chrono::seconds(1 << std::min(failures_ - 2, 4)), [this] { grown_(); });
     else
         grown_(); // the reader says again what it wants
 }

@@ -13,7 +13,7 @@ public:
     static void removeLeftovers(); // of an earlier run, which ends without tidying up
 
     void want(qint64 position);
-    // Somebody watches already: a network that has gone gets some seconds to come back.
+    // Somebody watches already, and keeps the place: a network or server that has gone is waited for.
     void bePatient() { isPatient_ = true; }
 
     [[nodiscard]] std::optional<qint64> size() const { return size_; }

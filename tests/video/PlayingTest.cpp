@@ -282,23 +282,23 @@ TEST_F(Playing, GoesOnWhenItsSoundCouldNotBeStartedAtOnce) {
     playUntil([&] { return viewer->hasEnded; });
 }
 
-TEST_F(Playing, OutlastsANetworkThatIsGoneForSomeSeconds) {
+TEST_F(Playing, KeepsItsPlaceHoweverLongItsServerIsAway) {
     const auto file = fileOf({.seconds = 12});
     open({.body = file, .holdAfter = file.size() / 4});
     ASSERT_TRUE(RunLoop::runUntil([&] { return viewer->loaded > 2; }));
     server.stop();
     playUntil([&] { return viewer->waits; });
-    server.answer("/a.mp4", {.body = file});
+    clock.advance(1min);
+    server.answer("/a.mp4", {.status = 503});
     server.start();
+    for (const auto requests = server.requests().size(); server.requests().size() < requests + 3;)
+        step();
+    server.answer("/a.mp4", {.body = file});
     playUntil([&] { return !viewer->waits; });
     waitForAll();
     playUntil([&] { return viewer->hasEnded; });
     EXPECT_EQ(viewer->failure, "");
     EXPECT_EQ(numbers.size(), 360u);
-
-    open({.body = file, .holdAfter = file.size() / 4});
-    server.stop();
-    playUntil([&] { return !viewer->failure.isEmpty(); });
 }
 
 TEST_F(Playing, FetchesWhatIsFarAheadWithoutWaitingForAllBefore) {
