@@ -258,6 +258,11 @@ bool LocalServer::send(int socket, const Request &request, const Answer &answer)
     if (request.method == "HEAD")
         return answer.length;
 
+    for (; answer.drips.count() > 0 && !body.empty(); body.remove_prefix(1)) {
+        if (!sendAll(socket, body.substr(0, 1)))
+            return false;
+        std::this_thread::sleep_for(answer.drips);
+    }
     const auto end = std::min(answer.cutAfter.value_or(body.size()), body.size());
     const auto hold = std::min(answer.holdAfter.value_or(end), end);
     if (!sendAll(socket, body.substr(0, hold)))

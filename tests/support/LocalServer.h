@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <concepts>
 #include <condition_variable>
 #include <functional>
@@ -35,6 +36,7 @@ public:
         bool head = true;       // else the body is all that is sent
         std::optional<std::size_t> cutAfter = {};  // bytes of the body, then the connection ends
         std::optional<std::size_t> holdAfter = {}; // bytes of the body, the rest comes with release
+        std::chrono::milliseconds drips{};         // the time between two bytes of the body
         bool silent = false;                       // nothing at all before release
         bool reset = false;                        // the connection breaks in place of ending
         std::string endless = {};                  // follows again and again, until nobody takes any more

@@ -12,6 +12,7 @@ namespace {
 constexpr std::size_t BlockBytes = 32768;
 // What is asked for once more after an interruption, to see that it is still the same song.
 constexpr std::int64_t OverlapBytes = 16384;
+constexpr std::int64_t BytesPlayedInMillisecond = 16; // at 128 kbit/s
 constexpr CRaHttpClient::Step ServerMissed = &IRaHttpConnectionObserver::OnServerMissed;
 
 // How far ahead of its listener a song is kept, in bytes.
@@ -49,16 +50,17 @@ RaResult CRaHttpReaderProxy::Open(const std::string &address) {
     waits_ = true;
     downloading_ = true;
     startTold_ = false;
-    lastArrival_ = std::chrono::steady_clock::now();
+    isTooLate_ = false;
+    opened_ = std::chrono::steady_clock::now();
     thread_ = std::thread([this] { download(); });
 
     std::unique_lock guard(lock_);
     waitFor(leadFor(ActiveNetworkType).atStart, guard);
     if (client_.IsInterrupted())
         return RaKErrCancelled;
-    if (size_ > 0)
-        return RaKErrNone;
-    return downloading_ ? RaKErrConnectionTimedOut : error_.result;
+    if (isTooLate_)
+        return RaKErrConnectionTimedOut;
+    return size_ > 0 ? RaKErrNone : error_.result;
 }
 
 void CRaHttpReaderProxy::Close() {
@@ -108,15 +110,20 @@ std::int64_t CRaHttpReaderProxy::Read(std::span<std::uint8_t> destination, std::
     return static_cast<std::int64_t>(RaKErrBuffering);
 }
 
-// Until there is a bit more than this, nothing more will come, or nothing has come for too long.
+// Until there is a bit more than this, nothing more will come, or the song takes too long to begin. A server
+// may give a byte a second: only what comes as fast as it plays prolongs the waiting.
 void CRaHttpReaderProxy::waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard) {
     const auto enough = end + leadFor(ActiveNetworkType).whileOpening;
     for (;;) {
         tellSteps(guard);
-        const auto deadline = lastArrival_ + httpPatience.listener;
-        if (!downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough)) ||
-            std::chrono::steady_clock::now() >= deadline)
+        if (!downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough)))
             return;
+        const std::chrono::milliseconds played(BufferedSize() / BytesPlayedInMillisecond);
+        const auto deadline = opened_ + httpPatience.listener + played;
+        if (std::chrono::steady_clock::now() >= deadline) {
+            isTooLate_ = size_ == 0 || !has(end);
+            return;
+        }
         news_.wait_until(guard, deadline);
     }
 }
@@ -134,7 +141,9 @@ void CRaHttpReaderProxy::tellSteps(std::unique_lock<std::mutex> &guard) {
 
 RaNetworkError CRaHttpReaderProxy::NetworkError() const {
     const std::lock_guard guard(lock_);
-    return error_;
+    if (!isTooLate_ || error_.result != RaKErrNone)
+        return error_;
+    return {.result = RaKErrConnectionTimedOut};
 }
 
 void CRaHttpReaderProxy::download() {
@@ -252,7 +261,6 @@ RaResult CRaHttpReaderProxy::noteError(RaResult error) {
 
 void CRaHttpReaderProxy::noteArrival() {
     const std::lock_guard guard(lock_);
-    lastArrival_ = std::chrono::steady_clock::now();
     error_ = {};
     std::erase(steps_, ServerMissed);
     const auto lead = leadFor(ActiveNetworkType);

@@ -62,7 +62,8 @@ private:
     bool downloading_ = false;
     std::deque<CRaHttpClient::Step> steps_; // that the observer hasn't been told
     RaNetworkError error_;                  // since the last arrival
-    std::chrono::steady_clock::time_point lastArrival_;
+    std::chrono::steady_clock::time_point opened_;
+    bool isTooLate_ = false; // for the song to begin
     bool startTold_ = false;
     bool buffering_ = false;
     std::int64_t readEnd_ = 0; // of what was missing last

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double SoundTipSeconds = 4;
-constexpr double BufferTipSeconds = 100;
+constexpr int BufferTipSeconds = 100; // then it is shown anew
 constexpr QSize LockScreenPixels(512, 512);
 
 // It stands there for long, and so above the gauge and the buttons of the now-playing screen.
@@ -129,9 +129,12 @@ void PlaybackWatch::showAudioBufferTip() {
         bufferingToast_->setDuration(BufferTipSeconds);
     }
     bufferingToast_->showFromBottomOffset(bufferTipOffset());
+    stillBuffering_ =
+        RunLoop::after(std::chrono::seconds(BufferTipSeconds), [this] { showAudioBufferTip(); });
 }
 
 void PlaybackWatch::dimissAudioBufferTip() {
+    stillBuffering_.cancel();
     if (bufferingToast_)
         bufferingToast_->dismissToast();
 }

@@ -30,6 +30,7 @@ private:
     UIImage defaultPicture_;
     bool showsDefaultPicture_ = false;
     std::shared_ptr<RaToast> bufferingToast_;
+    Timer stillBuffering_;
     bool beganWithoutNetwork_ = false; // the playing song, which needs one
     bool hasToldOfNetwork_ = false;
     std::vector<Observation> observations_;

@@ -301,6 +301,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
     server.answer("/busy", {.status = 503});
     server.answer("/short", {.body = song, .cutAfter = 0});
     server.answer("/begun", {.body = song, .cutAfter = 5000});
+    server.answer("/dripping", {.body = song, .drips = 10ms});
     server.answer("/flac", {.body = songBytes("flac-5.flac")});
     const struct {
         std::string url;
@@ -315,6 +316,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
         {server.url("/busy"), RaKErrConnectionTimedOut, 503},
         {server.url("/short"), RaKErrConnectionTimedOut, 0},
         {server.url("/begun"), RaKErrConnectionTimedOut, 0},
+        {server.url("/dripping"), RaKErrConnectionTimedOut, 0},
         {server.url("/flac"), RaKErrNetworkFormat, 0},
         {LocalServer::refusingUrl(), RaKErrConnectionTimedOut, ConnectFailed + ECONNREFUSED},
         {"http://no host/", RaKErrNetwork, HostNotNumeric},
