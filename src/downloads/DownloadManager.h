@@ -90,6 +90,7 @@ private:
     void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
     void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
+    void tryUnansweredAgain();
     void discardPartialFile(RequestInfo &task) const;
 
     [[nodiscard]] QString requestKeyWithDownloadPriority() const;
@@ -102,7 +103,8 @@ private:
     QList<RequestInfoPtr> tasks_;
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
     QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
-    QSet<QString> unanswered_;                              // the tasks that got no answer since one last did
+    QSet<QString> unanswered_; // the tasks that got no answer since a file last came
+    QSet<QString> triedAgain_; // of those; once each, until the service is away again
     HttpQueue downloadQueue_{1};
     QList<DownloadDelegate> delegates_;
 

@@ -1,5 +1,6 @@
 #include "downloads/DownloadManager.h"
 #include "foundation/storage/StorageRoots.h"
+#include "platform/net/HttpRoute.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -22,7 +23,14 @@ enum HttpStatus {
     BadGateway = 502,
     Unavailable = 503,
     GatewayTimedOut = 504,
+    NetworkWantsLogIn = 511,
 };
+
+// The server may have the file: something on the way to it has answered in its place, or nobody has.
+bool isServerAway(int status) {
+    return (status >= BadGateway && status <= GatewayTimedOut) || status == ProxyWantsLogIn ||
+           status == NetworkWantsLogIn;
+}
 
 DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
     switch (answer.error) {
@@ -32,10 +40,10 @@ DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
         return DownloadFailure::NotWritten;
     case HttpError::Connection:
     case HttpError::TimedOut:
-        return answer.status == 0 ? DownloadFailure::NoAnswer : DownloadFailure::Other;
+        return answer.status == 0 || answer.status == ProxyWantsLogIn ? DownloadFailure::NoAnswer
+                                                                      : DownloadFailure::Other;
     default:
-        return answer.status >= BadGateway && answer.status <= GatewayTimedOut ? DownloadFailure::NoAnswer
-                                                                               : DownloadFailure::Other;
+        return isServerAway(answer.status) ? DownloadFailure::NoAnswer : DownloadFailure::Other;
     }
 }
 
@@ -115,7 +123,6 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
     const auto &answer = request.answer();
     if (answer.status != Whole && answer.status != Part && answer.status != NothingLeft)
         return;
-    unanswered_.clear();
     if (answer.partialSize == 0) {
         task->validator = validatorOf(request);
         task->fileSize = sizeOf(request);
@@ -149,10 +156,13 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
     const QString partial = request.temporaryFile;
     const qint64 size = QFileInfo(partial).size();
     setProgress(*task, size);
+    if (task->isErrorPage(beginningOf(partial))) {
+        discardPartialFile(*task);
+        return fail(task, DownloadFailure::NoAnswer);
+    }
     if (size < (task->fileSize > 0 ? task->fileSize : task->leastFileSize))
         return fail(task);
-    if (size <= LargestNonFile || (task->fileSize > 0 && size > task->fileSize) ||
-        task->isErrorPage(beginningOf(partial))) {
+    if (size <= LargestNonFile || (task->fileSize > 0 && size > task->fileSize)) {
         discardPartialFile(*task);
         return fail(task);
     }
@@ -162,14 +172,27 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
         return fail(task, DownloadFailure::NotWritten);
     requests_.remove(task->requestInfoID());
     removeFromList(task, Finished);
+    tryUnansweredAgain();
     tellWhenIdle();
 }
 
+// The service gives files again. These may have failed in its last moments away, or have dead addresses.
+void DownloadManager::tryUnansweredAgain() {
+    for (const QString &identity : std::exchange(unanswered_, {})) {
+        const auto task = requestInfoWithID(identity);
+        if (!task || !task->hasNoAnswer() || triedAgain_.contains(identity))
+            continue;
+        triedAgain_.insert(identity);
+        resumeRequest(*task);
+    }
+}
+
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
-    const DownloadFailure failure = reasonOf(request.answer());
+    const bool isErrorPage = task->isErrorPage(beginningOf(request.temporaryFile));
+    const DownloadFailure failure = isErrorPage ? DownloadFailure::NoAnswer : reasonOf(request.answer());
     // On a full disk the library and the settings need the room more.
-    if (failure == DownloadFailure::AuthenticationNeeded || failure == DownloadFailure::NotWritten ||
-        task->isErrorPage(beginningOf(request.temporaryFile)))
+    if (isErrorPage || failure == DownloadFailure::AuthenticationNeeded ||
+        failure == DownloadFailure::NotWritten)
         discardPartialFile(*task);
     setProgress(*task, QFileInfo(request.temporaryFile).size());
     fail(task, failure);
@@ -184,6 +207,7 @@ void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) 
     if (unanswered_.size() >= TasksUntilAway && tasksWaitForService) {
         // All wait, in place of failing one after the other.
         unanswered_.clear();
+        triedAgain_.clear();
         pauseAllRequestForNetChanged();
         tasksWaitForService();
     }

@@ -212,29 +212,49 @@ TEST_F(Downloads, ThatAMeteredNetworkRefusesWaitForTheSettingOrAnotherNetwork) {
     expectStored(1001, original(1001));
 }
 
+// Or a hotel's page stands before it.
 TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
-    constexpr int First = 1001, Last = 1020;
-    service.setTrouble(Trouble::HangingUp);
-    for (int id = First; id <= Last; ++id)
-        download(id);
-    const auto all = queue().getDownloadRequestInfo(User);
-    const auto wait = [&] {
-        return await([&] {
-            return std::ranges::all_of(
-                all, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
-        });
-    };
-    ASSERT_TRUE(wait());
-    EXPECT_LT(service.calls("/files/").size(), 10);
-    for (int second = 0; second < 60; ++second) {
-        clock.advance(1s);
+    for (const auto &[trouble, first] : {std::pair(Trouble::HangingUp, 1001), {Trouble::ErrorPage, 1021}}) {
+        const auto calls = service.calls("/files/").size();
+        const int last = first + 19;
+        service.setTrouble(trouble);
+        for (int id = first; id <= last; ++id)
+            download(id);
+        const auto all = queue().getDownloadRequestInfo(User);
+        const auto wait = [&] {
+            return await([&] {
+                return std::ranges::all_of(
+                    all, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
+            });
+        };
         ASSERT_TRUE(wait());
+        EXPECT_LT(service.calls("/files/").size(), calls + 10);
+        for (int second = 0; second < 60; ++second) {
+            clock.advance(1s);
+            ASSERT_TRUE(wait());
+        }
+        EXPECT_LT(service.calls("/files/").size(), calls + 40);
+        service.setTrouble(Trouble::None);
+        clock.advance(60s);
+        for (int id = first; id <= last; ++id)
+            expectStored(id, original(id));
     }
-    EXPECT_LT(service.calls("/files/").size(), 40);
-    service.setTrouble(Trouble::None);
-    clock.advance(60s);
-    for (int id = First; id <= Last; ++id)
+}
+
+TEST_F(Downloads, ThatGotNoAnswerAreTriedOnceMoreWhenAnotherArrives) {
+    for (const int id : {1001, 1002}) {
+        service.setTrouble(Trouble::ErrorPage, QStringLiteral("/files/%1/").arg(id));
+        download(id);
+        ASSERT_TRUE(awaitState(id, OfflineState::Failed));
+    }
+    service.setTrouble(Trouble::None, "/files/1001/");
+    const auto calls = service.calls("/files/1002/").size();
+    for (const int id : {1003, 1004, 1005}) {
+        download(id);
         expectStored(id, original(id));
+    }
+    expectStored(1001, original(1001));
+    EXPECT_EQ(service.calls("/files/1002/").size(), calls + 2); // at a fresh address, too
 }
 
 TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {

@@ -40,6 +40,7 @@ void HttpExchange::begin() {
 void HttpExchange::connectToServer() {
     const auto done = [this](QTcpSocket *socket, const HttpDialer::Problem &problem) {
         std::exchange(dialer_, nullptr)->giveUp();
+        isHeldByProxy_ = problem.error == QAbstractSocket::ProxyAuthenticationRequiredError;
         if (!socket)
             return end(problem.text);
         use(socket);

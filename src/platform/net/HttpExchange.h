@@ -38,6 +38,8 @@ public:
 
     [[nodiscard]] const HttpAnswerReader &answer() const { return *answer_; }
     [[nodiscard]] const QUrl &url() const { return question_.url; } // that answers
+    // The proxy doesn't let us through to the server, without a password.
+    [[nodiscard]] bool isHeldByProxy() const { return isHeldByProxy_; }
 
 private:
     void connectToServer();
@@ -60,6 +62,7 @@ private:
     std::optional<HttpRoute> route_;
     HttpDialer *dialer_ = nullptr; // until there is a socket
     QTcpSocket *socket_ = nullptr;
+    bool isHeldByProxy_ = false;
     bool isKept_ = false;         // from an earlier question, and nothing has come since
     bool hasCloseNotice_ = false; // by TLS
     int descriptor_ = -1;         // the socket's own closes with the connection

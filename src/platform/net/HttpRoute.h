@@ -15,5 +15,8 @@ struct HttpRoute {
     [[nodiscard]] QByteArray proxyAuthorization() const;
 };
 
+// The status with which a proxy asks for a password.
+inline constexpr int ProxyWantsLogIn = 407;
+
 // As the headers Authorization and Proxy-Authorization have them.
 [[nodiscard]] QByteArray httpCredentials(const QString &user, const QString &password);

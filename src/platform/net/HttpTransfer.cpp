@@ -174,6 +174,8 @@ void HttpTransfer::answerComes(const QByteArray &body) {
 }
 
 void HttpTransfer::exchangeEnds(const QString &problem) {
+    if (exchange_->isHeldByProxy())
+        answer_.status = ProxyWantsLogIn; // as where it answers in the server's place
     if (!problem.isNull())
         return fail(HttpError::Connection, problem);
     if (!download_)

@@ -21,7 +21,6 @@ QUrl urlOf(const HttpAddress &address) {
 }
 
 int detailOf(QAbstractSocket::SocketError error) {
-    constexpr int ProxyWantsLogIn = 407;
     switch (error) {
     case QAbstractSocket::HostNotFoundError:
         return HostErrorOfSystem + EAI_NONAME;
