@@ -279,6 +279,14 @@ void OnlineAnnouncer::wasRefusedWithoutWifi(const OnlineRequest &request) {
     Notices::OMMessage_OnlyWIFIModeWithoutWIFI.post(request);
 }
 
+void OnlineAnnouncer::wasRefusedByProxy(const OnlineRequest &request) {
+    if (request.requestType == UrlList)
+        Notices::OMMessage_GetUrlListBySongId.post(
+            {.onlineSongId = request.tag, .isUnanswered = true, .proxyWantsLogIn = true});
+    else
+        announceFailure(request);
+}
+
 void OnlineAnnouncer::didGetInvalidIP(const OnlineRequest &request) {
     Notices::OMMessage_InvalidIP.post(request);
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/cipher/RC4.h"
 #include "platform/core/Values.h"
+#include "platform/net/HttpRoute.h"
 
 #include <QRegularExpression>
 
@@ -205,6 +206,8 @@ void OrvanOnlineMusicSDK::requestFailed(const HttpRequest &http) {
         delegate_.wasRefusedWithoutWifi(request);
     else if (request.requestType == RequestType::Configuration)
         ipCheckResult_ = IPCheck::NoAnswer;
+    else if (http.answer().status == ProxyWantsLogIn)
+        delegate_.wasRefusedByProxy(request);
     else
         delegate_.didFail(request);
 }

@@ -15,7 +15,8 @@ public:
     // No address, no connection, an error status, or a reply that is no JSON object.
     virtual void didFail(const OnlineRequest &request) = 0;
     virtual void wasRefusedWithoutWifi(const OnlineRequest &request) = 0;
-    virtual void didGetInvalidIP(const OnlineRequest &request) = 0; // from the configuration
+    virtual void wasRefusedByProxy(const OnlineRequest &request) = 0; // without a password
+    virtual void didGetInvalidIP(const OnlineRequest &request) = 0;   // from the configuration
 };
 
 // The client of the music service: it builds the requests, runs them in a queue of its own and reads the

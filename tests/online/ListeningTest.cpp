@@ -1,6 +1,8 @@
 #include "OnlineFixture.h"
+#include "foundation/FoundationServices.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OnlinePlayList.h"
+#include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "stand-in/Catalogue.h"
@@ -54,6 +56,19 @@ TEST_F(Listening, ASongPlaysFromItsIdAloneAndFromTheDiskTheNextTime) {
     player().setPlayerList(nullptr, {again});
     EXPECT_TRUE(playsToItsEnd(again));
     EXPECT_TRUE(player().isPlayingLocalMusic());
+}
+
+TEST_F(Listening, APageInPlaceOfASongIsCalledWhatItIs) {
+    Bundle::setLanguage("zh-Hans");
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
+    service.setTrouble(Trouble::ErrorPage, "/files/");
+    const MediaItemPtr song = byId(1002);
+    player().setPlayerList(nullptr, {song});
+    player().playMediaItem(song);
+    EXPECT_TRUE(RunLoop::runUntil([&] { return !toasts.isEmpty(); }));
+    EXPECT_THAT(toasts, testing::ElementsAre("无法播放《晚班渡轮》：服务器返回的不是歌曲"));
+    EXPECT_FALSE(player().streamMediaCacheMgr().isInCache(1002));
 }
 
 TEST_F(Listening, EveryLossyQualityIsStreamed) {

@@ -1,6 +1,8 @@
 #include "PlayerFixture.h"
 #include "engine/http/CRaHttpClient.h"
+#include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
+#include "platform/core/Bundle.h"
 #include "platform/net/Reachability.h"
 #include "playback/PlaybackServices.h"
 
@@ -8,6 +10,7 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::IsSupersetOf;
+using testing::SizeIs;
 using enum PlaybackStatus;
 using Event = RaPlayerEventCode;
 
@@ -274,12 +277,16 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
     player.setPlayerList(nullptr, {other, song});
     player.playNext();
     settle();
-    for (int second = 0; second < 60; second += 5) {
-        isAway(72);
-        requested.clear();
-        clock.advance(5s);
-        EXPECT_THAT(requested, ElementsAre(72));
+    isAway(72);
+    requested.clear();
+    for (std::size_t second = 0, answered = 0; second < 60; ++second) {
+        clock.advance(1s);
+        if (requested.size() > answered) {
+            ++answered;
+            isAway(72);
+        }
     }
+    EXPECT_THAT(requested, SizeIs(5)); // after 3, 6, 12, 24 and 48 seconds
     EXPECT_TRUE(player.isPlaying());
     serviceAnswers(72, "http://music.example/72.mp3");
     EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
@@ -296,6 +303,45 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
         isAway(72);
         EXPECT_EQ(player.currentMediaItem(), network == NetworkStatus::NotReachable ? other : song);
     }
+}
+
+TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    settle();
+    engine->fails(RaKErrNetwork);
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Opening);
+    Notices::OMMessage_GetUrlListBySongId.post({.onlineSongId = 71, .isUnanswered = true});
+    player.pause();
+    settle();
+    EXPECT_EQ(player.playbackStatus(), Opening);
+    requested.clear();
+    player.play(); // and there is no pause now
+    EXPECT_THAT(requested, ElementsAre(71));
+    serviceAnswers(71, {});
+    EXPECT_EQ(player.playbackStatus(), Failed);
+}
+
+TEST_F(OnlinePlayer, AProxyThatWantsAPasswordIsNotWaitedFor) {
+    Bundle::setLanguage("zh-Hans");
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
+    player.setPlayerList(nullptr, {song, other});
+    player.playNext();
+    settle();
+    engine->tell(Event::PlayException, static_cast<int>(RaKErrNetwork), 407);
+    settle();
+    EXPECT_THAT(requested, IsEmpty());
+    player.playNext();
+    settle();
+    Notices::OMMessage_GetUrlListBySongId.post(
+        {.onlineSongId = 72, .isUnanswered = true, .proxyWantsLogIn = true});
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), other); // no other song could be had either
+    EXPECT_EQ(player.playbackStatus(), Failed);
+    EXPECT_THAT(toasts, ElementsAre("无法播放《online》：代理服务器需要密码",
+                                    "无法播放《online》：代理服务器需要密码"));
 }
 
 TEST_F(OnlinePlayer, TheSongAfterABrokenOneBeginsAtItsBeginning) {

@@ -1,5 +1,6 @@
 #include "playback/player/AuMusicPlayer.h"
 
+#include "foundation/network/GeneralParameter.h"
 #include "foundation/settings/RaSetting.h"
 #include "library/lists/ListNotification.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
@@ -38,6 +39,7 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     observations_.push_back(Notices::SongsCollectionChanged.observe(
         [this](const auto &change) { collectedSongListChanged(change); }));
     observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
+    observations_.push_back(Notices::NetChanged.observe([this] { askAtOnce(); }));
     followAudioSession();
 }
 
@@ -110,6 +112,7 @@ void AuMusicPlayer::play() {
         wishToHear(); // it has only been prepared
     } else if (status_ != Failed) {
         obey();
+        askAtOnce();
     } else if (item) {
         cameWith_.reset();
         progress();

@@ -103,6 +103,7 @@ private:
     [[nodiscard]] bool isAtSameServer(const UrlListAnswer &answer);
     void goOnWithoutUrl(const MediaItem &item);
     [[nodiscard]] bool asksAgain(int onlineSongId);
+    void askAtOnce(); // where it only waits to ask again
     [[nodiscard]] bool isKeptWithoutNetwork() const;
     void collectedSongListChanged(const SongsCollectionChange &change);
 
@@ -121,6 +122,8 @@ private:
     struct Failure {
         RaResult error = RaKErrNetwork;
         int statusCode = 0; // of a network failure: an HttpErrorDetail
+
+        [[nodiscard]] bool isNoFaultOfTheSong() const; // any song would fail now
     };
     void PlayerNotifdEdaru(const RaMsgObject &event);
     void processWhenPrepare(const MediaItemPtr &item);

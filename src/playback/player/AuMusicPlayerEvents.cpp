@@ -2,6 +2,7 @@
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
 #include "platform/core/Bundle.h"
+#include "platform/net/HttpRoute.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -34,11 +35,6 @@ bool isFailedForPlayingLocalFile(RaResult error) {
     return error == RaKErrAccessFailed || error == RaKErrWriteFailed;
 }
 
-// Any song would fail now.
-bool isNoFaultOfTheSong(RaResult error) {
-    return error == RaKErrNone || error == RaKErrCacheRefused || error == RaKErrResumeFailed;
-}
-
 // A cue sheet's tracks share their file. One stays a track also when the library has lost the others.
 bool isPartOfFile(const MediaItem &item) {
     const auto *asRead = dynamic_cast<const ConcreteMediaItem *>(&item); // from outside the library
@@ -49,6 +45,11 @@ bool isPartOfFile(const MediaItem &item) {
 }
 
 } // namespace
+
+bool AuMusicPlayer::Failure::isNoFaultOfTheSong() const {
+    return error == RaKErrNone || error == RaKErrCacheRefused || error == RaKErrResumeFailed ||
+           (error == RaKErrNetwork && statusCode == ProxyWantsLogIn);
+}
 
 void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
     statistics_.take(event, player_);
@@ -203,16 +204,17 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         return;
     }
     const QUrl elsewhere = item->auditionURL();
-    if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0 && !isAddressNew_)
+    if (failure.isNoFaultOfTheSong())
+        tellWhyItStopped(*item, failure);
+    else if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0 && !isAddressNew_)
         requestUrl(*item);
     else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere))
         streamInPlaceOfFile(item, elsewhere);
-    else if (isNoFaultOfTheSong(error))
-        tellWhyItStopped(*item, failure);
     else
         giveUp(*item, failure);
     ++continuousPlayErrorCnt_;
-    setStatusSoon(Failed);
+    const bool isAddressAwaited = awaitedSongId_ && item == currentMediaItem();
+    setStatusSoon(isAddressAwaited ? Opening : Failed);
 }
 
 // One that was chosen itself stays, with the reason. A list goes on.

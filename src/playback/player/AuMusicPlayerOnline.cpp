@@ -4,6 +4,7 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
+#include "platform/net/HttpRoute.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -138,7 +139,9 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
             goOnWithoutUrl(*item);
         return;
     }
-    if (answer.isUnanswered && asksAgain(item->onlineSongId()))
+    if (answer.proxyWantsLogIn)
+        failure_ = {RaKErrNetwork, ProxyWantsLogIn};
+    else if (answer.isUnanswered && asksAgain(item->onlineSongId()))
         return;
     const QString name = item->identifier();
     if (answer.song) {
@@ -186,17 +189,28 @@ bool AuMusicPlayer::isAtSameServer(const UrlListAnswer &answer) {
            (url.scheme() == streamedFrom_.scheme() && url.authority() == streamedFrom_.authority());
 }
 
-// Whoever hears nothing waits for the service as long as for a song's server.
+// Whoever hears nothing waits for the service as long as for a song's server. Each pause is as long as all
+// the waiting before it; the play button and another network end it.
 bool AuMusicPlayer::asksAgain(int onlineSongId) {
-    constexpr auto Pause = 3s;
+    constexpr Milliseconds ShortestPause = 3s, LongestPause = 5min;
     unansweredSince_ = unansweredSince_.value_or(RunLoop::now());
-    const bool isTooLong = RunLoop::now() - *unansweredSince_ >= httpPatience.listener;
-    if (RaNetworkSwitcher::shared().warnning() || (isTooLong && !isKeptWithoutNetwork()))
+    const Milliseconds waited = RunLoop::now() - *unansweredSince_;
+    const Milliseconds patience = httpPatience.listener - waited;
+    if (RaNetworkSwitcher::shared().warnning() || (patience <= 0s && !isKeptWithoutNetwork()))
         return false;
     awaitedSongId_ = onlineSongId;
-    askingAgain_ =
-        RunLoop::after(Pause, [onlineSongId] { playbackServices().requestDownloadUrl(onlineSongId); });
+    const Milliseconds pause = std::clamp(waited, ShortestPause, LongestPause);
+    askingAgain_ = RunLoop::after(patience > 0s ? std::min(pause, patience) : pause,
+                                  [onlineSongId] { playbackServices().requestDownloadUrl(onlineSongId); });
     return true;
+}
+
+void AuMusicPlayer::askAtOnce() {
+    if (!askingAgain_.isActive() || !awaitedSongId_)
+        return;
+    askingAgain_.cancel();
+    unansweredSince_.reset();
+    playbackServices().requestDownloadUrl(*awaitedSongId_);
 }
 
 // While nobody listens, or no other song could be had either, the present one waits as long as it takes.
@@ -205,7 +219,7 @@ bool AuMusicPlayer::isKeptWithoutNetwork() const {
 }
 
 void AuMusicPlayer::goOnWithoutUrl(const MediaItem &item) {
-    if (cameWith_)
+    if (cameWith_ && !failure_.isNoFaultOfTheSong())
         return skipItem();
     notifyBufferCompleted();
     tellWhyItStopped(item, failure_);

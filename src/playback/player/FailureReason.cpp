@@ -4,12 +4,13 @@
 #include "engine/core/EngineSettings.h"
 #include "engine/http/HttpErrorDetail.h"
 #include "platform/core/Bundle.h"
+#include "platform/net/HttpRoute.h"
 
 #include <QFileInfo>
 
 FailureReason FailureReason::of(RaResult error, int statusCode, const QString &address) {
     const QFileInfo file(address);
-    const bool isFile = !address.contains(QLatin1String("://"));
+    const bool isFile = !address.isEmpty() && !address.contains(QLatin1String("://"));
     if (isFile && !file.exists())
         return "there is no such file";
     if (isFile && file.isDir())
@@ -34,6 +35,8 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
             return "the server can't prove that it is the right one";
         if (statusCode == BadAnswer || statusCode == BadContentLength)
             return "the server's answer is no song";
+        if (statusCode == ProxyWantsLogIn)
+            return "the proxy wants a password";
         if (statusCode > 0 && statusCode < ConnectFailed)
             return {"the server doesn't give it", statusCode};
         return "the server can't be reached";
@@ -46,6 +49,8 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
     case RaKErrResumeFailed:
         return "the sound output doesn't work";
     default:
+        if (!isFile) // a log-in page, for one
+            return "the server's answer is no song";
         return {"it is damaged, or no music", static_cast<int>(error)};
     }
 }

@@ -7,7 +7,8 @@
 // Why a song can't be played, for its user.
 class FailureReason {
 public:
-    // The address is a path or a URL; the status code is what a server answered, or another HttpErrorDetail.
+    // The address is a path or a URL, or empty when an online song has none; the status code is what a server
+    // answered, or another HttpErrorDetail.
     [[nodiscard]] static FailureReason of(RaResult error, int statusCode, const QString &address);
 
     [[nodiscard]] QString inEnglish() const;           // with all that is known, for the terminal
