@@ -495,6 +495,20 @@ TEST_F(OnlinePlayer, SeeksWithinWhatHasArrived) {
     EXPECT_FALSE(player.seek(100));
 }
 
+TEST_F(OnlinePlayer, ASongThatOutgrowsTheLengthItWasSaidToHaveHasItsOwn) {
+    song->setDuration(17);
+    player.setPlayerList(nullptr, {song});
+    player.playMediaItem(song);
+    prepare(55'000);
+    engine->buffered = 100;
+    for (const int second : {10, 17, 30}) {
+        engine->position = second * 1000;
+        clock.advance(20s);
+        EXPECT_EQ(player.duration(), second < 17 ? 17 : 55);
+        EXPECT_EQ(player.seek(40), second >= 17);
+    }
+}
+
 TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     auto &cache = player.streamMediaCacheMgr();
     QList<MediaItemPtr> songs;

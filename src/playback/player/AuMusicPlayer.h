@@ -137,6 +137,7 @@ private:
     void forgetFailures();
     void tellWhyItStopped(const MediaItem &item, const Failure &failure) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
+    void outgrowToldLength();
     void processWhenCacheDone(const MediaItemPtr &item, quint32 source);
     [[nodiscard]] bool isStartedAgain(const MediaItem &item, quint32 source) const;
     static void notifyBufferCompleted(const MediaItemPtr &item = nullptr);
@@ -178,6 +179,7 @@ private:
     std::optional<Milliseconds> unansweredSince_;
     bool isAddressNew_ = false; // the service has just named it
     QUrl streamedFrom_;
+    Timer outgrowing_;            // the length that the service has told of the song
     bool isServerMissed_ = false; // the engine waits for it, while the service is asked for another one
     std::optional<Milliseconds> serverSoughtAt_;
     Failure failure_; // the last one of the present song

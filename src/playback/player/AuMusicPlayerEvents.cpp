@@ -123,8 +123,10 @@ void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
 void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
     Notices::PlayItemStarted.postSoon(item, item.get());
     setStatusSoon(Playing);
-    if (item->isMusicFromNetwork())
+    if (item->isMusicFromNetwork()) {
         notifyBufferCompleted();
+        outgrowToldLength();
+    }
     showLyricOutside(true);
 }
 
@@ -243,4 +245,16 @@ void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {
     ListManager::sharedListManager().updateMediaItem(item);
     MediaItem::updateLyricPictureInfoOfOldIdentifier(oldIdentifier, item->identifier());
     Notices::DurationUpdated.postSoon(item);
+}
+
+// The service may tell too short a length. Once the song has gone beyond it, the engine's own counts.
+void AuMusicPlayer::outgrowToldLength() {
+    const MediaItemPtr item = currentMediaItem();
+    if (!item || status_ != Playing || item->duration() <= 0)
+        return;
+    const Milliseconds left = std::chrono::seconds(item->duration()) - progress();
+    if (left.count() <= 0)
+        processWhenDurationUpdated(item);
+    outgrowing_ = RunLoop::after(std::max(left, Milliseconds(std::chrono::seconds(1))),
+                                 [this] { outgrowToldLength(); });
 }

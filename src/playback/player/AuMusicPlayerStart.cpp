@@ -102,6 +102,7 @@ void AuMusicPlayer::close() {
     unansweredSince_.reset();
     isAddressNew_ = false;
     streamedFrom_.clear();
+    outgrowing_.cancel();
     isServerMissed_ = false;
     serverSoughtAt_.reset();
     failure_ = {};
