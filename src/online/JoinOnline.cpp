@@ -15,7 +15,7 @@ void joinOnline() {
         else
             Notices::OMMessage_GetUrlListBySongId.post({id});
     };
-    playbackServices().lastOnlineList = OnlinePlayList::restore;
+    playbackServices().lastOnlineList = [] { return OnlinePlayList::shared().restore(); };
     // Song records are made on any thread.
     libraryServices().storeOnlineMusicDict = [](const QVariantMap &answer, const QString &key) {
         const auto store = [answer, key] {

@@ -13,11 +13,11 @@
 #include "online-screens/lists/OnlineSonglistHeaderView.h"
 #include "online-screens/lists/UserDownloads.h"
 #include "online-screens/video/MVPlayerController.h"
-#include "online/OnlinePlayList.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UISwitch.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/queue/LastPlaybackLocation.h"
 #include "screen-framework/SharedScreens.h"
 #include "support/FullDisk.h"
 
@@ -94,7 +94,7 @@ TEST_F(OnlineSongList, ATapPlaysTheListFromThereAndTheNextOnePauses) {
     ASSERT_TRUE(comesTo(PlaybackStatus::Paused, 2));
     EXPECT_EQ(player().playCollection().itemCount(), 12);
     EXPECT_TRUE(
-        RunLoop::runUntil([] { return OnlinePlayList::restore().songs.size() == 12; })); // on the disk
+        RunLoop::runUntil([] { return LastPlaybackLocation::readOnlinePlayList().songs.size() == 12; }));
     save("paused");
 
     changeSkin("Night"); // which reloads the rows

@@ -106,16 +106,18 @@ TEST_F(Listening, AnOnlineListComesBackAfterARestart) {
     auto &location = LastPlaybackLocation::sharedLastPlaybackLocation();
 
     QDir().mkpath(LastPlaybackLocation::onlinePlayListPath()); // no file can be written there
-    OnlinePlayList::save(songs, charts);
+    OnlinePlayList::shared().play(songs, charts);
     ASSERT_TRUE(RunLoop::settle());
     EXPECT_TRUE(location.listCategory.isEmpty());
     QDir().rmdir(LastPlaybackLocation::onlinePlayListPath());
 
-    OnlinePlayList::save(songs, charts);
+    player().setPlayerList(nullptr, {});
+    OnlinePlayList::shared().play(songs, charts);
     ASSERT_TRUE(RunLoop::settle());
     location.setSong(MediaItem(songs[1], true));
     location.saveToSettingFile();
     restart();
+    QFile::remove(home.path("sound.wav"));
     const auto last = lastPlayed();
     ASSERT_TRUE(last);
     EXPECT_EQ(
@@ -125,6 +127,47 @@ TEST_F(Listening, AnOnlineListComesBackAfterARestart) {
     player().setPlayerList(last->list, last->songs);
     EXPECT_TRUE(playsToItsEnd(last->song));
     EXPECT_THAT(service.calls("/v2/songs/download"), testing::IsEmpty());
+}
+
+TEST_F(Listening, AnOnlineListIsHeardWholeThoughOnlyItsFirstPageWasShown) {
+    const auto &all = stand_in::listWithId(stand_in::AllSongsId)->songs;
+    constexpr int Page = 50;
+    const auto comesTo = [](qsizetype count) {
+        return RunLoop::runUntil([=] { return player().playCollection().itemCount() == count; });
+    };
+    const auto isAsked = [this] {
+        return std::ranges::any_of(service.calls("/orvan"),
+                                   [](const stand_in::Call &call) { return call.path == "/orvan"; });
+    };
+    QList<OnlineMusicInfoModel> shown;
+    for (const stand_in::Song &song : all.mid(0, Page))
+        shown.append(catalogued(song.id));
+    OnlineListInfoModel chart;
+    chart.parseFromData(QVariantMap{{"id", stand_in::AllSongsId}, {"title", "热歌榜"}}, 0);
+    player().setRepeatMode(RepeatMode::One); // the songs are short
+    OnlinePlayList::shared().play(shown, chart, 0, 2);
+    ASSERT_TRUE(RunLoop::settle());
+    EXPECT_FALSE(isAsked()); // its end is far
+    LastPlaybackLocation::sharedLastPlaybackLocation().setSong(*player().currentMediaItem());
+    LastPlaybackLocation::sharedLastPlaybackLocation().saveToSettingFile();
+
+    // It goes on after a restart, and once the service is back.
+    restart();
+    service.setTrouble(Trouble::Failing, "/orvan");
+    auto last = lastPlayed();
+    ASSERT_TRUE(last);
+    player().setPlayerList(last->list, last->songs);
+    player().playMediaItem(last->songs.at(Page - 3));
+    ASSERT_TRUE(RunLoop::runUntil(isAsked));
+    service.setTrouble(Trouble::None, "/orvan");
+    player().playMediaItem(last->songs.last());
+    for (qsizetype count = 2 * Page; count < all.size(); count += Page) {
+        ASSERT_TRUE(comesTo(count));
+        player().playMediaItem(player().playCollection().items().last());
+    }
+    ASSERT_TRUE(comesTo(all.size()));
+    for (qsizetype index = 0; index < all.size(); ++index)
+        EXPECT_EQ(player().playCollection().mediaItemAtIndex(index)->onlineSongId(), all[index].id);
 }
 
 } // namespace

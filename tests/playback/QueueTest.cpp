@@ -338,14 +338,14 @@ TEST_F(Queue, KeepsAnOnlineListForTheNextStart) {
             .toMap()["OnlineMusicLastPlayingListData"]
             .toList();
     };
-    location.saveCurrentOnlinePlayList({71, 72}, "info", charts, nullptr);
+    location.saveCurrentOnlinePlayList({{71, 72}, "info"}, charts, nullptr);
     EXPECT_EQ(kept(), QVariantList({71, 72}));
     EXPECT_EQ(location.listCategory, "ListTypeOnlineMusic");
-    location.saveCurrentOnlinePlayList({73}, "info", charts, &charts); // it plays already
+    location.saveCurrentOnlinePlayList({{73}, "info"}, charts, &charts); // it plays already
     EXPECT_EQ(kept().size(), 2);
     ListTypeNormal longer = charts;
     longer.itemCount = 3;
-    location.saveCurrentOnlinePlayList({71, 72, 73}, "info", longer, &charts); // with another page
+    location.saveCurrentOnlinePlayList({{71, 72, 73}, "info"}, longer, &charts); // with another page
     EXPECT_EQ(kept().size(), 3);
 }
 

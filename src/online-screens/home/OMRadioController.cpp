@@ -62,11 +62,7 @@ void OMRadioController::didGetRadioSongs(const SongsAnswer &answer) {
         channel.type = onlineList()->type;
         channel.list_id = answer.userinfo.tag;
         channel.title = onlineList()->title;
-        OnlinePlayList::save(answer.data, channel);
-        const auto playable = OnlinePlayList::of(answer.data, channel);
-        auto &player = AuMusicPlayer::sharedMusicPlayer();
-        player.setPlayerList(playable.list, playable.songs);
-        player.playMediaItem(playable.songs.first());
+        OnlinePlayList::shared().play(answer.data, channel);
     }
     showMarks();
 }

@@ -26,7 +26,7 @@ void OMPlazaController::viewWillDisappear(bool animated) {
 }
 
 std::optional<OnlineRequest> OMPlazaController::requestForPage(int page) const {
-    return OnlineRequest{RequestType::Plaza, page == 1 ? 0 : onlineList()->list_id, page};
+    return page == 1 ? OnlineRequest{RequestType::Plaza} : OMSongsController::requestForPage(page);
 }
 
 void OMPlazaController::send(const OnlineRequest &request) {

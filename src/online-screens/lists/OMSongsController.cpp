@@ -11,7 +11,6 @@
 #include "online/CachedAnswers.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OnlinePlayList.h"
-#include "online/OrvanOnlineMusicSDK.h"
 #include "pictures/ImageCaches.h"
 #include "platform/core/Bundle.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -21,7 +20,6 @@
 namespace {
 
 using OnlineSongCell = SongTableViewCell_iPad<OnlineSongContentView_iPad>;
-constexpr int OtherSearchListType = 104;
 
 QString barTitleOf(const OnlineListInfoModel &list, bool isSearch) {
     return list.list_id == CachedAnswers::ChartsId     ? Bundle::text("排行")
@@ -108,17 +106,11 @@ void OMSongsController::configTableHeaderView() {
 // Pages
 
 bool OMSongsController::isSearchTypeOnlineList() const {
-    return onlineList()->type == OnlineListType::Search || onlineList()->type == OtherSearchListType;
+    return OnlinePlayList::isSearch(*onlineList());
 }
 
 std::optional<OnlineRequest> OMSongsController::requestForPage(int page) const {
-    const auto &list = onlineList();
-    if (OrvanOnlineMusicSDK::holdsSongs(*list))
-        return OnlineRequest{.requestType = RequestType::ListSongs, .page = page, .onlinelist = list};
-    if (isSearchTypeOnlineList() && !list->title.isEmpty())
-        return OnlineRequest{
-            .requestType = RequestType::SongSearch, .tag = page, .page = page, .search = list->title};
-    return std::nullopt;
+    return OnlinePlayList::requestForPage(onlineList(), page);
 }
 
 void OMSongsController::send(const OnlineRequest &request) {
@@ -235,15 +227,11 @@ void OMSongsController::didSelect(UITableView &table, IndexPath path) {
 
 bool OMSongsController::pausesOnTap() const {
     return !firstSelectedCell_ &&
-           AuMusicPlayer::sharedMusicPlayer().playCollection().itemCount() == itemCount();
+           AuMusicPlayer::sharedMusicPlayer().playCollection().itemCount() >= itemCount();
 }
 
 void OMSongsController::playSongAtRow(int row) {
-    auto &player = AuMusicPlayer::sharedMusicPlayer();
-    OnlinePlayList::save(songsArray_, *onlineList());
-    const auto playable = OnlinePlayList::of(songsArray_, *onlineList());
-    player.setPlayerList(playable.list, playable.songs);
-    player.playMediaItem(playable.songs.at(row));
+    OnlinePlayList::shared().play(songsArray_, *onlineList(), row, nextPage());
     firstSelectedCell_ = false;
 }
 

@@ -43,6 +43,7 @@ protected:
 
     virtual void startLoading() { loadPage(1); }
     void loadPage(int page); // in place of what is awaited; the rows stay until it comes
+    int nextPage() const { return hasMore() ? pages_.next() : 0; }
     bool awaits(const OnlineRequest &request) const { return awaited_ == request; }
 
     // False when the answer is another's, or a failure. A first page replaces the items.

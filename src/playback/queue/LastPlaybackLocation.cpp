@@ -18,6 +18,7 @@ const QString SongArtistKey = QStringLiteral("SongArtistForLastPlayback");
 const QString ProgressKey = QStringLiteral("ProgressForLastPlayback");
 const QString OnlineSongsKey = QStringLiteral("OnlineMusicLastPlayingListData");
 const QString OnlineInfoKey = QStringLiteral("OnlineMusicLastPlayingListInfo");
+const QString OnlineNextPageKey = QStringLiteral("OnlineMusicLastPlayingListNextPage");
 
 int idOf(const MediaItem &song) {
     return song.isMusicFromNetwork() ? song.onlineSongId() : song.songId();
@@ -86,21 +87,21 @@ QString LastPlaybackLocation::onlinePlayListPath() {
     return dataFolderPath() + QStringLiteral("/Online/OnlinePlayingList");
 }
 
-void LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
-                                                     const ListTypeNormal &list,
+void LastPlaybackLocation::saveCurrentOnlinePlayList(const OnlineRecord &record, const ListTypeNormal &list,
                                                      const ListTypeNormal *playing) {
     // All searches have one id, and a list grows by its pages.
     const bool isPlaying = playing && playing->kind == ListKind::OnlineMusic &&
                            playing->onlinemusicType == list.onlinemusicType &&
                            playing->listid == list.listid && playing->listName == list.listName &&
                            playing->itemCount == list.itemCount;
-    if (isPlaying || songs.isEmpty() || !listInfo.isValid())
+    if (isPlaying || record.songs.isEmpty() || !record.info.isValid())
         return;
     static const auto writer = DispatchQueue::serial(QStringLiteral("online play list"));
-    const auto write = [songs, listInfo] {
+    const auto write = [record] {
         return ensureDirectoryExists(dataFolderPath() + QStringLiteral("/Online")) &&
-               KeyedArchive::write(onlinePlayListPath(),
-                                   QVariantMap{{OnlineSongsKey, songs}, {OnlineInfoKey, listInfo}});
+               KeyedArchive::write(onlinePlayListPath(), QVariantMap{{OnlineSongsKey, record.songs},
+                                                                     {OnlineInfoKey, record.info},
+                                                                     {OnlineNextPageKey, record.nextPage}});
     };
     const auto written = [this, list](bool isKept) {
         if (!isKept)
@@ -112,7 +113,8 @@ void LastPlaybackLocation::saveCurrentOnlinePlayList(const QVariantList &songs, 
     writer.async(write, {keeping_, written});
 }
 
-std::pair<QVariantList, QVariant> LastPlaybackLocation::readOnlinePlayList() {
+LastPlaybackLocation::OnlineRecord LastPlaybackLocation::readOnlinePlayList() {
     const QVariantMap kept = KeyedArchive::read(onlinePlayListPath()).toMap();
-    return {kept.value(OnlineSongsKey).toList(), kept.value(OnlineInfoKey)};
+    return {kept.value(OnlineSongsKey).toList(), kept.value(OnlineInfoKey),
+            kept.value(OnlineNextPageKey).toInt()};
 }

@@ -29,12 +29,18 @@ public:
     void saveToSettingFile() const;
     bool readFromSettingFile(); // false when no list was ever played
 
-    // Keeps an online list that is about to be played, since the library doesn't have it. Its songs and what
-    // the service says of it stand in the archive as they are given here. The list that is being played is
-    // kept already. It becomes the last list once it is written, unless another one has by then.
-    void saveCurrentOnlinePlayList(const QVariantList &songs, const QVariant &listInfo,
-                                   const ListTypeNormal &list, const ListTypeNormal *playing);
-    static std::pair<QVariantList, QVariant> readOnlinePlayList(); // its songs and its description
+    // An online list as the archive has it.
+    struct OnlineRecord {
+        QVariantList songs = {};
+        QVariant info = {}; // what the service says of the list
+        int nextPage = 0;   // that brings further songs; 0: there are none
+    };
+    // Keeps an online list that is about to be played, since the library doesn't have it. The list that is
+    // being played is kept already. It becomes the last list once it is written, unless another one has by
+    // then.
+    void saveCurrentOnlinePlayList(const OnlineRecord &record, const ListTypeNormal &list,
+                                   const ListTypeNormal *playing);
+    static OnlineRecord readOnlinePlayList();
     static QString onlinePlayListPath();
 
 private:
