@@ -171,6 +171,7 @@ void RaWebViewController::didFailLoad(WebView &) {
         return leaveToBrowser();
     const auto tip = Bundle::text(reason == WebFailure::Silent   ? "Page stopped answering"
                                   : reason == WebFailure::Greedy ? "Page took too much memory"
+                                  : reason == WebFailure::Broken ? "Page has failed"
                                                                  : "oh load failed");
     if (webView_->hasPage()) {
         RaToast::showWithText(Bundle::text("Page unreachable"));

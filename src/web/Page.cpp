@@ -3,8 +3,10 @@
 #include "web/PageScript.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 
@@ -13,8 +15,74 @@ namespace {
 // Until the user touches the page again. One that asks on and on gets no more answers, and is ended at last.
 constexpr int MostDialogs = 5, EndlessDialogs = 100;
 
+// What a page makes up has any length. The player has to show it.
+constexpr int LongestText = 2000, LongestName = 200, MostOptions = 2000; // letters
+constexpr std::size_t LongestAddress = 50000;
+
+constexpr gint64 ScrollPause = 300000; // µs. After that there is nothing left to scroll
+
+// Here the engine would reach into the desktop by itself: for its pointer, its loudspeaker and its devices,
+// and with windows of its own.
+constexpr const char *Unwanted[] = {"FullScreen",        "Gamepads",          "InteractiveFormValidation",
+                                    "MediaDevices",      "PointerLock",       "ScreenCapture",
+                                    "ScreenWakeLockAPI", "SpeechSynthesisAPI"};
+
+WebKitSettings *makeSettings() {
+    auto *settings = webkit_settings_new();
+    g_object_set(settings, "enable-smooth-scrolling", FALSE, "enable-media", FALSE, "enable-webaudio", FALSE,
+                 "enable-webgl", FALSE, "hardware-acceleration-policy",
+                 WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, nullptr);
+    auto *features = webkit_settings_get_all_features();
+    for (gsize index = 0; index < webkit_feature_list_get_length(features); ++index) {
+        auto *feature = webkit_feature_list_get(features, index);
+        if (std::ranges::find(Unwanted, std::string_view(webkit_feature_get_identifier(feature))) !=
+            std::end(Unwanted))
+            webkit_settings_set_feature_enabled(settings, feature, FALSE);
+    }
+    webkit_feature_list_unref(features);
+    return settings;
+}
+
 std::string textOf(const char *text) {
     return text ? text : "";
+}
+
+// The player's memory, and not what may have come in its place meanwhile: a file of the user has no seals.
+void *mapMemory(const std::string &path, std::size_t size) {
+    const int file = open(path.c_str(), O_RDWR | O_CLOEXEC);
+    const int seals = fcntl(file, F_GET_SEALS);
+    struct stat memory {};
+    const bool isRight = seals >= 0 && (seals & F_SEAL_SHRINK) && fstat(file, &memory) == 0 &&
+                         static_cast<std::size_t>(memory.st_size) == size;
+    void *const pixels =
+        isRight ? mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0) : MAP_FAILED;
+    close(file);
+    return pixels;
+}
+
+std::string beginningOf(const char *text, int letters) {
+    const char *end = text ? text : "";
+    while (*end && letters-- > 0)
+        end = g_utf8_next_char(end);
+    return text ? std::string(text, end) : "";
+}
+
+// As scripts write them: "1.5,2".
+std::vector<double> numbersOf(const std::string &text) {
+    std::vector<double> numbers;
+    for (const char *at = text.c_str(); *at;) {
+        char *end = nullptr;
+        numbers.push_back(g_ascii_strtod(at, &end));
+        if (end == at)
+            return {};
+        at = *end == ',' ? end + 1 : end;
+    }
+    return numbers;
+}
+
+// The engine makes so many pixels of a wheel's notch, in a view of this length.
+double pixelsOfNotch(int length) {
+    return std::max(std::floor(std::pow(length, 2.0 / 3)), 1.0);
 }
 
 std::string wordOf(double number) {
@@ -26,21 +94,16 @@ std::string wordOf(double number) {
 
 Page::Page(std::string number, const Engine &engine) : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
-    auto *script = webkit_user_script_new_for_world(PageScript, WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
+    auto *script = webkit_user_script_new_for_world(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
                                                     WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, PageWorld,
                                                     nullptr, nullptr);
     webkit_user_content_manager_add_script(content_.get(), script);
     webkit_user_script_unref(script);
-    auto *style = webkit_user_style_sheet_new(PageStyle, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
-                                              WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
-    webkit_user_content_manager_add_style_sheet(content_.get(), style);
-    webkit_user_style_sheet_unref(style);
 
+    const Owned<WebKitSettings> settings(makeSettings());
     view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", engine.context,
-                                         "user-content-manager", content_.get(), nullptr));
-    g_object_set(webkit_web_view_get_settings(view_), "enable-media", FALSE, "enable-webaudio", FALSE,
-                 "enable-webgl", FALSE, "hardware-acceleration-policy",
-                 WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER, nullptr);
+                                         "user-content-manager", content_.get(), "settings", settings.get(),
+                                         nullptr));
     webkit_web_view_set_input_method_context(view_, input_.get());
     connect();
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
@@ -51,7 +114,6 @@ Page::~Page() {
     g_cancellable_cancel(life_.get());
     g_signal_handlers_disconnect_by_data(view_, this);
     g_signal_handlers_disconnect_by_data(content_.get(), this);
-    g_signal_handlers_disconnect_by_data(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), this);
     webkit_web_view_terminate_web_process(view_); // one that is busy doesn't end by itself
     gtk_widget_destroy(window_);
 }
@@ -74,12 +136,6 @@ void Page::obey(const std::string &order, const Words &words) {
     const auto word = [&](std::size_t index) { return index < words.size() ? words[index] : std::string(); };
     const auto number = [&](std::size_t index) { return g_ascii_strtod(word(index).c_str(), nullptr); };
     const auto whole = [&](std::size_t index) { return static_cast<int>(number(index)); };
-    const auto call = [&](const char *function) {
-        auto script = textOf(function);
-        for (const std::size_t index : {0U, 1U, 2U})
-            script.append(index ? "," : "(").append(wordOf(number(index)));
-        return script + ')';
-    };
     if (order == "load") {
         lastLoad_ = word(1);
         load(word(0));
@@ -93,11 +149,17 @@ void Page::obey(const std::string &order, const Words &words) {
         fit(whole(0), whole(1), number(2), word(3));
     } else if (order == "shown") {
         isShown_ = true;
+        unseenLooks_ = 0;
+        setSeen(true);
         draw();
     } else if (order == "scroll") {
-        scroll("page", call("scrollPage"));
-    } else if (order == "scroll-area") {
-        scroll(word(0), call("scrollArea"));
+        scroll({number(0), number(1), number(2), number(3)});
+    } else if (order == "reach") { // with a finger, that may go on to the side
+        const double zoom = webkit_web_view_get_zoom_level(view_);
+        run("reach(" + wordOf(number(0) / zoom) + ',' + wordOf(number(1) / zoom) + ')',
+            [this](const std::string &answer) { say("sideways", {answer}); });
+    } else if (order == "follow") {
+        follow(whole(0));
     } else if (order == "tap") {
         tap(number(0), number(1), whole(2));
     } else if (order == "press") {
@@ -109,6 +171,8 @@ void Page::obey(const std::string &order, const Words &words) {
         press(PageInput::Key, 0);
     } else if (order == "edit") { // "Copy", "InsertText" with the text, and the like
         edit(word(0), word(1));
+    } else if (order == "copied") { // the player has what was copied, and pastes that from now on
+        knownCopies_ = whole(0);
     } else if (order == "leave") { // what is typed is for others
         add({[this] { setFocus(false); }});
     } else if (order == "answer") {
@@ -165,14 +229,8 @@ void Page::connect() {
            auto *message = jsc_value_to_string(webkit_javascript_result_get_js_value(result));
            const auto text = textOf(message);
            const auto blank = text.find(' ');
-           page->say(text.substr(0, blank), {text.substr(blank + 1)});
+           page->hearScript(text.substr(0, blank), text.substr(blank + 1));
            g_free(message);
-       });
-    on(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD), "owner-change",
-       [](GtkClipboard *clipboard, GdkEventOwnerChange *event, Page *page) {
-           const bool isOurs = event->owner && gdk_window_get_window_type(event->owner) != GDK_WINDOW_FOREIGN;
-           if (isOurs)
-               page->handOn(clipboard);
        });
     on(view_, "context-menu",
        [](WebKitWebView *, WebKitContextMenu *, GdkEvent *, WebKitHitTestResult *place,
@@ -181,22 +239,28 @@ void Page::connect() {
                               webkit_hit_test_result_context_is_selection(place) ? "selected" : ""});
            return TRUE;
        });
+    on(view_, "authenticate", [](WebKitWebView *, WebKitAuthenticationRequest *request) -> gboolean {
+        webkit_authentication_request_authenticate(request, nullptr); // the server says what it needs
+        return TRUE;
+    });
     // All of these would open a window of the desktop.
-    for (const auto *signal : {"authenticate", "enter-fullscreen", "permission-request", "print",
-                               "run-color-chooser", "run-file-chooser", "show-notification"})
+    for (const auto *signal : {"permission-request", "print", "run-file-chooser", "show-notification"})
         on(view_, signal, []() -> gboolean { return TRUE; });
 }
 
-// What a page has copied would go with this program.
-void Page::handOn(GtkClipboard *clipboard) const {
-    gtk_clipboard_request_text(
-        clipboard,
-        [](GtkClipboard *, const char *text, gpointer data) {
-            const std::unique_ptr<std::string> number(static_cast<std::string *>(data));
-            if (text)
-                tellPlayer({"copied", *number, text});
-        },
-        new std::string(number_));
+void Page::hearScript(const std::string &news, const std::string &text) {
+    if (news == "moved")
+        moved_ = g_get_monotonic_time();
+    else if (news == "incomplete")
+        complain(text);
+    else if (news == "frame")
+        frameMoved(text);
+    else if (news == "drawn")
+        showAgain();
+    else if (news == "copied")
+        say("copied", {copied_ = text, std::to_string(++copies_)});
+    else
+        say(news, {text});
 }
 
 // Where it goes
@@ -212,6 +276,7 @@ void Page::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_COMMITTED) {
         steps_.clear(); // they were meant for the former page
         way_ = {};
+        showAgain();
     }
     if (event == WEBKIT_LOAD_STARTED)
         say("started", {load_});
@@ -266,6 +331,10 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     }
     if (address.starts_with("about:"))
         return false;
+    if (address.size() > LongestAddress && !address.starts_with("data:")) {
+        webkit_policy_decision_ignore(decision);
+        return true;
+    }
     const bool opensWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
     const auto cause = causeOf(action, address);
     if (address.starts_with("data:") || address.starts_with("blob:")) { // the page's own
@@ -277,18 +346,22 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
         webkit_policy_decision_ignore(decision);
         return true;
     }
-    g_object_ref(decision);
-    ask("may", {cause, address}, [this, decision, opensWindow, cause, address](const Words &answer) {
+    // One that is never answered has an end too.
+    const std::shared_ptr<WebKitPolicyDecision> kept(WEBKIT_POLICY_DECISION(g_object_ref(decision)),
+                                                     [](WebKitPolicyDecision *unanswered) {
+                                                         webkit_policy_decision_ignore(unanswered);
+                                                         g_object_unref(unanswered);
+                                                     });
+    ask("may", {cause, address}, [this, kept, opensWindow, cause, address](const Words &answer) {
         const bool may = answer.at(0) == "yes";
         if (cause != "page")
             way_ = may ? Way{cause, address} : Way{};
         if (may && !opensWindow)
-            webkit_policy_decision_use(decision);
+            webkit_policy_decision_use(kept.get());
         else
-            webkit_policy_decision_ignore(decision);
+            webkit_policy_decision_ignore(kept.get());
         if (may && opensWindow) // there is but the one
             load(address);
-        g_object_unref(decision);
     });
     return true;
 }
@@ -313,11 +386,19 @@ void Page::reachedFile(WebKitDownload *download, const char *name) {
 // What the page or a part of it takes by itself is for nobody.
 void Page::reachedFile(WebKitURIResponse *response, const char *name, WebKitURIRequest *request) {
     if (textOf(webkit_uri_request_get_uri(request)) == way_.address)
-        say("file",
-            {std::exchange(way_, {}).cause, textOf(webkit_uri_response_get_uri(response)), textOf(name)});
+        say("file", {std::exchange(way_, {}).cause,
+                     beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
+                     beginningOf(name, LongestName)});
 }
 
 // What it asks
+
+// A form lacks something. The engine would say so in a window of its own.
+void Page::complain(const std::string &text) {
+    if (++dialogsSinceTouch_ <= MostDialogs)
+        ask(
+            "alert", {beginningOf(text.c_str(), LongestText), ""}, [](const Words &) {});
+}
 
 bool Page::askFor(WebKitScriptDialog *dialog) {
     const auto type = webkit_script_dialog_get_dialog_type(dialog);
@@ -329,41 +410,41 @@ bool Page::askFor(WebKitScriptDialog *dialog) {
         return true;
     }
     const bool isPrompt = type == WEBKIT_SCRIPT_DIALOG_PROMPT;
-    webkit_script_dialog_ref(dialog);
+    const std::shared_ptr<WebKitScriptDialog> kept(webkit_script_dialog_ref(dialog),
+                                                   webkit_script_dialog_unref);
     ask(isPrompt                               ? "prompt"
         : type == WEBKIT_SCRIPT_DIALOG_CONFIRM ? "confirm"
                                                : "alert",
-        {textOf(webkit_script_dialog_get_message(dialog)),
-         isPrompt ? textOf(webkit_script_dialog_prompt_get_default_text(dialog)) : ""},
-        [dialog, type](const Words &answer) {
+        {beginningOf(webkit_script_dialog_get_message(dialog), LongestText),
+         isPrompt ? beginningOf(webkit_script_dialog_prompt_get_default_text(dialog), LongestText) : ""},
+        [kept, type](const Words &answer) {
             const bool isYes = answer.at(0) == "yes";
             if (type == WEBKIT_SCRIPT_DIALOG_CONFIRM)
-                webkit_script_dialog_confirm_set_confirmed(dialog, isYes);
+                webkit_script_dialog_confirm_set_confirmed(kept.get(), isYes);
             else if (type == WEBKIT_SCRIPT_DIALOG_PROMPT && isYes)
-                webkit_script_dialog_prompt_set_text(dialog, answer.at(1).c_str());
-            webkit_script_dialog_close(dialog);
-            webkit_script_dialog_unref(dialog);
+                webkit_script_dialog_prompt_set_text(kept.get(), answer.at(1).c_str());
+            webkit_script_dialog_close(kept.get());
         });
     return true;
 }
 
 bool Page::offer(WebKitOptionMenu *menu) {
     Words options;
-    for (guint index = 0; index < webkit_option_menu_get_n_items(menu); ++index) {
+    for (guint index = 0; index < std::min<guint>(webkit_option_menu_get_n_items(menu), MostOptions);
+         ++index) {
         auto *item = webkit_option_menu_get_item(menu, index);
         const bool canBeChosen =
             webkit_option_menu_item_is_enabled(item) && !webkit_option_menu_item_is_group_label(item);
         auto &option = options.emplace_back(1, !canBeChosen                                ? '-'
                                                : webkit_option_menu_item_is_selected(item) ? '*'
                                                                                            : '+');
-        option += textOf(webkit_option_menu_item_get_label(item));
+        option += beginningOf(webkit_option_menu_item_get_label(item), LongestName);
     }
-    g_object_ref(menu);
-    ask("choose", std::move(options), [menu](const Words &answer) {
+    const std::shared_ptr<WebKitOptionMenu> kept(WEBKIT_OPTION_MENU(g_object_ref(menu)), g_object_unref);
+    ask("choose", std::move(options), [kept](const Words &answer) {
         if (answer.at(0) == "yes")
-            webkit_option_menu_activate_item(menu, static_cast<guint>(std::stoi(answer.at(1))));
-        webkit_option_menu_close(menu);
-        g_object_unref(menu);
+            webkit_option_menu_activate_item(kept.get(), static_cast<guint>(std::stoi(answer.at(1))));
+        webkit_option_menu_close(kept.get());
     });
     return true;
 }
@@ -374,9 +455,7 @@ void Page::fit(int width, int height, double scale, const std::string &memory) {
     pictures_ = {};
     const std::size_t size =
         std::size_t{4} * static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
-    const int file = open(memory.c_str(), O_RDWR | O_CLOEXEC);
-    void *const pixels = mmap(nullptr, 2 * size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    close(file);
+    void *const pixels = mapMemory(memory, 2 * size);
     if (pixels == MAP_FAILED)
         return;
     memory_ = {pixels, [size](void *mapped) { munmap(mapped, 2 * size); }};
@@ -397,6 +476,23 @@ void Page::fit(int width, int height, double scale, const std::string &memory) {
     gtk_widget_queue_draw(window_);
 }
 
+// What nobody sees doesn't move, and its scripts run but once a second. The engine forgets what it has drawn
+// of it: until it has that again, the player goes on with the last picture.
+void Page::setSeen(bool isSeen) {
+    if (!memory_ || isSeen == static_cast<bool>(gtk_widget_get_visible(window_)))
+        return;
+    gtk_widget_set_visible(window_, isSeen);
+    isBlank_ = isThere_;
+    if (isSeen)
+        run("requestAnimationFrame(() => requestAnimationFrame(() => tell('drawn', '')))",
+            [](const std::string &) {});
+}
+
+void Page::showAgain() {
+    isBlank_ = false;
+    draw();
+}
+
 void Page::outdate(cairo_t *cairo) {
     GdkRectangle area;
     if (!gdk_cairo_get_clip_rectangle(cairo, &area))
@@ -410,7 +506,7 @@ void Page::outdate(cairo_t *cairo) {
 // Only when the last picture is shown: a slow player slows the page, and not itself.
 void Page::draw() {
     const auto &[surface, outdated] = pictures_.at(next_);
-    if (!isShown_ || !surface || cairo_region_is_empty(outdated.get()))
+    if (isBlank_ || !isShown_ || !surface || cairo_region_is_empty(outdated.get()))
         return;
     auto *cairo = cairo_create(surface.get());
     gdk_cairo_region(cairo, outdated.get());
@@ -429,28 +525,32 @@ void Page::draw() {
 
 // What the player does to it
 
-void Page::run(const std::string &script, std::function<void()> then) {
+void Page::run(const std::string &script, std::function<void(const std::string &answer)> then) {
+    using Then = decltype(then);
     webkit_web_view_evaluate_javascript(
         view_, script.c_str(), -1, PageWorld, nullptr, life_.get(),
         [](GObject *view, GAsyncResult *result, gpointer data) {
-            const std::unique_ptr<std::function<void()>> next(static_cast<std::function<void()> *>(data));
+            const std::unique_ptr<Then> next(static_cast<Then *>(data));
             GError *error = nullptr;
-            if (auto *value =
-                    webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error))
-                g_object_unref(value);
+            const Owned<JSCValue> value(
+                webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error));
             const bool isOver = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_CANCELLED); // the page is gone
             g_clear_error(&error);
+            char *answer = value ? jsc_value_to_string(value.get()) : nullptr;
             if (!isOver)
-                (*next)();
+                (*next)(textOf(answer));
+            g_free(answer);
         },
-        new std::function<void()>(std::move(then)));
+        new Then(std::move(then)));
 }
 
 PageWatch::Pages Page::answer() {
+    if (!isShown_ && ++unseenLooks_ > 1)
+        setSeen(false);
     if (isAsked_)
         return isThere_ && !wanted_.empty() ? PageWatch::Pages::OneIsInTheWay : PageWatch::Pages::OneIsSilent;
     isAsked_ = true;
-    run("0", [this] { isAsked_ = false; });
+    run("0", [this](const std::string &) { isAsked_ = false; });
     return PageWatch::Pages::AllAnswer;
 }
 
@@ -467,23 +567,63 @@ void Page::takeNext() {
     isTaking_ = true;
     const auto step = std::move(steps_.front());
     steps_.pop_front();
-    if (step.take)
-        step.take();
-    run(step.script, [this] {
+    step.take();
+    run("0", [this, scrolls = step.scroll.has_value()](const std::string &) {
         isTaking_ = false;
+        if (scrolls)
+            lookWhetherItMoved();
         takeNext();
     });
 }
 
-// A slow page leaves out some of the way.
-void Page::scroll(const std::string &scrolled, const std::string &script) {
-    if (!steps_.empty() && steps_.back().scrolled == scrolled)
+void Page::lookWhetherItMoved() {
+    const auto now = g_get_monotonic_time();
+    if (now - std::exchange(scrolled_, now) > ScrollPause)
+        moved_ = now; // the first one is on its way
+    else if (now - moved_ > ScrollPause)
+        say("still");
+}
+
+// A slow page takes several at once.
+void Page::scroll(Scroll by) {
+    if (!steps_.empty() && steps_.back().scroll) {
+        by.right += steps_.back().scroll->right;
+        by.down += steps_.back().scroll->down;
         steps_.pop_back();
-    add({{}, script, scrolled});
+    }
+    add({[this, by] { turnWheel(by); }, by});
+}
+
+// The engine finds what lies there and can move: a part of the page, a frame or the page itself.
+void Page::turnWheel(const Scroll &by) {
+    constexpr double Rounding = 0.001; // the engine cuts fractions off
+    const auto notches = [](double pixels, int length) {
+        return pixels == 0 ? 0 : (pixels + Rounding) / pixelsOfNotch(length);
+    };
+    auto *event = gdk_event_new(GDK_SCROLL);
+    auto &scroll = event->scroll;
+    scroll.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
+    scroll.x = scroll.x_root = by.x;
+    scroll.y = scroll.y_root = by.y;
+    scroll.direction = GDK_SCROLL_SMOOTH;
+    scroll.delta_x = notches(by.right, gtk_widget_get_allocated_width(GTK_WIDGET(view_)));
+    scroll.delta_y = notches(by.down, gtk_widget_get_allocated_height(GTK_WIDGET(view_)));
+    send(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+}
+
+// Wherever it has gone meanwhile.
+void Page::follow(int link) {
+    const auto tapThere = [this](const std::string &answer) {
+        const auto place = numbersOf(answer);
+        const double zoom = webkit_web_view_get_zoom_level(view_);
+        if (place.size() == 2)
+            tap(place[0] * zoom, place[1] * zoom, 1);
+    };
+    add({[this, link, tapThere] { run("placeOf(" + std::to_string(link) + ')', tapThere); }});
 }
 
 void Page::send(GdkEvent *event, GdkDevice *device) {
-    if (event->type != GDK_BUTTON_RELEASE && event->type != GDK_KEY_RELEASE) {
+    if (event->type != GDK_BUTTON_RELEASE && event->type != GDK_KEY_RELEASE && event->type != GDK_SCROLL) {
         isTouched_ = true;
         dialogsSinceTouch_ = 0;
     }
@@ -542,19 +682,32 @@ void Page::press(unsigned key, unsigned modifiers) {
 }
 
 void Page::edit(const std::string &command, const std::string &text) {
-    add({[this, command, text] {
-        // What the page has only just copied is newer than the text that the player could send.
-        const bool isNewer = command == "InsertText" && gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD);
-        webkit_web_view_execute_editing_command_with_argument(
-            view_, isNewer ? "PasteAsPlainText" : command.c_str(), isNewer ? "" : text.c_str());
+    add({[this, command, text, known = knownCopies_] {
+        const bool isNewer = command == "InsertText" && known < copies_;
+        webkit_web_view_execute_editing_command_with_argument(view_, command.c_str(),
+                                                              (isNewer ? copied_ : text).c_str());
     }});
 }
 
-void Page::cursorMoved(const GdkRectangle &place) {
-    say("cursor", {std::to_string(place.x), std::to_string(place.y), std::to_string(place.width),
-                   std::to_string(place.height)});
+// The engine counts from where the frame's text begins, however far it is scrolled.
+void Page::cursorMoved(const GdkRectangle &place, bool isSecret) {
+    cursor_ = place;
+    say("cursor", {wordOf(place.x + frame_[0]), wordOf(place.y + frame_[1]), std::to_string(place.width),
+                   std::to_string(place.height), isSecret ? "secret" : ""});
+    isSecret_ = isSecret;
 }
 
 void Page::editingEnded() {
+    cursor_.reset();
     say("cursor");
+}
+
+void Page::frameMoved(const std::string &place) {
+    const auto points = numbersOf(place); // the same in the picture and in the text
+    if (points.size() != 4)
+        return;
+    const double zoom = webkit_web_view_get_zoom_level(view_);
+    frame_ = {points[0] - points[2] * zoom, points[1] - points[3] * zoom};
+    if (cursor_)
+        cursorMoved(GdkRectangle(*cursor_), isSecret_);
 }

@@ -9,6 +9,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 // One web page, drawn where nobody sees it. The player shows the picture, has the hand and the keyboard, and
@@ -48,11 +49,14 @@ private:
         Owned<cairo_surface_t> surface;
         Owned<cairo_region_t> outdated;
     };
+    // What lies at a place in the picture is to move on by so many pixels.
+    struct Scroll {
+        double x, y, right, down;
+    };
     // Something that the user does to the page.
     struct Step {
         std::function<void()> take;
-        std::string script = "0";  // its answer tells that the page has taken the step
-        std::string scrolled = {}; // the page or a part of it
+        std::optional<Scroll> scroll = {};
     };
 
     template <class Function>
@@ -61,7 +65,7 @@ private:
     void say(const std::string &news, Words words = {}) const;
     void ask(const std::string &question, Words words, Answer answer);
 
-    void handOn(GtkClipboard *clipboard) const;
+    void hearScript(const std::string &news, const std::string &text);
 
     void load(const std::string &address);
     void loadChanged(WebKitLoadEvent event);
@@ -71,25 +75,32 @@ private:
     std::string causeOf(WebKitNavigationAction *action, const std::string &address);
     void reachedFile(WebKitURIResponse *response, const char *name, WebKitURIRequest *request);
 
+    void complain(const std::string &text);
     bool askFor(WebKitScriptDialog *dialog);
     bool offer(WebKitOptionMenu *menu);
 
     void fit(int width, int height, double scale, const std::string &memory);
+    void setSeen(bool isSeen);
+    void showAgain();
     void outdate(cairo_t *cairo);
     void draw();
 
-    void run(const std::string &script, std::function<void()> then);
+    void run(const std::string &script, std::function<void(const std::string &answer)> then);
     void add(Step step);
     void takeNext();
-    void scroll(const std::string &scrolled, const std::string &script);
+    void scroll(Scroll by);
+    void turnWheel(const Scroll &by);
+    void lookWhetherItMoved();
+    void follow(int link);
     void setFocus(bool has);
     void tap(double x, double y, int count); // -1: a long press
     void press(unsigned key, unsigned modifiers);
     void edit(const std::string &command, const std::string &text);
     void send(GdkEvent *event, GdkDevice *device);
 
-    void cursorMoved(const GdkRectangle &place) override;
+    void cursorMoved(const GdkRectangle &place, bool isSecret) override;
     void editingEnded() override;
+    void frameMoved(const std::string &place);
 
     const std::string number_;
     const Engine &engine_;
@@ -112,9 +123,18 @@ private:
     std::shared_ptr<void> memory_;    // of the pictures
     std::array<Picture, 2> pictures_; // the player shows one while the other is drawn
     std::size_t next_ = 0;
-    bool isShown_ = true; // the last one, by the player
+    bool isShown_ = true;  // the last one, by the player
+    bool isBlank_ = false; // the engine has nothing of it
+    int unseenLooks_ = 0;  // at the pages, while one waits to be shown
+
+    std::string copied_; // the last time
+    int copies_ = 0, knownCopies_ = 0;
+    std::optional<GdkRectangle> cursor_; // in the text of the frame that is edited
+    bool isSecret_ = false;
+    std::array<double, 2> frame_{}; // where that text begins, in the picture
 
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
-    bool isAsked_ = false; // for a sign of life
+    gint64 scrolled_ = 0, moved_ = 0; // when it was last to, and when it did
+    bool isAsked_ = false;            // for a sign of life
 };

@@ -51,6 +51,13 @@ gboolean takeKey(WebKitInputMethodContext *context, GdkEventKey *key) {
     return TRUE;
 }
 
+void tellOfCursor(WebKitInputMethodContext *context) {
+    const bool isSecret =
+        webkit_input_method_context_get_input_purpose(context) == WEBKIT_INPUT_PURPOSE_PASSWORD;
+    const auto &state = stateOf(context);
+    state.listener.cursorMoved(state.place, isSecret);
+}
+
 void input_init(Input *) {}
 
 void input_class_init(InputClass *type) {
@@ -70,17 +77,13 @@ void input_class_init(InputClass *type) {
         if (cursor)
             *cursor = state.cursor;
     };
-    methods.notify_focus_in = [](WebKitInputMethodContext *context) {
-        const auto &state = stateOf(context);
-        state.listener.cursorMoved(state.place); // the engine tells only of one that is elsewhere
-    };
+    methods.notify_focus_in = tellOfCursor; // later the engine tells only of one that is elsewhere
     methods.notify_focus_out = [](WebKitInputMethodContext *context) {
         stateOf(context).listener.editingEnded();
     };
     methods.notify_cursor_area = [](WebKitInputMethodContext *context, int x, int y, int width, int height) {
-        auto &state = stateOf(context);
-        state.place = {x, y, width, height};
-        state.listener.cursorMoved(state.place);
+        stateOf(context).place = {x, y, width, height};
+        tellOfCursor(context);
     };
     methods.reset = [](WebKitInputMethodContext *context) { stateOf(context).composed.clear(); };
 }

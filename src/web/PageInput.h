@@ -9,7 +9,8 @@ namespace PageInput {
 class Listener {
 public:
     virtual ~Listener() = default;
-    virtual void cursorMoved(const GdkRectangle &place) = 0; // in the field that is edited
+    // In the field that is edited. What is written there may be a password.
+    virtual void cursorMoved(const GdkRectangle &place, bool isSecret) = 0;
     virtual void editingEnded() = 0;
 };
 

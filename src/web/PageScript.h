@@ -1,85 +1,120 @@
 #pragma once
 
-// Runs beside a page's own scripts, in a world of its own, and tells the player what it needs to know: how
-// large the page is, where it stands, which parts of it scroll by themselves, and what there is to read.
+// Runs beside the scripts of a page and of its frames, in a world of its own, and tells the player what it
+// needs to know: what there is to read and to touch, and whether anything has moved.
 inline constexpr char PageWorld[] = "player";
 inline constexpr char PageScript[] = R"js(
-const tell = (name, value) => webkit.messageHandlers.player.postMessage(name + JSON.stringify(value));
-const areas = new Map, numbers = new WeakMap;
-let order = 0, count = 0, lastPlace, lastContent, waiting, cost = 0;
+const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
+// A part of the page that is named "body", say, hides the document's own.
+const own = (object, type) => new Proxy({}, {get: (_, name) => {
+    const value = Reflect.get(type.prototype, name, object);
+    return typeof value == 'function' ? value.bind(object) : value;
+}});
+const page = own(document, Document);
+let links = [], lastPlace, lastContent, waiting, cost = 0;
 
+// Where the page stands. Its frames tell nothing of that.
 function tellPlace() {
-    const root = document.scrollingElement;
-    const place = [order, scrollX, scrollY, root?.scrollWidth, root?.scrollHeight];
-    if (root && String(place) != lastPlace)
-        tell('place ', place), lastPlace = String(place);
+    const place = JSON.stringify([scrollX, scrollY]);
+    if (place != lastPlace)
+        tell('place', place), lastPlace = place;
 }
 
-// What scrolls: the element, or the page in a frame; else nothing.
-function scrollerOf(element) {
-    const isWider = element.scrollWidth > element.clientWidth + 1;
-    if (!isWider && element.scrollHeight <= element.clientHeight + 1)
-        return element.localName == 'iframe' && element.contentDocument?.scrollingElement;
-    const style = getComputedStyle(element);
-    return /auto|scroll/.test(isWider ? style.overflowX + style.overflowY : style.overflowY) && element;
-}
 // For those who hear the page: what can be touched, and what that is called.
-function linksOf(page) {
-    const links = [];
+const nameOf = element =>
+    element.ariaLabel || element.labels?.[0]?.innerText || element.placeholder ||
+    (/submit|button/.test(element.type) && element.value) || element.innerText ||
+    element.querySelector('[alt]')?.alt || element.title;
+function findLinks() {
+    const found = [];
+    links = [];
     for (const element of page.querySelectorAll('a[href], button, input, select, textarea, [onclick]')) {
         const box = element.getBoundingClientRect();
-        const name = element.ariaLabel || element.labels?.[0]?.innerText || element.placeholder ||
-                     (/submit|button/.test(element.type) && element.value) || element.innerText ||
-                     element.querySelector('[alt]')?.alt || element.title;
-        if (name && box.width && box.height && links.length < 200)
-            links.push([name.slice(0, 200), box.x + scrollX, box.y + scrollY, box.width, box.height]);
+        const name = box.width && box.height && links.length < 200 && nameOf(element);
+        if (name)
+            links.push(element),
+                found.push([name.slice(0, 200), box.x + scrollX, box.y + scrollY, box.width, box.height]);
     }
-    return links;
+    return found;
 }
 function tellContent() {
-    const began = performance.now(), found = [];
+    const began = performance.now();
     waiting = 0;
-    areas.clear();
-    for (const element of document.body?.querySelectorAll('*') ?? []) {
-        const scroller = found.length < 50 && element != document.scrollingElement && scrollerOf(element);
-        if (!scroller)
-            continue;
-        if (!numbers.has(scroller))
-            numbers.set(scroller, ++count);
-        areas.set(numbers.get(scroller), scroller);
-        const box = element.getBoundingClientRect();
-        found.push([numbers.get(scroller), box.x + element.clientLeft + scrollX, box.y + element.clientTop + scrollY,
-                    element.clientWidth, element.clientHeight,
-                    scroller.scrollLeft, scroller.scrollTop, scroller.scrollWidth, scroller.scrollHeight]);
-    }
-    const content = {areas: found, title: document.title, links: linksOf(document),
-                     text: document.body?.innerText.slice(0, 20000) ?? ''};
-    if (JSON.stringify(content) != lastContent)
-        tell('content ', content), lastContent = JSON.stringify(content);
+    const content = JSON.stringify({title: page.title.slice(0, 200), links: findLinks(),
+                                    text: page.body?.innerText.slice(0, 20000) ?? ''});
+    if (content != lastContent)
+        tell('content', content), lastContent = content;
     tellPlace();
     cost = performance.now() - began;
 }
 // A large page is looked through less often.
 const lookLater = () => waiting ||= setTimeout(tellContent, Math.max(50, 20 * cost));
 
-function scrollPage(number, left, top) {
-    order = number;
-    scrollTo({left, top, behavior: 'instant'});
-}
-function scrollArea(number, left, top) {
-    areas.get(number)?.scrollTo({left, top, behavior: 'instant'});
+// Where to tap a link. One that goes on in the next line has nothing in its middle.
+function placeOf(link) {
+    links[link]?.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
+    const box = links[link]?.getClientRects()[0];
+    return box && [box.x + box.width / 2, box.y + box.height / 2];
 }
 
-for (const event of ['scroll', 'load', 'input', 'transitionend'])
-    addEventListener(event, lookLater, {capture: true, passive: true});
-addEventListener('scroll', tellPlace, {passive: true});
-addEventListener('resize', lookLater);
-addEventListener('DOMContentLoaded', () => {
-    tellContent();
-    new MutationObserver(lookLater)
-        .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
-});
+// Whether a finger may move there what it touches to the side. Nobody knows that of another site's frame.
+function reach(x, y) {
+    let element = page.elementFromPoint(x, y);
+    while (element?.shadowRoot?.elementFromPoint(x, y) && element != element.shadowRoot.elementFromPoint(x, y))
+        element = element.shadowRoot.elementFromPoint(x, y);
+    const isWide = part => part.scrollWidth > part.clientWidth + 1;
+    if (!element || element.localName == 'iframe' || isWide(page.scrollingElement ?? element))
+        return 'yes';
+    for (; element; element = element.parentElement ?? element.getRootNode().host)
+        if (isWide(element) && /auto|scroll/.test(getComputedStyle(element).overflowX))
+            return 'yes';
+    return 'no';
+}
+
+// A form that isn't filled in stays.
+addEventListener('submit', event => {
+    const form = own(event.target, HTMLFormElement), complaints = [], note = complaint => complaints.push(complaint);
+    if (form.noValidate || event.submitter?.formNoValidate)
+        return;
+    addEventListener('invalid', note, true);
+    const isComplete = form.checkValidity();
+    removeEventListener('invalid', note, true);
+    if (isComplete)
+        return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    const field = complaints.find(complaint => !complaint.defaultPrevented)?.target; // else the page has said it
+    field?.focus();
+    if (field)
+        tell('incomplete', field.validationMessage);
+}, true);
+
+addEventListener('scroll', () => tell('moved', ''), {capture: true, passive: true});
+
+// The player puts it into the desktop's clipboard.
+function tellCopied(event) {
+    const text = event.defaultPrevented ? event.clipboardData.getData('text/plain') : String(getSelection());
+    if (event.isTrusted && text)
+        tell('copied', text.slice(0, 1e6));
+}
+addEventListener('copy', tellCopied);
+addEventListener('cut', tellCopied);
+
+// Where the text of the frame stands that the user works in, by a point in the picture and in that text.
+let pressed;
+const tellFrame = () =>
+    tell('frame', [pressed.screenX, pressed.screenY, pressed.clientX + scrollX, pressed.clientY + scrollY]);
+addEventListener('mousedown', event => { pressed = event; tellFrame(); }, true);
+addEventListener('scroll', () => pressed && page.hasFocus() && tellFrame(), {passive: true});
+if (self == top) {
+    for (const event of ['scroll', 'load', 'input', 'transitionend'])
+        addEventListener(event, lookLater, {capture: true, passive: true});
+    addEventListener('scroll', tellPlace, {passive: true});
+    addEventListener('resize', lookLater);
+    addEventListener('DOMContentLoaded', () => {
+        tellContent();
+        new MutationObserver(lookLater)
+            .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
+    });
+}
 )js";
-
-// The player shows how far something has been scrolled.
-inline constexpr char PageStyle[] = "::-webkit-scrollbar { display: none }";

@@ -1,7 +1,10 @@
 #include "web/Page.h"
 
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <dlfcn.h>
+#include <filesystem>
 #include <fstream>
 #include <gdk/gdkx.h>
 #include <glib/gstdio.h>
@@ -11,7 +14,18 @@
 // Runs and draws web pages for the player: orvan-web FOLDER, where the pages keep their own data. It ends
 // with its input.
 
+// The engine's name for the desktop's clipboards. It gets one that nobody else knows: what a page selects or
+// copies by itself takes the place of nothing, and the player copies what the user wants to.
+extern "C" GtkClipboard *gtk_clipboard_get_for_display(GdkDisplay *display, GdkAtom selection) {
+    static const auto real = reinterpret_cast<decltype(&gtk_clipboard_get_for_display)>(
+        dlsym(RTLD_NEXT, "gtk_clipboard_get_for_display"));
+    const bool isCopied = selection == GDK_SELECTION_CLIPBOARD;
+    return real(display, gdk_atom_intern_static_string(isCopied ? "ORVAN_COPIED" : "ORVAN_SELECTED"));
+}
+
 namespace {
+
+constexpr double MostStored = 200e6; // bytes, by all pages together
 
 std::map<std::string, std::unique_ptr<Page>> pages;
 
@@ -26,6 +40,13 @@ bool sandboxWorks() {
            status == 0;
 }
 
+// Whatever a page brings up, no window of the desktop opens: the player shows what the user should see.
+void showNoWindows() {
+    g_type_class_ref(GTK_TYPE_OFFSCREEN_WINDOW); // the pages' own go on
+    for (const auto type : {GTK_TYPE_WINDOW, GTK_TYPE_POPOVER})
+        GTK_WIDGET_CLASS(g_type_class_ref(type))->show = [](GtkWidget *) {};
+}
+
 // The engine would store it by itself, in place of whatever has its name.
 gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
     for (const auto &[number, page] : pages)
@@ -38,9 +59,14 @@ WebKitWebContext *makeContext(const std::string &folder) {
     // Below it the engine names the files of its local storage for their pages.
     const auto others = folder + "/WebPages";
     g_mkdir_with_parents(others.c_str(), 0700);
-    auto *data =
-        webkit_website_data_manager_new("local-storage-directory", folder.c_str(), "base-data-directory",
-                                        others.c_str(), "base-cache-directory", others.c_str(), nullptr);
+    std::error_code unknown;
+    const auto disk = static_cast<double>(std::filesystem::space(others, unknown).capacity);
+    const double share = std::min(MostStored / disk, 1.0);
+    auto *data = webkit_website_data_manager_new(
+        "local-storage-directory", folder.c_str(), "base-data-directory", others.c_str(),
+        "base-cache-directory", others.c_str(), "origin-storage-ratio", share / 4, "total-storage-ratio",
+        share, nullptr);
+    webkit_website_data_manager_set_persistent_credential_storage_enabled(data, FALSE); // the user's keyring
     auto *context = webkit_web_context_new_with_website_data_manager(data);
     webkit_web_context_set_sandbox_enabled(context, TRUE);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER); // that is, none
@@ -132,12 +158,12 @@ int main(int argc, char **argv) {
     g_unsetenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS");
     g_setenv("GDK_SCALE", "1", TRUE); // the player says how large everything is
     g_setenv("GDK_DPI_SCALE", "1", TRUE);
-    gdk_set_allowed_backends("x11,wayland"); // under Wayland only who has a window may copy
     if (argc != 2 || !gtk_init_check(nullptr, nullptr) || !sandboxWorks())
         return 1;
     if (auto *display = gdk_display_get_default(); GDK_IS_X11_DISPLAY(display))
         gdk_x11_display_error_trap_push(display); // an error there is no reason to end
 
+    showNoWindows();
     PageWatch watch;
     Page::Engine engine{makeContext(argv[1]), makeFilter(argv[1]), watch};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,

@@ -25,7 +25,8 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
         {"<script>onload = () => setTimeout(() => { for (;;); }, 50)</script>", WebFailure::Silent},
         {"<script>const all = []; setInterval(() => all.push(new Uint8Array(5e7).fill(7)), 20)</script>",
          WebFailure::Greedy},
-        {"<script>onload = () => setTimeout(() => { for (;;) alert(); }, 50)</script>", WebFailure::Silent},
+        {"<script>onload = () => setTimeout(() => { for (;;) alert(); }, 50)</script>", WebFailure::Broken},
+        {"<iframe src=file></iframe>", WebFailure::Broken}, // the engine ends the whole page for it
         {"<p>正文", {}},
     };
     if (!PageScreen::hasSandbox())
@@ -38,6 +39,7 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
     const auto web = window->add<WebView>({0, 0, 320, 480});
     window->makeKeyAndVisible();
     web->setDelegate(loaded);
+    server.answer("/file", {.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
     for (const auto &[html, failure] : pages) {
         server.answer("/", {.body = html, .headers = {{"Content-Type", "text/html; charset=utf-8"}}});
         *loaded = {};

@@ -40,7 +40,12 @@ protected:
         stage.push(page);
         waitForLoad();
     }
-    void tapLink() { stage.hand.tap(page->webView().convertPoint({20, 17}, nullptr)); }
+    QPointF inWindow(QPointF placeInPage) {
+        const auto &web = page->webView();
+        return web.convertPoint(web.bounds().topLeft() + QPointF(0, web.contentInset().top()) + placeInPage,
+                                nullptr);
+    }
+    void tapLink() { stage.hand.tap(inWindow({20, 17})); }
     bool until(const std::function<bool()> &condition) {
         return RunLoop::runUntil(
             [&] {
@@ -91,7 +96,7 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
     open("Singer-Song.mp3", "<meta http-equiv=refresh content='0;url=a.mp3'><iframe src=b.mp3></iframe>");
     stage.hand.save("web-screen");
     EXPECT_TRUE(stage.hand.sees("来源：" + page->requestURLString));
-    EXPECT_EQ(page->webView().convertPoint({}, nullptr).y(), 64 + 44);
+    EXPECT_EQ(inWindow({}).y(), 64 + 44);
     EXPECT_TRUE(downloads().isEmpty());
     tapLink();
     ASSERT_TRUE(until([&] { return !downloads().isEmpty(); }));

@@ -144,15 +144,18 @@ TEST_F(WebViews, ALinkThatAsksForANewWindowOpensInTheSameOne) {
 }
 
 TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
-    page("/", "<title>Songs</title><p style='height:2000px'>Many</p><a href=next><img alt=Next></a>");
+    // The link goes on in the next line, so that its middle is beside both of its parts.
+    page("/",
+         "<title>Songs</title><p style='height:2000px'>Many</p><div style='font:20px monospace;width:200px'>"
+         "............<a href=next>next one</a>");
     page("/next", "the next one");
     load("/");
     Reader reader(*window, hand);
-    ASSERT_TRUE(until([&] { return reader.find("Next"); }));
+    ASSERT_TRUE(until([&] { return reader.find("next one"); }));
     auto *read = reader.find("Songs", QAccessible::WebDocument);
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->text(QAccessible::Value).startsWith("Many"));
-    afterLoad([&] { reader.press("Next"); });
+    afterLoad([&] { reader.press("next one"); });
     EXPECT_TRUE(comesToRead("the next one"));
 }
 
@@ -288,22 +291,62 @@ TEST_F(WebViews, AFieldShowsItsCursorAndTakesAnInputMethodAgainWhenItIsLeftAndTa
     EXPECT_TRUE(until(takesInputMethod));
 }
 
-TEST_F(WebViews, AFingerAndTheWheelMoveThePageAndWhatScrollsInIt) {
-    page("/",
-         "<body style='margin:0'><div id=d style='height:100px;overflow:auto'><p style='height:900px'>in</p>"
-         "</div><p id=p></p><div style='height:2000px'></div><script>onscroll = d.onscroll = () => "
-         "p.textContent = [scrollY > 0, d.scrollTop > 0, scrollY > 1000]</script>");
-    load("/");
-    ASSERT_TRUE(until([&] { return !web->subviews().empty() && web->contentSize().height() > 2000; }));
-    hand.drag({160, 120}, {160, 60});
-    EXPECT_TRUE(comesToRead("false,true,false"));
-    hand.drag({160, 400}, {160, 300});
-    EXPECT_TRUE(comesToRead("true,true,false"));
-    for (int notch = 0; notch < 30; ++notch) {
-        window->wheelTurned({160, 400}, {0, 80}, false);
-        hand.wait(200);
+TEST_F(WebViews, AFingerAndTheWheelMoveWhateverScrollsThere) {
+    const std::string tall = "<p style='height:900px'>tall</p>";
+    const std::string pages[] = {
+        tall, "<style>html, body { height: 100%; overflow-x: hidden }</style>" + tall,
+        "<div style='height:300px;overflow:auto'>" + tall + "</div>",
+        "<div id=d></div><script>const root = d.attachShadow({mode: 'closed'}); root.innerHTML = "
+        "`<div style='height:300px;overflow:auto'>" +
+            tall + "</div>`; root.firstChild.onscroll = () => onmessage()</script>",
+        "<iframe name=body style='height:300px' src='http://localhost:" + std::to_string(server.port()) +
+            "/frame'></iframe>"};
+    page("/frame", tall + "<script>onscroll = () => parent.postMessage('', '*');"
+                          "parent.postMessage('rests', '*')</script>");
+    for (const auto &html : pages) {
+        page("/", "<!doctype html><p id=p></p>" + html +
+                      "<script>onmessage = event => p.textContent = event?.data || 'moves';"
+                      "addEventListener('scroll', () => onmessage(), true);"
+                      "if (!document.querySelector('iframe')) p.textContent = 'rests'</script>");
+        for (const bool byWheel : {false, true}) {
+            load("/");
+            ASSERT_TRUE(comesToRead("rests"));
+            if (byWheel)
+                window->wheelTurned({160, 250}, {0, 80}, false);
+            else
+                hand.drag({160, 250}, {160, 150});
+            EXPECT_TRUE(comesToRead("moves")) << html << byWheel;
+        }
     }
-    EXPECT_TRUE(comesToRead("true,true,true"));
+}
+
+TEST_F(WebViews, ThePageStaysUnderTheFingerAndGoesOnWhereAPartOfItEnds) {
+    page("/", "<!doctype html><body style='margin:0'><div id=d style='height:200px;overflow:auto'>"
+              "<p style='height:250px;margin:0'></div><p id=p>rests</p><div style='height:2000px'></div>"
+              "<script>onscroll = d.onscroll = () => p.textContent = [d.scrollTop, scrollY]</script>");
+    load("/");
+    hand.drag({160, 200}, {160, 160}); // the first ten points only tell a drag from a tap
+    EXPECT_TRUE(comesToRead("30,0"));
+    hand.drag({160, 400}, {160, 330});
+    EXPECT_TRUE(comesToRead("30,60"));
+    for (int turn = 0; turn < 5; ++turn)
+        hand.drag({160, 100}, {160, 60});
+    EXPECT_TRUE(
+        until([&] { return web->readableText().startsWith("50,") && !web->readableText().endsWith(",60"); }));
+}
+
+TEST_F(WebViews, AWidePageMovesToTheSideAndAnotherLeavesThatToWhatIsAround) {
+    for (const std::string width : {"100%", "900px"}) {
+        page("/", "<p id=p style='height:400px;width:" + width +
+                      "'>rests</p><script>onscroll = () => p.textContent = scrollX;"
+                      "p.onclick = () => p.textContent = 'tapped'</script>");
+        load("/");
+        hand.tap({160, 200});
+        EXPECT_TRUE(comesToRead("tapped"));
+        EXPECT_EQ(web->canScroll({50, 0}, true), width == "900px");
+    }
+    hand.drag({160, 200}, {60, 200});
+    EXPECT_TRUE(comesToRead("90"));
 }
 
 TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {
@@ -313,22 +356,21 @@ TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {
         "'height:100px' onclick='document.body.textContent = \"hit ${i}\"'>${i}</div>`);"
         "onscroll = () => { for (const end = performance.now() + 300; performance.now() < end;); }</script>");
     load("/");
-    ASSERT_TRUE(until([&] { return web->contentSize().height() > 9000; }));
     for (int notch = 0; notch < 5; ++notch)
         window->wheelTurned({160, 400}, {0, 200}, true);
-    const int seen = static_cast<int>(web->contentOffset().y() + 10) / 100;
-    EXPECT_GT(seen, 5);
     hand.tap({160, 50});
     EXPECT_TRUE(comesToRead("hit"));
-    EXPECT_EQ(web->readableText(), QString("hit %1").arg(seen));
+    EXPECT_EQ(web->readableText(), "hit 10");
 }
 
-TEST_F(WebViews, FollowsAPageThatMovesByItself) {
-    page("/", "<a href='#there'>go</a><div style='height:1000px'></div><a id=there>there</a>"
-              "<div style='height:1000px'></div>");
+TEST_F(WebViews, ATapAfterAFlickPastTheEndIsHeard) {
+    page("/", "<!doctype html><p id=p>rests</p><div style='height:500px'></div>"
+              "<script>onclick = () => p.textContent = 'tapped'</script>");
     load("/");
-    hand.tap(FirstWord);
-    EXPECT_TRUE(until([&] { return web->contentOffset().y() > 900; }));
+    hand.fling({160, 400}, {160, 100});
+    ASSERT_TRUE(until([&] { return !web->isMoving(); }));
+    hand.tap({160, 300});
+    EXPECT_TRUE(comesToRead("tapped"));
 }
 
 TEST_F(WebViews, AsksTheUserWhatThePageAsks) {
@@ -347,6 +389,85 @@ TEST_F(WebViews, AsksTheUserWhatThePageAsks) {
     EXPECT_EQ(log->questions[1].text + log->questions[1].suggestion, "name?Anna");
     ASSERT_EQ(log->questions[3].options.size(), 3);
     EXPECT_FALSE(log->questions[3].options[1].canBeChosen);
+}
+
+TEST_F(WebViews, WhatAPageAsksWaitsUntilItIsSeenAndHasALength) {
+    page("/", "<p id=p>asks</p><script>onload = () => setTimeout(() => { alert('字'.repeat(1e7));"
+              "document.title = '字'.repeat(1e7); p.textContent = 'goes on'; }, 50)</script>");
+    load("/");
+    web->setHidden(true);
+    log->replies = {""};
+    for (int turn = 0; turn < 20; ++turn) {
+        hand.picture();
+        RunLoop::settle();
+    }
+    EXPECT_TRUE(log->questions.isEmpty());
+    web->setHidden(false);
+    EXPECT_TRUE(comesToRead("goes on"));
+    ASSERT_EQ(log->questions.size(), 1);
+    EXPECT_EQ(log->questions[0].text, QString(2000, u'字'));
+    EXPECT_LE(web->accessibleElement().name.size(), 200);
+}
+
+TEST_F(WebViews, AFormThatLacksSomethingSaysSo) {
+    page("/", "<form action=sent><input name=q required style='width:200px;height:30px'></form>");
+    page("/sent", "sent");
+    load("/");
+    hand.tap({60, 60});
+    log->replies = {""};
+    hand.key(Qt::Key_Return);
+    EXPECT_TRUE(until([&] { return log->questions.size() == 1; }));
+    hand.type("a");
+    afterLoad([&] { hand.key(Qt::Key_Return); });
+    EXPECT_EQ(server.requests().back().path, "/sent?q=a");
+}
+
+// The engine has windows for all of these, and one for passwords.
+TEST_F(WebViews, OpenNoWindowsOfTheirOwn) {
+    page("/", "<body style='margin:0'><style>input { display: block; width: 300px; height: 40px; margin: 0 "
+              "}</style>"
+              "<input type=date><input type=color><input type=file><input list=l><datalist "
+              "id=l><option>one</datalist>"
+              "<p onclick=\"p.textContent = 'tapped'\" id=p style='height:40px'>rests</p>");
+    server.answer("/secret",
+                  {.status = 401,
+                   .body = "who are you?",
+                   .headers = {{"Content-Type", "text/html"}, {"WWW-Authenticate", "Basic realm=x"}}});
+    const auto before = screen.picture();
+    load("/");
+    for (const int y : {60, 100, 140, 180, 60, 100, 230})
+        hand.tap({290, static_cast<double>(y)}), hand.wait(1000);
+    EXPECT_TRUE(comesToRead("tapped"));
+    load("/secret");
+    EXPECT_TRUE(comesToRead("who are you?"));
+    EXPECT_EQ(screen.picture(), before);
+}
+
+TEST_F(WebViews, AnInputMethodWritesBesideTheCursorAndNeverSeesAPassword) {
+    const std::string field = "<input style='position:absolute;top:700px;left:20px;width:200px;height:30px'>";
+    page("/", "<!doctype html><iframe style='position:absolute;top:100px;left:0;height:300px;border:0' "
+              "src=frame></iframe><p id=p></p>"
+              "<input type=password style='position:absolute;top:0;left:0;width:200px;height:30px'>");
+    page("/frame", "<!doctype html>" + field +
+                       "<p style='height:2000px'><script>scrollTo(0, 600);"
+                       "parent.p.textContent = 'ready'</script>");
+    load("/");
+    ASSERT_TRUE(comesToRead("ready"));
+    const auto query = [&](Qt::InputMethodQuery what) {
+        const auto *const keyboard = window->surface().focusWidget();
+        return keyboard ? keyboard->inputMethodQuery(what) : QVariant();
+    };
+    hand.tap({60, 40 + 215});
+    EXPECT_TRUE(until([&] {
+        return query(Qt::ImEnabled).toBool() &&
+               query(Qt::ImCursorRectangle).toRect().intersects({20, 200, 30, 30});
+    }));
+    hand.wait(1000);
+    hand.tap({60, 40 + 15});
+    EXPECT_TRUE(until([&] {
+        return !query(Qt::ImEnabled).toBool() &&
+               query(Qt::ImCursorRectangle).toRect().intersects({0, 0, 30, 30});
+    }));
 }
 
 TEST_F(WebViews, GoesWhereItMayAndLoadsNothingWithoutTheNetwork) {

@@ -37,6 +37,7 @@ struct AccessibleElement {
     struct Mark {
         QString name;
         QRectF frame;
+        Deferred<> press = {}; // else it is tapped
     };
 
     QAccessible::Role role =
@@ -44,6 +45,7 @@ struct AccessibleElement {
     QString name = {};       // none: the texts in it, or beside it
     QString value = {};      // as one says it: "3:20"
     bool isPressable = false;
+    Deferred<> press = {}; // else it is tapped
     bool isEnabled = true;
     bool isSelected = false;
     bool isSecret = false;         // what is written in it

@@ -237,7 +237,10 @@ private:
             const auto frame = view.convertRect(mark.frame, nullptr);
             if (frame.intersects(around_.visible))
                 add({.place = {&view, number, around_.list, around_.row},
-                     .element = {.role = QAccessible::Button, .name = mark.name, .isPressable = true},
+                     .element = {.role = QAccessible::Button,
+                                 .name = mark.name,
+                                 .isPressable = true,
+                                 .press = mark.press},
                      .frame = frame,
                      .owner = self,
                      .touched = self,

@@ -449,6 +449,8 @@ const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
 void ScreenReader::press(const Place &place, bool isLong) {
     at_ = place;
     const auto touch = [this, place, isLong] {
+        if (const auto *known = find(place); known && known->element.press && !isLong)
+            return known->element.press();
         const auto *node = bringIntoView(place);
         const auto view = node ? node->touched.lock() : nullptr;
         const auto point = view ? pointIn(*node) : std::nullopt;

@@ -114,6 +114,7 @@ void UIScrollView::setContentOffset(QPointF offset, bool animated) {
 
 void UIScrollView::bringIntoView(const QRectF &part) {
     const QSizeF size = bounds().size();
+    hand_ = QRectF({}, size).center();
     if (scrollEnabled() && !paging_)
         setContentOffset(nearestRest(part.center() - QPointF(size.width(), size.height()) / 2));
 }
@@ -173,6 +174,7 @@ bool UIScrollView::canScroll(QPointF distance, bool pulling) const {
 }
 
 void UIScrollView::dragged(UIGestureRecognizer &gesture) {
+    hand_ = gesture.locationIn(*this) - contentOffset();
     switch (gesture.state()) {
     case GestureState::Began: {
         const auto way = gesture.translationIn(*this);
@@ -332,7 +334,8 @@ void UIScrollView::release() {
 
 // The wheel
 
-void UIScrollView::scrollByWheel(QPointF distance, bool smooth) {
+void UIScrollView::scrollByWheel(QPointF position, QPointF distance, bool smooth) {
+    hand_ = position - convertPoint(contentOffset(), nullptr);
     const bool wasWheeled = wheelRest_.isActive();
     wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
     if (!wasWheeled) {

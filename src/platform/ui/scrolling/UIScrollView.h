@@ -60,9 +60,10 @@ public:
     bool stopGliding();
     void release(); // that finger has gone again without dragging
     // Whether the content has a way to go there; one that is pulled goes a little past its ends.
-    bool canScroll(QPointF distance, bool pulling = false) const;
+    virtual bool canScroll(QPointF distance, bool pulling = false) const;
     bool isWheeled() const { return wheelRest_.isActive() && scrollEnabled(); }
-    void scrollByWheel(QPointF distance, bool smooth); // smooth: a touchpad, which may pull past the ends
+    // At a place in the window. Smooth: by a touchpad, which may pull past the ends.
+    void scrollByWheel(QPointF position, QPointF distance, bool smooth);
 
 protected:
     void paintOverChildren(QPainter &painter) override;
@@ -71,6 +72,7 @@ protected:
     virtual QPointF pageNear(QPointF offset, QPointF velocity) const;
     void scrollTo(double top, double bottom, ScrollPosition position, bool animated);
     QPointF nearestRest(QPointF offset) const { return range().nearest(offset); }
+    QPointF hand() const { return hand_; } // where it moves the content, from the view's corner
 
 private:
     class DragRules;
@@ -116,6 +118,7 @@ private:
     bool scrollsToTop_ = false;
     ScrollIndicators indicators_{[this] { contentChanged(); }};
 
+    QPointF hand_;
     bool dragging_ = false;
     Qt::Orientations dragged_; // the directions in which this drag moves
     QPointF dragStart_;        // as if nothing held the content back at its ends

@@ -22,6 +22,7 @@
 namespace {
 
 constexpr auto TimeOut = std::chrono::seconds(60);
+constexpr double Endless = 1e7; // points
 
 QString word(double value) {
     return QString::number(value, 'f', 2);
@@ -45,35 +46,6 @@ WebNavigation causeOf(const QString &word) {
 
 } // namespace
 
-// A part of the page that scrolls by itself. The page draws it; this moves it.
-class WebView::Area : public UIScrollView {
-public:
-    explicit Area(std::function<void(QPointF offset)> moved) : moved_(std::move(moved)) {}
-    void init() override {
-        UIScrollView::init();
-        setBounces(false);
-        setDirectionLock(true);
-    }
-    void follow(const QRectF &place, QPointF offset, const QSizeF &content) {
-        followsPage_ = true;
-        setFrame(place);
-        setContentSize(content);
-        if (!isMoving())
-            setContentOffset(offset);
-        followsPage_ = false;
-    }
-
-protected:
-    void offsetChanged() override {
-        if (!followsPage_)
-            moved_(contentOffset());
-    }
-
-private:
-    const std::function<void(QPointF)> moved_;
-    bool followsPage_ = false;
-};
-
 WebView::WebView() = default;
 WebView::~WebView() = default;
 
@@ -81,6 +53,9 @@ void WebView::init() {
     UIScrollView::init();
     setBackground(QColor(Qt::white));
     setDirectionLock(true);
+    setShowsIndicators(false, false); // the page has its own
+    setContentSize({Endless, Endless});
+    beginInTheMiddle();
     addGestureRecognizer(std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
                                                                [this](UIGestureRecognizer &press) {
                                                                    if (press.state() == GestureState::Began)
@@ -153,8 +128,7 @@ void WebView::fail(WebFailure reason) {
 // There is nothing left to show.
 void WebView::lose(WebFailure reason) {
     resignFirstResponder();
-    for (const auto &[number, area] : std::exchange(areas_, {}))
-        area->removeFromSuperview();
+    asked_.clear();
     hasPage_ = false;
     text_.clear();
     title_.clear();
@@ -183,13 +157,19 @@ void WebView::hear(const Words &words) {
     if (const auto listener = listeners.find(news); listener != listeners.end())
         return std::invoke(listener->second, *this, words.mid(1));
     if (news == u"menu")
-        return keyboard_ ? keyboard_->showMenu(words.mid(1)) : void();
-    if (news == u"copied")
-        return QGuiApplication::clipboard()->setText(words.value(1));
+        return keyboard_ ? keyboard_->showMenu(words.mid(1), pressed_) : void();
+    if (news == u"sideways")
+        return void(goesSideways_ = words.value(1) == u"yes");
+    if (news == u"still")
+        return void(stopGliding());
+    if (news == u"copied") {
+        QGuiApplication::clipboard()->setText(words.value(1));
+        return tell(news, {words.value(2)});
+    }
     if (news == u"gone" || news == u"missing") {
         page_.reset();
         pictures_.reset();
-        return lose(news == u"gone" ? WebFailure::Silent : WebFailure::NeedsBrowser);
+        return lose(news == u"gone" ? WebFailure::Broken : WebFailure::NeedsBrowser);
     }
 
     const auto number = words.value(1);
@@ -207,10 +187,13 @@ void WebView::hear(const Words &words) {
 }
 
 AccessibleElement WebView::accessibleElement() {
+    auto links = links_;
+    for (auto &link : links)
+        link.frame.translate(pagePlace() - pageOffset_);
     return {.role = QAccessible::WebDocument,
             .name = title_.isEmpty() ? url_.host() : title_,
             .value = text_,
-            .marks = links_};
+            .marks = std::move(links)};
 }
 
 void WebView::started(const Words &words) {
@@ -226,7 +209,9 @@ void WebView::arrived(const Words &words) {
         patience_ = {};
     url_ = QUrl(words.value(0));
     hasPage_ = isNew_ = true;
-    lastScroll_ = 0;
+    pageOffset_ = {};
+    goesSideways_ = false;
+    asked_.clear();
 }
 
 void WebView::finished(const Words &) {
@@ -243,7 +228,9 @@ void WebView::failed(const Words &) {
 }
 
 void WebView::ended(const Words &words) {
-    lose(words.value(0) == u"greedy" ? WebFailure::Greedy : WebFailure::Silent);
+    lose(words.value(0) == u"greedy"   ? WebFailure::Greedy
+         : words.value(0) == u"silent" ? WebFailure::Silent
+                                       : WebFailure::Broken);
 }
 
 void WebView::drawn(const Words &words) {
@@ -257,16 +244,8 @@ void WebView::drawn(const Words &words) {
 }
 
 void WebView::placed(const Words &words) {
-    const auto values = QJsonDocument::fromJson(words.value(0).toUtf8()).array();
-    const auto value = [&](qsizetype index) { return values.at(index).toDouble(); };
-    const auto seen = pageArea().size();
-    // One that fits may be larger by what rounding to pixels has left.
-    const auto length = [](double whole, double part) { return whole > part + 1 ? whole : part; };
-    followsPage_ = true;
-    setContentSize({length(value(3), seen.width()), length(value(4), seen.height())});
-    if (value(0) == lastScroll_ && !isMoving())
-        setContentOffset(QPointF(value(1), value(2)) - pageArea().topLeft());
-    followsPage_ = false;
+    const auto place = QJsonDocument::fromJson(words.value(0).toUtf8()).array();
+    pageOffset_ = {place.at(0).toDouble(), place.at(1).toDouble()};
 }
 
 void WebView::contentTold(const Words &words) {
@@ -277,22 +256,11 @@ void WebView::contentTold(const Words &words) {
     for (const auto &entry : content["links"].toArray()) {
         const auto link = entry.toArray();
         const auto value = [&](qsizetype index) { return link.at(index).toDouble(); };
-        links_.push_back({link.at(0).toString().simplified(), {value(1), value(2), value(3), value(4)}});
+        links_.push_back(
+            {link.at(0).toString().simplified(),
+             {value(1), value(2), value(3), value(4)},
+             {weak(this), [this, number = links_.size()] { follow(static_cast<int>(number)); }}});
     }
-    auto former = std::exchange(areas_, {});
-    for (const auto &entry : content["areas"].toArray()) {
-        const auto values = entry.toArray();
-        const auto value = [&](qsizetype index) { return values.at(index).toDouble(); };
-        const int number = values.at(0).toInt();
-        const auto known = former.extract(number);
-        const auto area = known ? known.mapped() : add<Area>({}, [this, number](QPointF offset) {
-            tell("scroll-area", {QString::number(number), word(offset.x()), word(offset.y())});
-        });
-        area->follow({value(1), value(2), value(3), value(4)}, {value(5), value(6)}, {value(7), value(8)});
-        areas_[number] = area;
-    }
-    for (const auto &[number, area] : former)
-        area->removeFromSuperview();
     if (std::exchange(isNew_, false))
         finished();
 }
@@ -303,7 +271,8 @@ void WebView::cursorMoved(const Words &words) {
     const auto value = [&](qsizetype index) { return words.value(index).toDouble() / pictureScale_; };
     const auto place = QRectF(value(0), value(1), value(2), value(3)).translated(pageArea().topLeft());
     const auto toDesktop = QTransform::fromScale(window()->zoom(), window()->zoom());
-    keyboard_->setCursor(words.isEmpty() ? QRect() : toDesktop.mapRect(place).toAlignedRect());
+    keyboard_->setCursor(words.isEmpty() ? QRect() : toDesktop.mapRect(place).toAlignedRect(),
+                         words.value(4) == u"secret");
 }
 
 void WebView::asksToGo(const Words &words) {
@@ -322,14 +291,21 @@ void WebView::reachedFile(const Words &words) {
 }
 
 void WebView::asks(WebQuestion question, const QString &number) {
-    const WebAnswer answer = [self = weak(this), number](const std::optional<QString> &text) {
-        if (const auto view = self.lock())
-            view->tell("answer", {number, text ? "yes" : "no", text.value_or(QString())});
-    };
-    if (const auto delegate = delegate_.lock())
-        delegate->didAsk(*this, question, answer);
-    else
-        answer({});
+    asked_.push_back({std::move(question), number});
+    contentChanged(); // it comes with the next frame that shows the page
+}
+
+void WebView::askUser() {
+    for (const auto &[question, number] : std::exchange(asked_, {})) {
+        const WebAnswer answer = [self = weak(this), number = number](const std::optional<QString> &text) {
+            if (const auto view = self.lock())
+                view->tell("answer", {number, text ? "yes" : "no", text.value_or(QString())});
+        };
+        if (const auto delegate = delegate_.lock())
+            delegate->didAsk(*this, question, answer);
+        else
+            answer({});
+    }
 }
 
 // Its place and its picture
@@ -338,17 +314,36 @@ QRectF WebView::pageArea() const {
     return QRectF({}, bounds().size()).marginsRemoved(contentInset());
 }
 
-// Where the seen part begins. Pulled past its ends, the page moves as a whole.
 QPointF WebView::pagePlace() const {
-    return nearestRest(contentOffset()) + pageArea().topLeft();
+    return contentOffset() + pageArea().topLeft();
+}
+
+QPointF WebView::inPicture(QPointF point) const {
+    return (point - pagePlace()) * pictureScale_;
+}
+
+void WebView::beginInTheMiddle() {
+    scrolled_ = QPointF(Endless, Endless) / 2;
+    setContentOffset(scrolled_);
 }
 
 void WebView::offsetChanged() {
     contentChanged();
-    if (followsPage_ || !hasPage_)
+    const auto way = ((contentOffset() - scrolled_) * pictureScale_).toPoint(); // the rest follows later
+    if (way.isNull())
         return;
-    const auto place = pagePlace();
-    tell("scroll", {QString::number(++lastScroll_), word(place.x()), word(place.y())});
+    scrolled_ += QPointF(way) / pictureScale_;
+    const auto place = (hand() - pageArea().topLeft()) * pictureScale_;
+    if (hasPage_)
+        tell("scroll",
+             {word(place.x()), word(place.y()), QString::number(way.x()), QString::number(way.y())});
+}
+
+// To the side the screens around it move too, if nothing that is touched does.
+bool WebView::canScroll(QPointF distance, bool pulling) const {
+    const bool isSideways = std::abs(distance.x()) > std::abs(distance.y());
+    return hasPage_ && (!pulling || !isSideways || goesSideways_) &&
+           UIScrollView::canScroll(distance, pulling);
 }
 
 bool WebView::fits() const {
@@ -373,11 +368,12 @@ void WebView::fit() {
 
 void WebView::paintContent(QPainter &painter) {
     // It can be seen. What that brings up waits until the frame is made.
-    if (wanted_ || !isShown_ || (page_ && !fits()))
+    if (wanted_ || !isShown_ || (page_ && !fits()) || !asked_.empty())
         RunLoop::onMain({weak(this), [this] {
                              if (wanted_)
                                  begin();
                              fit();
+                             askUser();
                              if (!std::exchange(isShown_, true))
                                  tell("shown");
                          }});
@@ -386,6 +382,11 @@ void WebView::paintContent(QPainter &painter) {
 }
 
 // The user's hand
+
+void WebView::touchesBegan(const UITouch &touch) {
+    const auto place = inPicture(touch.locationIn(*this));
+    tell("reach", {word(place.x()), word(place.y())});
+}
 
 void WebView::touchesEnded(const UITouch &touch) {
     if (!touch.travelled)
@@ -396,8 +397,16 @@ void WebView::tap(QPointF point, int count) {
     if (!hasPage_)
         return;
     becomeFirstResponder();
-    const auto place = (point - pagePlace()) * pictureScale_;
+    if (count < 0)
+        pressed_ = ((point - contentOffset()) * window()->zoom()).toPoint();
+    const auto place = inPicture(point);
     tell("tap", {word(place.x()), word(place.y()), QString::number(count)});
+}
+
+// Chosen by its name, wherever it stands.
+void WebView::follow(int link) {
+    becomeFirstResponder();
+    tell("follow", {QString::number(link)});
 }
 
 bool WebView::becomeFirstResponder() {

@@ -4,7 +4,7 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 
 #include <QUrl>
-#include <map>
+#include <vector>
 
 class PageKeyboard;
 class SharedPictures;
@@ -26,6 +26,7 @@ enum class WebFailure {
     Refused,     // by the rules for all requests, see HttpRules
     Silent,      // it worked on and on without an answer, and was ended
     Greedy,      // so was this one, for the memory that it took
+    Broken,      // it ended by itself, or made the engine end it
     NeedsBrowser // no page can be shown here
 };
 
@@ -59,7 +60,10 @@ public:
 };
 
 // Shows a page of the web. Another program runs and draws it, so whatever a page does, this one goes on. It
-// is loaded once the view can be seen.
+// is loaded once the view can be seen, and asks nothing while it can't.
+//
+// What scrolls in a page, and how far, is for the engine to find out. So to the user's hand this view has no
+// end: it hands on how far its content would have moved.
 class WebView : public UIScrollView {
 public:
     WebView();
@@ -77,6 +81,8 @@ public:
 
     QString readableText() const override { return text_; }
     AccessibleElement accessibleElement() override;
+    bool canScroll(QPointF distance, bool pulling = false) const override;
+    void touchesBegan(const UITouch &touch) override;
     void touchesEnded(const UITouch &touch) override;
     bool becomeFirstResponder() override;
     bool resignFirstResponder() override;
@@ -87,7 +93,6 @@ protected:
     void offsetChanged() override;
 
 private:
-    class Area;
     using Words = QStringList;
 
     void tell(const QString &order, const Words &words = {});
@@ -111,10 +116,14 @@ private:
     void asksToGo(const Words &words);
     void reachedFile(const Words &words);
     void asks(WebQuestion question, const QString &number);
+    void askUser();
 
     void tap(QPointF point, int count); // -1: a long press
-    QRectF pageArea() const;            // what the insets leave of the view
-    QPointF pagePlace() const;
+    void follow(int link);
+    QRectF pageArea() const;   // what the insets leave of the view
+    QPointF pagePlace() const; // where it begins
+    QPointF inPicture(QPointF point) const;
+    void beginInTheMiddle();
     bool fits() const;
     void fit();
 
@@ -141,10 +150,17 @@ private:
     QImage picture_;
     double pictureScale_ = 1;
 
-    int lastScroll_ = 0;       // the number of the last order
-    bool followsPage_ = false; // and gives it none
-    std::map<int, std::shared_ptr<Area>> areas_;
+    QPointF scrolled_;          // as far as the page has been told
+    bool goesSideways_ = false; // what was touched last
+    QPointF pageOffset_;        // of the page itself
+
+    struct Asked {
+        WebQuestion question;
+        QString number;
+    };
+    std::vector<Asked> asked_; // until they can be seen
 
     std::unique_ptr<TextEditing> typing_;
     PageKeyboard *keyboard_ = nullptr;
+    QPoint pressed_; // there, for long
 };

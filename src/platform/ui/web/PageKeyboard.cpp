@@ -41,13 +41,13 @@ PageKeyboard::PageKeyboard(Tell tell) : tell_(std::move(tell)) {
     setFocusPolicy(Qt::StrongFocus);
 }
 
-void PageKeyboard::setCursor(const QRect &cursor) {
+void PageKeyboard::setCursor(const QRect &cursor, bool isSecret) {
     cursor_ = cursor;
-    setAttribute(Qt::WA_InputMethodEnabled, !cursor.isNull());
+    setAttribute(Qt::WA_InputMethodEnabled, !cursor.isNull() && !isSecret);
     QGuiApplication::inputMethod()->update(Qt::ImEnabled | Qt::ImCursorRectangle);
 }
 
-void PageKeyboard::showMenu(const QStringList &text) {
+void PageKeyboard::showMenu(const QStringList &text, QPoint place) {
     const bool isEditable = text.contains(u"editable"), isSelected = text.contains(u"selected");
     const auto clipboard = QGuiApplication::clipboard()->text();
     const struct {
@@ -65,7 +65,7 @@ void PageKeyboard::showMenu(const QStringList &text) {
                                        [this, words = order] { tell_(words); });
         action->setEnabled(isPossible);
     }
-    menu->popup(QCursor::pos());
+    menu->popup(mapToGlobal(place));
 }
 
 bool PageKeyboard::eventFilter(QObject *, QEvent *event) {
@@ -105,5 +105,6 @@ void PageKeyboard::inputMethodEvent(QInputMethodEvent *event) {
 QVariant PageKeyboard::inputMethodQuery(Qt::InputMethodQuery query) const {
     if (query == Qt::ImCursorRectangle)
         return cursor_;
-    return query == Qt::ImEnabled ? QVariant(!cursor_.isNull()) : QWidget::inputMethodQuery(query);
+    return query == Qt::ImEnabled ? QVariant(testAttribute(Qt::WA_InputMethodEnabled))
+                                  : QWidget::inputMethodQuery(query);
 }

@@ -10,10 +10,11 @@ public:
     using Tell = std::function<void(const QStringList &words)>;
     explicit PageKeyboard(Tell tell);
 
-    // Where in the page's text the cursor stands, in pixels of the desktop; null while no field is edited.
-    void setCursor(const QRect &cursor);
-    // What can be done with the text that was pressed for long: "editable" or "fixed", and "selected".
-    void showMenu(const QStringList &text);
+    // Where in the page's text the cursor stands, in pixels of the desktop; null while no field is edited. No
+    // input method sees or keeps a password.
+    void setCursor(const QRect &cursor, bool isSecret);
+    // What can be done with the text that was pressed for long, there: "editable" or "fixed", and "selected".
+    void showMenu(const QStringList &text, QPoint place);
     void watchKeys() { installEventFilter(this); } // before whoever else does
 
 protected:

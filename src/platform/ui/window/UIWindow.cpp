@@ -403,7 +403,7 @@ void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
         wheeled_ = scroll;
     }
     if (scroll)
-        scroll->scrollByWheel(wheelSideways_ ? distance.transposed() : distance, smooth);
+        scroll->scrollByWheel(position, wheelSideways_ ? distance.transposed() : distance, smooth);
 }
 
 bool UIWindow::keyPressed(QKeyEvent &press) {
