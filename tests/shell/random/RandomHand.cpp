@@ -8,6 +8,7 @@
 #include "screen-framework/PlayerViews.h"
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/NMainFrameController.h"
+#include "support/Reader.h"
 
 #include <QMouseEvent>
 #include <cxxabi.h>
@@ -67,14 +68,23 @@ QString RandomHand::move() {
         double weight;
     };
     const bool isEditing = window_.surface().focusWidget() && window_.surface().focusWidget()->isVisible();
-    const Move moves[] = {{&RandomHand::tap, 55},        {&RandomHand::tapTwice, 3},
-                          {&RandomHand::tapAnywhere, 5}, {&RandomHand::pressLong, 4},
-                          {&RandomHand::drag, 12},       {&RandomHand::holdOn, 3},
-                          {&RandomHand::cancelTouch, 2}, {&RandomHand::restThumb, 3},
-                          {&RandomHand::turnWheel, 5},   {&RandomHand::type, isEditing ? 70. : 1},
-                          {&RandomHand::resize, 2},      {&RandomHand::minimise, 1},
-                          {&RandomHand::tapAtOnce, 6},   {&RandomHand::useMouse, 4},
-                          {&RandomHand::pressKeys, 3},   {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
+    const Move moves[] = {{&RandomHand::tap, 55},
+                          {&RandomHand::tapTwice, 3},
+                          {&RandomHand::tapAnywhere, 5},
+                          {&RandomHand::pressLong, 4},
+                          {&RandomHand::drag, 12},
+                          {&RandomHand::holdOn, 3},
+                          {&RandomHand::cancelTouch, 2},
+                          {&RandomHand::restThumb, 3},
+                          {&RandomHand::turnWheel, 5},
+                          {&RandomHand::type, isEditing ? 70. : 1},
+                          {&RandomHand::resize, 2},
+                          {&RandomHand::minimise, 1},
+                          {&RandomHand::tapAtOnce, 6},
+                          {&RandomHand::useMouse, 4},
+                          {&RandomHand::pressKeys, 3},
+                          {&RandomHand::useReader, 4},
+                          {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
     ++moves_;
     const auto make = dice_.pickWeighted(moves).make;
     const bool mayHold = make == &RandomHand::resize || make == &RandomHand::type ||
@@ -356,6 +366,33 @@ QString RandomHand::pressKeys() {
         hand_.wait(dice_.pick({0, 0, 30, 400}));
     }
     return "presses " + pressed.join(' ');
+}
+
+// It looks at points, walks about and does what it finds to do, sometimes with what is gone by then.
+QString RandomHand::useReader() {
+    Reader reader(window_, hand_);
+    QStringList told;
+    for (int looks = 1 + dice_.below(4); looks > 0; --looks) {
+        auto *thing = reader.at(anywhere());
+        for (int steps = dice_.below(4); steps > 0; --steps) {
+            const int children = thing->childCount();
+            auto *next =
+                children == 0 || dice_.oneIn(3) ? thing->parent() : thing->child(dice_.below(children));
+            thing = next && next->object() != qApp ? next : thing;
+        }
+        const auto id = QAccessible::uniqueId(thing); // as the desktop keeps it
+        hand_.wait(dice_.pick({0, 0, 100}));
+        thing = QAccessible::accessibleInterface(id);
+        auto *does = thing && thing->isValid() ? thing->actionInterface() : nullptr;
+        const auto actions = does ? does->actionNames() : QStringList();
+        if (actions.isEmpty())
+            continue;
+        const auto action = actions[dice_.below(static_cast<int>(actions.size()))];
+        told.append(action + " \"" + Reader::nameOf(*thing).left(20) + '"');
+        does->doAction(action);
+        hand_.wait(dice_.pick({0, 100, 400}));
+    }
+    return "lets a reader do " + told.join(", ");
 }
 
 // The way out

@@ -49,6 +49,7 @@ private:
     QString tapAtOnce();
     QString useMouse();
     QString pressKeys();
+    QString useReader();
     QString goBack();
     void tryToLeave(int way);
     void glance();

@@ -345,8 +345,7 @@ void Tour::checkNames(const QString &stop) {
         const auto *hit = window().hitTest(middle);
         if (!hit || !hit->isDescendantOf(*view) || !view->accessibleElement().isPressable)
             continue;
-        const auto onScreen = window().surface().mapToGlobal((middle * window().zoom()).toPoint());
-        EXPECT_TRUE(reader.window()->childAt(onScreen.x(), onScreen.y()))
+        EXPECT_NE(reader.at(middle), reader.window())
             << typeid(*view).name() << " can't be found at " << qPrintable(stop);
     }
 }
