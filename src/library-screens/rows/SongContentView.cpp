@@ -167,7 +167,7 @@ std::optional<SongContentView::Mark> SongContentView::markAt(QPointF point) cons
 
 AccessibleElement SongContentView::accessibleElement() {
     AccessibleElement element{.role = QAccessible::StaticText};
-    QStringList texts{titleText_, subTitleText_};
+    QStringList texts{combinedTitleText().simplified(), subTitleText_};
     if (editing_) {
         texts << checkView_->image().text();
     } else {

@@ -1,7 +1,6 @@
 #include "player-screens/bars/RaPlayListCell.h"
 
 #include "account/favourites/SongsCollector.h"
-#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/controls/UIButton.h"
 #include "themes/ThemeManage.h"
 
@@ -11,7 +10,7 @@ void RaPlayListCell::init() {
     selectedLine_ = add<UIView>({0, 0, 4, Height});
     favIcon_ = add<UIButton>({5, 5, 40, 40});
     favIcon_->addTarget(weak(this), [this](UIControl &) { heartTapped(MediaItemPtr(model_)); });
-    indexLabel_ = add<Unheard<UILabel>>({}, systemFont(15), QColor());
+    indexLabel_ = add<UILabel>({}, systemFont(15), QColor());
     titleLabel_ = add<UILabel>({}, systemFont(15), QColor());
     artistLabel_ = add<UILabel>({}, systemFont(12), QColor());
 }

@@ -139,6 +139,7 @@ AccessibleElement RaSlider::accessibleElement() {
     };
     return {.role = QAccessible::Slider,
             .name = thumb_->image().text(),
+            .value = QString::number(value) + u'%',
             .isEnabled = enabled(),
             .scale = {{value, 0, Percent, 5, {weak(this), dragTo}}}};
 }

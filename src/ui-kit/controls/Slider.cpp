@@ -176,6 +176,7 @@ AccessibleElement Slider::accessibleElement() {
     };
     return {.role = QAccessible::Slider,
             .name = thumb_->image().text(),
+            .value = QString::number(std::lround(value_ * Percent)) + u'%',
             .isEnabled = enabled(),
             .scale = {{value_ * Percent, 0, Percent, 5, {weak(this), dragTo}}}};
 }

@@ -1,10 +1,13 @@
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/controls/UISwitch.h"
 #include "platform/ui/controls/UITextField.h"
+#include "platform/ui/input/UIGestureRecognizer.h"
 #include "platform/ui/scrolling/UITableView.h"
 #include "platform/ui/views/UIAlertView.h"
 #include "support/Reader.h"
 
+#include <QMouseEvent>
 #include <gmock/gmock.h>
 
 using testing::Contains;
@@ -142,7 +145,6 @@ TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
     const auto table = addSongs();
     auto *list = reader.find("", QAccessible::List);
     ASSERT_EQ(list->childCount(), 100);
-    EXPECT_EQ(list->child(0)->childCount(), 1);
     auto *far = list->child(80);
     EXPECT_EQ(Reader::nameOf(*far), "Song 80.");
     EXPECT_TRUE(far->state().offscreen);
@@ -154,13 +156,98 @@ TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
     EXPECT_GT(table->contentOffset().y(), 3000);
     EXPECT_FALSE(far->state().offscreen);
     EXPECT_TRUE(far->state().selected);
-    reader.press(*far->child(0));
+    reader.press(*far->child(1));
     EXPECT_THAT(songs->loved, ElementsAre("Song 80."));
+}
+
+// Some readers pass over whatever has other things in it.
+TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
+    const auto table = addSongs();
+    songs->count = 2;
+    const auto header = make<UILabel>({0, 0, 200, 20});
+    header->setText("2 songs");
+    table->setHeaderView(header);
+    table->reloadData();
+    EXPECT_THAT(reader.names(),
+                ElementsAre("2 songs", "", "Song 0.", "Song 0.", "Love", "Song 1.", "Song 1.", "Love"));
+    auto *list = reader.find("", QAccessible::List);
+    ASSERT_EQ(list->childCount(), 2);
+    auto *said = list->child(1)->child(0);
+    EXPECT_EQ(said->role(), QAccessible::StaticText);
+    EXPECT_FALSE(said->rect().intersects(list->child(1)->child(1)->rect()));
+}
+
+TEST_F(ScreenReaders, ClickOnTheMiddleOrTheEdgeOfWhatTheyHaveFound) {
+    const auto ground = window->add<UIView>({10.4, 50.4, 150.3, 100.3});
+    int taps = 0;
+    ground->addGestureRecognizer(make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(ground.get()),
+                                                           [&](UIGestureRecognizer &) { ++taps; }));
+    ground->add<UILabel>({0, 0, 50, 20})->setText("Play");
+    const auto button = ground->add<UIButton>({40, 30, 70, 40});
+    button->setTitle("Stop");
+    button->addTarget(weak(button.get()), [](UIControl &) {});
+    auto *group = reader.find("Play", QAccessible::Grouping);
+    ASSERT_TRUE(group);
+    const auto inWindow = [&](QPoint place) { return QPointF(window->surface().mapFromGlobal(place)); };
+    const auto text = group->child(0)->rect();
+    hand.tap(inWindow(text.center()));
+    EXPECT_EQ(taps, 1);
+    hand.tap(inWindow(group->rect().topLeft()));
+    EXPECT_EQ(taps, 2);
+}
+
+TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
+    const auto heart = window->add<UIButton>({0, 0, 100, 30});
+    heart->setTitle("Love");
+    heart->addTarget(weak(heart.get()), [](UIControl &self) {
+        auto &button = static_cast<UIButton &>(self);
+        button.setTitle(button.title() == u"Love" ? "Unlove" : "Love");
+    });
+    const auto click = [&] {
+        reader.window();
+        reader.heard.clear();
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, QPointF(50, 15), QPointF(50, 15), Qt::LeftButton, Qt::NoButton, {});
+            QCoreApplication::sendEvent(&window->surface(), &event);
+        }
+        hand.wait(1000);
+        return reader.heard.value(reader.heard.size() - 1);
+    };
+    EXPECT_EQ(click(), "Unlove");
+    EXPECT_EQ(click(), "Love");
+    EXPECT_EQ(reader.window()->focusChild(), reader.find("Love"));
+}
+
+TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
+    const auto results = window->add<UIView>({0, 100, 200, 300});
+    const auto table = results->add<UITableView>(results->bounds());
+    songs->count = 0;
+    table->setDelegate(songs);
+    ScreenReader::goOnIn(*results);
+    hand.wait(2000);
+    EXPECT_THAT(reader.heard, Not(Contains("Song 0.")));
+    songs->count = 3;
+    table->reloadData();
+    hand.wait(200);
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "Song 0.");
+}
+
+TEST_F(ScreenReaders, HearTheWordsOfAValue) {
+    const auto pages = window->add<UIPageControl>({0, 0, 100, 20});
+    pages->setPageCount(2);
+    pages->setCurrentPage(1);
+    auto *found = reader.find("页", QAccessible::SpinBox);
+    ASSERT_TRUE(found && found->textInterface() && found->valueInterface());
+    EXPECT_EQ(found->textInterface()->text(0, found->textInterface()->characterCount()), "2/2");
+    EXPECT_EQ(Reader::nameOf(*found->child(0)), "页");
+    found->valueInterface()->setCurrentValue(1);
+    hand.wait(50);
+    EXPECT_EQ(found->text(QAccessible::Value), "1/2");
 }
 
 TEST_F(ScreenReaders, KeepNoHoldOfARowsViewsWhenTheyServeAnother) {
     const auto table = addSongs();
-    auto *heart = reader.find("Song 1.")->child(0);
+    auto *heart = reader.find("Song 1.")->child(1);
     ASSERT_EQ(Reader::nameOf(*heart), "Love");
     table->scrollToRow({0, 60}, ScrollPosition::Top, false);
     window->composer().makeFrame();
@@ -187,7 +274,8 @@ TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {
     alert->onButton(weak(alert.get()), [&](int button) { answer = button; });
     alert->show();
     hand.wait(500);
-    EXPECT_THAT(reader.names(), ElementsAre("Delete?，It can't be undone.", "Cancel", "Delete"));
+    EXPECT_THAT(reader.names(), ElementsAre("Delete?，It can't be undone.", "Delete?，It can't be undone.",
+                                            "Cancel", "Delete"));
     EXPECT_THAT(reader.heard, ElementsAre("Delete?，It can't be undone."));
     reader.press(*reader.find("Delete", QAccessible::Button));
     EXPECT_EQ(answer, 1);

@@ -33,10 +33,11 @@ struct AccessibleElement {
                      }}};
         }
     };
-    // A button that the view draws instead of holding it.
+    // A button or a text that the view draws instead of holding it.
     struct Mark {
         QString name;
         QRectF frame;
+        bool isText = false;
         Deferred<> press = {}; // else it is tapped
     };
 
@@ -52,4 +53,7 @@ struct AccessibleElement {
     std::optional<bool> isOn = {}; // of a switch
     std::optional<Scale> scale = {};
     std::vector<Mark> marks = {};
+
+    // It is turned up and down, and its value is more than a number: "3:20".
+    [[nodiscard]] bool isWorded() const { return scale && !value.isEmpty() && role != QAccessible::Button; }
 };

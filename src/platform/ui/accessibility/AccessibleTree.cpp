@@ -5,6 +5,7 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -123,8 +124,8 @@ public:
             Part part{{begin, all.end()}, {}};
             all.erase(begin, all.end());
             for (const int node : part.nodes)
-                if (node >= 0)
-                    part.frame |= tree_.at(node).frame - tree_.at(node).inset;
+                if (node >= 0) // a list's heading may be far away
+                    part.frame |= (tree_.at(node).frame - tree_.at(node).inset) & around_.visible;
             parts.push_back(std::move(part));
         }
         for (const auto &part : inReadingOrder(std::move(parts)))
@@ -207,19 +208,29 @@ private:
         return tree_.nodes_.emplace_back(std::move(node));
     }
 
-    void readElement(UIView &view, AccessibleElement element, const QRectF &frame, bool isRow) {
+    // In a row the views come and go while it stays. There, a thing is known by its number.
+    Node nodeOf(UIView &view, int mark, bool isList = false) {
         const auto self = std::static_pointer_cast<UIView>(view.shared_from_this());
-        const auto list = isRow ? std::static_pointer_cast<const UIView>(around_.list->shared_from_this())
-                                : std::shared_ptr<const UIView>(self);
+        if (around_.row < 0 || isList)
+            return {.place = {&view, mark}, .owner = self, .touched = self};
+        auto list = std::const_pointer_cast<UIView>(
+            std::static_pointer_cast<const UIView>(around_.list->shared_from_this()));
+        return {.place = {around_.list, thingsInRow_++, around_.list, around_.row},
+                .owner = std::move(list),
+                .touched = self};
+    }
+
+    void readElement(UIView &view, AccessibleElement element, const QRectF &frame, bool isRow) {
         const auto role = element.role;
         const auto marks = std::exchange(element.marks, {});
-        add({.place = {isRow ? around_.list : &view, -1, around_.list, around_.row},
-             .element = std::move(element),
-             .frame = frame,
-             .inset = insetOf(view),
-             .owner = std::const_pointer_cast<UIView>(list),
-             .touched = self,
-             .touchedArea = view.bounds()});
+        auto node = nodeOf(view, Whole, role == QAccessible::List);
+        if (isRow)
+            node.place.mark = Whole;
+        node.element = std::move(element);
+        node.frame = frame;
+        node.inset = insetOf(view);
+        node.touchedArea = view.bounds();
+        add(std::move(node));
         const int number = static_cast<int>(tree_.nodes_.size()) - 1;
         std::vector<Text> inside;
         around_.parent = number;
@@ -231,20 +242,20 @@ private:
     }
 
     void addMarks(UIView &view, const std::vector<AccessibleElement::Mark> &marks) {
-        const auto self = std::static_pointer_cast<UIView>(view.shared_from_this());
         for (int number = 0; number < std::ssize(marks); ++number) {
             const auto &mark = marks[static_cast<std::size_t>(number)];
             const auto frame = view.convertRect(mark.frame, nullptr);
-            if (frame.intersects(around_.visible))
-                add({.place = {&view, number, around_.list, around_.row},
-                     .element = {.role = QAccessible::Button,
-                                 .name = mark.name,
-                                 .isPressable = true,
-                                 .press = mark.press},
-                     .frame = frame,
-                     .owner = self,
-                     .touched = self,
-                     .touchedArea = mark.frame});
+            if (!frame.intersects(around_.visible))
+                continue;
+            auto node = nodeOf(view, number);
+            node.element = {.role = mark.isText ? QAccessible::StaticText : QAccessible::Button,
+                            .name = mark.name,
+                            .isPressable = !mark.isText,
+                            .press = mark.press};
+            node.frame = frame;
+            node.touchedArea = mark.frame;
+            node.isGround = mark.frame == view.bounds();
+            add(std::move(node));
         }
     }
 
@@ -268,27 +279,65 @@ private:
             fronts_ = std::move(outside);
     }
 
+    // Readers count what is in a list, so that has nothing but rows. What lies before and after them stands
+    // beside it, and those after a heading are a list of their own.
     void readRows(const UIView &list, AccessibleRows &rows) {
         const auto before = around_;
+        const auto outside = tree_.at(before.parent).parent;
+        int current = before.parent;
+        int lists = 1;
+        bool isEnded = false;
         for (const auto &[view, row] : rows.accessibleParts()) {
-            if (!view) {
-                siblings().push_back(childOfRow(row));
+            if (view && !isSeen(*view))
                 continue;
+            around_.parent = outside;
+            if (row < 0) {
+                auto &beside = siblings();
+                const bool isFirst = tree_.at(current).children.empty();
+                if (isFirst)
+                    beside.pop_back();
+                const auto count = beside.size();
+                read(*view);
+                isEnded = !isFirst && (isEnded || siblings().size() > count);
+                if (isFirst)
+                    siblings().push_back(current);
+            } else {
+                if (std::exchange(isEnded, false))
+                    current = addList(current, NextList - lists++);
+                around_.parent = current;
+                readRow(list, view, row);
             }
-            if (!isSeen(*view))
-                continue;
-            if (row >= 0) {
-                around_.list = &list;
-                around_.row = row;
-                around_.isRow = true;
-            }
-            read(*view);
             around_ = before;
         }
     }
 
+    void readRow(const UIView &list, const ViewPtr &view, int row) {
+        if (!view)
+            return siblings().push_back(childOfRow(row));
+        const int parent = around_.parent;
+        const int thingsAround = std::exchange(thingsInRow_, 0);
+        around_.list = &list;
+        around_.row = row;
+        around_.isRow = true;
+        read(*view);
+        thingsInRow_ = thingsAround;
+        if (auto &node = tree_.nodes_[static_cast<std::size_t>(parent)]; node.place.mark <= NextList)
+            node.frame |= inWindow(*view);
+    }
+
+    int addList(int former, int mark) {
+        auto node = tree_.at(former);
+        node.place.mark = mark;
+        node.frame = {}; // grows with its rows
+        node.inset = {};
+        node.children.clear();
+        add(std::move(node));
+        return static_cast<int>(tree_.nodes_.size()) - 1;
+    }
+
     AccessibleTree &tree_;
     Around around_;
+    int thingsInRow_ = 0;
     std::vector<Front> fronts_;
 };
 
@@ -300,6 +349,8 @@ bool AccessibleTree::isText(const AccessibleElement &element) {
 AccessibleTree::AccessibleTree(UIWindow &window) {
     Walk(*this, window.bounds()).readInside(window);
     nameByNeighbours();
+    dropSecondWaysOut();
+    addOwnTexts();
 }
 
 AccessibleElement AccessibleTree::elementOf(UIView &row) {
@@ -315,6 +366,14 @@ const AccessibleTree::Node *AccessibleTree::find(const Place &place) const {
     return found == places_.end() ? nullptr : &nodes_[static_cast<std::size_t>(found->second)];
 }
 
+const AccessibleTree::Node *AccessibleTree::listOf(const Place &row) const {
+    const auto found = std::ranges::find_if(nodes_, [&](const Node &node) {
+        return node.element.role == QAccessible::List && node.place.view == row.list &&
+               std::ranges::count(node.children, childOfRow(row.row));
+    });
+    return found == nodes_.end() ? nullptr : &*found;
+}
+
 // A row with a single thing in it is that thing.
 bool AccessibleTree::becameItsOnlyThing(Node &row) {
     const auto *thing = row.children.size() == 1 ? &at(row.children.front()) : nullptr;
@@ -323,9 +382,18 @@ bool AccessibleTree::becameItsOnlyThing(Node &row) {
     row.element = thing->element;
     row.touched = thing->touched;
     row.touchedArea = thing->touchedArea;
+    row.frame = thing->frame;
     row.children.clear();
     places_.erase(thing->place);
     return true;
+}
+
+QString AccessibleTree::joinedNamesIn(const Node &thing) const {
+    std::vector<Text> inside;
+    for (const int child : thing.children)
+        if (child >= 0)
+            inside.push_back({at(child).element.name, at(child).frame});
+    return joined(std::move(inside));
 }
 
 QString AccessibleTree::titleIn(const Node &dialog) const {
@@ -381,10 +449,7 @@ void AccessibleTree::nameByNeighbours() {
         if (node.element.role == QAccessible::ListItem && becameItsOnlyThing(node))
             continue;
         if (node.element.role == QAccessible::ListItem) { // of a grid
-            std::vector<Text> inside;
-            for (const int child : node.children)
-                inside.push_back({at(child).element.name, at(child).frame});
-            node.element.name = joined(std::move(inside));
+            node.element.name = joinedNamesIn(node);
             continue;
         }
         if (node.element.role == QAccessible::Button && !node.children.empty()) {
@@ -416,4 +481,91 @@ void AccessibleTree::nameByNeighbours() {
         std::erase(childrenOf(at(label).parent), label);
         places_.erase(at(label).place);
     }
+}
+
+// What a tap beside a panel does, a button in it may do as well.
+void AccessibleTree::dropSecondWaysOut() {
+    const auto isIn = [this](const Node &thing, int parent) {
+        int around = thing.parent;
+        while (around != None && around != parent)
+            around = at(around).parent;
+        return around == parent;
+    };
+    for (const auto &ground : nodes_) {
+        const bool isSecond = ground.isGround && std::ranges::any_of(nodes_, [&](const Node &thing) {
+                                  return !thing.isGround && thing.element.isPressable &&
+                                         thing.element.name == ground.element.name &&
+                                         isIn(thing, ground.parent);
+                              });
+        if (isSecond) {
+            std::erase(ground.parent == None ? top_
+                                             : nodes_[static_cast<std::size_t>(ground.parent)].children,
+                       numberOf(ground));
+            places_.erase(ground.place);
+        }
+    }
+}
+
+// Who reads the screen line by line comes to the things in a row, and passes over the row. So what that says
+// stands among them. The same goes for a field with something written in it, and for what is turned up and
+// down, of which only the value would be heard.
+void AccessibleTree::addOwnTexts() {
+    const auto count = std::ssize(nodes_);
+    for (int number = 0; number < count; ++number) {
+        const auto thing = at(number);
+        const auto text = ownTextOf(thing);
+        if (text.isEmpty())
+            continue;
+        auto own = thing;
+        own.place.isText = true;
+        own.element = {.role = QAccessible::StaticText,
+                       .name = text,
+                       .isPressable = thing.element.isPressable,
+                       .isEnabled = thing.element.isEnabled};
+        own.frame = groundOf(thing);
+        own.parent = number;
+        own.children.clear();
+        auto &node = nodes_[static_cast<std::size_t>(number)];
+        node.children.insert(node.children.begin(), static_cast<int>(std::ssize(nodes_)));
+        if (node.element.role == QAccessible::Button)
+            node.element.role = QAccessible::Grouping;
+        places_[own.place] = static_cast<int>(std::ssize(nodes_));
+        nodes_.push_back(std::move(own));
+    }
+}
+
+QString AccessibleTree::ownTextOf(const Node &thing) const {
+    const auto &element = thing.element;
+    if (element.name.isEmpty() || holdsThings(element.role) || element.role == QAccessible::WebDocument)
+        return {};
+    if (element.isWorded())
+        return element.name;
+    const auto value = element.isSecret || element.scale ? QString() : element.value;
+    const bool isWritten = element.role == QAccessible::EditableText && !value.isEmpty();
+    const bool isSaidInside = std::ranges::any_of(thing.children, [&](int child) {
+        return at(child).element.name == element.name && at(child).element.role != QAccessible::Button;
+    });
+    if (!isWritten && (thing.children.empty() || isSaidInside || joinedNamesIn(thing) == element.name))
+        return {};
+    return value.isEmpty() ? element.name : QStringList{element.name, value}.join(u"，");
+}
+
+// What the things in it leave of it, where a finger means itself. The value of what is turned up and down
+// takes the right half.
+QRectF AccessibleTree::groundOf(const Node &thing) const {
+    auto ground = thing.frame;
+    if (thing.element.isWorded())
+        ground.setWidth(ground.width() / 2);
+    for (const int child : thing.children) {
+        const auto taken = child < 0 ? QRectF() : at(child).frame & ground;
+        if (taken.isEmpty())
+            continue;
+        const std::array free{QRectF(ground.topLeft(), QPointF(taken.left(), ground.bottom())),
+                              QRectF(QPointF(taken.right(), ground.top()), ground.bottomRight()),
+                              QRectF(ground.topLeft(), QPointF(ground.right(), taken.top())),
+                              QRectF(QPointF(ground.left(), taken.bottom()), ground.bottomRight())};
+        ground = *std::ranges::max_element(free, {},
+                                           [](const QRectF &part) { return part.width() * part.height(); });
+    }
+    return ground;
 }

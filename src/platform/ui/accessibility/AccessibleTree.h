@@ -12,24 +12,30 @@ class UIWindow;
 // another screen. What a list or a page would scroll to is there.
 class AccessibleTree {
 public:
+    static constexpr int Whole = -1;
+    static constexpr int NextList = -2; // and below: the rows after a heading
+
     // What a thing is known by, although its view may go on to serve another row.
     struct Place {
-        const UIView *view = nullptr; // of a row: the list
-        int mark = -1;
+        const UIView *view = nullptr; // of a row and what is in it: the list
+        int mark = Whole;             // or a part of it, from 0
         const UIView *list = nullptr;
-        int row = -1; // that it is or lies in
+        int row = -1;        // that it is or lies in
+        bool isText = false; // only what the thing says, beside those in it
         auto operator<=>(const Place &) const = default;
+        [[nodiscard]] Place ofRow() const { return list ? Place{list, Whole, list, row} : *this; }
     };
     struct Node {
         Place place;
-        AccessibleElement element; // with the name that was found for it
-        QRectF frame;              // in the window
-        QMarginsF inset = {};      // of a list that lies under bars
+        AccessibleElement element = {}; // with the name that was found for it
+        QRectF frame = {};              // in the window
+        QMarginsF inset = {};           // of a list that lies under bars
         int parent = None;
         std::vector<int> children = {};   // nodes, and rows without a view
         std::weak_ptr<UIView> owner = {}; // the place's view
         std::weak_ptr<UIView> touched = {};
         QRectF touchedArea = {}; // in that view
+        bool isGround = false;   // what other things leave of the view
     };
     static constexpr int None = -1;
     static constexpr int childOfRow(int row) { return -2 - row; }
@@ -42,6 +48,8 @@ public:
     [[nodiscard]] const std::vector<int> &top() const { return top_; }
     [[nodiscard]] const Node &at(int node) const { return nodes_[static_cast<std::size_t>(node)]; }
     [[nodiscard]] const Node *find(const Place &place) const; // null: it isn't there any more
+    // That has this row, if it is one that isn't on the screen.
+    [[nodiscard]] const Node *listOf(const Place &row) const;
     [[nodiscard]] int numberOf(const Node &node) const { return static_cast<int>(&node - nodes_.data()); }
 
     // One that is part of another thing only adds to what that is called.
@@ -55,6 +63,11 @@ private:
     [[nodiscard]] QString titleIn(const Node &dialog) const;
     [[nodiscard]] int textBeside(const Node &thing, const std::vector<int> &among) const;
     bool becameItsOnlyThing(Node &row);
+    [[nodiscard]] QString joinedNamesIn(const Node &thing) const;
+    void dropSecondWaysOut();
+    void addOwnTexts();
+    [[nodiscard]] QString ownTextOf(const Node &thing) const;
+    [[nodiscard]] QRectF groundOf(const Node &thing) const;
 
     std::vector<Node> nodes_;
     std::vector<int> top_;

@@ -1,5 +1,6 @@
 #include "platform/ui/accessibility/ScreenReader.h"
 
+#include "platform/ui/accessibility/ShortText.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
@@ -7,6 +8,8 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include <QAccessibleWidget>
+#include <QMouseEvent>
+#include <QtMath>
 #include <algorithm>
 
 namespace {
@@ -14,8 +17,11 @@ namespace {
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds FrameTime{16};
 constexpr Milliseconds SlideTime{50};
+constexpr Milliseconds ClickTime{500}; // a reader says nothing of what has changed before it looks
 constexpr Milliseconds NoticeTime{5000};
+constexpr Milliseconds ResultsTime{20000};
 constexpr int NoticeMark = -2;
+constexpr double ClickSlip = 8; // more is a drag
 
 std::function<void(QAccessibleEvent &)> listenerInTests;
 
@@ -87,7 +93,8 @@ bool isQuestion(QAccessible::Role role) {
 // A reader may hold the object of a thing for longer than that is there.
 class ScreenReader::Thing : public QAccessibleInterface,
                             public QAccessibleActionInterface,
-                            public QAccessibleValueInterface {
+                            public QAccessibleValueInterface,
+                            public ShortText {
 public:
     Thing(ScreenReader &reader, const Place &place, std::weak_ptr<UIView> owner)
         : reader_(reader), place_(place), owner_(std::move(owner)) {}
@@ -131,18 +138,31 @@ public:
         const auto self = node();
         if (!self)
             return {};
-        return kind == QAccessible::Name                                        ? self->element.name
-               : kind == QAccessible::Description || kind == QAccessible::Value ? self->element.value
-                                                                                : QString();
+        const bool isValue =
+            kind == QAccessible::Value || (kind == QAccessible::Description && !self->element.isWorded());
+        return kind == QAccessible::Name ? self->element.name : isValue ? self->element.value : QString();
     }
+    using ShortText::text;
     void setText(QAccessible::Text, const QString &) override {}
     QRect rect() const override {
         const auto self = node();
-        return self ? reader_.onScreen(self->frame) : QRect();
+        if (!self)
+            return {};
+        // Some readers click on its middle.
+        const bool isClicked = self->element.isPressable && self->children.empty();
+        const auto part = isClicked ? reader_.touchablePart(*self) : std::nullopt;
+        return reader_.onScreen(part.value_or(self->frame));
     }
     QAccessible::Role role() const override {
         const auto self = node();
-        return self ? self->element.role : QAccessible::NoRole;
+        if (!self)
+            return QAccessible::NoRole;
+        const auto role = self->element.role;
+        if (role == QAccessible::Slider && self->element.isWorded())
+            return QAccessible::SpinBox; // of a slider, readers say the number
+        if (role == QAccessible::List && self->children.empty())
+            return QAccessible::Grouping; // and of this, "list"
+        return role;
     }
     QAccessible::State state() const override {
         QAccessible::State state;
@@ -154,8 +174,8 @@ public:
         const auto &element = self->element;
         state.disabled = !element.isEnabled;
         state.focusable = true;
-        state.focused = place_ == reader_.at_ && !editor();
-        state.offscreen = !self->frame.intersects(reader_.window_.bounds());
+        state.focused = place_ == reader_.told_ && !editor();
+        state.offscreen = !self->frame.intersects(reader_.window_.bounds()) || reader_.isUnderBar(*self);
         state.selected = element.isSelected;
         state.selectable = element.isSelected || element.role == QAccessible::ListItem;
         state.checkable = element.isOn.has_value();
@@ -167,10 +187,18 @@ public:
     void *interface_cast(QAccessible::InterfaceType type) override {
         if (type == QAccessible::ActionInterface)
             return static_cast<QAccessibleActionInterface *>(this);
-        if (type == QAccessible::ValueInterface)
-            if (const auto self = node(); self && self->element.scale)
-                return static_cast<QAccessibleValueInterface *>(this);
+        const auto self = node();
+        if (type == QAccessible::ValueInterface && self && self->element.scale)
+            return static_cast<QAccessibleValueInterface *>(this);
+        if (type == QAccessible::TextInterface && self && self->element.isWorded())
+            return static_cast<QAccessibleTextInterface *>(this);
         return nullptr;
+    }
+
+    QString shortText() const override { return text(QAccessible::Value); }
+    QRect shortTextRect() const override { // beside the name
+        const auto all = rect();
+        return all.adjusted(all.width() / 2, 0, 0, 0);
     }
 
     QStringList actionNames() const override {
@@ -239,7 +267,7 @@ public:
     }
     QAccessibleInterface *focusChild() const override {
         auto *writing = editor();
-        return writing || !reader() ? writing : reader()->objectOf(reader()->at_);
+        return writing || !reader() ? writing : reader()->objectOf(reader()->told_);
     }
 
 private:
@@ -258,6 +286,28 @@ private:
     }
 };
 
+// Some readers click with the mouse's pointer.
+class ScreenReader::Clicks : public QObject {
+public:
+    explicit Clicks(ScreenReader &reader) : reader_(reader) {
+        reader.window_.surface().installEventFilter(this);
+    }
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::MouseButtonPress)
+            pressed_ = static_cast<QMouseEvent *>(event)->position();
+        if (event->type() != QEvent::MouseButtonRelease || !isHeard())
+            return false;
+        const auto point = static_cast<QMouseEvent *>(event)->position();
+        if (QLineF(pressed_, point).length() < ClickSlip)
+            reader_.clicked(point / reader_.window_.zoom());
+        return false;
+    }
+
+private:
+    ScreenReader &reader_;
+    QPointF pressed_;
+};
+
 QAccessibleInterface *ScreenReader::makeSurface(const QString &className, QObject *object) {
     const bool isOurs = className == u"QWidget" && readers().contains(object);
     return isOurs ? new Surface(static_cast<QWidget *>(object)) : nullptr;
@@ -269,12 +319,14 @@ ScreenReader::ScreenReader(UIWindow &window) : window_(window) {
         return true;
     }();
     readers()[&window.surface()] = this;
+    clicks_ = std::make_unique<Clicks>(*this);
 }
 
 ScreenReader::~ScreenReader() {
     readers().erase(&window_.surface());
     for (const auto &[place, known] : known_)
         QAccessible::deleteAccessibleInterface(known.id);
+    QAccessible::deleteAccessibleInterface(former_);
 }
 
 // What there is
@@ -318,9 +370,9 @@ std::optional<ScreenReader::Node> ScreenReader::nodeAt(const Place &place,
     if (const auto *node = tree_.find(place))
         return node->owner.lock() == view ? std::optional(*node) : std::nullopt;
     // A row that isn't on the screen?
-    const auto *list = place.view == place.list ? tree_.find({place.list}) : nullptr;
+    const auto *list = place == place.ofRow() ? tree_.listOf(place) : nullptr;
     auto *rows = dynamic_cast<AccessibleRows *>(view.get());
-    if (!list || !rows || !std::ranges::count(list->children, AccessibleTree::childOfRow(place.row)))
+    if (!list || !rows)
         return {};
     Node row{.place = place, .element = {}, .frame = {}, .parent = tree_.numberOf(*list), .touched = view};
     rows->readRow(place.row, [&](UIView &cell) { row.element = AccessibleTree::elementOf(cell); });
@@ -365,9 +417,14 @@ ScreenReader::Told ScreenReader::toldOf(const Node &node) {
 }
 
 QRect ScreenReader::onScreen(const QRectF &inWindow) const {
+    constexpr double Nothing = 0.01; // what sums are wrong by
     const double zoom = window_.zoom();
-    const auto place = QTransform::fromScale(zoom, zoom).mapRect(inWindow).toAlignedRect();
-    return {window_.surface().mapToGlobal(place.topLeft()), place.size()};
+    const auto place = QTransform::fromScale(zoom, zoom).mapRect(inWindow);
+    // Readers click on the edge, too. So no pixel may lie outside.
+    const QPoint first(qCeil(place.left() - Nothing), qCeil(place.top() - Nothing));
+    const QPoint end(qFloor(place.right() + Nothing), qFloor(place.bottom() + Nothing));
+    return {window_.surface().mapToGlobal(first),
+            QSize(end.x() - first.x(), end.y() - first.y()).expandedTo({0, 0})};
 }
 
 // The desktop goes on to ask what is found for its own children, until there is none.
@@ -382,7 +439,7 @@ const ScreenReader::Node *ScreenReader::nodeIn(QPointF point, const std::vector<
     for (const auto *things = &among;;) {
         const Node *smallest = nullptr;
         for (const int thing : *things)
-            if (thing >= 0 && tree_.at(thing).frame.contains(point) &&
+            if (thing >= 0 && !tree_.at(thing).place.isText && tree_.at(thing).frame.contains(point) &&
                 (!smallest || areaOf(tree_.at(thing)) <= areaOf(*smallest)))
                 smallest = &tree_.at(thing);
         if (!smallest)
@@ -394,20 +451,22 @@ const ScreenReader::Node *ScreenReader::nodeIn(QPointF point, const std::vector<
 
 // What a reader does. It is done in a later turn, since the desktop's bridge still holds the object.
 
-std::optional<QPointF> ScreenReader::pointIn(const Node &node) const {
-    constexpr int Points = 9;
+// Where a finger means the thing itself and none of those in and over it: all of it, if its middle does.
+std::optional<QRectF> ScreenReader::touchablePart(const Node &node) const {
+    constexpr int Parts = 9;
     const auto view = node.touched.lock();
     const auto area = node.touchedArea;
-    // A finger there would mean the thing itself and none of the buttons in it.
-    const auto meansIt = [&](QPointF point) {
-        if (std::ranges::any_of(
-                node.children,
-                [&](int child) {
-                    return child >= 0 && tree_.at(child).element.isPressable &&
-                           tree_.at(child).frame.contains(point);
-                }))
+    const auto meansIt = [&](const QRectF &part) {
+        const auto point = part.center();
+        if (std::ranges::any_of(node.children, [&](int child) {
+                const auto *thing = child >= 0 ? &tree_.at(child) : nullptr;
+                return thing && !thing->place.isText && thing->element.isPressable &&
+                       thing->frame.contains(point);
+            }))
             return false;
         auto *hit = window_.hitTest(point);
+        if (node.isGround && hit != view.get())
+            return false;
         while (hit && hit != view.get() && isPartOfAnother(*hit)) {
             if (isUnseenButtonOn(node.frame, *hit))
                 return true;
@@ -415,19 +474,26 @@ std::optional<QPointF> ScreenReader::pointIn(const Node &node) const {
         }
         return hit && hit == view.get();
     };
-    const auto inWindow = [&](int column, int row) {
-        return view->convertPoint({area.left() + (column + 0.5) * area.width() / Points,
-                                   area.top() + (row + 0.5) * area.height() / Points},
-                                  nullptr);
-    };
     if (!view)
         return {};
-    if (const auto middle = inWindow(Points / 2, Points / 2); meansIt(middle))
-        return middle;
-    for (int place = 0; place < Points * Points; ++place)
-        if (const auto point = inWindow(place % Points, place / Points); meansIt(point))
-            return point;
+    if (meansIt(node.frame))
+        return node.frame;
+    if (const auto all = view->convertRect(area, nullptr); meansIt(all))
+        return all;
+    const QSizeF size = area.size() / Parts;
+    for (int place = 0; place < Parts * Parts; ++place) {
+        const QPointF corner(place % Parts * size.width(), place / Parts * size.height());
+        if (const auto part = view->convertRect({area.topLeft() + corner, size}, nullptr); meansIt(part))
+            return part;
+    }
     return {};
+}
+
+// A row may lie there until the list is scrolled.
+bool ScreenReader::isUnderBar(const Node &node) const {
+    const auto middle = node.frame.center();
+    const bool isCovered = !window_.bounds().contains(middle) || window_.hitTest(middle); // and not sliding
+    return node.element.isPressable && node.element.isEnabled && isCovered && !touchablePart(node);
 }
 
 const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
@@ -438,7 +504,7 @@ const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
             node = find(place);
         }
     const auto view = node ? node->touched.lock() : nullptr;
-    if (!view || pointIn(*node))
+    if (!view || touchablePart(*node))
         return node;
     for (auto *around = view.get(); around; around = around->superview())
         if (auto *scroll = dynamic_cast<UIScrollView *>(around))
@@ -448,12 +514,15 @@ const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
 
 void ScreenReader::press(const Place &place, bool isLong) {
     at_ = place;
+    hasPressed_ = true;
+    results_.reset();
     const auto touch = [this, place, isLong] {
         if (const auto *known = find(place); known && known->element.press && !isLong)
             return known->element.press();
         const auto *node = bringIntoView(place);
         const auto view = node ? node->touched.lock() : nullptr;
-        const auto point = view ? pointIn(*node) : std::nullopt;
+        const auto part = view ? touchablePart(*node) : std::nullopt;
+        const auto point = part ? std::optional(part->center()) : std::nullopt;
         point_ = point.value_or(point_);
         isStale_ = true;
         if (view && isSliding(*view)) // until then it takes no touches
@@ -494,6 +563,21 @@ void ScreenReader::goTo(const Place &place) {
     RunLoop::onMain({lifetime_, go});
 }
 
+void ScreenReader::clicked(QPointF point) {
+    refresh();
+    const auto *node = nodeIn(point, tree_.top());
+    const bool isPressed = node && (node->element.isPressable || node->element.scale);
+    if (isPressed) {
+        at_ = node->place;
+        results_.reset();
+    }
+    telling_.cancel();
+    clicked_ = RunLoop::after(ClickTime, [this, isPressed] {
+        hasPressed_ = isPressed;
+        tellChanges();
+    });
+}
+
 // What it hears
 
 void ScreenReader::announce(const QString &text) {
@@ -514,10 +598,40 @@ void ScreenReader::say(const QString &text) {
     tell(said);
 }
 
-void ScreenReader::moveTo(Place place) {
+void ScreenReader::goOnIn(UIView &results) {
+    if (!isHeard() || !results.window())
+        return;
+    auto *reader = readers().at(&results.window()->surface());
+    reader->results_ = weak(&results);
+    reader->patience_ = RunLoop::after(
+        ResultsTime, [reader] { reader->results_.reset(); });
+    reader->telling_ = RunLoop::after(BetweenTellings, [reader] { reader->tellChanges(); });
+}
+
+// The first row, or the text that there is none.
+const ScreenReader::Node *ScreenReader::firstResult() {
+    const auto results = results_.lock();
+    const Node *text = nullptr;
+    for (const auto &node : tree_.nodes()) {
+        const auto view = results ? node.touched.lock() : nullptr;
+        if (!view || !view->isDescendantOf(*results))
+            continue;
+        if (node.element.role == QAccessible::List && !node.children.empty())
+            return tree_.find(placeOf(node, node.children.front()));
+        if (node.element.role == QAccessible::Graphic) // it is still being looked for
+            return nullptr;
+        if (node.element.role == QAccessible::StaticText && !text)
+            text = &node;
+    }
+    return text;
+}
+
+void ScreenReader::moveTo(const Place &place) {
     at_ = place;
+    told_ = {};
     if (editor()) // it has the focus
         return;
+    told_ = place;
     if (auto *thing = objectOf(place)) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         tell(focus);
@@ -530,19 +644,32 @@ void ScreenReader::setListener(std::function<void(QAccessibleEvent &)> listener)
 
 void ScreenReader::frameMade() {
     isStale_ = true;
-    if (isHeard() && !telling_.isActive())
+    if (isHeard() && !telling_.isActive() && !clicked_.isActive())
         telling_ = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
+}
+
+// Who goes through the screen line by line does so in a copy, until there is something new to be at. It may
+// be the button that has been pressed, when that is called otherwise now.
+void ScreenReader::renewPressed() {
+    const auto *node = hasPressed_ && told_ == at_ ? tree_.find(at_) : nullptr;
+    const auto known = known_.find(at_);
+    if (!node || known == known_.end() || known->second.told.name == node->element.name)
+        return;
+    QAccessible::deleteAccessibleInterface(std::exchange(former_, known->second.id));
+    known_.erase(known);
+    told_ = {};
 }
 
 void ScreenReader::tellChanges() {
     refresh();
+    renewPressed();
     std::vector<std::pair<Known, Told>> changed;
     for (auto at = known_.begin(); at != known_.end();) {
         auto &[place, known] = *at;
         const auto *node = tree_.find(place);
         const auto owner = known.owner.lock();
         const bool isElsewhere =
-            place == noticePlace() || (place.view == place.list && tree_.find({place.list}));
+            place == noticePlace() || (place == place.ofRow() && tree_.find({place.list}));
         if (owner && !node && isElsewhere) {
             ++at;
         } else if (!owner || !node || node->owner.lock() != owner) {
@@ -589,17 +716,24 @@ void ScreenReader::tellOfScreens() {
             continue;
         // One dialog may show screen after screen.
         open.emplace_back(node.place, role == QAccessible::Dialog ? QString() : node.element.name);
-        if (std::ranges::count(opened_, open.back()))
+        if (std::ranges::count(opened_, open.back()) || std::ranges::count(covered_, open.back()))
             continue;
         if (role == QAccessible::Notification)
             notices << node.element.name;
         else
             newest = &node;
     }
+    if (newest && isQuestion(newest->element.role))
+        covered_.insert(covered_.end(), opened_.begin(), opened_.end());
+    else if (std::ranges::none_of(tree_.nodes(),
+                                  [](const Node &node) { return isQuestion(node.element.role); }))
+        covered_.clear();
     opened_ = std::move(open);
     if (const auto *here = tree_.find(at_))
         point_ = here->frame.center();
-    const bool isLost = !editor() && !tree_.find(at_) && !tree_.find({at_.list});
+    const bool hasWritten = std::exchange(isWriting_, editor() != nullptr) && !isWriting_;
+    const bool hasPressed = std::exchange(hasPressed_, false);
+    const bool isLost = !editor() && !tree_.find(at_) && !tree_.listOf(at_.ofRow());
     const auto known = std::find_if(formerly_.rbegin(), formerly_.rend(),
                                     [this](const Place &place) { return tree_.find(place) != nullptr; });
     if (newest && isQuestion(newest->element.role)) {
@@ -609,17 +743,24 @@ void ScreenReader::tellOfScreens() {
             newest = &tree_.at(newest->children[0]);
         moveTo(newest->place);
     } else if (isLost && known != formerly_.rend()) {
-        const auto back = *known;
+        const auto back = known->ofRow(); // "Delete" alone says little
         formerly_.erase(known.base() - 1, formerly_.end());
         moveTo(back);
-    } else if (newest && isLost) {
+    } else if (isLost && newest) {
         formerly_.push_back(at_);
         moveTo(newest->place);
-    } else if (newest) {
-        notices << newest->element.name;
     } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
         const auto *there = nodeIn(point_, tree_.top());
         moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
+    } else if (!isLost) {
+        if (newest)
+            notices << newest->element.name;
+        if (const auto *result = firstResult()) {
+            results_.reset();
+            moveTo(result->place);
+        } else if (results_.expired() && (hasWritten || (hasPressed && told_ != at_))) {
+            moveTo(at_);
+        }
     }
     for (const auto &notice : notices)
         say(notice);

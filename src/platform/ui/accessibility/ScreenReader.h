@@ -18,6 +18,8 @@ public:
 
     // Says what nobody would go and look for.
     static void announce(const QString &text);
+    // What somebody has looked for comes up in there. A reader goes on with the first of it.
+    static void goOnIn(UIView &results);
 
     void frameMade();
 
@@ -27,6 +29,7 @@ public:
 private:
     class Surface;
     class Thing;
+    class Clicks;
     using Place = AccessibleTree::Place;
     using Node = AccessibleTree::Node;
     struct Told {
@@ -63,14 +66,18 @@ private:
     void press(const Place &place, bool isLong);
     void set(const Place &place, double value);
     void goTo(const Place &place);
+    void clicked(QPointF point);
     const Node *bringIntoView(const Place &place);
-    std::optional<QPointF> pointIn(const Node &node) const;
+    std::optional<QRectF> touchablePart(const Node &node) const;
+    bool isUnderBar(const Node &node) const;
 
     // What it hears
     void tellChanges();
+    void renewPressed();
     void tellOfScreens();
     void say(const QString &text);
-    void moveTo(Place place);
+    void moveTo(const Place &place);
+    const Node *firstResult();
 
     UIWindow &window_;
     AccessibleTree tree_;
@@ -79,12 +86,21 @@ private:
     std::map<Place, Known> known_;
     Timer telling_;
     Timer waiting_; // for a screen that still slides
+    Timer clicked_;
     Lifetime lifetime_;
 
-    Place at_;                                      // where the reader is
+    std::unique_ptr<Clicks> clicks_;
+    Place at_;                   // where the reader is
+    Place told_;                 // and has been told to be
+    QAccessible::Id former_ = 0; // the object of what has been renewed, which a reader may still hold
+    bool isWriting_ = false;
+    bool hasPressed_ = false; // what it is on may have another name now
+    std::weak_ptr<UIView> results_;
+    Timer patience_;                                // for them
     QPointF point_;                                 // a point on that
     std::vector<Place> formerly_;                   // and was, before other screens came
     std::vector<std::pair<Place, QString>> opened_; // titles, questions and the like that it has been told of
+    std::vector<std::pair<Place, QString>> covered_; // and those that a question covers
     QString notice_;
     Timer noticeEnds_;
 };

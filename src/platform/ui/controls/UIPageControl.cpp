@@ -45,6 +45,7 @@ AccessibleElement UIPageControl::accessibleElement() {
     };
     return {.role = QAccessible::Slider,
             .name = Bundle::text("Spoken Page"),
+            .value = QString("%1/%2").arg(page_ + 1).arg(count_),
             .isEnabled = enabled(),
             .scale = {{page_ + 1.0, 1, static_cast<double>(count_), 1, {weak(this), turnTo}}}};
 }
