@@ -11,6 +11,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "playback/queue/SongsOfList.h"
 
 namespace {
@@ -44,6 +45,7 @@ void NSongsController::viewDidLoad() {
     headerBar_ = contentView()->add<SongListHeaderBar>({});
     headerBar_->setColors(colors());
     headerBar_->searchChanged = {weak(this), [this](const QString &text) { reloadTableWhenSearch(text); }};
+    headerBar_->searchDone = {weak(this), [this] { ScreenReader::goOnIn(*contentView()); }};
     // The library remembers the last list that it read, which makes the first letter as quick as the others.
     headerBar_->searchBegan = {weak(this),
                                [this] { DispatchQueue::global().async([read = reader()] { read(); }); }};

@@ -23,6 +23,7 @@ public:
 
     Deferred<> searchBegan;
     Deferred<const QString &> searchChanged;
+    Deferred<> searchDone; // with Return
     bool isSearching() const; // the field is being edited
     void endSearch();
 
@@ -31,6 +32,7 @@ public:
     void RaEntryEditingChangedForElement(RaEntryElement &element) override {
         searchChanged(element.textValue);
     }
+    void RaEntryShouldReturnForElement(RaEntryElement &) override { searchDone(); }
 
 private:
     using Buttons = std::vector<std::shared_ptr<UIButton>>;

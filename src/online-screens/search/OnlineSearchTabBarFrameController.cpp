@@ -4,6 +4,7 @@
 #include "online-screens/lists/OnlineAlbumController.h"
 #include "online-screens/search/OnlineSearchController.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/window/StatusBar.h"
 #include "ui-kit/entries/SearchField.h"
@@ -167,6 +168,7 @@ void OnlineSearchTabBarFrameController::cleanSearchStatus() {
 
 void OnlineSearchTabBarFrameController::reSearch(const QString &text, const QString &sugg) {
     cleanSearchStatus();
+    ScreenReader::goOnIn(*contentView());
     // The same search is run again only when it has brought nothing.
     if (text == songs_->onlineList()->title && (songs_->isLoading() || !songs_->songs().isEmpty()))
         return;
