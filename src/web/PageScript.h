@@ -37,10 +37,42 @@ function findLinks() {
     }
     return found;
 }
+// And what is written besides, line by line.
+function findLines() {
+    const found = [], range = page.createRange(), texts = page.createTreeWalker(document, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode() && found.length < 1000) {
+        const text = texts.currentNode, parent = text.parentElement;
+        if (!text.data.trim() || Element.prototype.closest.call(parent, 'a[href], button, select, textarea'))
+            continue;
+        const isOneLine = (start, end) => {
+            range.setStart(text, start);
+            range.setEnd(text, end);
+            return [...range.getClientRects()].filter(box => box.width).length < 2;
+        };
+        for (let start = 0, end; start < text.length && found.length < 1000; start = end) {
+            const reaches = step => end + step <= text.length && isOneLine(start, end + step);
+            let step = 1;
+            for (end = start + 1; reaches(step); step *= 2)
+                end += step;
+            for (; step >= 1; step /= 2)
+                end += reaches(step) ? step : 0;
+            isOneLine(start, end); // the range is that line now
+            const box = range.getBoundingClientRect(), last = found.at(-1), words = text.data.slice(start, end);
+            const x = box.x + scrollX, y = box.y + scrollY;
+            if (!box.width || !box.height || getComputedStyle(parent).visibility != 'visible')
+                continue;
+            if (last && Math.abs(last[1] + last[3] - x) < 1 && last[2] < y + box.height && y < last[2] + last[4])
+                last[0] += words, last[3] += box.width; // a word in bold
+            else
+                found.push([words, x, y, box.width, box.height]);
+        }
+    }
+    return found;
+}
 function tellContent() {
     const began = performance.now();
     waiting = 0;
-    const content = JSON.stringify({title: page.title.slice(0, 200), links: findLinks(),
+    const content = JSON.stringify({title: page.title.slice(0, 200), links: findLinks(), lines: findLines(),
                                     text: page.body?.innerText.slice(0, 20000) ?? ''});
     if (content != lastContent)
         tell('content', content), lastContent = content;

@@ -158,6 +158,7 @@ int main(int argc, char **argv) {
     g_unsetenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS");
     g_setenv("GDK_SCALE", "1", TRUE); // the player says how large everything is
     g_setenv("GDK_DPI_SCALE", "1", TRUE);
+    g_setenv("NO_AT_BRIDGE", "1", TRUE); // screen readers have the page from the player
     if (argc != 2 || !gtk_init_check(nullptr, nullptr) || !sandboxWorks())
         return 1;
     if (auto *display = gdk_display_get_default(); GDK_IS_X11_DISPLAY(display))

@@ -159,6 +159,17 @@ TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
     EXPECT_TRUE(comesToRead("the next one"));
 }
 
+TEST_F(WebViews, AreReadLineByLine) {
+    page("/", "<title>Songs</title><p style='width:1px'>Many s<b>ong</b>s <a href=next>to hear</a> 林间</p>"
+              "<p style='visibility:hidden'>nobody</p><script>/* nothing */</script>");
+    load("/");
+    Reader reader(*window, hand);
+    ASSERT_TRUE(until([&] { return reader.find("to hear"); }));
+    EXPECT_THAT(reader.names(), testing::IsSupersetOf({"Many", "songs", "to hear", "林"}));
+    EXPECT_EQ(reader.find("songs")->role(), QAccessible::StaticText);
+    EXPECT_FALSE(reader.find("nobody") || reader.find("nothing"));
+}
+
 TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     page("/old", "old");
     server.answer("/song", {.body = "ID3",

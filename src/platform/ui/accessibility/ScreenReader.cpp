@@ -43,7 +43,8 @@ std::map<const QObject *, ScreenReader *> &readers() {
 
 QAccessibleInterface *editor() {
     auto *widget = TextEditing::shownEditor();
-    return widget ? QAccessible::queryAccessibleInterface(widget) : nullptr;
+    auto *writing = widget ? QAccessible::queryAccessibleInterface(widget) : nullptr;
+    return writing && writing->textInterface() ? writing : nullptr; // and no web page's keyboard
 }
 
 bool opensMenu(const UIView &view) {
@@ -649,20 +650,20 @@ void ScreenReader::frameMade() {
 }
 
 // Who goes through the screen line by line does so in a copy, until there is something new to be at. It may
-// be the button that has been pressed, when that is called otherwise now.
-void ScreenReader::renewPressed() {
-    const auto *node = hasPressed_ && told_ == at_ ? tree_.find(at_) : nullptr;
-    const auto known = known_.find(at_);
-    if (!node || known == known_.end() || known->second.told.name == node->element.name)
-        return;
-    QAccessible::deleteAccessibleInterface(std::exchange(former_, known->second.id));
-    known_.erase(known);
+// be the button that has been pressed, when that is called otherwise now, or another page in the same view.
+void ScreenReader::renew(const Place &place) {
+    const auto known = known_.extract(place);
+    if (known)
+        QAccessible::deleteAccessibleInterface(std::exchange(former_, known.mapped().id));
     told_ = {};
 }
 
 void ScreenReader::tellChanges() {
     refresh();
-    renewPressed();
+    const auto *pressed = hasPressed_ && told_ == at_ ? tree_.find(at_) : nullptr;
+    const auto known = known_.find(at_);
+    if (pressed && known != known_.end() && known->second.told.name != pressed->element.name)
+        renew(at_);
     std::vector<std::pair<Known, Told>> changed;
     for (auto at = known_.begin(); at != known_.end();) {
         auto &[place, known] = *at;
@@ -712,7 +713,8 @@ void ScreenReader::tellOfScreens() {
     QStringList notices;
     for (const auto &node : tree_.nodes()) {
         const auto role = node.element.role;
-        if (role != QAccessible::Heading && role != QAccessible::Notification && !isQuestion(role))
+        if (role != QAccessible::Heading && role != QAccessible::Notification &&
+            role != QAccessible::WebDocument && !isQuestion(role))
             continue;
         // One dialog may show screen after screen.
         open.emplace_back(node.place, role == QAccessible::Dialog ? QString() : node.element.name);
@@ -753,9 +755,13 @@ void ScreenReader::tellOfScreens() {
         const auto *there = nodeIn(point_, tree_.top());
         moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
     } else if (!isLost) {
-        if (newest)
+        const bool isPage = newest && newest->element.role == QAccessible::WebDocument;
+        if (newest && !isPage)
             notices << newest->element.name;
-        if (const auto *result = firstResult()) {
+        if (isPage) {
+            renew(newest->place);
+            moveTo(newest->place);
+        } else if (const auto *result = firstResult()) {
             results_.reset();
             moveTo(result->place);
         } else if (results_.expired() && (hasWritten || (hasPressed && told_ != at_))) {

@@ -73,7 +73,7 @@ private:
 
     // What it hears
     void tellChanges();
-    void renewPressed();
+    void renew(const Place &place);
     void tellOfScreens();
     void say(const QString &text);
     void moveTo(const Place &place);

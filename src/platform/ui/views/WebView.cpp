@@ -18,6 +18,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <algorithm>
 
 namespace {
 
@@ -132,7 +133,7 @@ void WebView::lose(WebFailure reason) {
     hasPage_ = false;
     text_.clear();
     title_.clear();
-    links_.clear();
+    marks_.clear();
     picture_ = {};
     contentChanged();
     fail(reason);
@@ -187,13 +188,13 @@ void WebView::hear(const Words &words) {
 }
 
 AccessibleElement WebView::accessibleElement() {
-    auto links = links_;
-    for (auto &link : links)
-        link.frame.translate(pagePlace() - pageOffset_);
+    auto marks = marks_;
+    for (auto &mark : marks)
+        mark.frame.translate(pagePlace() - pageOffset_);
     return {.role = QAccessible::WebDocument,
             .name = title_.isEmpty() ? url_.host() : title_,
             .value = text_,
-            .marks = std::move(links)};
+            .marks = std::move(marks)};
 }
 
 void WebView::started(const Words &words) {
@@ -252,15 +253,19 @@ void WebView::contentTold(const Words &words) {
     const auto content = QJsonDocument::fromJson(words.value(0).toUtf8()).object();
     text_ = content["text"].toString();
     title_ = content["title"].toString();
-    links_.clear();
-    for (const auto &entry : content["links"].toArray()) {
-        const auto link = entry.toArray();
-        const auto value = [&](qsizetype index) { return link.at(index).toDouble(); };
-        links_.push_back(
-            {link.at(0).toString().simplified(),
-             {value(1), value(2), value(3), value(4)},
-             {weak(this), [this, number = links_.size()] { follow(static_cast<int>(number)); }}});
-    }
+    marks_.clear();
+    for (const bool isText : {true, false})
+        for (int number = 0; const auto &entry : content[isText ? "lines" : "links"].toArray()) {
+            const auto mark = entry.toArray();
+            const auto value = [&](qsizetype index) { return mark.at(index).toDouble(); };
+            marks_.push_back({mark.at(0).toString().simplified(),
+                              {value(1), value(2), value(3), value(4)},
+                              isText,
+                              {weak(this), [this, link = number++] { follow(link); }}});
+        }
+    std::ranges::stable_sort(marks_, {}, [](const AccessibleElement::Mark &mark) {
+        return std::pair(mark.frame.bottom(), mark.frame.left());
+    });
     if (std::exchange(isNew_, false))
         finished();
 }

@@ -141,7 +141,7 @@ private:
     Timer patience_;
     QString text_;
     QString title_;
-    std::vector<AccessibleElement::Mark> links_;
+    std::vector<AccessibleElement::Mark> marks_; // links and lines of text
 
     std::unique_ptr<SharedPictures> pictures_;
     double scale_ = 0;     // pixels a point, in them
