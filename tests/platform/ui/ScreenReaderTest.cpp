@@ -216,6 +216,15 @@ TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
     EXPECT_EQ(click(), "Unlove");
     EXPECT_EQ(click(), "Love");
     EXPECT_EQ(reader.window()->focusChild(), reader.find("Love"));
+    // It may take until a slide has ended.
+    heart->removeTargets();
+    Timer slide;
+    heart->addTarget(weak(heart.get()), [&](UIControl &) {
+        slide = RunLoop::after(Milliseconds(800), [&] { heart->setTitle("Back"); });
+    });
+    const auto *former = reader.window()->focusChild();
+    EXPECT_EQ(click(), "Back");
+    EXPECT_NE(reader.window()->focusChild(), former);
 }
 
 TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {

@@ -17,7 +17,8 @@ namespace {
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds FrameTime{16};
 constexpr Milliseconds SlideTime{50};
-constexpr Milliseconds ClickTime{500}; // a reader says nothing of what has changed before it looks
+constexpr Milliseconds ClickTime{500};  // a reader says nothing of what has changed before it looks
+constexpr Milliseconds PressTime{3000}; // until then, what changes is its doing
 constexpr Milliseconds NoticeTime{5000};
 constexpr Milliseconds ResultsTime{20000};
 constexpr int NoticeMark = -2;
@@ -516,6 +517,7 @@ const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
 void ScreenReader::press(const Place &place, bool isLong) {
     at_ = place;
     hasPressed_ = true;
+    pressed_ = RunLoop::now();
     results_.reset();
     const auto touch = [this, place, isLong] {
         if (const auto *known = find(place); known && known->element.press && !isLong)
@@ -570,6 +572,7 @@ void ScreenReader::clicked(QPointF point) {
     const bool isPressed = node && (node->element.isPressable || node->element.scale);
     if (isPressed) {
         at_ = node->place;
+        pressed_ = RunLoop::now();
         results_.reset();
     }
     telling_.cancel();
@@ -660,10 +663,13 @@ void ScreenReader::renew(const Place &place) {
 
 void ScreenReader::tellChanges() {
     refresh();
-    const auto *pressed = hasPressed_ && told_ == at_ ? tree_.find(at_) : nullptr;
+    const bool isPressed = told_ == at_ && RunLoop::now() - pressed_ < PressTime;
+    const auto *pressed = isPressed ? tree_.find(at_) : nullptr;
     const auto known = known_.find(at_);
-    if (pressed && known != known_.end() && known->second.told.name != pressed->element.name)
+    if (pressed && known != known_.end() && known->second.told.name != pressed->element.name) {
         renew(at_);
+        hasPressed_ = true;
+    }
     std::vector<std::pair<Known, Told>> changed;
     for (auto at = known_.begin(); at != known_.end();) {
         auto &[place, known] = *at;

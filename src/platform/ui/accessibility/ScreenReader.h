@@ -94,6 +94,7 @@ private:
     Place told_;                 // and has been told to be
     QAccessible::Id former_ = 0; // the object of what has been renewed, which a reader may still hold
     bool isWriting_ = false;
+    Milliseconds pressed_{-10000};
     bool hasPressed_ = false; // what it is on may have another name now
     std::weak_ptr<UIView> results_;
     Timer patience_;                                // for them
