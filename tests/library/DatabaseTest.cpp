@@ -6,7 +6,10 @@
 #include "support/FullDisk.h"
 
 #include <QDir>
+#include <cstring>
+#include <fcntl.h>
 #include <future>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -15,12 +18,21 @@ using library::Database;
 namespace {
 std::atomic<int> syncsByMain = 0;
 std::atomic<int> syncsByOthers = 0;
+std::mutex sleepingDisk; // whoever has it holds up the others that look for songs
+std::atomic<int> looksByOthers = 0;
 } // namespace
 
 // In place of the system's, for SQLite too.
 extern "C" int fdatasync(int file) {
     ++(RunLoop::isMain() ? syncsByMain : syncsByOthers);
     return static_cast<int>(syscall(SYS_fdatasync, file));
+}
+extern "C" int lstat(const char *path, struct stat *status) noexcept {
+    if (!RunLoop::isMain() && std::strstr(path, "/Documents/")) {
+        ++looksByOthers;
+        const std::lock_guard turn(sleepingDisk);
+    }
+    return fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
 }
 
 namespace {
@@ -292,6 +304,19 @@ TEST_F(SongDatabase, TakesEachChangeHoweverLongTheOneBeforeItLasts) {
         return next.wait_for(LongerThanSqliteWaits) == std::future_status::timeout;
     }));
     EXPECT_TRUE(next.get());
+}
+
+TEST_F(SongDatabase, TakesChangesWhileAnotherWaitsForASleepingDisk) {
+    ASSERT_TRUE(manager.addNewMediaItem(file("/Documents/a.mp3", "a")));
+    looksByOthers = 0;
+    std::unique_lock asleep(sleepingDisk);
+    auto missing = std::async(
+        std::launch::async, [this] { return manager.removeSongsOfMissingFiles({"/Documents/a.mp3"}, {}); });
+    ASSERT_TRUE(RunLoop::runUntil([] { return looksByOthers > 0; }));
+    EXPECT_TRUE(manager.addMediaList("Mine"));
+    asleep.unlock();
+    EXPECT_TRUE(missing.get());
+    EXPECT_TRUE(allTitles().isEmpty());
 }
 
 TEST_F(SongDatabase, IsReadWhileALongChangeIsWritten) {

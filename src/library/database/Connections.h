@@ -34,25 +34,14 @@ public:
     }
 
     // The same in a transaction: committed when the work's answer is true, else rolled back. The work makes
-    // no change of its own through this pool.
+    // no change of its own through this pool. Where it asks for files, it is done again (see DiskAnswers).
     template <class Work>
     auto change(Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
-        const std::lock_guard turn(turn_);
-        return lend(writers_, [&](ListDbOperator &database) {
-            Transaction transaction(database);
-            const Versions before{version(), database.versionOfOthers()};
-            (void)database.takeSongsWritten();
-            database.news = {};
-            auto answer = work(database);
-            if (answer) {
-                transaction.commit();
-                if (!database.takeSongsWritten())
-                    keepSongsVersion(before, database);
-                saveSoon();
-                tell(database.news);
-            }
-            return answer;
-        });
+        for (DiskAnswers disk;;) {
+            auto answer = changeOnce(work, disk);
+            if (!disk.ask())
+                return answer;
+        }
     }
 
     // How often the database has refused something since the start.
@@ -97,6 +86,28 @@ private:
             report(error);
             return {};
         }
+    }
+
+    template <class Work>
+    auto changeOnce(Work &work, DiskAnswers &disk) -> std::invoke_result_t<Work, ListDbOperator &> {
+        const std::lock_guard turn(turn_);
+        return lend(writers_, [&](ListDbOperator &database) {
+            Transaction transaction(database);
+            const Versions before{version(), database.versionOfOthers()};
+            (void)database.takeSongsWritten();
+            database.news = {};
+            database.disk = std::exchange(disk, {});
+            auto answer = work(database);
+            disk = std::exchange(database.disk, {});
+            if (answer && disk.areEnough()) {
+                transaction.commit();
+                if (!database.takeSongsWritten())
+                    keepSongsVersion(before, database);
+                saveSoon();
+                tell(database.news);
+            }
+            return answer;
+        });
     }
 
     struct Versions {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/database/Database.h"
+#include "library/database/DiskAnswers.h"
 #include "library/lists/APPIdentifierItem.h"
 
 #include <QDateTime>
@@ -31,7 +32,8 @@ public:
     // Whether this connection has written anything since the last call but lists, what is in them and how
     // often songs were played.
     bool takeSongsWritten() noexcept { return std::exchange(hasWrittenSongs_, false); }
-    library::SongNews news; // of the present change
+    library::SongNews news;    // of the present change
+    library::DiskAnswers disk; // for it
     void countPlay(int song);
     // Changes with what other connections write.
     [[nodiscard]] qint64 versionOfOthers() const { return integer("PRAGMA data_version").value_or(0); }

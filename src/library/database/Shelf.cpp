@@ -1,11 +1,8 @@
 #include "library/database/Shelf.h"
 
-#include "foundation/files/Directories.h"
 #include "foundation/text/Text.h"
 #include "library/records/MediaItem.h"
 #include "platform/core/Home.h"
-
-#include <QFileInfo>
 
 namespace library {
 
@@ -148,9 +145,8 @@ void Shelf::changeTarget(const QString &folder) {
                                " AND (folder = '/Documents' OR folder LIKE '/Documents/%')");
     QList<int> others;
     while (songs.step()) {
-        const QFileInfo file(Home::path() + songs.text(1) + u'/' + songs.text(2));
-        if (!file.exists() || file.size() != songs.int64(3) ||
-            databaseTime(file.lastModified()) != songs.int64(4))
+        const QString path = Home::path() + songs.text(1) + u'/' + songs.text(2);
+        if (!database_.disk.isStill(path, songs.int64(3), songs.int64(4)))
             others.append(songs.integer(0));
     }
     for (const int song : std::as_const(others))
@@ -398,7 +394,8 @@ void Shelf::keepChoices(int former, int present) {
     read(before);
     read(after);
     names_.reset();
-    MediaItem::keepChoices(before, after);
+    if (database_.disk.areEnough())
+        MediaItem::keepChoices(before, after);
 }
 
 QString Shelf::root() const {
@@ -545,12 +542,12 @@ Shelf::Place Shelf::placeOf(int song) {
 
 bool Shelf::hasFile(int song) {
     const Place place = placeOf(song);
-    return place.isOwn && QFileInfo::exists(place.path);
+    return place.isOwn && database_.disk.exists(place.path);
 }
 
 bool Shelf::hasLostItsFile(int song) {
     const Place place = placeOf(song);
-    return !place.isOwn || isGone(place.path);
+    return !place.isOwn || database_.disk.isGone(place.path);
 }
 
 bool Shelf::hasCopy(const SongTrace &song) {

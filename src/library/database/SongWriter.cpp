@@ -7,8 +7,6 @@
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
 
-#include <QFileInfo>
-
 namespace library {
 
 namespace {
@@ -131,8 +129,8 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
             return std::nullopt;
         while (song.isLocalFile() && isOfAnotherFile(statement, place)) {
             // A pass may have read a copy that a download has replaced since.
-            if (!QFileInfo::exists((song.isFullPathLocated() ? QString() : Home::path()) +
-                                   song.contentOfURL())) {
+            if (!database_.disk.exists((song.isFullPathLocated() ? QString() : Home::path()) +
+                                       song.contentOfURL())) {
                 const int replacement = statement.integer(0);
                 statement.reset();
                 return Row{replacement, true, true};
@@ -203,7 +201,7 @@ bool SongWriter::isOfAnotherFile(const Statement &row, const Place &place) const
         return false;
     const auto folder = database_.text("SELECT folder FROM folder WHERE id = ?", row.integer(3));
     const QString root = type == LocationType::HomeRelative ? Home::path() : QString();
-    return folder && QFileInfo::exists(root + *folder + u'/' + row.text(4));
+    return folder && database_.disk.exists(root + *folder + u'/' + row.text(4));
 }
 
 // A download whose file doesn't say by whom it is keeps the names that it came with. Null for other songs.
@@ -270,7 +268,7 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
 
 void SongWriter::keepChoices(int row, const MediaItem &song) const {
     const auto before = songsWhere(database_, "id = ?", row);
-    if (!before.isEmpty())
+    if (!before.isEmpty() && database_.disk.areEnough())
         MediaItem::keepChoices(*before.first(), song);
 }
 

@@ -146,7 +146,7 @@ bool ListManager::removeSongsOfMissingFiles(const QStringList &paths, std::optio
     return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &shelf) {
         SongMarks marks(database, newestSongId.value_or(newestSong(database)));
         for (const auto &path : paths)
-            if (isGone(Home::path() + path))
+            if (database.disk.isGone(Home::path() + path))
                 marks.add(path);
         return shelf.take("songvalid <= 0 AND type = 1");
     });
