@@ -264,6 +264,28 @@ TEST_F(SynchronizedLibrary, FindsSongsByTheirSoundWhoseRowsOrFoldersWereDamaged)
     }
 }
 
+TEST_F(SynchronizedLibrary, IsMendedWhileTheProgramRuns) {
+    constexpr int Count = 300;
+    for (int number = 0; number < Count; ++number)
+        writeSong(at(QString::number(number) + ".mp3"), {QString::number(number), "Anna"});
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    auto &library = ListManager::sharedListManager();
+    for (ListManager *each : {&manager, &library})
+        each->closeIdleConnections();
+    damagePage(2, "songinfo", home.path() + "/Library/ORVAN/ratb");
+    bool isTold = false;
+    const auto observation = Notices::LibraryRescued.observe([&] { isTold = true; });
+
+    EXPECT_TRUE(library.ensureDBExecutable()); // no start reads all of it
+    start();
+    EXPECT_TRUE(comesTrue([&] {
+        const auto hearts = library.permanentListByPermanentListType(PermanentList::Favorite);
+        return isTold && hearts && hearts->itemCount == Count;
+    }));
+}
+
 TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
     {
         Database database(path);

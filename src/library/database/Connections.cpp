@@ -4,6 +4,7 @@
 #include "foundation/files/RaFileManager.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Dates.h"
+#include "library/database/DamagedFile.h"
 #include "library/database/Rescue.h"
 #include "library/lists/ListNotification.h"
 #include "platform/core/RunLoop.h"
@@ -12,63 +13,60 @@
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
+#include <cstdio>
+#include <sqlite3.h>
 #include <unistd.h>
 
 namespace library {
 
 namespace {
 
-// A second look, since an error may also come from the disk or from memory:
-// does SQLite itself call the file damaged?
-bool isDamaged(const QString &path) {
+// A second look, since an error may also come from the disk or from memory: does SQLite itself call the file
+// damaged? Nothing when that can't be told now, because somebody else is busy with it.
+std::optional<bool> isDamaged(const QString &path) {
     try {
-        Database database(path);
+        Database database(path, Database::Access::Alone);
         return database.text("PRAGMA quick_check(1)") != QStringLiteral("ok");
     } catch (const DatabaseError &error) {
-        return error.meansDamage();
+        return error.meansDamage() ? std::optional(true) : std::nullopt;
     }
 }
 
 const QString WalSuffix = QStringLiteral("-wal");
 // An empty file beside the database: something in it could not be read, so the next start looks closer.
 const QString SuspicionSuffix = QStringLiteral(".suspect");
+// What was rescued of a damaged one, whole and ready to take its place.
+const QString RescuedSuffix = QStringLiteral(".rescued");
 
-// Answers the new name; null when the file stays.
-// It keeps its journals, which may hold what is missing in it.
-QString setAside(const QString &path) {
-    const auto base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
-    QString newPath = base;
-    for (int number = 2; QFile::exists(newPath); ++number)
-        newPath = base + u'-' + QString::number(number);
-    if (!QFile::rename(path, newPath))
-        return {};
-    for (const auto &journal : {WalSuffix, QStringLiteral("-journal")})
-        QFile::rename(path + journal, newPath + journal);
-    QFile::remove(path + QStringLiteral("-shm"));
-    warn("The song database is damaged; it has been set aside as %", {newPath});
-    return newPath;
+bool move(const QString &from, const QString &to) {
+    return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
 }
 
-std::unique_ptr<ListDbOperator> open(const QString &path) {
-    try {
-        auto database = std::make_unique<ListDbOperator>(path);
-        database->execute("PRAGMA wal_autocheckpoint = 0"); // a long log is left to save()
-        return database;
-    } catch (const DatabaseError &error) {
-        // On a full disk, the library can still be shown if nothing of it is left in the log beside the file.
-        if (!error.meansNoWriting() || !QFile::exists(path) || QFileInfo(path + WalSuffix).size() > 0)
-            throw;
-        return std::make_unique<ListDbOperator>(path, Database::Access::ReadOnly);
-    }
+// The damaged file stays under another name, with its journals, which may hold what is missing in it. Where
+// this was interrupted, it goes on.
+bool takePlaceOfDamaged(const QString &path) {
+    const auto base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
+    QString name = base;
+    for (int number = 2; QFile::exists(name); ++number)
+        name = base + u'-' + QString::number(number);
+    if (QFile::exists(path) && !move(path, name))
+        return false;
+    for (const auto &journal : {WalSuffix, QStringLiteral("-journal")})
+        if (QFile::exists(path + journal) && !move(path + journal, name + journal))
+            return false;
+    QFile::remove(path + QStringLiteral("-shm"));
+    warn("The song database was damaged; it has been set aside as %", {name});
+    return move(path + RescuedSuffix, path);
 }
 
 } // namespace
 
 bool Connections::ensureDatabase() {
     const auto file = path();
-    if (!QFile::exists(file + SuspicionSuffix)) {
+    if (!awaitsRescue_ && !QFile::exists(file + SuspicionSuffix) && !QFile::exists(file + RescuedSuffix)) {
         try {
             const Loan database(*this, readers_);
+            noteSchema(*database, file);
             return true;
         } catch (const DatabaseError &error) {
             report(error);
@@ -77,19 +75,56 @@ bool Connections::ensureDatabase() {
         }
     }
     closeIdle();
-    const bool damaged = isDamaged(file);
-    const auto oldFile = damaged ? setAside(file) : QString();
-    if (damaged && oldFile.isNull())
+    const auto damaged = awaitsRescue_ || QFile::exists(file + RescuedSuffix) ? true : isDamaged(file);
+    if (damaged == true && !rescue())
         return false;
-    if (damaged) {
-        warn("Song database: % rows were rescued",
-             {use([&](ListDbOperator &database) { return rescueRows(database, oldFile); })});
-        rescuedSongs_ = use([](ListDbOperator &database) {
-            return static_cast<int>(database.integer("SELECT count(*) FROM songinfo").value_or(0));
-        });
-    }
-    QFile::remove(file + SuspicionSuffix);
+    if (damaged)
+        QFile::remove(file + SuspicionSuffix);
     return use([](ListDbOperator &) { return true; });
+}
+
+// Until it has succeeded, the damaged file stays where it is, and nobody works with it: what is written there
+// could take more of it away.
+bool Connections::rescue() {
+    const auto file = path();
+    const auto unfinished = file + QStringLiteral(".unfinished");
+    const std::lock_guard turn(turn_);
+    awaitsRescue_ = true;
+    try {
+        if (!QFile::exists(file + RescuedSuffix))
+            warn("Song database: % rows were rescued", {rescueDatabase(file, unfinished)});
+    } catch (const DatabaseError &error) {
+        QFile::remove(unfinished);
+        ++failures_;
+        warn("The damaged song database can't be rescued now, error %: %",
+             {error.code, QString::fromUtf8(error.what())});
+        return false;
+    }
+    if ((QFile::exists(unfinished) && !move(unfinished, file + RescuedSuffix)) || !takePlaceOfDamaged(file))
+        return false;
+    ++rescues_;
+    forgetIdle();
+    awaitsRescue_ = false;
+    rescuedSongs_ = use([](ListDbOperator &database) {
+        return static_cast<int>(database.integer("SELECT count(*) FROM songinfo").value_or(0));
+    });
+    return true;
+}
+
+std::unique_ptr<ListDbOperator> Connections::open() const {
+    if (awaitsRescue_)
+        throw DatabaseError(SQLITE_LOCKED, "it is damaged, and will be rescued first");
+    const auto file = path();
+    try {
+        auto database = std::make_unique<ListDbOperator>(file);
+        database->execute("PRAGMA wal_autocheckpoint = 0"); // a long log is left to save()
+        return database;
+    } catch (const DatabaseError &error) {
+        // On a full disk, the library can still be shown if nothing of it is left in the log beside the file.
+        if (!error.meansNoWriting() || !QFile::exists(file) || QFileInfo(file + WalSuffix).size() > 0)
+            throw;
+        return std::make_unique<ListDbOperator>(file, Database::Access::ReadOnly);
+    }
 }
 
 void Connections::saveSoon() {
@@ -128,6 +163,10 @@ std::shared_ptr<void> Connections::manyChanges() {
 
 void Connections::closeIdle() {
     waitForDisk();
+    forgetIdle();
+}
+
+void Connections::forgetIdle() {
     const std::lock_guard guard(lock_);
     readers_.clear();
     writers_.clear();
@@ -137,7 +176,7 @@ void Connections::closeIdle() {
 quint64 Connections::version() {
     const std::lock_guard guard(lock_);
     if (!watch_ || watch_->dbFilePath != path() || watch_->isReadOnly) {
-        watch_ = open(path());
+        watch_ = open();
         ++watches_; // each counts from the beginning
     }
     return watches_ << 32 | static_cast<quint64>(watch_->versionOfOthers());
@@ -184,12 +223,13 @@ std::unique_ptr<ListDbOperator> Connections::take(Pool &idle) {
         }
     }
     createDirectory(dataFolderPath());
-    return open(file);
+    return open();
 }
 
 void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle, Clock::duration used) {
+    // The disk may have room again; the connection's end undoes what could not be rolled back.
     if (database->isReadOnly || database->isInTransaction())
-        return; // the disk may have room again; the connection's end undoes what could not be rolled back
+        return;
     // Long work has gone through much of the file, and each idle connection would hold it all in memory.
     constexpr auto LongWork = std::chrono::milliseconds(20);
     try {

@@ -21,11 +21,13 @@ public:
     explicit Connections(const QString &databaseName) : databaseName_(databaseName) {}
     ~Connections() { waitForDisk(); }
 
-    // Opens the database once. A file that is proven to be damaged is set aside under another name, and what
-    // can still be read of it begins a new one; whatever else fails leaves it as it is.
+    // Opens the database once. Of a file that is proven to be damaged, what can still be read makes a new
+    // one, and only then is it set aside under another name; whatever else fails leaves it as it is. It may
+    // be called again, as long as no song or list can be read.
     bool ensureDatabase();
     // The number of songs that a damaged file still had; nothing when there was no damage.
     [[nodiscard]] std::optional<int> rescuedSongs() const noexcept { return rescuedSongs_; }
+    [[nodiscard]] int rescues() const noexcept { return rescues_; }
 
     // What the work answers; an empty answer when the database fails.
     template <class Work>
@@ -64,8 +66,12 @@ private:
 
     class Loan {
     public:
-        Loan(Connections &owner, Pool &idle) : owner_(owner), idle_(idle), database_(owner.take(idle)) {}
-        ~Loan() { owner_.giveBack(std::move(database_), idle_, Clock::now() - since_); }
+        Loan(Connections &owner, Pool &idle)
+            : owner_(owner), idle_(idle), rescues_(owner.rescues_), database_(owner.take(idle)) {}
+        ~Loan() {
+            if (rescues_ == owner_.rescues_) // else it reads the file that was set aside
+                owner_.giveBack(std::move(database_), idle_, Clock::now() - since_);
+        }
         Loan(const Loan &) = delete;
         Loan &operator=(const Loan &) = delete;
         ListDbOperator &operator*() const noexcept { return *database_; }
@@ -73,6 +79,7 @@ private:
     private:
         Connections &owner_;
         Pool &idle_;
+        const int rescues_;
         std::unique_ptr<ListDbOperator> database_;
         const Clock::time_point since_ = Clock::now();
     };
@@ -124,12 +131,17 @@ private:
     }
 
     [[nodiscard]] QString path() const;
+    bool rescue();
+    void forgetIdle();
+    [[nodiscard]] std::unique_ptr<ListDbOperator> open() const;
     std::unique_ptr<ListDbOperator> take(Pool &idle);
     void giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle, Clock::duration used);
     void report(const DatabaseError &error);
 
     const QString databaseName_;
-    std::optional<int> rescuedSongs_; // set at the start
+    std::atomic<std::optional<int>> rescuedSongs_;
+    std::atomic<bool> awaitsRescue_ = false;
+    std::atomic<int> rescues_ = 0;
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
     std::atomic<bool> hasMoreToWrite_ = false;

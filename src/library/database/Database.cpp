@@ -55,6 +55,8 @@ Statement &Statement::bindList(const QVariantList &values) {
     for (const auto &value : values)
         if (value.typeId() == QMetaType::QString)
             bindAt(++index, value.toString());
+        else if (!value.isValid())
+            bindAt(++index, nullptr);
         else
             bindInteger(++index, value.toLongLong());
     return *this;
@@ -106,6 +108,10 @@ QByteArrayView Statement::utf8(int column) const noexcept {
     // As a blob, a text comes without the copy that would end it with a zero.
     const auto *text = static_cast<const char *>(sqlite3_column_blob(statement_.get(), column));
     return {text, sqlite3_column_bytes(statement_.get(), column)};
+}
+
+QVariant Statement::value(int column) const {
+    return isNull(column) ? QVariant() : isText(column) ? QVariant(text(column)) : QVariant(int64(column));
 }
 
 bool Statement::isNull(int column) const noexcept {
@@ -160,6 +166,34 @@ Database::Database(const QString &path, Access access) {
     sqlite3_busy_timeout(connection, BusyTimeoutMilliseconds);
     sqlite3_create_function(connection, "afterLastCharStr", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
                             afterLastCharStr, nullptr, nullptr);
+    if (access == Access::Alone)
+        execute("PRAGMA locking_mode = EXCLUSIVE");
+}
+
+QByteArray Database::pages() const {
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
+        sqlite3_serialize(connection_.get(), "main", &size, 0), sqlite3_free);
+    return bytes ? QByteArray(reinterpret_cast<const char *>(bytes.get()), size) : QByteArray();
+}
+
+Database Database::inMemory(QByteArray pages) {
+    constexpr qsizetype WritesLog = 18;
+    constexpr qsizetype ReadsLog = 19;
+    Database database(QStringLiteral(":memory:"));
+    if (pages.size() <= ReadsLog)
+        return database;
+    pages[WritesLog] = pages[ReadsLog] = 1; // there is none in memory
+    auto *bytes = static_cast<unsigned char *>(sqlite3_malloc64(pages.size()));
+    if (!bytes)
+        fail(nullptr, SQLITE_NOMEM);
+    std::copy(pages.cbegin(), pages.cend(), bytes);
+    const int result =
+        sqlite3_deserialize(database.connection_.get(), "main", bytes, pages.size(), pages.size(),
+                            SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE);
+    if (result != SQLITE_OK)
+        fail(database.connection_.get(), result);
+    return database;
 }
 
 void Database::execute(const char *statements) {

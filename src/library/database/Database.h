@@ -42,7 +42,7 @@ public:
         (bindAt(++index, values), ...);
         return *this;
     }
-    // The same for a statement that was put together: texts and whole numbers.
+    // The same for a statement that was put together: texts, whole numbers and nulls.
     Statement &bindList(const QVariantList &values);
     // The present row of another statement.
     Statement &bindRow(const Statement &row);
@@ -59,6 +59,7 @@ public:
     [[nodiscard]] int integer(int column) const noexcept { return static_cast<int>(int64(column)); }
     [[nodiscard]] QString text(int column) const;
     [[nodiscard]] QByteArrayView utf8(int column) const noexcept; // until the next step
+    [[nodiscard]] QVariant value(int column) const;               // as bindList() takes it
     [[nodiscard]] bool isNull(int column) const noexcept;
     [[nodiscard]] bool isText(int column) const noexcept;
 
@@ -87,12 +88,17 @@ private:
 // A connection to an SQLite file, for one thread at a time.
 class Database {
 public:
-    enum class Access { Full, ReadOnly };
+    enum class Access { Full, Alone, ReadOnly };
 
     // Full access makes the file when it is missing, and keeps others beside it; a statement waits up to 2
-    // seconds for other connections. Reading alone needs nothing but the file,
-    // which nobody may write meanwhile.
+    // seconds for other connections. Who keeps them out needs no room on the disk to read what there is, and
+    // reading alone needs nothing but the file, which nobody may write meanwhile.
     explicit Database(const QString &path, Access access = Access::Full);
+
+    // All pages of the file, with what waits in its log; one that can't be read is empty.
+    [[nodiscard]] QByteArray pages() const;
+    // A database in memory that begins with such pages.
+    [[nodiscard]] static Database inMemory(QByteArray pages = {});
 
     // Fixed statements, in order; nothing from outside is ever part of their text.
     void execute(const char *statements);

@@ -37,7 +37,8 @@ int rowOf(library::Database &database, const NameTable &table, const QString &na
 ListDbOperator::ListDbOperator(const QString &path, Access access)
     : Database(path, access), dbFilePath(path), isReadOnly(access == Access::ReadOnly) {
     // With the write-ahead log, readers don't wait for a long write, nor it for them, and no commit for the
-    // disk: a step to a newer schema that a power cut undoes is done again.
+    // disk: a step to a newer schema that a power cut undoes is done again. The file is never mapped: where
+    // the disk has lost a page, that would end the program instead of being an error.
     if (!isReadOnly)
         execute("PRAGMA foreign_keys = OFF; PRAGMA recursive_triggers = ON;"
                 "PRAGMA journal_mode = WAL; PRAGMA journal_size_limit = 1048576;"
@@ -50,10 +51,8 @@ ListDbOperator::ListDbOperator(const QString &path, Access access)
         [this](std::string_view table) { hasWrittenSongs_ |= table != "songinlist" && table != "listname"; });
 }
 
-// Mapping the file anew drops what has been touched of it.
 void ListDbOperator::releasePages() {
-    if (!isReadOnly)
-        execute("PRAGMA shrink_memory; PRAGMA mmap_size = 0; PRAGMA mmap_size = 268435456");
+    execute("PRAGMA shrink_memory");
 }
 
 void ListDbOperator::countPlay(int song) {

@@ -1,103 +1,151 @@
 #include "library/database/Rescue.h"
 
+#include "foundation/text/Names.h"
+#include "library/database/DamagedFile.h"
+#include "library/database/ListDbOperator.h"
+#include "library/database/Schema.h"
 #include "library/database/ShelfTables.h"
+#include "library/database/TableRescue.h"
+#include "platform/core/Bundle.h"
+#include "platform/core/Warning.h"
 
-#include <set>
+#include <QFile>
 
 namespace library {
 
 namespace {
 
-// The newest ids first: none is given twice. Songs come after what they belong to, and what hangs on songs
-// after them.
-constexpr const char *Tables[] = {"sqlite_sequence", "appidentifier", "folder",         "artist",
-                                  "album",           "genre",         "songinfo",       "listname",
-                                  "songinlist",      "songpic",       "song_eq",        "online_list",
-                                  "artist_name",     "artist_alias",  "song_in_ollist", "syslistidentifier"};
+// Songs come after what they belong to, and what hangs on songs after them.
+constexpr const char *Tables[] = {"appidentifier", "folder",         "artist",           "album",
+                                  "genre",         "songinfo",       "listname",         "songinlist",
+                                  "songpic",       "song_eq",        "online_list",      "artist_name",
+                                  "artist_alias",  "song_in_ollist", "syslistidentifier"};
 
-// From both ends up to the damage; between, every number may still lead to a row.
-std::set<qint64> rowsOf(const Database &damaged, const QByteArray &table) {
-    std::set<qint64> rows;
-    QList<qint64> stops;
-    for (const char *direction : {"ASC", "DESC"}) {
-        std::optional<qint64> last;
-        try {
-            Statement row(damaged, "SELECT rowid FROM " + table + " ORDER BY rowid " + direction);
-            while (row.step())
-                rows.insert(*(last = row.int64(0)));
-        } catch (const DatabaseError &) {
-            if (last)
-                stops.append(*last);
-        }
+// Nothing of a file that isn't a database at all.
+int versionOf(const Database &damaged) {
+    try {
+        return static_cast<int>(damaged.integer("PRAGMA user_version").value_or(0));
+    } catch (const DatabaseError &) {
+        return 0;
     }
-    constexpr qint64 MostTried = 1'000'000;
-    if (stops.size() == 2 && stops[1] - stops[0] < MostTried)
-        for (qint64 id = stops[0] + 1; id < stops[1]; ++id)
-            rows.insert(id);
-    return rows;
 }
 
-// An older file may lack some columns, or have others.
-QByteArray columnsOfBoth(const Database &damaged, const Database &database, const QByteArray &table) {
-    QByteArrayList columns;
-    Statement names(damaged, "SELECT name FROM pragma_table_info(?)");
-    for (names.bind(QString::fromLatin1(table)); names.step();)
-        if (database.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", QString::fromLatin1(table),
-                            names.text(0)))
-            columns.append(names.utf8(0).toByteArray());
-    return columns.join(", ");
+// Tables that are no part of the schema.
+bool hasShelf(const Database &damaged) {
+    try {
+        return damaged.exists("SELECT 1 FROM sqlite_schema WHERE name = 'shelved_file'");
+    } catch (const DatabaseError &) {
+        return false;
+    }
 }
+
+// What can't be read at all is left out. Only the new file can have no room.
+void unlessUnreadable(const std::function<void()> &step) {
+    try {
+        step();
+    } catch (const DatabaseError &error) {
+        if (error.meansNoWriting())
+            throw;
+        warn("A part of the song database can't be rescued, error %: %",
+             {error.code, QString::fromUtf8(error.what())});
+    }
+}
+
+// The newest ids: none is given twice.
+void rescueCounters(const Database &damaged, Database &database) {
+    QHash<QString, qint64> counters;
+    try {
+        for (Statement row(damaged, "SELECT name, seq FROM sqlite_sequence"); row.step();)
+            counters.insert(row.text(0), row.int64(1));
+    } catch (const DatabaseError &) { // the rows themselves have them, too
+    }
+    for (const auto &[table, newest] : counters.asKeyValueRange()) {
+        database.run("INSERT INTO sqlite_sequence SELECT ?1, 0"
+                     " WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?1)",
+                     table);
+        database.run("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = ?", newest, table);
+    }
+}
+
+// A list that has lost its name keeps its songs.
+void nameLists(Database &database) {
+    QList<int> nameless;
+    Statement lists(database, "SELECT DISTINCT listid FROM (SELECT listid FROM songinlist"
+                              " UNION ALL SELECT listid FROM shelved_songinlist)"
+                              " WHERE listid > 0 AND listid NOT IN (SELECT id FROM listname)");
+    while (lists.step())
+        nameless.append(lists.integer(0));
+    for (const int list : std::as_const(nameless)) {
+        const QString name =
+            firstFreeName(Bundle::text(QStringLiteral("My Playlist")), [&](const QString &taken) {
+                return database.exists("SELECT 1 FROM listname WHERE list = ?", taken);
+            });
+        database.run("INSERT INTO listname(id, list) VALUES(?, ?)", list, name);
+    }
+}
+
+// A song without its names gets them from its file again. One whose place is lost, or of which only its sound
+// is left beside what the user has made of it, counts as moved: the next pass finds its file by that sound.
+constexpr char MendOrphans[] =
+    "INSERT INTO songinfo(id, title, artist_id, album_id, url, duration, spelling, genre_id, type, mimetype,"
+    " identifier, folderid) SELECT id, '', 0, 0, id, 0, '', 0, 1, '', '', -1 FROM song_sound"
+    " WHERE sound IS NOT NULL AND id NOT IN (SELECT id FROM songinfo"
+    " UNION ALL SELECT id FROM shelved_songinfo) AND id IN (SELECT songid FROM songinlist"
+    " UNION ALL SELECT id FROM songpic UNION ALL SELECT song_id FROM song_eq);"
+    "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || folderid,"
+    " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
+    // A cue sheet's track is known by its length, too.
+    "UPDATE songinfo SET duration = (SELECT ifnull(min(next.begin), own.begin + 240) - own.begin"
+    " FROM song_sound AS own LEFT JOIN song_sound AS next ON next.sound = own.sound AND next.begin > "
+    "own.begin"
+    " WHERE own.id = songinfo.id) WHERE duration = 0 AND id IN (SELECT id FROM song_sound WHERE begin >= 0);"
+    "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"
+    "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
+    "UPDATE songinfo SET album_id = 0, time_modified = 0 WHERE album_id NOT IN (SELECT id FROM album);"
+    // On the shelf, too, a place may be lost, and what somebody had who stands for another.
+    "INSERT OR IGNORE INTO shelved_file(id, directory)"
+    " SELECT id, ifnull((SELECT path FROM documents_target), '/Documents') || '/?' FROM shelved_songinfo;"
+    "INSERT OR IGNORE INTO stand_in(id, time_lastplay, time_added, persistent_id)"
+    " SELECT id, time_lastplay, time_added, persistent_id FROM songinfo WHERE id IN (SELECT song FROM loan);"
+    "UPDATE sqlite_sequence SET seq = max(seq, (SELECT ifnull(max(id), 0) FROM shelved_file))"
+    " WHERE name = 'songinfo'";
 
 } // namespace
 
-int rescueRows(Database &database, const QString &damagedPath) {
-    Database damaged(damagedPath);
-    damaged.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
-    const auto versionOf = [](const Database &file) { return file.integer("PRAGMA user_version"); };
-    if (versionOf(damaged) != versionOf(database))
-        return 0;
-    int rescued = 0;
-    Transaction rescue(database);
-    database.execute("DELETE FROM sqlite_sequence");
-    QList<QByteArray> tables(std::begin(Tables), std::end(Tables));
-    for (const char *table : shelf::Tables) // an older file may lack some
-        if (damaged.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table)))
-            tables.append(table);
-    for (const QByteArray &table : tables) {
-        const QByteArray columns = columnsOfBoth(damaged, database, table);
-        Statement row(damaged, "SELECT " + columns + " FROM " + table + " WHERE rowid = ?");
-        const auto places = QByteArray(", ?").repeated(row.columnCount()).mid(2);
-        Statement copy(database,
-                       "INSERT OR IGNORE INTO " + table + '(' + columns + ") VALUES(" + places + ")");
-        for (const qint64 id : rowsOf(damaged, table)) {
-            try {
-                if (!row.bind(id).step())
-                    continue;
-                copy.bindRow(row).run();
-                rescued += database.changedRows();
-            } catch (const DatabaseError &error) {
-                if (!error.meansDamage())
-                    throw;
-            }
-        }
+int rescueDatabase(const QString &damagedPath, const QString &newPath) {
+    const Database damaged = readDamagedFile(damagedPath);
+    const int version = std::min(versionOf(damaged), NewestSchemaVersion);
+    QFile::remove(newPath);
+    Database database(newPath);
+    database.execute("PRAGMA foreign_keys = OFF; PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF");
+    // The rows mean what they meant to the version that wrote them: newer steps of the schema come
+    // afterwards.
+    QList<QByteArray> tables;
+    if (version > 0) {
+        upgradeSchema(database, version);
+        tables = {std::begin(Tables), std::end(Tables)};
     }
-    // Orphaned rows. A song without its names gets them from its file again. One whose place is lost, or of
-    // which only its sound is left beside what the user has made of it, counts as moved: the next pass finds
-    // its file by that sound.
-    database.execute(
-        "INSERT INTO songinfo(id, title, artist_id, album_id, url, duration, spelling, genre_id, type, "
-        "mimetype,"
-        " identifier, folderid) SELECT id, '', 0, 0, id, 0, '', 0, 1, '', '', -1 FROM song_sound"
-        " WHERE sound IS NOT NULL AND id NOT IN (SELECT id FROM songinfo"
-        " UNION ALL SELECT id FROM shelved_songinfo) AND id IN (SELECT songid FROM songinlist"
-        " UNION ALL SELECT id FROM songpic UNION ALL SELECT song_id FROM song_eq);"
-        "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || "
-        "folderid,"
-        " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
-        "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"
-        "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
-        "UPDATE songinfo SET album_id = 0, time_modified = 0 WHERE album_id NOT IN (SELECT id FROM album)");
-    rescue.commit();
+    if (hasShelf(damaged)) {
+        shelf::ensureTables(database);
+        tables.append({std::begin(shelf::Tables), std::end(shelf::Tables)});
+    }
+    database.execute("PRAGMA synchronous = FULL");
+    int rescued = 0;
+    {
+        Transaction rescue(database);
+        for (const QByteArray &table : std::as_const(tables))
+            unlessUnreadable([&] { rescued += TableRescue(damaged, database, table).run(); });
+        rescueCounters(damaged, database);
+        rescue.commit();
+    }
+    upgradeSchema(database);
+    shelf::ensureTables(database);
+    unlessUnreadable([&] {
+        Transaction mending(database);
+        nameLists(database);
+        database.execute(MendOrphans);
+        mending.commit();
+    });
     return rescued;
 }
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "library/database/Database.h"
+#include <QString>
 
 namespace library {
 
-// Copies what can still be read of a damaged song database into a new one and answers the number of rows:
-// none of an older version.
-int rescueRows(Database &database, const QString &damagedPath);
+// Makes a new song database of all that can still be read of a damaged one, and answers the number of rows.
+// It is whole and on the disk then; else it throws a DatabaseError.
+int rescueDatabase(const QString &damagedPath, const QString &newPath);
 
 } // namespace library

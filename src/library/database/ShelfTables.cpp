@@ -52,7 +52,9 @@ void shelf::ensureTables(Database &database) {
     const bool hasAll = std::ranges::all_of(Tables, [&](const char *table) {
         return database.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table));
     });
-    if (hasAll && hasMarks() && statementsForNewColumns(database).isEmpty())
+    if (hasAll && hasMarks() &&
+        database.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_shelved_songinlist_member'") &&
+        statementsForNewColumns(database).isEmpty())
         return;
     Transaction step(database); // another connection may have made them while this one waited
     const bool knowsSounds = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
@@ -74,7 +76,9 @@ void shelf::ensureTables(Database &database) {
         " ON shelved_songinfo(spelling COLLATE NOCASE);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_url ON shelved_songinfo(url);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_persistent_id ON shelved_songinfo(persistent_id);"
-        "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_songid ON shelved_songinlist(songid);"
+        // With all that a membership is, so that it outlives a damaged page of the table.
+        "DROP INDEX IF EXISTS idx_shelved_songinlist_songid;"
+        "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_member ON shelved_songinlist(songid, listid, id);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
         "CREATE INDEX IF NOT EXISTS idx_songinlist_songid ON songinlist(songid);"
         // A cue sheet's track begins at a second of its file, a whole file at none: -1.

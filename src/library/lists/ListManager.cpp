@@ -15,7 +15,14 @@ void ListManager::closeIdleConnections() {
 }
 
 bool ListManager::ensureDBExecutable() {
-    return isDBExecutable_ = database_->ensureDatabase();
+    const int rescues = database_->rescues();
+    const bool isOpen = database_->ensureDatabase();
+    if (isDBExecutable_.exchange(isOpen) == isOpen && database_->rescues() == rescues)
+        return isOpen;
+    Notices::KNotificationListNotify.postOnMain({KListMayBeChangeLists | KListMayBeChangeSongs});
+    if (database_->rescues() != rescues)
+        Notices::LibraryRescued.postOnMain();
+    return isOpen;
 }
 
 std::shared_ptr<void> ListManager::manyChanges() {

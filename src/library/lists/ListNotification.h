@@ -43,4 +43,6 @@ inline constexpr Notice<QList<std::pair<int, int>>> SongsHaveNewIds{u"SongsHaveN
 // Likewise: the first has stood for a missing song that is back, as the second. It stays what it is, but
 // lists may have the second in its place.
 inline constexpr Notice<QList<std::pair<int, int>>> SongsAreBack{u"SongsAreBack"};
+// On the main thread: the file of the library was damaged. What could still be read of it is there again.
+inline constexpr Notice<> LibraryRescued{u"LibraryRescued"};
 } // namespace Notices

@@ -155,7 +155,10 @@ void SongsSynchronizationManager::synchronizeFiles() {
     const int failures = lists_.failures();
     compareWithFiles();
     failedPasses_ = lists_.failures() == failures ? 0 : failedPasses_ + 1;
-    if (failedPasses_ == 0 || std::exchange(isToRetry_, true))
+    if (failedPasses_ == 0)
+        return;
+    lists_.ensureDBExecutable(); // it may be damaged, or have room again
+    if (std::exchange(isToRetry_, true))
         return;
     queue_.after(FirstRetry * (1 << std::min(failedPasses_ - 1, MostDoublings)),
                  [this, watcher = std::weak_ptr(autoDirectoryWatcher_)] {

@@ -1,6 +1,7 @@
 #include "platform/core/AtomicFile.h"
 
 #include <QSaveFile>
+#include <QTemporaryFile>
 #include <cerrno>
 #include <unistd.h>
 
@@ -21,4 +22,13 @@ bool writeAtomically(const QString &path, const QByteArray &contents,
     if (permissions && !file.setPermissions(*permissions))
         return false;
     return file.write(contents) == contents.size() && reachesTheDisk(file) && file.commit();
+}
+
+bool hasNoRoom(const QString &folder) {
+    constexpr qsizetype Few = 65536;
+    QTemporaryFile probe(folder + QStringLiteral("/.room-XXXXXX"));
+    errno = 0;
+    const bool isWritten = probe.open() && probe.write(QByteArray(Few, '\0')) == Few && probe.flush() &&
+                           (fsync(probe.handle()) == 0 || errno == EINVAL);
+    return !isWritten && (errno == ENOSPC || errno == EDQUOT || errno == EFBIG);
 }

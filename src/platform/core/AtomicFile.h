@@ -13,3 +13,6 @@ inline constexpr QFile::Permissions ForOwnerOnly = QFile::ReadOwner | QFile::Wri
 // contents stay, on a full disk for one.
 [[nodiscard]] bool writeAtomically(const QString &path, const QByteArray &contents,
                                    std::optional<QFile::Permissions> permissions = std::nullopt);
+
+// Whether the folder's disk refuses even a few bytes, or lets its user have no more of them.
+[[nodiscard]] bool hasNoRoom(const QString &folder);

@@ -145,6 +145,10 @@ void AppDelegate::executeDelayedLanunching() {
 void AppDelegate::finishLaunching() {
     SingleStatCollector::collectIssueForStartup();
     AppPrompts::tellOfRescuedLibrary();
+    observations_.push_back(Notices::LibraryRescued.observe([this] {
+        checkSplashThenGotoLastPlay(); // there was nothing to go back to
+        AppPrompts::tellOfRescuedLibrary();
+    }));
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();

@@ -4,6 +4,7 @@
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "look/Icons.h"
+#include "platform/core/AtomicFile.h"
 #include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UIProgressView.h"
@@ -81,7 +82,10 @@ void LibraryStateView::tellOfMusicFolder() {
     const bool isNamed = MusicFolder::isNamed();
     const bool canBeRead = MusicFolder::canBeRead();
     const auto [headline, advice, folder] =
-        !canOpen    ? Words{"Library Not Opened", "Library Not Opened Advice", dataFolderPath()}
+        !canOpen
+            ? Words{"Library Not Opened",
+                    hasNoRoom(dataFolderPath()) ? "Library Lacks Room Advice" : "Library Not Opened Advice",
+                    dataFolderPath()}
         : !isNamed  ? Words{"No songs yet", "No folder advice", {}}
         : canBeRead ? Words{"No songs yet", "No songs advice", MusicFolder::shownPath()}
                     : Words{"Music folder missing", "Music folder missing advice", MusicFolder::shownPath()};
