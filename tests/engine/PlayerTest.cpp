@@ -212,6 +212,39 @@ TEST_F(Player, beginsPausedWhenAskedBefore) {
     EXPECT_EQ(player->GetPlayStatus(), RaPlayStatus::Playing);
 }
 
+TEST_F(Player, playsAFileToItsEndThatIsStillBeingCopied) {
+    for (const std::string name : {"music-44100-stereo.wav", "flac-5.flac", "mp3-128-joint.mp3"}) {
+        SCOPED_TRACE(name);
+        speaker.forget();
+        open(name);
+        player->Play();
+        events.waitFor(PlayCompleted);
+        const auto whole = speaker.heard();
+        speaker.forget();
+
+        const auto bytes = readFile(testAudioPath(name));
+        const auto third = bytes.size() / 3;
+        const TemporaryFile copy(name, std::span(bytes).first(third));
+        std::ofstream writer(copy.path(), std::ios::binary | std::ios::app);
+        player->SetDataSource(copy.path(), ++sources);
+        events.waitFor(PrepareFinished);
+        player->Play();
+        for (std::size_t end = third; end < bytes.size(); end += third) {
+            const auto hasHeardAll = [&] {
+                return speaker.heard().size() > whole.size() * end / bytes.size() * 8 / 10;
+            };
+            while (!hasHeardAll())
+                std::this_thread::yield();
+            writer.write(reinterpret_cast<const char *>(&bytes[end]),
+                         static_cast<std::streamsize>(std::min(third, bytes.size() - end)));
+            writer.flush();
+        }
+        writer.close();
+        events.waitFor(PlayCompleted);
+        EXPECT_TRUE(speaker.heard() == whole);
+    }
+}
+
 TEST_F(Player, refusesWhatItCantDo) {
     const auto failure = [&](const std::string &address) {
         player->SetDataSource(address, ++sources);

@@ -27,6 +27,20 @@ CRaDemuxElement::CRaDemuxElement(IRaElementObserver &elementObserver, RRaMsgQueu
 
 RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
     engine::trace("CRaDemuxElement::AddDataSource");
+    const RaResult result = open(source);
+    if (result == RaKErrNone) {
+        output_.CreatePool(MediaType().iFourCC);
+        source_ = source;
+        nextFrame_ = 0;
+        unusableFrames_ = 0;
+        ended_ = false;
+        proxy_.StartFrameIndexBuilding();
+    }
+    engine::trace("CRaDemuxElement::AddDataSource return: %d", static_cast<int>(result));
+    return result;
+}
+
+RaResult CRaDemuxElement::open(const std::string &source) {
     RaResult result = proxy_.Open(source, this);
     if (result == RaKErrNone)
         result = proxy_.Parse();
@@ -43,15 +57,9 @@ RaResult CRaDemuxElement::AddDataSource(const std::string &source) {
         result = reader_ ? reader_->Open(source) : RaKErrAccessFailed;
     }
     if (result == RaKErrNone) {
-        output_.CreatePool(MediaType().iFourCC);
         duration_ = proxy_.MediaDuration().count();
         size_ = reader_->Size();
-        nextFrame_ = 0;
-        unusableFrames_ = 0;
-        ended_ = false;
-        proxy_.StartFrameIndexBuilding();
     }
-    engine::trace("CRaDemuxElement::AddDataSource return: %d", static_cast<int>(result));
     return result;
 }
 
@@ -73,6 +81,8 @@ RaNetworkError CRaDemuxElement::NetworkError() const {
 void CRaDemuxElement::Seek(engine::MediaTime time) {
     unusableFrames_ = 0;
     ended_ = false;
+    if (proxy_.Reader() && proxy_.Reader()->GrowthSinceOpen() == IRaDataReader::Growth::Seen)
+        (void)isStillCopied();
     const engine::MediaTime length = proxy_.MediaDuration();
     const bool atEnd = time > 0s && length > 0s && time + EndOfSong >= length;
     if (atEnd || proxy_.Seek(time, nextFrame_) == RaKErrEof)
@@ -101,6 +111,8 @@ void CRaDemuxElement::Run() {
         return;
     RaFrameInfo frame;
     const RaResult result = proxy_.GetFrameInfo(nextFrame_, frame);
+    if (result == RaKErrEof && isStillCopied())
+        return;
     if (result == RaKErrNone || result == RaKErrEof)
         deliverFrame(frame, result == RaKErrEof);
     else if (IsNetworkSource() &&
@@ -160,6 +172,27 @@ void CRaDemuxElement::waitForData() {
         return end(error.result);
     SetActiveAfter(NetworkRetry);
     observer_.ElementNotify(IRaElementObserver::Notice::DataMissing);
+}
+
+// A song that somebody is just copying to its place goes on where it seemed to end, with the same frame: that
+// one may have been cut off, too.
+bool CRaDemuxElement::isStillCopied() {
+    constexpr auto UntilMoreIsThere = 200ms;
+    switch (proxy_.Reader()->GrowthSinceOpen()) {
+    case IRaDataReader::Growth::None:
+        return false;
+    case IRaDataReader::Growth::Likely:
+        SetActiveAfter(UntilMoreIsThere);
+        return true;
+    case IRaDataReader::Growth::Seen:
+        if (open(source_) != RaKErrNone)
+            return false;
+        proxy_.StartFrameIndexBuilding();
+        if (proxy_.IsFrameIndexDone())
+            OnFrameIndexDone();
+        SetActive();
+    }
+    return true;
 }
 
 void CRaDemuxElement::skipFrame() {

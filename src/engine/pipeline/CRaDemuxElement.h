@@ -37,6 +37,8 @@ private:
     void deliverFrame(const RaFrameInfo &frame, bool last);
     void readFailed(RaResult error);
     void waitForData();
+    [[nodiscard]] bool isStillCopied();
+    [[nodiscard]] RaResult open(const std::string &source);
     void skipFrame();
     void end(RaResult reason);
 
@@ -59,6 +61,7 @@ private:
     std::atomic<engine::MediaTime::rep> duration_{0};
     std::atomic<std::int64_t> size_{0};
 
+    std::string source_;
     CRaOutputPort output_;
     std::int64_t nextFrame_ = 0;
     int unusableFrames_ = 0; // in a row

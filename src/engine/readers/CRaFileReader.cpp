@@ -1,11 +1,30 @@
 #include "engine/readers/CRaFileReader.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <fcntl.h>
 #include <filesystem>
+#include <sys/stat.h>
 
 namespace {
 constexpr std::size_t WindowBytes = 65536;
+constexpr std::chrono::seconds LongestPause(10); // of somebody who copies a file
+
+// Nobody gets a lease on a file that another program may write. One who opens it in this very moment has the
+// holder told by a signal, which must be one that does nothing.
+bool isOpenForWriting(int file) {
+    if (fcntl(file, F_SETSIG, SIGURG) != 0)
+        return false;
+    const bool isRefused = fcntl(file, F_SETLEASE, F_RDLCK) != 0;
+    const int reason = errno;
+    if (!isRefused)
+        fcntl(file, F_SETLEASE, F_UNLCK);
+    return isRefused && reason == EAGAIN;
 }
+
+} // namespace
 
 bool CRaFileReader::FileExists(const std::string &path) {
     std::error_code error; // of no interest: what can't be looked at isn't there
@@ -31,6 +50,17 @@ void CRaFileReader::Close() {
     file_.reset();
     size_ = 0;
     window_.clear();
+}
+
+IRaDataReader::Growth CRaFileReader::GrowthSinceOpen() const {
+    struct stat present = {};
+    if (!file_ || fstat(fileno(file_.get()), &present) != 0)
+        return Growth::None;
+    if (present.st_size > size_)
+        return Growth::Seen;
+    const auto now = std::chrono::system_clock::to_time_t(std::chrono::system_clock::now());
+    const bool isNew = std::abs(now - present.st_mtime) <= LongestPause.count();
+    return isNew && isOpenForWriting(fileno(file_.get())) ? Growth::Likely : Growth::None;
 }
 
 std::int64_t CRaFileReader::Read(std::span<std::uint8_t> destination, std::int64_t offset) {

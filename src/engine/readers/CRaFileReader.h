@@ -16,6 +16,7 @@ public:
     void Close() override;
     [[nodiscard]] std::int64_t Read(std::span<std::uint8_t> destination, std::int64_t offset) override;
     [[nodiscard]] std::int64_t Size() const override { return size_; }
+    [[nodiscard]] Growth GrowthSinceOpen() const override;
     [[nodiscard]] RaReaderId ReaderId() const override { return RaReaderId::File; }
 
 private:

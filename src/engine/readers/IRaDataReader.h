@@ -65,6 +65,9 @@ public:
     [[nodiscard]] virtual bool IsBusy() const = 0;
 
     [[nodiscard]] virtual std::int64_t Size() const = 0;
+    // Whether a source that is still being written has become longer since Open, or may do so soon.
+    enum class Growth { None, Likely, Seen };
+    [[nodiscard]] virtual Growth GrowthSinceOpen() const { return Growth::None; }
     [[nodiscard]] virtual std::int64_t BufferedSize() const { return 0; }    // downloaded so far; any thread
     [[nodiscard]] virtual RaNetworkError NetworkError() const { return {}; } // until Close
     [[nodiscard]] virtual RaReaderId ReaderId() const = 0;
