@@ -8,7 +8,23 @@
 #include <QStandardPaths>
 #include <QTcpSocket>
 #include <QTemporaryDir>
+#include <atomic>
 #include <gtest/gtest.h>
+#include <mutex>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+namespace {
+std::mutex slowDisk; // whoever has it
+std::atomic<int> syncs = 0;
+} // namespace
+
+// In place of the system's, for Qt too.
+extern "C" int fsync(int file) {
+    ++syncs;
+    const std::lock_guard turn(slowDisk);
+    return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -186,7 +202,7 @@ TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {
         }
     }
     server.stop();
-    EXPECT_EQ(uploads(), QStringList("a.mp3"));
+    EXPECT_TRUE(RunLoop::runUntil([this] { return uploads() == QStringList("a.mp3"); }));
     EXPECT_EQ(contents("Documents/a.mp3"), "old");
 
     ASSERT_TRUE(server.start(0));
@@ -198,6 +214,23 @@ TEST_F(Upload, LeavesTheOldSongUntilTheNewOneIsWhole) {
     QDir().mkpath(at("Documents/b.mp3"));
     EXPECT_EQ(ask(post(part("\"b.mp3\"", "song") + "---xy--\r\n")), "500 not-written");
     EXPECT_EQ(uploads().size(), 2);
+}
+
+TEST_F(Upload, KeepsNobodyWaitingForASlowDisk) {
+    syncs = 0;
+    std::unique_lock busy(slowDisk);
+    QTcpSocket socket;
+    socket.connectToHost(QHostAddress::LocalHost, server.port());
+    ASSERT_TRUE(socket.waitForConnected());
+    socket.write(post(part("\"a.mp3\"", "song") + "---xy--\r\n"));
+    ASSERT_TRUE(RunLoop::runUntil([&] { return syncs > 0; }));
+    const quint16 port = server.port();
+    server.stop();
+    EXPECT_TRUE(server.start(port));
+    EXPECT_EQ(contents("Documents/a.mp3"), "nothing");
+    busy.unlock();
+    EXPECT_TRUE(RunLoop::runUntil([&] { return contents("Documents/a.mp3") == "song"; }));
+    EXPECT_EQ(ask("GET / HTTP/1.1\r\n\r\n"), "200 the page");
 }
 
 // Whatever the pieces are in which it comes.

@@ -3,9 +3,12 @@
 #include "platform/core/EventThread.h"
 #include "platform/core/RunLoop.h"
 
+#include <QDir>
 #include <QTcpServer>
 #include <QTcpSocket>
-#include <future>
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 using library::HttpConnection;
 
@@ -16,20 +19,48 @@ EventThread &uploadThread() {
     return *thread;
 }
 
-void runAndWait(const std::function<void()> &work) {
-    // When the application ends first, the promise goes with the work.
-    auto done = std::make_shared<std::promise<void>>();
-    const std::future<void> end = done->get_future();
-    uploadThread().run([work, done = std::move(done)] {
-        work();
-        done->set_value();
-    });
-    end.wait();
-}
-
 } // namespace
 
-HttpServer::HttpServer() = default;
+// What belongs to the thread, but for the count. It outlives the server until the disk has the last upload.
+struct HttpServer::OnThread {
+    library::UploadFolders folders;
+    std::atomic<int> uploadCount = 0;
+    std::unique_ptr<QTcpServer> listener;
+
+    void listen(const library::UploadFolders &present, int socket);
+    void accept();
+    void endStuckConnections();
+};
+
+void HttpServer::OnThread::listen(const library::UploadFolders &present, int socket) {
+    folders = present;
+    listener = std::make_unique<QTcpServer>();
+    QObject::connect(listener.get(), &QTcpServer::newConnection, listener.get(), [this] { accept(); });
+    // One connection that broke off while it was accepted is no reason to accept no more.
+    QObject::connect(listener.get(), &QTcpServer::acceptError, listener.get(), &QTcpServer::resumeAccepting);
+    listener->setSocketDescriptor(socket);
+    QDir().mkpath(folders.uploads);
+    library::UploadedFile::removeLeftovers(folders.uploads);
+}
+
+void HttpServer::OnThread::accept() {
+    constexpr qsizetype MostConnections = 32;
+    while (QTcpSocket *socket = listener->nextPendingConnection())
+        if (listener->findChildren<QTcpSocket *>().size() > MostConnections)
+            delete socket;
+        else
+            new HttpConnection(*socket, folders, uploadCount);
+}
+
+void HttpServer::OnThread::endStuckConnections() {
+    if (!listener)
+        return;
+    for (QObject *child : listener->findChildren<QObject *>())
+        if (auto *connection = dynamic_cast<HttpConnection *>(child))
+            connection->endIfStuck();
+}
+
+HttpServer::HttpServer() : onThread_(std::make_shared<OnThread>()) {}
 
 HttpServer::~HttpServer() {
     stop();
@@ -37,40 +68,30 @@ HttpServer::~HttpServer() {
 
 bool HttpServer::start(quint16 port) {
     stop();
-    runAndWait([this, port] {
-        listener_ = std::make_unique<QTcpServer>();
-        QObject::connect(listener_.get(), &QTcpServer::newConnection, listener_.get(), [this] { accept(); });
-        // One connection that broke off while it was accepted is no reason to accept no more.
-        QObject::connect(listener_.get(), &QTcpServer::acceptError, listener_.get(),
-                         &QTcpServer::resumeAccepting);
-        if (!listener_->listen(QHostAddress::AnyIPv4, port))
-            return;
-        port_ = listener_->serverPort();
-        library::UploadedFile::removeLeftovers(folders_.uploads);
+    QTcpServer opener; // the thread goes on with its socket as soon as it comes to it
+    if (!opener.listen(QHostAddress::AnyIPv4, port))
+        return false;
+    port_ = opener.serverPort();
+    listening_ = fcntl(static_cast<int>(opener.socketDescriptor()), F_DUPFD_CLOEXEC, 0);
+    const int socket = fcntl(listening_, F_DUPFD_CLOEXEC, 0);
+    uploadThread().run([state = onThread_, folders = folders_, socket] { state->listen(folders, socket); });
+    stuckTimer_ = RunLoop::every(HttpConnection::BetweenLooks, [state = onThread_] {
+        uploadThread().run([state] { state->endStuckConnections(); });
     });
-    if (port_ != 0)
-        stuckTimer_ = RunLoop::every(HttpConnection::BetweenLooks,
-                                     [this] { uploadThread().run([this] { endStuckConnections(); }); });
-    return port_ != 0;
+    return true;
 }
 
+// The port is free at once, whatever the thread is doing.
 void HttpServer::stop() {
+    if (port_ == 0)
+        return;
     stuckTimer_.cancel();
     port_ = 0;
-    runAndWait([this] { listener_.reset(); });
+    shutdown(listening_, SHUT_RDWR);
+    close(listening_);
+    uploadThread().run([state = onThread_] { state->listener.reset(); });
 }
 
-void HttpServer::accept() {
-    constexpr qsizetype MostConnections = 32;
-    while (QTcpSocket *socket = listener_->nextPendingConnection())
-        if (listener_->findChildren<QTcpSocket *>().size() > MostConnections)
-            delete socket;
-        else
-            new HttpConnection(*socket, folders_, uploadCount_);
-}
-
-void HttpServer::endStuckConnections() {
-    for (QObject *child : listener_->findChildren<QObject *>())
-        if (auto *connection = dynamic_cast<HttpConnection *>(child))
-            connection->endIfStuck();
+int HttpServer::uploadCount() const noexcept {
+    return onThread_->uploadCount;
 }

@@ -5,10 +5,9 @@
 
 #include <memory>
 
-class QTcpServer;
-
 // Lets browsers on the same network put files into a folder: it shows them a page and takes what the page
-// sends. It works on a thread of its own; the address is Reachability::localAddress() with the port.
+// sends. It works on a thread of its own, for which nobody waits: a slow disk may hold it up for long. The
+// address is Reachability::localAddress() with the port.
 class HttpServer {
 public:
     HttpServer();
@@ -23,15 +22,14 @@ public:
     void stop(); // uploads that still run are dropped
 
     [[nodiscard]] quint16 port() const noexcept { return port_; }
-    [[nodiscard]] int uploadCount() const noexcept { return uploadCount_; } // files begun so far
+    [[nodiscard]] int uploadCount() const noexcept; // files begun so far
 
 private:
-    void accept();
-    void endStuckConnections();
+    struct OnThread;
 
     library::UploadFolders folders_;
-    std::atomic<quint16> port_ = 0;
-    std::atomic<int> uploadCount_ = 0;
-    std::unique_ptr<QTcpServer> listener_; // used on the thread only
+    quint16 port_ = 0;
+    int listening_ = -1;
+    const std::shared_ptr<OnThread> onThread_;
     Timer stuckTimer_;
 };

@@ -1,6 +1,5 @@
 #include "shell/settings/WifiUploadController.h"
 
-#include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Format.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/LocalNetwork.h"
@@ -15,7 +14,6 @@ constexpr double PictureHeight = 98;
 
 WifiUploadController::WifiUploadController(const QString &folder, quint16 port) : port_(port) {
     themeInsensitive = true;
-    ensureDirectoryExists(folder);
     httpServer_.setUploadFileSavePath(folder);
     httpServer_.setDocumentRoot(Bundle::pathForResource("www"));
 }
