@@ -31,7 +31,7 @@ QString endingOf(const QString &extension) {
 QString safeFileName(QString name, const QString &addition = {}) {
     name.removeIf([](QChar letter) { return letter == u'/' || letter.category() == QChar::Other_Control; });
     const QString ending = endingOf(pathExtension(name));
-    name = fileNameThatFits(name.chopped(ending.size()), addition + ending);
+    name = fileNameThatFits(fileNameForAnyDisk(name.chopped(ending.size())), addition + ending);
     return isFileName(name) ? name : QString();
 }
 

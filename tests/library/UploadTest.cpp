@@ -2,6 +2,7 @@
 #include "library/upload/HttpServer.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/ManualClock.h"
+#include "support/OpeningFiles.h"
 #include "support/TaggedSong.h"
 
 #include <QHostInfo>
@@ -9,10 +10,9 @@
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <atomic>
+#include <cstring>
 #include <gtest/gtest.h>
 #include <mutex>
-#include <sys/syscall.h>
-#include <unistd.h>
 
 namespace {
 std::mutex slowDisk; // whoever has it
@@ -231,6 +231,19 @@ TEST_F(Upload, KeepsNobodyWaitingForASlowDisk) {
     busy.unlock();
     EXPECT_TRUE(RunLoop::runUntil([&] { return contents("Documents/a.mp3") == "song"; }));
     EXPECT_EQ(ask("GET / HTTP/1.1\r\n\r\n"), "200 the page");
+}
+
+TEST_F(Upload, RenamesOnlyWhatTheDiskRefuses) {
+    const auto asCardsDo = [](const char *path, int flags) {
+        return flags & O_CREAT && std::strpbrk(path, "\\*|:?\"<>") ? EINVAL : 0;
+    };
+    for (const auto &[isRefused, name] : {std::pair(false, "Who? 1:2.mp3"), {true, "Who_ 1_2.mp3"}}) {
+        beforeOpening = isRefused ? +asCardsDo : nullptr;
+        EXPECT_EQ(ask(post(part("\"Who? 1:2.mp3\"", "song") + "---xy--\r\n")), "200 ");
+        beforeOpening = nullptr;
+        EXPECT_EQ(uploads(), QStringList(QString::fromLatin1(name)));
+        QDir(at("Documents")).remove(QString::fromLatin1(name));
+    }
 }
 
 // Whatever the pieces are in which it comes.

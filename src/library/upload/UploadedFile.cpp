@@ -38,7 +38,9 @@ bool belongsToMusic(const QString &name) {
 } // namespace
 
 UploadedFile::UploadedFile(const QString &folder, const QString &name, qint64 size)
-    : folder_(folder), name_(safeName(name)), file_(folder + u'/' + HiddenName + QStringLiteral("XXXXXX")) {
+    : folder_(folder),
+      name_(fileNameForDiskOf(folder, safeName(name))),
+      file_(folder + u'/' + HiddenName + QStringLiteral("XXXXXX")) {
     const qint64 room = QStorageInfo(folder).bytesAvailable(); // -1: unknown
     errno = 0;
     if (name_.isEmpty())

@@ -9,3 +9,9 @@
 
 // Whether it names something in a folder: not the folder itself, nor anything outside it.
 [[nodiscard]] bool isFileName(const QString &name);
+
+// The name with "_" in place of each character that file systems made for other computers refuse: \ * | : ? "
+// < > and those that control a terminal.
+[[nodiscard]] QString fileNameForAnyDisk(QString name);
+// The same only where the folder's disk is such a one.
+[[nodiscard]] QString fileNameForDiskOf(const QString &folder, const QString &name);
