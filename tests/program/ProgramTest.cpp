@@ -47,7 +47,8 @@ protected:
     void start(QProcess &process, const QStringList &arguments, QMap<QString, QString> variables = {}) const {
         variables.insert("HOME", folder.path());
         variables.insert("XDG_CONFIG_HOME", folder.filePath(".config"));
-        variables.insert("ORVAN_HOME", home);
+        if (!variables.contains("ORVAN_HOME"))
+            variables.insert("ORVAN_HOME", home);
         variables.insert("ORVAN_AUDIO", "wav:" + sound);
         screen.adopt(process, variables);
         process.start(ORVAN, arguments);
@@ -251,6 +252,18 @@ TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
     ASSERT_NE(open({music}), "");
     screen.vanish();
     EXPECT_EQ(exitCodeOf(orvan), 1);
+}
+
+TEST_F(Program, HasItsHomeWhereTheDesktopKeepsData) {
+    // Only a whole path counts.
+    for (const auto &[data, expected] :
+         {std::pair("", ".local/share"), {"data", ".local/share"}, {"$", "data"}}) {
+        const QString named = QLatin1String(data) == u"$" ? folder.filePath("data") : QString(data);
+        ASSERT_NE(open({}, {{"ORVAN_HOME", ""}, {"XDG_DATA_HOME", named}}), "");
+        EXPECT_EQ(endWith(SIGTERM), 0);
+        const QString lock = folder.filePath(expected) + "/orvan/player.lock";
+        EXPECT_TRUE(QFile::remove(lock)) << lock.toStdString();
+    }
 }
 
 TEST(Installation, PutsTheProgramWhereTheDesktopFindsIt) {

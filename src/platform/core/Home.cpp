@@ -18,9 +18,9 @@ QString usualHome() {
     const auto chosen = qEnvironmentVariable("ORVAN_HOME");
     if (!chosen.isEmpty())
         return chosen;
-    const auto data =
-        qEnvironmentVariable("XDG_DATA_HOME", QDir::homePath() + QStringLiteral("/.local/share"));
-    return data + QStringLiteral("/orvan");
+    const auto data = qEnvironmentVariable("XDG_DATA_HOME"); // counts only as a whole path
+    return (QDir::isAbsolutePath(data) ? data : QDir::homePath() + QStringLiteral("/.local/share")) +
+           QStringLiteral("/orvan");
 }
 
 void create(const QString &path) {
