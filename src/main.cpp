@@ -24,14 +24,33 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
+#include <functional>
 #include <string_view>
 #include <thread>
 #include <unistd.h>
 
-// Qt's plug-ins call it when the display goes away. Other threads may be reading songs then, and must not go
-// on with what the orderly end destroys.
+namespace {
+
+// What there is still to do when the display goes away.
+std::function<void()> lastWish;
+pid_t itsProcess = 0; // a child that can't begin ends the same way
+
+void fulfilLastWish() {
+    if (lastWish && getpid() == itsProcess && RunLoop::isMain())
+        std::exchange(lastWish, {})();
+}
+
+} // namespace
+
+// Qt's plug-ins call them when the display goes away, that for X the first and that for Wayland the second.
+// Other threads may be reading songs then, and must not go on with what the orderly end destroys.
 extern "C" [[noreturn, gnu::visibility("default")]] void exit(int code) {
+    fulfilLastWish();
     std::fflush(nullptr);
+    std::_Exit(code);
+}
+extern "C" [[noreturn, gnu::visibility("default")]] void _exit(int code) {
+    fulfilLastWish();
     std::_Exit(code);
 }
 
@@ -131,7 +150,13 @@ int playInTerminal(const QStringList &songs) {
         delegate.window()->bringToFront();
         RaResponser::open(addresses);
     };
+    itsProcess = getpid();
+    lastWish = [&delegate] {
+        endWithin(std::chrono::seconds(5));
+        delegate.saveAtOnce();
+    };
     QCoreApplication::exec();
+    lastWish = {};
 
     endWithin(std::chrono::seconds(5));
     instance.stopListening();

@@ -1,3 +1,4 @@
+#include "library/database/Database.h"
 #include "platform/core/PropertyList.h"
 #include "support/LocalServer.h"
 #include "support/PrivateBus.h"
@@ -252,6 +253,26 @@ TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
     ASSERT_NE(open({music}), "");
     screen.vanish();
     EXPECT_EQ(exitCodeOf(orvan), 1);
+}
+
+TEST_F(Program, RemembersTheMomentAtWhichItsScreenVanishes) {
+    const QString song = music + "/Long.mp3";
+    writeFile(song, testSound("mp3-128-joint.mp3").repeated(200));
+    ASSERT_NE(open({music}), "");
+    const auto isKnown = [&] {
+        const library::Database library(home + "/Library/ORVAN/ratb");
+        return library.exists("SELECT 1 FROM sqlite_schema WHERE name = 'songinfo'") &&
+               library.exists("SELECT 1 FROM songinfo WHERE url = 'Long.mp3'");
+    };
+    ASSERT_TRUE(RunLoop::runUntil(isKnown));
+    EXPECT_EQ(endWith(SIGTERM), 0);
+
+    ASSERT_NE(open({song}), "");
+    constexpr qint64 Second = 4 * 44100;
+    ASSERT_TRUE(RunLoop::runUntil([&] { return QFileInfo(sound).size() > 60 * Second; }));
+    screen.vanish();
+    EXPECT_EQ(exitCodeOf(orvan), 1);
+    EXPECT_GT(settings()["ProgressForLastPlayback"].toInt(), 50);
 }
 
 TEST_F(Program, HasItsHomeWhereTheDesktopKeepsData) {

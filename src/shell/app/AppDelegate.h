@@ -31,6 +31,7 @@ public:
     void executeDelayedLanunching();
     void gotoSongsListPlayedRecently(); // prepared, not playing
     void applicationWillTerminate();
+    void saveAtOnce(); // in place of that, when the display is gone
 
     AppWindow *window() const { return window_.get(); } // null before the first stage
     State appState() const { return appState_; }

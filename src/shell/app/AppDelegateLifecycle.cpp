@@ -90,6 +90,13 @@ void AppDelegate::applicationWillTerminate() {
     FavouritesSync::shared().sendLastChangesAndWait();
 }
 
+void AppDelegate::saveAtOnce() {
+    if (playback_)
+        playback_->rememberPlace();
+    saveState();
+    sharedSettingsDictionary()->save();
+}
+
 void AppDelegate::saveState() {
     ListCollector::defaultCollector().save();
     SongsCollector::sharedSongsCollector().save();
