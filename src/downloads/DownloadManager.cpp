@@ -254,17 +254,24 @@ void DownloadManager::tellWhenIdle() {
     requestQueueDidFinished();
 }
 
-// The folder may be the user's own: only what is named like our partial songs is ours to delete.
+// The folder may be the user's own: only what is named like our partial songs is ours to delete. Nobody waits
+// for its disk.
 void DownloadManager::removeInvalidDownloadingTask() {
-    const QString folder = currentDownloadingDirectory();
-    for (const QString &name : directoryEntries(folder, EntryKind::Files)) {
-        if (!name.endsWith(TemporaryEnding))
-            continue;
-        const QString song = name.chopped(TemporaryEnding.size());
-        if (onlineSongIdBeginOfFileName(song) > 0 && !song.startsWith(u'0') && isSupportedMusicFile(song) &&
-            !isFileNameInDownloadRequest(song))
-            QFile::remove(tempDownloadingFold(song));
-    }
+    const auto find = [folder = currentDownloadingDirectory()] {
+        QStringList songs;
+        for (const QString &name : directoryEntries(folder, EntryKind::Files))
+            if (const QString song = name.chopped(TemporaryEnding.size());
+                name.endsWith(TemporaryEnding) && onlineSongIdBeginOfFileName(song) > 0 &&
+                !song.startsWith(u'0') && isSupportedMusicFile(song))
+                songs.append(song);
+        return songs;
+    };
+    const auto remove = [this](const QStringList &songs) {
+        for (const QString &song : songs)
+            if (!isFileNameInDownloadRequest(song))
+                QFile::remove(tempDownloadingFold(song));
+    };
+    DispatchQueue::global().async(find, {weak(this), remove});
 }
 
 QString DownloadManager::requestKeyWithDownloadPriority() const {

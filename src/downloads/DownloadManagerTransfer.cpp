@@ -106,8 +106,6 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
     request->finished = callback(&DownloadManager::requestFinished);
     request->failed = callback(&DownloadManager::requestFailed);
 
-    if (requests_.isEmpty())
-        ensureDirectoryExists(currentDownloadingDirectory());
     task->state = Waiting;
     task->setFailure(DownloadFailure::Other);
     requests_.insert(task->requestInfoID(), request);

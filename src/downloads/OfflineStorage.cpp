@@ -65,13 +65,13 @@ const OnlineMusicUrlInfoModel *pickDownloadUrl(const QList<OnlineMusicUrlInfoMod
     return same ? same : fitting;
 }
 
+// As the library knows them, without a look at their disk: who plays one that has gone goes on without it.
 QStringList copiesOf(int songId) {
     QStringList paths;
     if (songId > 0)
         for (const auto &song : ListManager::sharedListManager().mediaItemsWithPersistentId(songId))
-            if (const QString path = song->absoluteUrl().toLocalFile();
-                song->isLocalFile() && QFileInfo(path).isFile())
-                paths.append(path);
+            if (song->isLocalFile())
+                paths.append(song->absoluteUrl().toLocalFile());
     return paths;
 }
 
@@ -106,13 +106,9 @@ OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
     return queue_.requestInfoWithID(QString::number(songId)) ? OfflineState::Queued : OfflineState::None;
 }
 
-// The library hears of a file that is deleted by hand a little later. One whose folder is gone too may lie on
-// a disk that comes back.
+// Each row of an online list asks: the library hears soon enough of a file that is deleted by hand.
 bool OfflineStorage::hasStorageWithOnlineSongId(int songId) const {
-    const auto [begin, end] = offlinedFiles_.equal_range(songId);
-    return std::any_of(begin, end, [](const QString &path) {
-        return QFileInfo::exists(path) || !QFileInfo::exists(QFileInfo(path).path());
-    });
+    return offlinedFiles_.contains(songId);
 }
 
 QString OfflineStorage::localPathWithOnlineSongId(int songId) {
@@ -232,7 +228,8 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
     deletedDownloads_.watch();
     const int id = lastOfflinedSongId_ = task->songId();
-    const QStringList older = copiesOf(id);
+    QStringList older = copiesOf(id);
+    older.removeIf([](const QString &old) { return !QFileInfo(old).isFile(); });
     if (!isUsersOwn(*task) && !older.isEmpty() && !older.contains(path)) {
         QFile::remove(path);
         return;

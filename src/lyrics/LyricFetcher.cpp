@@ -6,6 +6,7 @@
 #include "lyrics/LyricUtils.h"
 #include "online/ServiceAddress.h"
 #include "platform/core/AtomicFile.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/net/HttpFetch.h"
 
 namespace {
@@ -77,21 +78,28 @@ void LyricFetcher::download(int row, const QList<LyricCloudItem> &results, const
         const auto path = LyricUtils::downloadedLyricFilePath(*song, item.trc);
         LyricUtils::ensureLyricPath();
         const bool stored = lyric && isLyric(*lyric, item.trc) && writeAtomically(path, *lyric);
-        if (stored) {
-            QStringList passedOver;
-            if (!automatic) // a file that has turned up meanwhile is the user's choice
-                for (const auto &own : LyricUtils::ownLyricFiles(*song))
-                    passedOver += QFileInfo(own).fileName();
+        LyricPicStatCollector::downloadLyricSucceed(stored, song->artist(), song->title(),
+                                                    static_cast<int>(item.lyricID.value_or(0)));
+        const auto keep = [=, this](const QStringList &passedOver) {
             if (!LyricUtils::cacheCloudItems({results, row, passedOver}, song->identifier()) &&
                 !passedOver.isEmpty())
                 tellOfUnsavedChange();
             for (const auto &old : LyricUtils::downloadedLyricFiles(*song))
                 if (old != path)
                     QFile::remove(old);
-        }
-        LyricPicStatCollector::downloadLyricSucceed(stored, song->artist(), song->title(),
-                                                    static_cast<int>(item.lyricID.value_or(0)));
-        delegate_.lyricDownloadFinished(song, stored ? path : QString());
+            delegate_.lyricDownloadFinished(song, path);
+        };
+        if (!stored)
+            return delegate_.lyricDownloadFinished(song, {});
+        if (automatic) // a file that has turned up meanwhile is the user's choice
+            return keep({});
+        const auto namesOfOwn = [copy = std::make_shared<const MediaItem>(*song)] {
+            QStringList names;
+            for (const auto &own : LyricUtils::ownLyricFiles(*copy))
+                names += QFileInfo(own).fileName();
+            return names;
+        };
+        DispatchQueue::global().async(namesOfOwn, {waiting_, keep});
     });
 }
 

@@ -21,15 +21,26 @@ LyricManager::LyricManager() {
 void LyricManager::loadLyric(const MediaItemPtr &song) {
     if (!song || !LyricUtils::showLyricForIdentifier(song->identifier()))
         return post({song, LyricAction::Clear});
-    if (const auto path = LyricUtils::localLyricFilePath(*song); !path.isEmpty())
-        return parseLyricFile(path, song, LyricAction::Clear);
-    post({song, LyricAction::Clear});
-    if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
-        searchLyric({}, {}, song);
+    findFile(song, [this, song](const QString &path) {
+        if (!path.isEmpty())
+            return parseLyricFile(path, song, LyricAction::Clear);
+        post({song, LyricAction::Clear});
+        if (ServiceAddress::isSet(Service::Lyrics) && LyricUtils::autoDownloadLyric())
+            searchLyric({}, {}, song);
+    });
+}
+
+// Nobody waits for the disk with the song, which may be asleep.
+void LyricManager::findFile(const MediaItemPtr &song, std::function<void(const QString &)> found) {
+    const auto find = [copy = std::make_shared<const MediaItem>(*song)] {
+        return LyricUtils::localLyricFilePath(*copy);
+    };
+    DispatchQueue::global().async(find, {loading_, std::move(found)});
 }
 
 void LyricManager::hideLyric(const MediaItemPtr &song) {
-    fetcher_.cancelRequest(); // a download's end would undo this
+    fetcher_.cancelRequest(); // a download's end would undo this, and so would one that is being read
+    loading_ = {};
     LyricUtils::setLyricShow(false, song->identifier());
     post({song, LyricAction::Clear});
 }
@@ -61,7 +72,7 @@ void LyricManager::parseLyricFile(const QString &path, const MediaItemPtr &song,
     const auto announce = [song, whenUnreadable](const LyricDataPtr &lyric) {
         post({song, lyric ? LyricAction::Ready : whenUnreadable, lyric});
     };
-    DispatchQueue::global().async(parse, {lifetime_, announce});
+    DispatchQueue::global().async(parse, {loading_, announce});
 }
 
 void LyricManager::lyricSearchFinished(const MediaItemPtr &song,
@@ -81,9 +92,11 @@ void LyricManager::lyricDownloadFinished(const MediaItemPtr &song, const QString
         return parseLyricFile(path, song, LyricAction::DownloadFailed);
     post({song, LyricAction::DownloadFailed});
     // Who had hidden the lyric wants one again, and the last one may still be there.
-    if (!LyricUtils::showLyricForIdentifier(song->identifier()) &&
-        !LyricUtils::localLyricFilePath(*song).isEmpty()) {
-        LyricUtils::setLyricShow(true, song->identifier());
-        loadLyric(song);
-    }
+    if (!LyricUtils::showLyricForIdentifier(song->identifier()))
+        findFile(song, [this, song](const QString &last) {
+            if (last.isEmpty())
+                return;
+            LyricUtils::setLyricShow(true, song->identifier());
+            loadLyric(song);
+        });
 }

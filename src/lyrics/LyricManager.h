@@ -27,6 +27,7 @@ private:
     friend RaBaseSingleton;
     LyricManager();
 
+    void findFile(const MediaItemPtr &song, std::function<void(const QString &)> found);
     void parseLyricFile(const QString &path, const MediaItemPtr &song, LyricAction whenUnreadable);
     void lyricSearchFinished(const MediaItemPtr &song,
                              const std::optional<QList<LyricCloudItem>> &results) override;
@@ -34,4 +35,5 @@ private:
 
     LyricFetcher fetcher_{*this};
     Lifetime lifetime_;
+    Lifetime loading_; // until the user wants none
 };

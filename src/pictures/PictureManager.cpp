@@ -121,20 +121,28 @@ bool PictureManager::choose(const PictureInfoCacheItem &item, const MediaItemPtr
 void PictureManager::loadImage(const QString &path, const MediaItemPtr &song, QSize pixelsToCover,
                                Deferred<UIImage> done) {
     const auto copy = song ? std::make_shared<const MediaItem>(*song) : std::make_shared<const MediaItem>();
-    const QFileInfo file(path == PictureMarker::Embedded ? copy->absoluteUrl().toLocalFile() : path);
-    const auto name = QStringLiteral("%1 %2 %3 ")
-                          .arg(pixelsToCover.width())
-                          .arg(pixelsToCover.height())
-                          .arg(file.lastModified().toMSecsSinceEpoch()) +
-                      file.filePath();
-    const auto known = imageCaches_.covers.find(name);
-    const auto deliver = [this, name, keep = file.exists(), done = std::move(done)](const UIImage &image) {
-        if (keep)
-            imageCaches_.covers.insert(name, image);
-        done(image);
+    // The name tells versions of the file apart. Only its disk knows them, and may take its time.
+    const auto look = [=] {
+        const QFileInfo file(path == PictureMarker::Embedded ? copy->absoluteUrl().toLocalFile() : path);
+        const auto name = QStringLiteral("%1 %2 %3 ")
+                              .arg(pixelsToCover.width())
+                              .arg(pixelsToCover.height())
+                              .arg(file.lastModified().toMSecsSinceEpoch()) +
+                          file.filePath();
+        return std::pair(name, file.exists());
     };
-    decoding_.async([=] { return known.isNull() ? decodeSongPicture(path, *copy, pixelsToCover) : known; },
-                    {lifetime_, deliver});
+    const auto load = [=, this, done = std::move(done)](const std::pair<QString, bool> &file) {
+        const auto known = imageCaches_.covers.find(file.first);
+        const auto deliver = [this, file, done](const UIImage &image) {
+            if (file.second)
+                imageCaches_.covers.insert(file.first, image);
+            done(image);
+        };
+        decoding_.async(
+            [=] { return known.isNull() ? decodeSongPicture(path, *copy, pixelsToCover) : known; },
+            {lifetime_, deliver});
+    };
+    decoding_.async(look, {lifetime_, load});
 }
 
 UIImage PictureManager::loadLocalImage(const MediaItemPtr &song) {

@@ -346,7 +346,7 @@ TEST_F(Downloads, ThatHaveFailedStartAgainWhenTheyAreAskedForAgain) {
     expectStored(1003, original(1003));
 }
 
-TEST_F(Downloads, ThatTheUserPausesOrDeletesByHandAreSoAtOnce) {
+TEST_F(Downloads, ThatTheUserPausesOrDeletesByHandAreSo) {
     service.setTrouble(Trouble::Stalling, "/files/");
     const auto running = download(1002);
     ASSERT_TRUE(awaitHalf(running));
@@ -365,10 +365,13 @@ TEST_F(Downloads, ThatTheUserPausesOrDeletesByHandAreSoAtOnce) {
         RunLoop::settle();
         clock.advance(1s);
     }
-    for (const int id : {1001, 1003}) {
+    for (const int id : {1001, 1003})
         ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(id)));
-        EXPECT_EQ(storage().stateOfOnlineSongId(id), OfflineState::None);
-    }
+    EXPECT_TRUE(await([&] {
+        clock.advance(1s);
+        return storage().stateOfOnlineSongId(1001) == OfflineState::None &&
+               storage().stateOfOnlineSongId(1003) == OfflineState::None;
+    }));
     DownloadQuality::setAutoDownRow(1);
     storage().startAutoDownload(QList{song(1001)}, list(1));
     expectStored(1001, original(1001));

@@ -149,6 +149,7 @@ TEST_F(OnlineLyrics, AMissingOneIsFetchedOnceIfTheSettingsAllow) {
 
 TEST_F(OnlineLyrics, AFileThatTurnsUpDuringAnAutomaticSearchStays) {
     manager().loadLyric(song);
+    EXPECT_TRUE(RunLoop::runUntil([this] { return actions.size() == 1; })); // there was none
     writeFile(beside, "[00:01]mine");
     posted(2);
     EXPECT_EQ(LyricUtils::localLyricFilePath(*song), beside);

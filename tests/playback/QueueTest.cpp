@@ -169,13 +169,9 @@ TEST_F(Queue, PlaysATrackOfACueSheetAlone) {
     EXPECT_EQ(second->duration(), 200);
 
     // Also the last one that is left of them, be it the first of the file.
-    QFile sheet(Home::documents() + "/album.cue");
-    ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
-    sheet.write("FILE \"album.wav\" WAVE\nTRACK 01 AUDIO\nTITLE \"One\"\nINDEX 01 00:00:00\n"
-                "TRACK 02 AUDIO\nTITLE \"Two\"\nINDEX 01 02:00:00\n");
-    sheet.close();
     for (const auto &[gone, left] : {std::pair(first, second), std::pair(second, first)}) {
         left->setSongId(library().addNewMediaItem(left));
+        ASSERT_TRUE(library().noteSoundsOfFiles({{left->contentOfURL(), {1, 0}}})); // as a pass does
         ASSERT_TRUE(library().deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{gone}));
         const int length = left->duration();
         player.playMediaItem(left);

@@ -30,7 +30,7 @@ bool ensureDirectoryExists(const QString &path) {
 bool excludeFromBackup(const QString &path) {
     constexpr char Mark = 1;
     // What a link leads to is the user's own, and so are its backups.
-    return !QFile::exists(path) || QFileInfo(path).isSymLink() ||
+    return QFileInfo(path).isSymLink() || !QFile::exists(path) ||
            setxattr(QFile::encodeName(path).constData(), "user.com.apple.MobileBackup", &Mark, sizeof Mark,
                     0) == 0;
 }

@@ -27,27 +27,35 @@ Deferred<> toast(const char *text) {
     return {Unowned, [text] { RaToast::showWithText(Bundle::text(text)); }};
 }
 
-void carryOut(bool inBackground, std::function<bool()> work, const Deferred<> &failed,
-              const Deferred<> &done) {
-    const auto finish = [=](bool succeeded) { (succeeded ? done : failed)(); };
+// The window waits under an indicator, which short work hides before anybody sees it.
+template <class Result>
+void inBackground(std::function<Result()> work, std::function<void(Result)> finish) {
     auto *window = UIWindow::keyWindow();
-    if (!inBackground || !window)
+    if (!window)
         return finish(work());
     const auto progress = make<ProgressOverlay>({});
     progress->show(*window);
-    const auto hideAndFinish = [view = progress.get(), finish](bool succeeded) {
+    const auto hideAndFinish = [view = progress.get(), finish = std::move(finish)](Result result) {
         view->hide();
-        finish(succeeded);
+        finish(result);
     };
     DispatchQueue::global(QueuePriority::High).async(std::move(work), {progress, hideAndFinish});
 }
 
-// Files may have been moved or deleted since the songs were chosen.
+void carryOut(bool takesLong, std::function<bool()> work, const Deferred<> &failed, const Deferred<> &done) {
+    const auto finish = [=](bool succeeded) { (succeeded ? done : failed)(); };
+    if (takesLong)
+        inBackground<bool>(std::move(work), finish);
+    else
+        finish(work());
+}
+
+// Files may have been moved or deleted since the songs were chosen, which the library knows without a look at
+// the disk: that may be asleep.
 Songs asTheyAreNow(const Songs &songs) {
     Songs now;
     for (auto song : songs) {
-        if (song->songId() > 0 && song->isLocalFile() &&
-            !QFileInfo::exists(song->absoluteUrl().toLocalFile()))
+        if (song->songId() > 0 && song->isLocalFile())
             song = ListManager::sharedListManager().mediaItemWithSongId(song->songId());
         if (song)
             now.append(song);
@@ -131,18 +139,21 @@ Naming renameOwnList(const ListTypeNormal &list, const QString &name) {
 Naming renameFolder(const ListTypeNormal &folder, const QString &name) {
     if (!isPlainFileName(name))
         return Naming::Invalid;
-    const QString stored = folder.listName.section(u'/', 0, -2) + u'/' + name;
     const auto from = ListKinds::folderPathOf(folder);
+    if (!standsInDocuments(from))
+        return Naming::Failed;
+    const QString stored =
+        folder.listName.section(u'/', 0, -2) + u'/' + fileNameForDiskOf(QFileInfo(from).path(), name);
     const QString to = Home::path() + stored;
     if (existsOrIsLink(to))
         return Naming::Taken;
-    if (!standsInDocuments(from) || !QDir().rename(from, to))
+    if (!QDir().rename(from, to))
         return Naming::Failed;
     if (!ListManager::sharedListManager().renameFolder(std::make_shared<ListTypeNormal>(folder), stored)) {
         QDir().rename(to, from);
         return Naming::Failed;
     }
-    keepLastPlayed(folder, stored);
+    RunLoop::onMain({Unowned, [folder, stored] { keepLastPlayed(folder, stored); }});
     announceChangedSongs(ListChangeSubtype::SongsWritten);
     return Naming::Done;
 }
@@ -172,7 +183,7 @@ void deleteFiles(const Songs &songs) {
         });
         return ListManager::sharedListManager().deleteSongFileByMediaItemOrPath(present) && kept == 0;
     };
-    carryOut(songs.size() > 1, discard, toast("Op Failed"), {});
+    carryOut(true, discard, toast("Op Failed"), {});
 }
 
 void deleteList(const ListTypeNormal &list) {
@@ -200,10 +211,11 @@ Naming createList(const QString &name, ListPtr &created) {
     return Naming::Done;
 }
 
-Naming createFolder(const QString &name) {
-    if (!isPlainFileName(name))
+Naming createFolder(const QString &wanted) {
+    if (!isPlainFileName(wanted))
         return Naming::Invalid;
     const QDir documents(Home::documents());
+    const QString name = fileNameForDiskOf(documents.path(), wanted);
     if (existsOrIsLink(documents.filePath(name)))
         return Naming::Taken;
     if (!documents.mkdir(name))
@@ -218,6 +230,10 @@ Naming createFolder(const QString &name) {
 
 Naming rename(const ListTypeNormal &list, const QString &name) {
     return list.kind == ListKind::Folder ? renameFolder(list, name) : renameOwnList(list, name);
+}
+
+void nameOnDisk(std::function<Naming()> work, std::function<void(Naming)> done) {
+    inBackground<Naming>(std::move(work), std::move(done));
 }
 
 } // namespace ListChanges

@@ -9,8 +9,8 @@ namespace ListChanges {
 
 using Songs = QList<MediaItemPtr>;
 
-// These tell the user of a failure; done follows a success only. Many songs are dealt with in the background,
-// under a progress indicator.
+// These tell the user of a failure; done follows a success only. Files, which may be on a disk that is
+// asleep, and many songs are dealt with in the background, under a progress indicator.
 void addSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done = {});
 void removeSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done = {});
 void deleteFiles(const Songs &songs);
@@ -20,6 +20,8 @@ enum class Naming { Done, Taken, Invalid, Failed };
 [[nodiscard]] Naming createList(const QString &name, ListPtr &created);
 [[nodiscard]] Naming createFolder(const QString &name);
 [[nodiscard]] Naming rename(const ListTypeNormal &list, const QString &name); // a folder stays in its parent
+// The same for the two that make and rename folders.
+void nameOnDisk(std::function<Naming()> work, std::function<void(Naming)> done);
 
 void reportClick(const char *label);
 

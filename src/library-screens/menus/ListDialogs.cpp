@@ -2,14 +2,12 @@
 
 #include "account/favourites/SongsCollector.h"
 #include "downloads/DownloadQueue.h"
-#include "foundation/files/Directories.h"
 #include "foundation/text/Format.h"
 #include "foundation/text/Names.h"
 #include "library-screens/ListKinds.h"
 #include "library-screens/menus/ListChanges.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/Home.h"
 #include "platform/ui/controls/UITextField.h"
 #include "ui-kit/alerts/Questions.h"
 #include "ui-kit/alerts/RaToast.h"
@@ -44,6 +42,7 @@ struct NameQuestion {
     const char *title;
     QString proposal;
     std::function<Naming(const QString &)> apply;
+    bool isForFolder = false;
 };
 
 // Asks again after a name that can't be used, which stands there to be changed.
@@ -63,15 +62,20 @@ void askForName(const NameQuestion &question) {
         const auto name = field->text().trimmed();
         if (button != OkButton || name.isEmpty())
             return;
-        const auto result = question.apply(name);
-        const NameQuestion again{question.title, name, question.apply};
-        if (result == Naming::Failed)
-            RaToast::showWithText(Bundle::text("Op Failed"));
-        else if (result != Naming::Done)
-            showAlert({},
-                      Bundle::text(result == Naming::Taken ? "Add Or Rename List Name Repeat Prompt"
-                                                           : "Folder Name Invalid"),
-                      Bundle::text("Ok"), {}, {Unowned, [again](int) { askForName(again); }});
+        const NameQuestion again{question.title, name, question.apply, question.isForFolder};
+        const auto answer = [again](Naming result) {
+            if (result == Naming::Failed)
+                RaToast::showWithText(Bundle::text("Op Failed"));
+            else if (result != Naming::Done)
+                showAlert({},
+                          Bundle::text(result == Naming::Taken ? "Add Or Rename List Name Repeat Prompt"
+                                                               : "Folder Name Invalid"),
+                          Bundle::text("Ok"), {}, {Unowned, [again](int) { askForName(again); }});
+        };
+        if (question.isForFolder)
+            ListChanges::nameOnDisk([apply = question.apply, name] { return apply(name); }, answer);
+        else
+            answer(question.apply(name));
     });
     alert->showAlert();
 }
@@ -110,7 +114,9 @@ QString defaultNewListName() {
 }
 
 QString defaultNewFolderName() {
-    const auto names = directoryEntries(Home::documents(), EntryKind::All);
+    QStringList names;
+    for (const auto &folder : ListUtily::allFolderCollections())
+        names.append(folder->listName.section(u'/', 2));
     return firstFreeName(Bundle::text("Create Folder"),
                          [&](const QString &name) { return names.contains(name); });
 }
@@ -127,13 +133,14 @@ void showNewList(const QList<MediaItemPtr> &songs, Deferred<> done) {
 }
 
 void showNewFolder() {
-    askForName({"Create Folder", defaultNewFolderName(), ListChanges::createFolder});
+    askForName({"Create Folder", defaultNewFolderName(), ListChanges::createFolder, true});
 }
 
 void showRename(const ListPtr &list) {
     askForName({list->kind == ListKind::Folder ? "Rename Folder" : "Rename Playlist",
                 ListKinds::titleOf(*list),
-                [named = *list](const QString &name) { return ListChanges::rename(named, name); }});
+                [named = *list](const QString &name) { return ListChanges::rename(named, name); },
+                list->kind == ListKind::Folder});
 }
 
 void showDelete(const ListPtr &list) {

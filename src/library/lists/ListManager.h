@@ -183,11 +183,13 @@ public:
     [[nodiscard]] QList<qint64> songPersistentIdsWithLocalFile() const;
     // By their online ids, as the library has them.
     [[nodiscard]] QMultiHash<int, QString> filesOfOnlineSongs() const;
-    [[nodiscard]] QList<qint64> persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const;
+    [[nodiscard]] QList<qint64> persistentIdsOfDownloads() const;
     [[nodiscard]] QString filePathOfMediaItemPersistentId(qint64 persistentId) const; // as stored
     [[nodiscard]] int queryBitrateOfMediaItem(const MediaItem &song) const;
     // Above 1: a cue sheet's tracks.
     [[nodiscard]] int amountOfMediaItemWithTheSamePath(const QString &path) const;
+    // One of them, as its file was read last, also when the library has lost the others.
+    [[nodiscard]] bool isTrackOfSheet(int songId) const;
     [[nodiscard]] int localSongsCount() const;
     [[nodiscard]] bool hasLocalSongs() const;
     [[nodiscard]] int songCountOfType(LocationType type) const; // -1 for online songs

@@ -4,7 +4,6 @@
 #include "library/lists/SongQuery.h"
 #include "platform/core/Home.h"
 
-#include <QFileInfo>
 #include <algorithm>
 
 using library::songsWhere;
@@ -147,18 +146,11 @@ QMultiHash<int, QString> ListManager::filesOfOnlineSongs() const {
     });
 }
 
-QList<qint64> ListManager::persistentIdsWithFileNonExistInList(const ListTypeNormal &list) const {
-    const char *const condition =
-        list.kind == ListKind::WebMusic
-            ? "persistent_id > 0 AND folderid = ?"
-            : "persistent_id > 0 AND id IN (SELECT songid FROM songinlist WHERE listid = ?)";
-    const auto songs = database_->use(
-        [&](ListDbOperator &database) { return songsWhere(database, condition, list.listid); });
-    QList<qint64> missing;
-    for (const auto &song : songs)
-        if (!song->isLocalFile() || !QFileInfo::exists(song->absoluteUrl().toLocalFile()))
-            missing.append(song->persistentID().value_or(0));
-    return missing;
+QList<qint64> ListManager::persistentIdsOfDownloads() const {
+    return database_->use([](ListDbOperator &database) {
+        return ids<QList<qint64>>(
+            database, "SELECT persistent_id FROM songinfo WHERE persistent_id > 0 AND folderid = 1999999");
+    });
 }
 
 QString ListManager::filePathOfMediaItemPersistentId(qint64 persistentId) const {
@@ -182,6 +174,12 @@ int ListManager::queryBitrateOfMediaItem(const MediaItem &song) const {
 int ListManager::amountOfMediaItemWithTheSamePath(const QString &path) const {
     return database_->use([&](ListDbOperator &database) {
         return static_cast<int>(library::songsOfFile(database, path).size());
+    });
+}
+
+bool ListManager::isTrackOfSheet(int songId) const {
+    return database_->use([=](ListDbOperator &database) {
+        return database.exists("SELECT 1 FROM song_sound WHERE id = ? AND begin >= 0", songId);
     });
 }
 

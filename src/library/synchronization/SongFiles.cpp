@@ -153,10 +153,6 @@ void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAtt
     }
 }
 
-bool hasCueSheet(const QString &path) {
-    return !fileWithCueSheet(path).songs.isEmpty();
-}
-
 QString downloadDirectory() {
     return documentsDirectoryPath() + QStringLiteral("/Download");
 }

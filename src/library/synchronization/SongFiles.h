@@ -33,9 +33,6 @@ struct SongFile {
 using SongFiles = QHash<QString, SongFile>;
 void addSongFiles(SongFiles &files, const QString &directory, const QSet<FileAttribute> &contents);
 
-// Whether a sheet beside the file names songs in it.
-[[nodiscard]] bool hasCueSheet(const QString &path);
-
 // Where downloads go. Made when the first one comes: the folder above it may be the user's own.
 [[nodiscard]] QString downloadDirectory();
 

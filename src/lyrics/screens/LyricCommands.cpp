@@ -9,6 +9,7 @@
 #include "online/ServiceAddress.h"
 #include "pictures/PictureManager.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/ui/window/Application.h"
 #include "playback/player/AuMusicPlayer.h"
 
@@ -22,12 +23,6 @@ AuMusicPlayer &player() {
 
 MediaItemPtr songUnlessIdle() {
     return player().playbackStatus() == PlaybackStatus::Idle ? nullptr : player().currentMediaItem();
-}
-
-// Without results a download is all that is known of one.
-QString fileToOffer(const MediaItem &song, const QList<LyricCloudItem> &results) {
-    return results.isEmpty() ? LyricUtils::localLyricFilePath(song)
-                             : LyricUtils::ownLyricFiles(song).value(0);
 }
 
 bool canSearch(Service service, LyricCommandsHost &host) {
@@ -55,11 +50,13 @@ void LyricCommands::changeLyricRequested() {
     if (!song)
         return;
     const auto cache = LyricUtils::itemsfromCloudCache(song->identifier()).value_or(LyricUtils::CloudCache());
-    const auto file = fileToOffer(*song, cache.items);
-    const bool showsFile = cache.index != LyricUtils::CloudCache::NoLyric && !file.isEmpty() &&
-                           file == LyricUtils::localLyricFilePath(*song);
-    const auto results = static_cast<int>(cache.items.size());
-    popupLyricChangePanel(song, cache.items, showsFile ? results + 1 : results == 0 ? 0 : cache.index + 1);
+    findFiles(*song, cache.items, [=, this](const Files &files) {
+        const bool showsFile = cache.index != LyricUtils::CloudCache::NoLyric && !files.offered.isEmpty() &&
+                               files.offered == files.first;
+        const auto results = static_cast<int>(cache.items.size());
+        const int selected = showsFile ? results + 1 : results == 0 ? 0 : cache.index + 1;
+        popupLyricChangePanel(song, cache.items, files.offered, selected);
+    });
 }
 
 void LyricCommands::lyricSearchResultCome(const QList<LyricCloudItem> &results) {
@@ -67,11 +64,24 @@ void LyricCommands::lyricSearchResultCome(const QList<LyricCloudItem> &results) 
     const auto song = player().currentMediaItem();
     if (song && (status == PlaybackStatus::Playing || status == PlaybackStatus::Paused ||
                  status == PlaybackStatus::Prepared))
-        popupLyricChangePanel(song, results, -1);
+        findFiles(*song, results,
+                  [=, this](const Files &files) { popupLyricChangePanel(song, results, files.offered, -1); });
+}
+
+// Nobody waits for the disk with the song, which may be asleep.
+void LyricCommands::findFiles(const MediaItem &song, const QList<LyricCloudItem> &results,
+                              std::function<void(const Files &)> found) {
+    const auto find = [copy = std::make_shared<const MediaItem>(song), results] {
+        const QString first = LyricUtils::localLyricFilePath(*copy);
+        // Without results a download is all that is known of one.
+        return Files{results.isEmpty() ? first : LyricUtils::ownLyricFiles(*copy).value(0), first};
+    };
+    finding_ = {};
+    DispatchQueue::global().async(find, {finding_, std::move(found)});
 }
 
 void LyricCommands::popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results,
-                                          int selected) {
+                                          const QString &file, int selected) {
     const auto choose = [=](SearchPanel &panel, int row) {
         auto &manager = LyricManager::sharedLyricManager();
         panel.close();
@@ -86,8 +96,8 @@ void LyricCommands::popupLyricChangePanel(const MediaItemPtr &song, const QList<
         if (!text.isEmpty() && canSearch(Service::Lyrics, host_))
             LyricManager::sharedLyricManager().searchLyricWithFileName(text, song);
     };
-    const auto panel = open<LyricSearchPanel>(results, fileToOffer(*song, results), selected,
-                                              connectString(song->title(), song->artist()));
+    const auto panel =
+        open<LyricSearchPanel>(results, file, selected, connectString(song->title(), song->artist()));
     panel->rowSelected = {lifetime_, choose};
     panel->doSearch = {lifetime_, search};
 }

@@ -40,7 +40,14 @@ public:
     void popupPictureChangePanel(const PictureInfoOfSong &record, const QString &defaultText);
 
 private:
-    void popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results, int selected);
+    struct Files {
+        QString offered; // for the user to choose; may be null
+        QString first;   // that the song would get by itself
+    };
+    void findFiles(const MediaItem &song, const QList<LyricCloudItem> &results,
+                   std::function<void(const Files &)> found);
+    void popupLyricChangePanel(const MediaItemPtr &song, const QList<LyricCloudItem> &results,
+                               const QString &file, int selected);
     void lyricAdjust(LyricAdjustPanel::Step step);
     void startLyricAdjustPromptAnimation();
     void lyricAdjustEnded();
@@ -52,4 +59,5 @@ private:
     int steps_ = 0;         // since the adjust panel was opened
     LyricDataPtr adjusted_; // by the time it is saved the screen may show the next song's
     Lifetime lifetime_;
+    Lifetime finding_; // of the files for the last request
 };

@@ -8,11 +8,13 @@
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/text/Format.h"
 #include "foundation/text/Text.h"
+#include "library-screens/menus/ListChanges.h"
 #include "library-screens/menus/SongSharing.h"
 #include "library/lists/ListManager.h"
 #include "online-screens/lists/UserDownloads.h"
 #include "online-screens/video/MVPlayerController.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/Values.h"
 #include "platform/ui/window/UIWindow.h"
 #include "playback/player/AuMusicPlayer.h"
@@ -179,11 +181,10 @@ void OMSongAccessoryOperation::processStandContextMenuCommand(Command command,
     case Command::Share:
         return shareOnlineSong(song);
     case Command::DeleteFile: {
-        auto &library = ListManager::sharedListManager();
-        auto copies = library.mediaItemsWithPersistentId(song.song_id);
+        auto copies = ListManager::sharedListManager().mediaItemsWithPersistentId(song.song_id);
         copies.removeIf([](const MediaItemPtr &copy) { return !copy->isLocalFile(); });
-        if (!copies.isEmpty() && !library.deleteSongFileByMediaItemOrPath(copies))
-            RaToast::showWithText(Bundle::text("Op Failed"));
+        if (!copies.isEmpty())
+            ListChanges::deleteFiles(copies);
         return;
     }
     case Command::ForgetRecognition:
@@ -196,9 +197,13 @@ void OMSongAccessoryOperation::processStandContextMenuCommand(Command command,
 void OMSongAccessoryOperation::processDownloadBatch(int row, const QList<OnlineMusicInfoModel> &songs) const {
     const auto batch = UserDownloads::batchOf(
         songs, OnlineMusicUrlInfoModel::downloadQualityTypeForButtonIndex(row), originalForStat);
-    const qint64 free = DeviceDescription::freeDiskSpaceInBytes() / (1024 * 1024);
-    // Sizes come in hundredths: their sum's rounding is no excess.
-    askBeforeBatch(batch.megabytes - 0.001 > std::min(UnaskedMegabytes, static_cast<double>(free)),
-                   Bundle::text("设备剩余空间%1 MB,下载这些预计将超过100MB,要继续吗？").arg(free),
-                   [tasks = batch.tasks] { checkIfCellNetWork(tasks); });
+    const auto ask = [batch](qint64 free) {
+        // Sizes come in hundredths: their sum's rounding is no excess.
+        askBeforeBatch(batch.megabytes - 0.001 > std::min(UnaskedMegabytes, static_cast<double>(free)),
+                       Bundle::text("设备剩余空间%1 MB,下载这些预计将超过100MB,要继续吗？").arg(free),
+                       [tasks = batch.tasks] { checkIfCellNetWork(tasks); });
+    };
+    // The disk for the downloads may be asleep.
+    DispatchQueue::global().async([] { return DeviceDescription::freeDiskSpaceInBytes() / (1024 * 1024); },
+                                  {Unowned, ask});
 }

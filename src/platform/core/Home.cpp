@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 #include <cstdio>
+#include <filesystem>
 #include <mutex>
 
 namespace {
@@ -23,10 +24,12 @@ QString usualHome() {
            QStringLiteral("/orvan");
 }
 
+// Nobody looks where Documents leads: that disk may be asleep.
 void create(const QString &path) {
     home = QDir::cleanPath(QDir(path).absolutePath());
-    for (const auto *folder : {"/Documents", "/Library/Caches"})
-        QDir().mkpath(home + QLatin1String(folder));
+    QDir().mkpath(home + QStringLiteral("/Library/Caches"));
+    if (const QString documents = home + QStringLiteral("/Documents"); !QFileInfo(documents).isSymLink())
+        QDir().mkpath(documents);
 }
 
 } // namespace
@@ -42,8 +45,10 @@ QString Home::documents() {
     return path() + QStringLiteral("/Documents");
 }
 QString Home::musicFolder() {
-    const QFileInfo folder(documents());
-    return folder.isSymLink() ? folder.symLinkTarget() : folder.filePath();
+    const std::filesystem::path home = path().toStdString();
+    std::error_code isNoLink; // Qt would look at the folder, too
+    const auto folder = std::filesystem::read_symlink(home / "Documents", isNoLink);
+    return isNoLink ? documents() : QString::fromStdString(home / folder);
 }
 QString Home::shownPath(const QString &path) {
     const QString known = musicFolder() + path.mid(documents().size());

@@ -2,6 +2,7 @@
 
 #include "platform/net/HttpExchange.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <cstdio>
 
@@ -38,7 +39,9 @@ HttpDownload::Answer HttpDownload::begin(const HttpAnswerReader &answer) {
 }
 
 HttpDownload::Answer HttpDownload::open(QFile::OpenMode mode) {
-    return file_.open(mode) ? Answer::File : Answer::Failed;
+    const bool isOpen = file_.open(mode) ||
+                        (QDir().mkpath(QFileInfo(file_).path()) && file_.open(mode)); // the first one there
+    return isOpen ? Answer::File : Answer::Failed;
 }
 
 bool HttpDownload::write(const QByteArray &bytes) {

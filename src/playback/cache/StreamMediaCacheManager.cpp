@@ -7,6 +7,7 @@
 #include "foundation/text/Text.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/KeyedArchive.h"
 #include "platform/core/RunLoop.h"
@@ -125,11 +126,22 @@ void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString
     const QString name =
         fileNameThatFits(QStringLiteral("%1_%2").arg(item.onlineSongId()).arg(title), QStringLiteral(".mp3"));
     const QString copy = library::downloadDirectory() + u'/' + name;
-    if (QFile::exists(copy))
-        return;
-    if (ensureDirectoryExists(library::downloadDirectory()) && QFile::copy(path, copy))
-        SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
-            copy, RunLoop::date(), item.onlineSongId(), item.title(), item.artist());
-    else
-        foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
+    enum class Saved { Now, Before, Not };
+    const auto save = [path, copy] {
+        if (QFile::exists(copy))
+            return Saved::Before;
+        return ensureDirectoryExists(library::downloadDirectory()) && QFile::copy(path, copy) ? Saved::Now
+                                                                                              : Saved::Not;
+    };
+    const auto tell = [copy, id = item.onlineSongId(), title = item.title(),
+                       artist = item.artist()](Saved saved) {
+        if (saved == Saved::Now)
+            SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
+                copy, RunLoop::date(), id, title, artist);
+        else if (saved == Saved::Not)
+            foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
+    };
+    // One after another, while nobody waits for their disk.
+    static const DispatchQueue copying = DispatchQueue::serial(QStringLiteral("songs that were heard"));
+    copying.async(save, {Unowned, tell});
 }

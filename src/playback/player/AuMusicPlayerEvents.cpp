@@ -1,7 +1,7 @@
 #include "foundation/FoundationServices.h"
 #include "library/lists/ListManager.h"
-#include "library/synchronization/SongFiles.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/net/HttpRoute.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
@@ -35,13 +35,13 @@ bool isFailedForPlayingLocalFile(RaResult error) {
     return error == RaKErrAccessFailed || error == RaKErrWriteFailed;
 }
 
-// A cue sheet's tracks share their file. One stays a track also when the library has lost the others.
+// A cue sheet's tracks share their file.
 bool isPartOfFile(const MediaItem &item) {
     const auto *asRead = dynamic_cast<const ConcreteMediaItem *>(&item); // from outside the library
     return item.isLocalFile() &&
            ((asRead && asRead->isPartOfFile()) || item.beginPos() > 0 ||
             ListManager::sharedListManager().amountOfMediaItemWithTheSamePath(item.contentOfURL()) > 1 ||
-            library::hasCueSheet(item.absoluteUrl().toLocalFile()));
+            ListManager::sharedListManager().isTrackOfSheet(item.songId()));
 }
 
 } // namespace
@@ -230,10 +230,16 @@ void AuMusicPlayer::giveUp(const MediaItem &item, const Failure &failure) {
 void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, const Failure &failure) const {
     if (wish_ == Wish::Wait || item.songId() == SplashSoundId)
         return; // nobody has asked to hear it
-    const auto reason = FailureReason::of(failure.error, failure.statusCode, currentPlayedMediaPath_);
-    foundationServices().showToast(
-        QStringLiteral("%1《%2》：%3")
-            .arg(Bundle::text(QStringLiteral("Can't play")), item.title(), reason.inInterfaceLanguage()));
+    const auto tell = [title = item.title()](const FailureReason &reason) {
+        foundationServices().showToast(
+            QStringLiteral("%1《%2》：%3")
+                .arg(Bundle::text(QStringLiteral("Can't play")), title, reason.inInterfaceLanguage()));
+    };
+    // The reason may be a disk that doesn't answer.
+    const auto find = [failure, path = currentPlayedMediaPath_] {
+        return FailureReason::of(failure.error, failure.statusCode, path);
+    };
+    DispatchQueue::global().async(find, {Unowned, tell});
 }
 
 void AuMusicPlayer::processWhenDurationUpdated(const MediaItemPtr &item) {

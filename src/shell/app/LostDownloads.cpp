@@ -11,10 +11,9 @@
 
 void LostDownloads::look() {
     const auto &library = ListManager::sharedListManager();
-    const ListPtr downloads = library.permanentListByPermanentListType(PermanentList::WebMusic);
-    if (!downloads || !ServiceAddress::isSet(Service::Songs))
+    if (!ServiceAddress::isSet(Service::Songs))
         return;
-    songIds_ = library.persistentIdsWithFileNonExistInList(*downloads);
+    songIds_ = library.persistentIdsOfDownloads();
     if (songIds_.isEmpty())
         return;
     const Deferred<> finished{lifetime_, [this] { ask(); }};

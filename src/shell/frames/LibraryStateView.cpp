@@ -6,6 +6,7 @@
 #include "look/Icons.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UIProgressView.h"
 #include "screen-framework/SharedScreens.h"
@@ -38,7 +39,7 @@ void LibraryStateView::init() {
                                            Alignment::Center);
     progress_ = reading_->add<UIProgressView>({16, 29, ReadingSize.width() - 32, 2});
     skin_ = Notices::kNotificationSkinChanged.observe([this] { loadThemeElements(); });
-    musicFolder_ = Notices::MusicFolderChanged.observe([this] { tellOfMusicFolder(); });
+    musicFolder_ = Notices::MusicFolderChanged.observe([this] { lookAtMusicFolder(); });
     loadThemeElements();
 }
 
@@ -69,10 +70,19 @@ std::shared_ptr<UIButton> LibraryStateView::addButton(const char *titleKey, std:
     return button;
 }
 
-// A hidden folder of the program's own is no place to put music into by hand.
-void LibraryStateView::tellOfMusicFolder() {
+// It passes for readable until its disk has answered, which may be asleep.
+void LibraryStateView::lookAtMusicFolder() {
     if (welcome_->hidden())
         return;
+    tellOfMusicFolder();
+    DispatchQueue::global().async(&MusicFolder::canBeRead, {weak(this), [this](bool canBeRead) {
+                                                                canReadFolder_ = canBeRead;
+                                                                tellOfMusicFolder();
+                                                            }});
+}
+
+// A hidden folder of the program's own is no place to put music into by hand.
+void LibraryStateView::tellOfMusicFolder() {
     struct Words {
         const char *headline;
         const char *advice;
@@ -80,20 +90,20 @@ void LibraryStateView::tellOfMusicFolder() {
     };
     const bool canOpen = ListManager::sharedListManager().isDBExecutable();
     const bool isNamed = MusicFolder::isNamed();
-    const bool canBeRead = MusicFolder::canBeRead();
     const auto [headline, advice, folder] =
         !canOpen
             ? Words{"Library Not Opened",
                     hasNoRoom(dataFolderPath()) ? "Library Lacks Room Advice" : "Library Not Opened Advice",
                     dataFolderPath()}
-        : !isNamed  ? Words{"No songs yet", "No folder advice", {}}
-        : canBeRead ? Words{"No songs yet", "No songs advice", MusicFolder::shownPath()}
-                    : Words{"Music folder missing", "Music folder missing advice", MusicFolder::shownPath()};
+        : !isNamed ? Words{"No songs yet", "No folder advice", {}}
+        : canReadFolder_
+            ? Words{"No songs yet", "No songs advice", MusicFolder::shownPath()}
+            : Words{"Music folder missing", "Music folder missing advice", MusicFolder::shownPath()};
     headline_->setText(Bundle::text(headline));
     advice_->setText(Bundle::text(advice));
     folder_->setText(folder);
     chooseButton_->setTitle(Bundle::text(isNamed ? "Choose other folder" : "Choose music folder"));
-    openButton_->setHidden(!canOpen || !isNamed || !canBeRead);
+    openButton_->setHidden(!canOpen || !isNamed || !canReadFolder_);
     for (const ViewPtr &way : {ViewPtr(chooseButton_), ViewPtr(wifiButton_), ViewPtr(uses_)})
         way->setHidden(!canOpen); // no song gets in any more
     loadThemeElements();
@@ -122,7 +132,7 @@ void LibraryStateView::loadThemeElements() {
 
 void LibraryStateView::show(const LibraryWatch::State &state) {
     welcome_->setHidden(!state.hasNoSongs() || state.isReading());
-    tellOfMusicFolder(); // its disk may have come or gone
+    lookAtMusicFolder(); // its disk may have come or gone
     reading_->setHidden(!state.isReading());
     if (state.isReading()) {
         readingLabel_->setText(state.readingText());

@@ -27,6 +27,7 @@ private:
     std::shared_ptr<UIButton> addButton(const char *titleKey, std::function<void()> action);
     void layOutWelcome();
     const std::shared_ptr<UIButton> &mainButton() const;
+    void lookAtMusicFolder();
     void tellOfMusicFolder();
     void loadThemeElements();
     void show(const LibraryWatch::State &state);
@@ -45,6 +46,7 @@ private:
     ViewPtr reading_;
     std::shared_ptr<UILabel> readingLabel_;
     std::shared_ptr<UIProgressView> progress_;
+    bool canReadFolder_ = true;
     Observation skin_;
     Observation musicFolder_;
     LibraryWatch library_{[this](const LibraryWatch::State &state) { show(state); }};

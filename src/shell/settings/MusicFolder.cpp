@@ -2,6 +2,7 @@
 
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/Home.h"
 #include "platform/ui/controllers/FileChooser.h"
 #include "ui-kit/alerts/Questions.h"
@@ -15,21 +16,30 @@
 
 namespace {
 
+void useReadable(const QString &folder) {
+    if (Home::documentsHaveOwnFiles()) {
+        askToConfirm({}, Bundle::text("Music folder has songs"), Bundle::text("Open music folder"),
+                     Deferred<>(&MusicFolder::open));
+        return;
+    }
+    const auto tell = [](bool isUsed) {
+        if (!isUsed)
+            RaToast::showWithText(Bundle::text("Op Failed"));
+    };
+    SongsSynchronizationManager::sharedSynchronizedManager().linkDocuments(folder, {Unowned, tell});
+}
+
+// Nobody waits for a disk that may be asleep.
 void use(const QString &folder) {
     if (folder.isEmpty())
         return;
-    if (!QFileInfo(folder).isReadable()) {
-        RaToast::showWithText(Bundle::text("Music folder unreadable"));
-    } else if (Home::documentsHaveOwnFiles()) {
-        askToConfirm({}, Bundle::text("Music folder has songs"), Bundle::text("Open music folder"),
-                     Deferred<>(&MusicFolder::open));
-    } else {
-        const auto tell = [](bool isUsed) {
-            if (!isUsed)
-                RaToast::showWithText(Bundle::text("Op Failed"));
-        };
-        SongsSynchronizationManager::sharedSynchronizedManager().linkDocuments(folder, {Unowned, tell});
-    }
+    const auto answered = [folder](bool isReadable) {
+        if (isReadable)
+            useReadable(folder);
+        else
+            RaToast::showWithText(Bundle::text("Music folder unreadable"));
+    };
+    DispatchQueue::global().async([folder] { return QFileInfo(folder).isReadable(); }, {Unowned, answered});
 }
 
 } // namespace

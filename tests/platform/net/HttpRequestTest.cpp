@@ -488,9 +488,12 @@ TEST_F(Download, LeavesNothingOfAFileThatIsTooLarge) {
 TEST_F(Download, SaysWhenItCannotBeWritten) {
     server.answer("/song", {.body = "0123456789"});
     auto asked = download("/song");
-    asked->temporaryFile = folder.filePath("missing/song.mp3tmp");
+    asked->temporaryFile = folder.filePath("new/song.mp3tmp");
+    EXPECT_TRUE(asked->startSynchronous()); // it makes the folder
+    asked = download("/song");
+    asked->temporaryFile = "/dev/null/song.mp3tmp";
     EXPECT_FALSE(asked->startSynchronous());
-    EXPECT_THAT(ends, ElementsAre("failed 5"));
+    EXPECT_THAT(ends, ElementsAre("finished ", "failed 5"));
 }
 
 } // namespace

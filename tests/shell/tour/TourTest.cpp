@@ -1,5 +1,6 @@
 // With ORVAN_PICTURES="FOLDER" each stop leaves its picture there, and what a screen reader finds.
 #include "shell/tour/Tour.h"
+#include "shell/tour/MusicFolderWatch.h"
 
 namespace {
 
@@ -7,12 +8,14 @@ class Screens : public testing::TestWithParam<Surroundings> {};
 
 TEST_P(Screens, AreWholeAtEveryStop) {
     Tour tour(GetParam());
+    const MusicFolderWatch watch;
     tour.visitRoots();
     tour.visitLibrary();
     tour.visitSettings();
     tour.visitOnlineLists();
     tour.visitPlayer();
     tour.visitAccount();
+    EXPECT_EQ(watch.looks(), QStringList());
 }
 
 // Each two of these properties meet.

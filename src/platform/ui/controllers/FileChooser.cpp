@@ -57,10 +57,13 @@ void open(QFileDialog &chooser, const Deferred<const QString &> &finished) {
     chooser.open();
 }
 
+QString existing(const QString &folder) {
+    return QFileInfo::exists(folder) ? folder : QDir::homePath();
+}
+
 QFileDialog &makeChooser(const QString &title, const QString &folder, const QString &filter = {}) {
     auto *window = UIWindow::keyWindow();
-    return *new QFileDialog(window ? &window->surface() : nullptr, title,
-                            QFileInfo::exists(folder) ? folder : QDir::homePath(), filter);
+    return *new QFileDialog(window ? &window->surface() : nullptr, title, folder, filter);
 }
 
 bool isPretended(bool wantsFolder, const Deferred<const QString &> &finished) {
@@ -75,7 +78,7 @@ void FileChooser::choosePicture(const Deferred<const QString &> &finished) {
     if (isPretended(false, finished))
         return;
     auto &chooser = makeChooser(Bundle::text("Choose Picture"),
-                                QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+                                existing(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)),
                                 Bundle::text("Picture Files") + " (*.jpg *.jpeg *.png *.bmp *.gif)");
     chooser.setFileMode(QFileDialog::ExistingFile);
     if (auto *widgets = qobject_cast<QGridLayout *>(chooser.layout())) // the desktop's own has none here
@@ -87,10 +90,14 @@ void FileChooser::chooseFolder(const QString &title, const QString &present,
                                const Deferred<const QString &> &finished) {
     if (isPretended(true, finished))
         return;
-    auto &chooser = makeChooser(title, present);
-    chooser.setFileMode(QFileDialog::Directory);
-    chooser.setOption(QFileDialog::ShowDirsOnly);
-    open(chooser, finished);
+    const auto ask = [title, finished](const QString &folder) {
+        auto &chooser = makeChooser(title, folder);
+        chooser.setFileMode(QFileDialog::Directory);
+        chooser.setOption(QFileDialog::ShowDirsOnly);
+        open(chooser, finished);
+    };
+    // Its disk may be asleep.
+    DispatchQueue::global().async([present] { return existing(present); }, Deferred<QString>(Unowned, ask));
 }
 
 void FileChooser::pretend(std::function<QString(bool wantsFolder)> choose) {
