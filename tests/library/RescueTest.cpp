@@ -50,14 +50,14 @@ protected:
         QStringList missing;
         for (int number = 0; number < Count; ++number) {
             const QString name = QStringLiteral("Song %1").arg(number);
-            const QString path = QStringLiteral("/Documents/%1/%2.mp3").arg(number / 20).arg(number);
+            const QString place = QStringLiteral("/Documents/%1/%2.mp3").arg(number / 20).arg(number);
             const bool isOnline = number % 5 == 0;
             songs.append(isOnline ? online(number + 1, name)
-                                  : file(path, name, "Anna", QStringLiteral("Album %1").arg(number / 10)));
+                                  : file(place, name, "Anna", QStringLiteral("Album %1").arg(number / 10)));
             if (!isOnline && number % 7 == 0)
-                missing.append(path);
+                missing.append(place);
             else if (!isOnline)
-                create(path);
+                create(place);
         }
         EXPECT_TRUE(manager.addNewMediaItems(songs));
         EXPECT_TRUE(manager.addMediaItem(songs, permanent(PermanentList::Favorite)));

@@ -144,6 +144,8 @@ TEST(Texts, ChineseInTheCodeIsLookedUpToo) {
     const auto keys = keysOfTexts();
     const auto sources = sourcesByName();
     for (const auto &file : sources.keys()) {
+        if (file == "platform/core/CharacterSets.cpp") // weighs characters, and says nothing
+            continue;
         const auto strayed = captures(QString(sources[file]).remove(lookUp), chinese);
         for (const auto &text : captures(sources[file], chinese)) {
             if (neverShown.contains(text) || pictures.contains(text))

@@ -23,7 +23,7 @@ public:
 
     Deferred<> searchBegan;
     Deferred<const QString &> searchChanged;
-    Deferred<> searchDone; // with Return
+    Deferred<> searchDone;    // with Return
     bool isSearching() const; // the field is being edited
     void endSearch();
 

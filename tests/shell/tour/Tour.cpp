@@ -15,6 +15,7 @@
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/scrolling/UICollectionView.h"
 #include "platform/ui/scrolling/UITableView.h"
+#include "platform/ui/views/WebView.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "player-screens/now-playing/FloatingPanel.h"
 #include "player-screens/now-playing/MusicPlayerController.h"
@@ -281,9 +282,11 @@ void Tour::checkButtons(const QString &stop) {
     }
 }
 
-// A list goes with the finger, and nothing else does.
+// A list goes with the finger, and nothing else does. What is in a web page moves by itself.
 void Tour::dragLists(const QString &stop) {
     for (const auto &list : hand->findAll<UIScrollView>()) {
+        if (dynamic_cast<WebView *>(list.get()))
+            continue;
         const auto place = [&] { return list->superview()->convertRect(list->frame(), nullptr); };
         const QRectF before = place();
         const QPointF middle = (before & window().bounds()).center();
