@@ -64,6 +64,7 @@ void H264Decoder::appendUnit(engine::Bytes unit) {
     }
     const auto sequence = H264Sequence::read(unit);
     colors_ = sequence.colors;
+    isBlackAndWhite_ = sequence.isBlackAndWhite;
     stream_.insert(stream_.end(), sequence.unit.begin(), sequence.unit.end());
 }
 
@@ -76,8 +77,10 @@ std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time,
         decoder_->DecodeFrameNoDelay(stream_.data(), static_cast<int>(stream_.size()), planes, &picture);
         stream_.clear();
         const auto &memory = picture.UsrData.sSystemBuffer;
-        const decoders::VideoPlanes decoded{memory.iWidth, memory.iHeight,    planes[0],        planes[1],
-                                            planes[2],     memory.iStride[0], memory.iStride[1]};
+        decoders::VideoPlanes decoded{memory.iWidth, memory.iHeight,    planes[0],        planes[1],
+                                      planes[2],     memory.iStride[0], memory.iStride[1]};
+        if (isBlackAndWhite_) // the decoder has left anything there
+            decoded.blueness = decoded.redness = nullptr;
         if (picture.iBufferStatus == 1)
             waiting_.insert(std::ranges::upper_bound(waiting_, time, {}, &VideoPicture::time),
                             {time, time < firstShown_ ? QImage() : pixelsOf(decoded)});

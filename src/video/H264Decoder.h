@@ -42,7 +42,8 @@ private:
     std::size_t lengthBytes_ = 4;      // before each NAL unit of a sample
     std::vector<std::uint8_t> stream_; // the units with start codes instead
     VideoLook look_;
-    decoders::VideoColors colors_;      // as the stream tells them
+    decoders::VideoColors colors_; // as the stream tells them
+    bool isBlackAndWhite_ = false;
     std::vector<VideoPicture> waiting_; // by their time
     std::vector<QImage> pixels_;        // of all pictures that may be in use
     double firstShown_ = 0;

@@ -7,6 +7,7 @@ using decoders::BitReader, decoders::VideoColors;
 namespace {
 
 enum Profile : std::uint32_t { Baseline = 66, Main = 77, ScalableBaseline = 83, Extended = 88 };
+enum ColorFormat : std::uint32_t { BlackAndWhite = 0, FullColors = 3 };
 
 // In a unit, a 3 keeps two zeros from what would look like the start of another.
 std::vector<std::uint8_t> withoutGuards(engine::Bytes unit) {
@@ -65,18 +66,18 @@ void skipScales(BitReader &bits, int count) {
     }
 }
 
-// Of the high profiles.
-void skipFormat(BitReader &bits) {
-    constexpr std::uint32_t FullColors = 3;
+// Of the high profiles: how many pixels share a colour.
+std::uint32_t readFormat(BitReader &bits) {
     const auto format = readNumber(bits);
     bits.skip(format == FullColors);
     skipNumbers(bits, 2);
     bits.skip(1);
     if (!bits.readBit())
-        return;
+        return format;
     for (int list = 0; list < (format == FullColors ? 12 : 8); ++list)
         if (bits.readBit())
             skipScales(bits, list < 6 ? 16 : 64);
+    return format;
 }
 
 void skipNumbering(BitReader &bits) {
@@ -123,8 +124,7 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
     skipNumbers(bits, 1);
     const auto format = static_cast<std::ptrdiff_t>(bits.position());
     const bool hasFormat = profile != Baseline && profile != Main && profile != Extended;
-    if (hasFormat)
-        skipFormat(bits);
+    const bool isBlackAndWhite = hasFormat && readFormat(bits) == BlackAndWhite;
     skipNumbering(bits);
     skipNumbers(bits, 1);
     const auto mayMissPictures = bits.position();
@@ -135,7 +135,7 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
         skipNumbers(bits, 4);
     const auto colors = bits.readBit() ? readColors(bits) : VideoColors();
     if (bits.overrun() > 0)
-        return {{}, {unit.begin(), unit.end()}};
+        return {.unit = {unit.begin(), unit.end()}};
 
     std::vector<bool> changed;
     bits.setPosition(0);
@@ -146,5 +146,5 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
         changed.insert(changed.begin() + format, {false, true, false, true, true, false, false});
     auto packed = pack(changed);
     packed[1] = ScalableBaseline;
-    return {colors, withGuards(packed)};
+    return {colors, isBlackAndWhite, withGuards(packed)};
 }

@@ -176,11 +176,15 @@ TEST_F(Playing, PictureAndSoundStayTogetherAlsoAfterEverySeek) {
     EXPECT_FALSE(QDir(Home::caches() + "/Video").exists());
 }
 
+std::string sampleFilm(const std::string &name) {
+    const auto file = readFile(testAudioPath("../video/samples/" + name));
+    return {file.begin(), file.end()};
+}
+
 // Two seconds as most encoders make them: pictures are coded after later ones, scenes are cut, and key
 // pictures follow others that refer to them. Its pixels are 4:3, and its colours those of larger videos.
 std::string reorderedFilm() {
-    const auto file = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
-    return {file.begin(), file.end()};
+    return sampleFilm("video-reordered.mp4");
 }
 
 TEST_F(Playing, PicturesThatAreCodedOutOfOrderAreShownInOrder) {
@@ -235,6 +239,17 @@ TEST_F(Playing, PicturesAreUprightAndHaveTheShapeAndTheColorsThatTheFileTells) {
             EXPECT_NEAR(qGreen(seen), qGreen(color), 4);
             EXPECT_NEAR(qBlue(seen), qBlue(color), 4);
         }
+    }
+}
+
+TEST_F(Playing, AFilmWithoutColorsIsBlackAndWhite) {
+    open({.body = sampleFilm("video-black-and-white.mp4")});
+    playUntil([&] { return viewer->hasEnded; });
+    ASSERT_EQ(numbers.size(), 2u);
+    for (const auto &[across, level] : {std::pair(10, 255), {70, 150}, {150, 0}}) { // a bar grows darker
+        const QRgb seen = picture.pixel(across, 28);
+        EXPECT_NEAR(qGreen(seen), level, 4);
+        EXPECT_EQ(seen, qRgb(qGreen(seen), qGreen(seen), qGreen(seen)));
     }
 }
 

@@ -32,6 +32,7 @@ Shares sharesOf(int matrix, int height) {
 // In 1/32: with 16 bits for each, the compiler makes loops that handle eight at a time.
 using Level = std::int16_t;
 constexpr int LevelBits = 5;
+constexpr Level Half = 1 << (LevelBits - 1); // rounds
 
 // The factors are for numbers that fill 16 bits, too.
 constexpr int BrightnessShift = 7, ColorShift = 8;
@@ -66,7 +67,6 @@ struct ColorRow {
 };
 
 void readColors(const std::uint8_t *blueness, const std::uint8_t *redness, Matrix matrix, ColorRow &row) {
-    constexpr Level Half = 1 << (LevelBits - 1); // rounds
     const std::size_t pairs = row.red.size() / 2;
     Level *red = row.red.data(), *green = row.green.data(), *blue = row.blue.data();
     for (std::size_t pair = 0; pair < pairs; ++pair) {
@@ -102,10 +102,10 @@ void writePixels(const std::uint8_t *brightness, const ColorRow &row, Matrix mat
 
 void VideoPlanes::writeRgb(std::uint32_t *pixels, const VideoColors &colors) const {
     const auto matrix = matrixOf(colors, height);
-    const std::vector<Level> levels(static_cast<std::size_t>(width + 1) / 2 * 2);
+    const std::vector<Level> levels(static_cast<std::size_t>(width + 1) / 2 * 2, Half);
     ColorRow row{levels, levels, levels};
     for (int y = 0; y < height; ++y, pixels += width) {
-        if (y % 2 == 0)
+        if (blueness && y % 2 == 0)
             readColors(blueness + y / 2 * colorStride, redness + y / 2 * colorStride, matrix, row);
         writePixels(brightness + y * brightnessStride, row, matrix, pixels, width);
     }

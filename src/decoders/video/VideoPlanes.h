@@ -11,7 +11,8 @@ struct VideoColors {
     bool isFullRange = false; // black is 0 instead of 16
 };
 
-// A decoded picture: how bright it is, and at half its width and height how blue and how red.
+// A decoded picture: how bright it is, and at half its width and height how blue and how red. One in black
+// and white has null for these.
 struct VideoPlanes {
     int width, height;
     const std::uint8_t *brightness, *blueness, *redness;
