@@ -9,7 +9,7 @@
 struct H264Sequence {
     static constexpr int UnitType = 7;
 
-    decoders::VideoColors colors;
+    decoders::VideoColors colors = {};
     bool isBlackAndWhite = false;
     std::vector<std::uint8_t> unit; // changed, so that the decoder hands out every picture at once
 

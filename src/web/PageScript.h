@@ -37,10 +37,12 @@ function findLinks() {
     }
     return found;
 }
-// And what is written besides, line by line.
+// And what is written besides, line by line. Of a long text that is its beginning: the engine takes ever longer
+// to tell where a line lies.
 function findLines() {
+    const latest = performance.now() + 300, isEnough = () => found.length >= 1000 || performance.now() > latest;
     const found = [], range = page.createRange(), texts = page.createTreeWalker(document, NodeFilter.SHOW_TEXT);
-    while (texts.nextNode() && found.length < 1000) {
+    while (texts.nextNode() && !isEnough()) {
         const text = texts.currentNode, parent = text.parentElement;
         if (!text.data.trim() || Element.prototype.closest.call(parent, 'a[href], button, select, textarea'))
             continue;
@@ -49,7 +51,7 @@ function findLines() {
             range.setEnd(text, end);
             return [...range.getClientRects()].filter(box => box.width).length < 2;
         };
-        for (let start = 0, end; start < text.length && found.length < 1000; start = end) {
+        for (let start = 0, end; start < text.length && !isEnough(); start = end) {
             const reaches = step => end + step <= text.length && isOneLine(start, end + step);
             let step = 1;
             for (end = start + 1; reaches(step); step *= 2)

@@ -1,8 +1,6 @@
 #include "SynchronizedLibrary.h"
 #include "library/database/ListDbOperator.h"
 
-#include <QProcess>
-
 namespace {
 
 // What the user has made of his songs, while their files come and go: followed while the program runs, or
@@ -392,9 +390,10 @@ TEST_P(StandIns, MayBeDeleted) {
 class DeletedSongs : public StandIns {
 protected:
     DeletedSongs() {
-        writeSong(home.path() + "/Music/Flac/Song.mp3", {"Song", "Anna", "First", "one encoding"});
-        writeSong(home.path() + "/Music/Mp3/Song.mp3", {"Song", "Anna", "First", "another"});
-        QProcess::execute("cp", {"-a", home.path() + "/Music", home.path() + "/Stick"});
+        for (const char *folder : {"/Music", "/Stick"}) {
+            writeSong(home.path() + folder + "/Flac/Song.mp3", {"Song", "Anna", "First", "one encoding"});
+            writeSong(home.path() + folder + "/Mp3/Song.mp3", {"Song", "Anna", "First", "another"});
+        }
         name("Music");
         start();
         give("Flac/Song.mp3", Own);

@@ -665,8 +665,8 @@ void ScreenReader::tellChanges() {
     refresh();
     const bool isPressed = told_ == at_ && RunLoop::now() - pressed_ < PressTime;
     const auto *pressed = isPressed ? tree_.find(at_) : nullptr;
-    const auto known = known_.find(at_);
-    if (pressed && known != known_.end() && known->second.told.name != pressed->element.name) {
+    const auto former = known_.find(at_);
+    if (pressed && former != known_.end() && former->second.told.name != pressed->element.name) {
         renew(at_);
         hasPressed_ = true;
     }
