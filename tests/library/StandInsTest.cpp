@@ -440,6 +440,7 @@ TEST_P(DeletedSongs, GiveNothingToTheirCopies) {
                 {{"Flac/Song.mp3", Own}, {"Mp3/Copy.mp3", {}}});
     give("Mp3/Copy.mp3", {"Yours"});
     expectAfter([&] { return deleteHere("Flac/Song.mp3"); }, {{"Mp3/Copy.mp3", {"Yours"}}});
+    restart(); // or a pass may see the copy in both places
     expectAfter([&] { return move("Mp3/Copy.mp3", "Flac/Song.mp3"); },
                 {{"Mp3/Copy.mp3", {"no song"}}, {"Flac/Song.mp3", {"Yours"}}});
     expectAfter([&] { return QFile::copy(at("Flac/Song.mp3"), at("Mp3/Copy.mp3")); },
