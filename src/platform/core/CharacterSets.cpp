@@ -2,11 +2,11 @@
 
 #include "platform/core/TextEncoding.h"
 
+#include <QHash>
 #include <QSet>
 #include <array>
 #include <cmath>
 #include <limits>
-#include <unicode/ucsdet.h>
 
 namespace {
 
@@ -43,7 +43,7 @@ constexpr QStringView EverydayChineseCharacters =
     u"碎断斷连連结結束始终終局剧劇场場英雄将將军軍战戰士兵刀剑劍侠俠仙神鬼魔佛禅禪儿兒童爷爺奶爸妈媽哥姐弟"
     u"妹叔婆娘妻夫板师師傅客宾賓君臣皇帝宫宮请請听聽弹彈吹打拉写寫读讀画畫书書纸紙笔筆字诗詩词詞句章篇页頁"
     u"号號首原创創翻混串烧燒联聯欢歡庆慶典礼禮堂舍教室课課牵牽抱拥擁握放关關闭閉转轉身背肩脸臉颜顏色彩虹晴"
-    u"阴陰雷闪閃冰霜露雾霧烟煙尘塵埃灰暗淡浓濃深浅淺轻輕重慢急忙闲閒懒懶累疲倦休息果或者愿願虽雖怎才应該该"
+    u"阴陰雷闪閃冰霜露雾霧烟煙尘塵埃灰暗淡浓濃深浅淺轻輕重慢急忙闲閒懒懶累疲倦休息果暖或者愿願虽雖怎才应該该"
     u"须須必京广廣州港台湾灣臺昆藏疆蒙";
 constexpr QStringView EverydayHangulSyllables =
     u"이다는을가에의은하고사랑지나그대너내리기아도로한서해어우를날밤시자면인일들정말게만라안있여보수오마음"
@@ -100,12 +100,13 @@ constexpr EastAsianSet EastAsianSets[] = {
     {"big5-hkscs",
      .1,
      {{{EverydayChinese, .6}, {Traditional, .35}, {RareTraditional, .015}, {Punctuation, .02}}}},
-    {"windows-949", .0002, {{{EverydayHangul, .9}, {Hangul, .08}, {Punctuation, .02}}}},
+    {"windows-949", .001, {{{EverydayHangul, .9}, {Hangul, .08}, {Punctuation, .02}}}},
     {"windows-31j", .01, Japanese},
     {"euc-jp", .0002, Japanese},
 };
 
 constexpr double Damaged = 1e-9;
+constexpr double Half = 1e-4; // a character at the end of an old tag
 constexpr double Unusual = 1e-5;
 
 class EastAsianCharacters {
@@ -160,80 +161,135 @@ bool isDamage(char32_t character) {
            category == QChar::Other_NotAssigned || category == QChar::Other_PrivateUse;
 }
 
-bool isSmallAsciiLetter(char32_t character) {
-    return character >= 'a' && character <= 'z';
+bool isAsciiLetter(char32_t character) {
+    return isAscii(character) && QChar::isLetter(character);
 }
 
 double inEastAsianText(char32_t character, char32_t before, const EastAsianSet &set) {
     static const EastAsianCharacters characters;
-    constexpr double WithinAWord = .1; // of Latin letters
+    constexpr double WithinAWord = .03; // of Latin letters
     if (isAscii(character))
-        return isSmallAsciiLetter(character) && !isAscii(before) ? WithinAWord : 1;
-    return characters.likelihood(character, set) * (isSmallAsciiLetter(before) ? WithinAWord : 1);
+        return isAsciiLetter(character) && !isAscii(before) ? WithinAWord : 1;
+    return characters.likelihood(character, set) * (isAsciiLetter(before) ? WithinAWord : 1);
 }
 
-// Sets of letters, and Unicode, which has those of all scripts. What is rare in one is common in another.
-struct Alphabet {
-    const char *name;
-    double part;               // of all texts that name no set
-    double otherLatin = .0005; // any letter that Western languages don't have
-    double otherScript = .3;   // at the beginning of a word
-    QStringView punctuation = u"\u00a0¡¿";
+// What is written with letters. Sets that share their letters' numbers are told apart by the languages for
+// which they were made.
+struct Language {
+    double part; // of all texts that name no set
+    std::array<const char *, 2> sets;
+    QStringView letters; // beyond ASCII, the most frequent ones first
 };
-constexpr Alphabet Alphabets[] = {
-    {"utf-8", .3, .0005, .002, u"\u00a0¡¿«»°·©®"}, // all
-    {"windows-1252", .2, .002},                    // Western
-    {"windows-1250", .003, .01},                   // Polish and its neighbours
-    {"windows-1251", .001},                        // Russian
-    {"koi8-r", .00001},                            // the same
-    {"windows-1253", .00001},                      // Greek
-    {"windows-1256", .00001},                      // Arabic
+constexpr const char *Western = "windows-1252";
+constexpr const char *Central = "windows-1250";
+constexpr const char *OldCentral = "iso-8859-2";
+constexpr const char *Turkish = "windows-1254";
+constexpr const char *Baltic = "windows-1257";
+constexpr const char *Cyrillic = "windows-1251";
+constexpr const char *OldCyrillic = "koi8-r";
+constexpr Language Languages[] = {
+    {.08, {Western}, u"éüöäóáíèñçàúãêåøôëæâïîõûìòùœºªýðþÿ"}, // any of them, and words of others
+    {.04, {Western}, u"éèàêçôîâùûëïœ"},                      // French
+    {.04, {Western}, u"üäößé"},                              // German
+    {.05, {Western}, u"óáúíéñºüª"},                          // Spanish
+    {.05, {Western}, u"ãçáúíéêóõâàôºª"},                     // Portuguese
+    {.01, {Western}, u"àèùòìéºª"},                           // Italian
+    {.02, {Western}, u"äöåé"},                               // Swedish and Finnish
+    {.02, {Western}, u"øåæé"},                               // Danish and Norwegian
+    {.008, {Western}, u"ðíáóúæýöþé"},                        // Icelandic
+    {.002, {Central, OldCentral}, u"łęóśńążćź"},             // Polish
+    {.002, {Central, OldCentral}, u"áíšéřčžěýůúňóťďľäôĺŕ"},  // Czech and Slovak
+    {.003, {Central, OldCentral}, u"áéöíóőüúű"},             // Hungarian
+    {.002, {Central, OldCentral}, u"ăţşîâ"},                 // Romanian
+    {.002, {Central, OldCentral}, u"čšžćđ"},                 // Croatian and its neighbours
+    {.003, {Turkish}, u"ıçüşğöİ"},
+    {.0001, {Baltic}, u"ųėšžčįąūę"},                                       // Lithuanian
+    {.0001, {Baltic}, u"āēšīņūļžčķģ"},                                     // Latvian
+    {.003, {Cyrillic, OldCyrillic}, u"аиеонрстклвпмйудьбыязгчжфшхюцэщёъ"}, // Russian
+    {.0002, {Cyrillic}, u"анорікитсевлупмдьбзягйчшфжцхєюїщґ"},             // Ukrainian
+    {.0001, {Cyrillic}, u"аиеорнкступвлмдјбзгшчцњжљфхћџђ"},                // Serbian
+    {.0003, {"windows-1253"}, u"αοτινεκρσμηπάλςίυγδόέήφωβχύθζώξψ"},
+    {.0002, {"windows-1255"}, u"יוהתרלמאנבקשפסדגטעחצםןכזךףץ"},
+    {.0003, {"windows-1256"}, u"اليورمنتةبسدكفجعأقهغحشصطخزإثىضذظئءآؤپچگژ"},
 };
 
-// Accents stand among letters without one.
-double inLatinWord(char32_t letter, char32_t before, const Alphabet &alphabet) {
-    constexpr double Small = .5 / 31, Capital = .05 / 30;
-    const bool isSmall = QChar::isLower(letter);
-    const double likelihood = letter > 0xff ? alphabet.otherLatin : isSmall ? Small : Capital;
-    return likelihood * (!isAscii(before) ? .05 : isSmall && QChar::isLetter(before) ? .3 : .1);
+// How frequent a letter is among those beyond ASCII.
+double frequency(char32_t letter, QStringView letters) {
+    constexpr double Rare = 5e-4, Steepness = 3.3;
+    const auto find = [&](char32_t one) { return letters.indexOf(QChar(static_cast<char16_t>(one))); };
+    const qsizetype rank = std::max(find(letter), find(QChar::toLower(letter)));
+    const double next = std::exp(-Steepness / double(letters.size()));
+    return rank < 0 ? Rare : std::pow(next, double(rank)) * (1 - next);
 }
 
-double inOtherWord(char32_t letter, char32_t before, const Alphabet &alphabet) {
-    constexpr QStringView CommonRussian = u"оеаинтсрвлкмдпуя";
-    constexpr double OneOfThirty = .03, Rare = .2 / 17;
-    const char32_t small = QChar::toLower(letter);
-    const double likelihood = QChar::script(letter) != QChar::Script_Cyrillic ? OneOfThirty
-                              : CommonRussian.contains(QChar(static_cast<char16_t>(small)))
-                                  ? .8 / double(CommonRussian.size())
-                              : small >= U'а' && small <= U'ё' ? Rare
-                                                               : Unusual;
-    if (!QChar::isLetter(before))
-        return likelihood * alphabet.otherScript;
-    return likelihood * (!QChar::isUpper(letter) ? 1 : QChar::isLower(before) ? .001 : .1);
-}
-
+// Some letters and accents belong to no script.
 bool hasChangedScript(char32_t character, char32_t before) {
-    return QChar::isLetter(character) && QChar::isLetter(before) &&
-           QChar::script(character) != QChar::script(before);
+    const auto script = QChar::script(character), scriptBefore = QChar::script(before);
+    return script > QChar::Script_Common && scriptBefore > QChar::Script_Common && script != scriptBefore;
 }
 
-double inWord(char32_t character, char32_t before, const Alphabet &alphabet) {
-    constexpr QStringView LatinPunctuation = u"‘’“”–—…";
-    constexpr double OneOfThousands = .5 / 4000;
-    constexpr char32_t FirstEastAsian = 0x2e80;
+bool isVowel(char32_t latin) {
+    const QString parts = QChar::decomposition(latin);
+    const char32_t bare = QChar::toLower(parts.isEmpty() ? latin : parts.front().unicode());
+    return QStringView(u"aeiouyæøœı").contains(QChar(static_cast<char16_t>(bare)));
+}
+
+double inItsCase(char32_t letter, char32_t before) {
+    constexpr double CapitalWithinAWord = .003;
+    constexpr char32_t WithoutSmallLetter = U'İ'; // but an ASCII one
+    const bool isWithinAWord =
+        isAscii(letter) ? !isAscii(before) && QChar::isLower(before) : QChar::isLetter(before);
+    return QChar::isUpper(letter) && isWithinAWord && letter != WithoutSmallLetter ? CapitalWithinAWord : 1;
+}
+
+double atItsPlace(char32_t letter, char32_t before) {
+    if (QChar::script(letter) != QChar::Script_Latin)
+        return QChar::isLetter(before) ? 1 : .15;
+    // Accents stand among letters without one.
+    const bool isAfterAccent = !isAscii(before) && QChar::script(before) == QChar::Script_Latin;
+    return isAfterAccent ? .03 : !QChar::isLetter(before) ? .1 : isVowel(letter) != isVowel(before) ? .4 : .1;
+}
+
+bool isOneOf(QStringView characters, char32_t character) {
+    return character <= 0xffff && characters.contains(QChar(static_cast<char16_t>(character)));
+}
+
+double inWord(char32_t character, char32_t before, double ofLetter, double ofSign) {
+    constexpr QStringView Punctuation = u"‘’“”–—…", SignsBeforeLetters = u"\u00a0¡¿«´·°";
+    constexpr double LetterAfterSign = .02, ScriptAfterAnother = 1e-7;
+    if (hasChangedScript(character, before))
+        return ScriptAfterAnother;
+    const bool isAfterSign = QChar::isLetter(character) && !isAscii(before) && !QChar::isLetter(before) &&
+                             !isOneOf(Punctuation, before) && !isOneOf(SignsBeforeLetters, before);
+    const double asLetter = inItsCase(character, before) * (isAfterSign ? LetterAfterSign : 1);
+    if (isAscii(character))
+        return asLetter;
+    if (QChar::isLetter(character))
+        return ofLetter * asLetter * atItsPlace(character, before);
+    return isOneOf(Punctuation, character) ? .1 / double(Punctuation.size()) : ofSign;
+}
+
+bool isSign(char32_t character) {
+    constexpr char32_t FirstOther = 0x2000;
+    return isOneOf(u"\u00a0¡¢£¥§©«®°±²³´µ¶·¹»¼½¾¿×÷", character) || character >= FirstOther;
+}
+
+double inLanguage(char32_t character, char32_t before, const Language &language) {
+    return inWord(character, before, frequency(character, language.letters),
+                  isSign(character) ? .001 : Unusual);
+}
+
+// Hardly any other text is valid in it by chance: it may have any characters.
+double inUnicode(char32_t character, char32_t before) {
+    constexpr double OneOfThousands = .5 / 4000, CommonLetter = .002, OtherLetter = .0005, Sign = .002;
+    constexpr double AmongAsciiLetters = .03; // "KoЯn"
+    constexpr char32_t FirstEastAsian = 0x2e80, LastWestern = 0xff;
     if (character >= FirstEastAsian)
         return OneOfThousands;
-    if (hasChangedScript(character, before))
-        return Unusual;
-    if (isAscii(character))
-        return 1;
-    const QChar unit(static_cast<char16_t>(character));
-    if (LatinPunctuation.contains(unit))
-        return .1 / double(LatinPunctuation.size());
-    if (!unit.isLetter())
-        return alphabet.punctuation.contains(unit) ? .001 : Unusual;
-    return unit.script() == QChar::Script_Latin ? inLatinWord(character, before, alphabet)
-                                                : inOtherWord(character, before, alphabet);
+    if (hasChangedScript(character, before) && (isAscii(character) || isAscii(before)))
+        return isAscii(character) ? AmongAsciiLetters : AmongAsciiLetters * OtherLetter;
+    return inWord(character, before, character <= LastWestern ? CommonLetter : OtherLetter,
+                  isSign(character) || QChar::isMark(character) ? Sign : Unusual);
 }
 
 // Those beyond ASCII. They tell only once: the singer's name stands at every song.
@@ -259,10 +315,14 @@ struct Words {
     QSet<QByteArray> cut; // perhaps within their last character
 };
 
-QString withoutHalfCharacter(QString text) {
-    if (text.endsWith(QChar::ReplacementCharacter))
-        text.chop(1);
-    return text;
+// What is all in capitals is as likely as the same in small letters.
+QList<uint> withoutCapitals(QList<uint> word) {
+    if (std::ranges::none_of(word, [](char32_t letter) { return QChar::isLower(letter); }))
+        for (uint &letter : word)
+            if (const uint small = QChar::toLower(letter);
+                isAscii(small) == isAscii(letter)) // not that of "İ"
+                letter = small;
+    return word;
 }
 
 class Judge {
@@ -275,17 +335,15 @@ public:
     void weigh(const QByteArray &set, double part, const auto &likelihood) {
         constexpr double Expected = 15'000;
         double weight = std::log(set == expected_ ? part * Expected : part);
-        const auto add = [&](const QString &word) {
+        for (const auto &word : readIn(set)) {
             char32_t before = 0;
-            for (const char32_t character : word.toUcs4()) {
-                weight += std::log(isDamage(character) ? Damaged : likelihood(character, before));
+            for (const char32_t character : word) {
+                weight += std::log(character == HalfCharacter ? Half
+                                   : isDamage(character)      ? Damaged
+                                                              : likelihood(character, before));
                 before = character;
             }
-        };
-        for (const QByteArray &word : words_.whole)
-            add(decodedText(word, set));
-        for (const QByteArray &word : words_.cut)
-            add(withoutHalfCharacter(decodedText(word, set)));
+        }
         if (weight <= best_)
             return;
         best_ = weight;
@@ -294,23 +352,38 @@ public:
 
     [[nodiscard]] const QByteArray &likeliest() const { return likeliest_; }
 
-    // Languages that share their letters' numbers are told apart by their words, where there are enough.
-    [[nodiscard]] QByteArray detectedLatinSet() const {
-        constexpr qsizetype Enough = 8;
-        const QByteArray words = words_.whole.values().join(' ');
-        auto error = U_ZERO_ERROR;
-        const icu::LocalUCharsetDetectorPointer detector(ucsdet_open(&error));
-        ucsdet_setText(detector.getAlias(), words.constData(), static_cast<int32_t>(words.size()), &error);
-        const UCharsetMatch *match = ucsdet_detect(detector.getAlias(), &error);
-        const QByteArray set = match ? ucsdet_getName(match, &error) : "";
-        const bool isLatin =
-            QByteArrayList{"ISO-8859-2", "windows-1250", "ISO-8859-9", "windows-1254"}.contains(set);
-        return isLatin && words_.whole.size() >= Enough ? set : likeliest_;
+    // Whether all of it is, and more than half a character.
+    [[nodiscard]] bool isUnicode() {
+        const auto isWhole = [](char32_t character) {
+            return !isAscii(character) && character != HalfCharacter;
+        };
+        const auto &words = readIn("utf-8");
+        return std::ranges::any_of(words,
+                                   [&](const auto &word) { return std::ranges::any_of(word, isWhole); }) &&
+               std::ranges::none_of(
+                   words, [](const auto &word) { return word.contains(QChar::ReplacementCharacter); });
     }
 
 private:
+    static constexpr char32_t HalfCharacter = 0xffffffff;
+
+    [[nodiscard]] const QList<QList<uint>> &readIn(const QByteArray &set) {
+        QList<QList<uint>> &words = read_[set];
+        if (!words.isEmpty())
+            return words;
+        for (const QByteArray &word : words_.whole)
+            words.append(withoutCapitals(decodedText(word, set).toUcs4()));
+        for (const QByteArray &word : words_.cut) {
+            words.append(withoutCapitals(decodedText(word, set).toUcs4()));
+            if (words.last().endsWith(QChar::ReplacementCharacter))
+                words.last().last() = HalfCharacter;
+        }
+        return words;
+    }
+
     const Words words_;
     const QByteArray expected_;
+    QHash<QByteArray, QList<QList<uint>>> read_; // in each set
     double best_ = -std::numeric_limits<double>::infinity();
     QByteArray likeliest_;
 };
@@ -321,12 +394,21 @@ QByteArray likeliestCharacterSet(const QByteArrayList &texts, const QByteArray &
     Judge judge(texts, expected);
     if (judge.hasNothingToSay())
         return "utf-8";
-    for (const Alphabet &alphabet : Alphabets)
-        judge.weigh(alphabet.name, alphabet.part,
-                    [&](char32_t character, char32_t before) { return inWord(character, before, alphabet); });
+    constexpr double Unicode = 3;
+    judge.weigh("utf-8", Unicode, inUnicode);
+    if (!judge.isUnicode()) // single letters never look like it
+        for (const Language &language : Languages)
+            for (double part = language.part; const char *set : language.sets) {
+                constexpr double OlderSet = .1;
+                if (set)
+                    judge.weigh(set, part, [&](char32_t character, char32_t before) {
+                        return inLanguage(character, before, language);
+                    });
+                part *= OlderSet;
+            }
     for (const EastAsianSet &set : EastAsianSets)
         judge.weigh(set.name, set.part, [&](char32_t character, char32_t before) {
             return inEastAsianText(character, before, set);
         });
-    return judge.likeliest() == "windows-1252" ? judge.detectedLatinSet() : judge.likeliest();
+    return judge.likeliest();
 }

@@ -28,10 +28,12 @@ TEST(CharacterSets, AreKnownByASingleName) {
                     "张学友&邓丽君|不能说的秘密(电影原声)|1874|张國榮|聽海"},
         {"big5", "張惠妹|聽海|鄧麗君|月亮代表我的心|光陰的故事|海闊天空|五月天|周杰倫 - 七里香"},
         {"windows-1252", "Déjà vu|Coração|Café|Größenwahn|Don’t Stop ’Til You Get Enough|“Heroes”|Été|Björk|"
-                         "À bout de souffle|¿Dónde estás?|Mötley Crüe|l'été à"},
+                         "À bout de souffle|¿Dónde estás?|Mötley Crüe|l'été à|DIE ÄRZTE|EMOÇÕES|"
+                         "RACINE CARRÉE|Concerto Nº 2|It´s My Life|£|E=MC²|thirty letters that end with é"},
         {"utf-8",
-         "薛之谦|暖暖|聽海|Déjà vu|Don’t Stop|Романс|Земфира|사랑했지만|さくら|Ελλάδα|Dvořák|Škoda|İzmir"},
-        {"windows-1251", "Подмосковные вечера|Земфира|Звезда по имени Солнце"},
+         "薛之谦|暖暖|聽海|Déjà vu|Don’t Stop|Романс|Земфира|사랑했지만|さくら|Ελλάδα|Dvořák|Škoda|İzmir|"
+         "Nº 2|E=MC²|8½|1ª Parte|£|÷|Khatru · Live|Rock ´n´ Roll|Hawaiʻi|Oʻzbekiston|Façade|KoЯn|Дом|ATTĒLS"},
+        {"windows-1251", "Подмосковные вечера|Земфира|Звезда по имени Солнце|ГРУППА КРОВИ|ВЫХОДА НЕТ"},
         {"shift_jis", "宇多田ヒカル|スピッツ|となりのトトロ"},
         {"euc-kr", "소녀시대 다시 만난 세계|사랑했지만 김광석"},
     };
@@ -43,8 +45,16 @@ TEST(CharacterSets, AreKnownByASingleName) {
 // Alone, some of these make sense in another set, too.
 TEST(CharacterSets, AreKnownByAllNamesTogether) {
     const Names cases[] = {
-        {"big5", "浮誇|陳奕迅|認了吧"},       {"big5", "雪|譚詠麟|愛在深秋"}, {"gb18030", "羅文|鐵血丹心"},
-        {"euc-kr", "아리랑|조용필|단발머리"}, {"euc-jp", "千本桜|初音ミク"},
+        {"big5", "浮誇|陳奕迅|認了吧"},
+        {"big5", "雪|譚詠麟|愛在深秋"},
+        {"gb18030", "羅文|鐵血丹心"},
+        {"euc-kr", "아리랑|조용필|단발머리"},
+        {"euc-jp", "千本桜|初音ミク"},
+        {"windows-1255", "ירושלים של זהב|עופרה חזה|הללויה"},
+        {"windows-1254", "Şımarık|Kuzu Kuzu|Yalnızım Dostlarım"},
+        {"windows-1250", "Długość dźwięku samotności|Myslovitz|Miłość w czasach popkultury"},
+        {"iso-8859-2", "Dziwny jest ten świat|Czesław Niemen"},
+        {"windows-1250", "Fără tine|Când vine noaptea|Într-o noapte"},
     };
     for (const auto &[set, names] : cases) {
         QByteArrayList bytes;
@@ -62,6 +72,7 @@ TEST(CharacterSets, AreKnownByTextsThatOldTagsCutOff) {
         {"gb18030", "说好的幸福呢(2008世界巡回演唱会现场版)"},
         {"big5", "我不願讓你一個人 (電影原聲帶精選集)"},
         {"utf-8", "说好的幸福呢现场版本"},
+        {"windows-1251", "Звезда по имени Солнце (концерт)"},
     };
     for (const auto &[set, name] : cases) {
         const QString whole = QString::fromUtf8(name);
