@@ -112,6 +112,21 @@ TEST_F(Tagged, WhatOneTagLacksStandsInAnother) {
     }
 }
 
+// An old tag has no room for more than 30 bytes.
+TEST_F(Tagged, LongNamesAreTakenWhole) {
+    const char *title = "A song whose name goes on and on and on";
+    TagLib::ID3v1::Tag shortTag;
+    shortTag.setTitle(title);
+    shortTag.setArtist("Anna");
+    shortTag.setAlbum("Album");
+    TagLib::APE::Tag ape;
+    ape.setTitle(title);
+    ape.setArtist("Another");
+    writeFile(path, testSound() + bytesOf(ape.render()) + bytesOf(shortTag.render()));
+    EXPECT_EQ(SongTags::read(path).title, title);
+    EXPECT_EQ(SongTags::read(path).artist, "Anna");
+}
+
 TEST_F(Tagged, ADamagedHeaderMakesNoSongLonger) {
     constexpr qsizetype BlocksOfLastFrame = 52 + 8;
     auto song = testSound("ape-c2.ape");
@@ -271,6 +286,9 @@ TEST_F(Tagged, TheNamesOfASongTellTheirCharacterSetTogether) {
     EXPECT_EQ(tags.title, textOf("浮誇"));
     EXPECT_EQ(tags.artist, textOf("陳奕迅"));
     EXPECT_EQ(tags.album, "U87");
+
+    writeFile(path, testSound() + apeTag("\xd1\xa6\xd6\xae\xc7\xab")); // in UTF-8 it is "Ѧ֮ǫ"
+    EXPECT_EQ(SongTags::read(path).title, textOf("薛之谦"));
 }
 
 TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {

@@ -92,6 +92,17 @@ long BareFile::readApeTag(long end) {
     return end - static_cast<long>(footer.completeTagSize());
 }
 
+// Those of the ID3v1 tag, which cuts off longer names: the APE tag has them whole.
+TagTexts BareFile::shortTexts() const {
+    constexpr qsizetype Room = 30;
+    TagTexts texts = id3v1Texts_;
+    for (size_t name = 0; name < texts.names.size(); ++name)
+        if (texts.names[name].bytes.size() >= Room - 1 && // it may end with a space
+            !apeTexts_.names[name].isEmpty())
+            texts.names[name] = apeTexts_.names[name];
+    return texts;
+}
+
 // Those at the end of an MP3 file are poorer: they only help out where the song's name isn't whole without.
 TagTexts BareFile::texts() const {
     TagTexts texts = isApeFile_ ? apeTexts_ : TagTexts();
@@ -100,7 +111,7 @@ TagTexts BareFile::texts() const {
     if (texts.tellsTitleArtistAndAlbum())
         return texts;
     TagTexts withShortTag = texts;
-    withShortTag.add(id3v1Texts_);
+    withShortTag.add(shortTexts());
     if (withShortTag.tellsTitleArtistAndAlbum())
         return withShortTag;
     texts.add(apeTexts_);

@@ -34,6 +34,7 @@ private:
     // They answer where the tag begins that ends there; if there is none, the end.
     [[nodiscard]] long readTagWithFooter(long end);
     [[nodiscard]] long readApeTag(long end);
+    [[nodiscard]] TagTexts shortTexts() const;
 
     std::vector<std::unique_ptr<TagLib::ID3v2::Tag>> tags_;
     TagTexts apeTexts_;

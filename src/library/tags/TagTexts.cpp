@@ -39,9 +39,7 @@ TagText unknown(const TagLib::String &bytes) {
 }
 
 TagText ofUtf8(const QByteArray &bytes) {
-    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
-    const QString text = utf8(bytes);
-    return utf8.hasError() ? unknown(bytes) : known(text);
+    return QUtf8StringView(bytes).isValidUtf8() ? known(QString::fromUtf8(bytes)) : unknown(bytes);
 }
 
 // For a text without the mark that tells it: the higher byte of a letter is zero, or that of a Chinese one.
@@ -107,8 +105,9 @@ TagTexts textsOf(const Comments &comments) {
         return value;
     };
     TagTexts texts;
-    texts.names = {ofUtf8(comments["TITLE"]), ofUtf8(comments["ARTIST"]), ofUtf8(comments["ALBUM"]),
-                   ofUtf8(comments["GENRE"])};
+    // They should be UTF-8. Whether they are, only all of them tell.
+    texts.names = {unknown(comments["TITLE"]), unknown(comments["ARTIST"]), unknown(comments["ALBUM"]),
+                   unknown(comments["GENRE"])};
     texts.year = number("DATE", "YEAR");
     texts.track = number("TRACKNUMBER", "TRACK");
     return texts;
