@@ -439,6 +439,42 @@ TEST_F(Synchronization, DividesOnlyWhatASheetNamesOfSeveralFiles) {
     EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "One||1|3", "CD2||0|4", "Three||0|4"));
 }
 
+// Its sheet stays behind, and one of the songs has the album's name.
+TEST_F(Synchronization, DividesNoSongOfAnAlbumThatWasCutIntoFiles) {
+    const auto album = [&](const QString &folder, unsigned track, const char *start) {
+        writeSong(at(folder + "/Album.mp3"), {.title = "Album", .sound = folder, .track = track});
+        writeFile(at(folder + "/Album.cue"),
+                  QByteArray("FILE Album.wav WAVE\nTITLE One\nINDEX 1 0:0:0\nTITLE Album\nINDEX 1 ") + start);
+    };
+    album("too short for it", 0, "0:4:0");
+    album("with its number", 2, "0:1:0");
+    album("beside others", 0, "0:1:0");
+    song("beside others/01 One.mp3", "a");
+    start();
+    EXPECT_THAT(songs(), UnorderedElementsAre("Album||0|4", "Album||0|4", "Album||0|4", "a|Anna|0|4"));
+
+    album("whole", 1, "0:1:0");
+    song("whole/01 One.mp3", "b");
+    song("whole/02 Album.mp3", "c");
+    writeSong(at("long/Long.mp3"), {"Long"});
+    song("long/Other.mp3", "d");
+    writeFile(at("long/Long.cue"), "FILE a.wav WAVE\nTITLE Long\nINDEX 1 0:0:0\nTITLE Other\nINDEX 1 0:1:0");
+    restart();
+    EXPECT_THAT(songs(), testing::IsSupersetOf({"One||0|1", "Album||1|3", "b|Anna|0|4", "c|Anna|0|4",
+                                                "Long||0|1", "Other||1|3"}));
+}
+
+// Discs with games are kept in such files.
+TEST_F(Synchronization, TakesNoSongsOfRawDiscs) {
+    writeFile(at("Game.bin"), QByteArray(4096, '\1'));
+    writeFile(at("Game.cue"), "FILE Game.bin BINARY\nTRACK 01 MODE1/2352\nINDEX 1 0:0:0");
+    writeFile(at("Music.bin"), QByteArray(4096, '\1'));
+    writeFile(at("Music.mp3"), testSound());
+    writeFile(at("Music.cue"), "FILE Music.bin BINARY\nTITLE One\nINDEX 1 0:0:0\nTITLE Two\nINDEX 1 0:1:0");
+    start();
+    EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "Two||1|3"));
+}
+
 TEST_F(Synchronization, ReadsEachSongOfAnOlderVersionOnceMore) {
     song("a.mp3", "薛之谦");
     start();

@@ -14,6 +14,7 @@ struct TaggedSong {
     QString artist = {};
     QString album = {};
     QString sound = {}; // songs of one name sound the same; without one, as no other title does
+    unsigned track = 0;
 };
 
 inline void writeFile(const QString &path, const QByteArray &contents) {
@@ -35,6 +36,7 @@ inline void writeSong(const QString &path, const TaggedSong &song) {
     tag.setTitle(song.title.toStdWString());
     tag.setArtist(song.artist.toStdWString());
     tag.setAlbum(song.album.toStdWString());
+    tag.setTrack(song.track);
     const TagLib::ByteVector bytes = tag.render();
     const QString &name = song.sound.isEmpty() ? song.title : song.sound;
     writeFile(path, QByteArray(bytes.data(), qsizetype(bytes.size())) + name.toUtf8() + sound);

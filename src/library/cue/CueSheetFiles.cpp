@@ -32,17 +32,18 @@ public:
         isForOneFile_ = files.size() <= 1;
     }
 
-    // Most sheets are written before their file gets its name and is compressed.
+    // Most sheets are written before their file gets its name and is compressed. A raw disc that never was
+    // has no file with songs.
     [[nodiscard]] QString fileOf(const CueSheetSong &song) const {
         const QString name = fileName(song);
-        QString file = isForOneFile_ ? called(sheet_ + u'.' + pathExtension(name)) : QString();
-        if (file.isEmpty())
+        QString file = isForOneFile_ && !song.isRaw ? called(sheet_ + u'.' + pathExtension(name)) : QString();
+        if (file.isEmpty() && !song.isRaw)
             file = called(name);
         if (file.isEmpty() && isForOneFile_)
             file = compressed(sheet_);
         if (file.isEmpty())
             file = compressed(fileNameWithNoExtension(name));
-        return file.isEmpty() ? name : file;
+        return file.isEmpty() && !song.isRaw ? name : file;
     }
 
 private:
@@ -68,7 +69,52 @@ private:
     bool isForOneFile_ = false;
 };
 
+// Perhaps one with a number before its title.
+bool isCalled(const QString &file, const QString &title) {
+    return !title.isEmpty() && isSupportedMusicFile(file) &&
+           fileNameWithNoExtension(file).endsWith(title, Qt::CaseInsensitive);
+}
+
+// Whether all other songs of the sheet have files of their own.
+bool isOneOfManyFiles(const CueSheetFile &file, const CueSheetSong &own) {
+    const QFileInfo info(file.path);
+    QStringList others = directoryEntries(info.path(), EntryKind::Files);
+    others.removeOne(info.fileName());
+    return std::ranges::all_of(file.songs, [&](const auto &part) {
+        const QString &title = part.second.title;
+        const bool hasFile =
+            std::ranges::any_of(others, [&](const QString &other) { return isCalled(other, title); });
+        return hasFile != (&part.second == &own);
+    });
+}
+
+bool isSingleSong(const ConcreteMediaItem &whole, const CueSheetFile &file) {
+    constexpr int Rounding = 1;
+    if (file.songs.size() < 2)
+        return false;
+    if (whole.duration() > 0 && file.songs.last().second.seconds + Rounding >= whole.duration())
+        return true;
+    const auto own = std::ranges::find_if(
+        file.songs, [&](const auto &part) { return isSameName(part.second.title, whole.title()); });
+    if (own == file.songs.end())
+        return false;
+    const int length = own->second.duration;
+    if (length > 0 && whole.duration() > 2 * length) // no other recording of it is
+        return false;
+    const bool hasItsNumber = own->first == whole.track() && own->first > 1; // a whole album may be the first
+    return hasItsNumber || isOneOfManyFiles(file, own->second);
+}
+
 } // namespace
+
+QList<MediaItemPtr> songsInFile(const ConcreteMediaItem &whole, const CueSheetFile &file) {
+    QList<MediaItemPtr> songs;
+    if (!isSingleSong(whole, file))
+        for (const auto &[number, song] : file.songs)
+            if (const auto part = whole.concreteMediaItemWithCueSheetSong(song, number))
+                songs.append(part);
+    return songs;
+}
 
 CueSheetFile fileWithCueSheet(const QString &path) {
     const QFileInfo file(path);
@@ -90,10 +136,14 @@ QList<CueSheetFile> filesOfCueSheet(const QString &sheet, const QStringList &pre
     const FilesBeside beside(sheet, parser.songs(), present);
     QList<CueSheetFile> files;
     for (int number = 0; const CueSheetSong &song : parser.songs()) {
-        const QString path = QFileInfo(sheet).path() + u'/' + beside.fileOf(song);
+        ++number;
+        const QString file = beside.fileOf(song);
+        if (file.isEmpty())
+            continue;
+        const QString path = QFileInfo(sheet).path() + u'/' + file;
         if (files.isEmpty() || files.last().path != path)
             files.append({path, {}});
-        files.last().songs.append({++number, song});
+        files.last().songs.append({number, song});
     }
     return files;
 }

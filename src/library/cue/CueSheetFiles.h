@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/cue/CueSheetParser.h"
+#include "library/records/ConcreteMediaItem.h"
 
 // An audio file with the songs that a cue sheet names in it.
 struct CueSheetFile {
@@ -16,3 +17,7 @@ struct CueSheetFile {
 
 // The file with what a sheet of its own name has in it, if there is one.
 [[nodiscard]] CueSheetFile fileWithCueSheet(const QString &path);
+
+// The songs that the whole file is divided into. Empty without any, and where the sheet isn't that of the
+// file: an album that was cut into its songs often leaves it behind, beside one with the album's name.
+[[nodiscard]] QList<MediaItemPtr> songsInFile(const ConcreteMediaItem &whole, const CueSheetFile &file);

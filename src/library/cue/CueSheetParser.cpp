@@ -69,8 +69,10 @@ void CueSheetParser::parseLine(QStringView line) {
     const auto command = takeWord(line).toString().toUpper();
     if (command == u"FILE") {
         const auto name = takeValue(line);
-        if (name && !name->isEmpty() && !line.isEmpty())
+        if (name && !name->isEmpty() && !line.isEmpty()) {
             next_.filePath = *name;
+            next_.isRaw = line.startsWith(u"BINARY", Qt::CaseInsensitive);
+        }
     } else if (command == u"TITLE") {
         next_.title = takeValue(line).value_or(QString());
     } else if (command == u"PERFORMER") {
@@ -92,7 +94,9 @@ void CueSheetParser::parseLine(QStringView line) {
 void CueSheetParser::beginSong(int index, int seconds) {
     if (!songs_.isEmpty() && songs_.last().duration == 0)
         songs_.last().duration = seconds - songs_.last().seconds;
-    if (index < 1) // the silence before it
+    constexpr qsizetype MostSongs = 1000; // of a disc: 99
+    const bool isSilenceBeforeIt = index < 1;
+    if (isSilenceBeforeIt || songs_.size() >= MostSongs)
         return;
     next_.seconds = seconds;
     songs_.append(next_);

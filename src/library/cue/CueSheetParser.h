@@ -11,6 +11,7 @@ struct CueSheetSong {
     QString title;
     QString performer;
     QString songWriter;
+    bool isRaw = false; // the file is a disc's, without any format
 };
 
 // Reads the songs out of a cue sheet. Lines that make no sense are passed over.

@@ -128,10 +128,8 @@ QList<MediaItemPtr> SongFile::readSongs(const QString &path) const {
     whole->setFileNode(node);
     QList<MediaItemPtr> songs;
     for (const auto &part : sheet.isEmpty() ? QList<CueSheetFile>() : filesOfCueSheet(sheet))
-        for (const auto &[track, song] : part.songs)
-            if (part.path == file)
-                if (const auto item = whole->concreteMediaItemWithCueSheetSong(song, track))
-                    songs.append(item);
+        if (part.path == file)
+            songs += songsInFile(*whole, part);
     return songs.isEmpty() ? QList<MediaItemPtr>{whole} : songs;
 }
 

@@ -44,9 +44,7 @@ QList<MediaItemPtr> songsIn(const CueSheetFile &file) {
     QList<MediaItemPtr> songs;
     const auto whole = ConcreteMediaItem::concreteMediaItemOfAbsoulteUrlWithPath(file.path);
     if (whole)
-        for (const auto &[number, song] : file.songs)
-            if (const auto part = whole->concreteMediaItemWithCueSheetSong(song, number))
-                songs.append(part);
+        songs = songsInFile(*whole, file);
     if (songs.isEmpty() && whole)
         songs.append(whole);
     if (songs.isEmpty()) { // it has no tags that can be read
@@ -102,9 +100,10 @@ private:
         }
         const auto known = known_ ? known_(file.path) : QList<MediaItemPtr>();
         const bool knowsParts = known.size() > 1 || file.songs.size() <= 1;
-        portion_.songs += !known.isEmpty() && knowsParts
-                              ? known
-                              : songsIn(file.songs.isEmpty() ? fileWithCueSheet(file.path) : file);
+        const auto songs = !known.isEmpty() && knowsParts
+                               ? known
+                               : songsIn(file.songs.isEmpty() ? fileWithCueSheet(file.path) : file);
+        portion_.songs += songs.size() == known.size() ? known : songs;
     }
     void handOver() {
         handedOver_ += portion_.songs.size();
