@@ -52,6 +52,10 @@ bool DownloadManager::isPausedByUserInThisQueue() const {
         tasks_, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
 }
 
+bool DownloadManager::isLeftBehind(const RequestInfo &task) const {
+    return leftBehind_.contains(task.requestInfoID());
+}
+
 bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow) {
     if (requestInfoWithID(task->requestInfoID()))
         return false;
@@ -218,6 +222,8 @@ void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState s
     task->state = state;
     tasksByIdentity_.remove(task->requestInfoID());
     unanswered_.remove(task->requestInfoID());
+    leftBehind_.remove(task->requestInfoID());
+    brokenOffAt_.remove(task->requestInfoID());
     tasks_.removeOne(task);
     archiveSoon();
     updateDownloadProgress(task->copy());

@@ -40,6 +40,7 @@ public:
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const;
     [[nodiscard]] bool isFileNameInDownloadRequest(const QString &name) const;
     [[nodiscard]] bool isPausedByUserInThisQueue() const; // no task waits for the network or the service
+    [[nodiscard]] bool isLeftBehind(const RequestInfo &task) const; // it gets no answer, but others do
 
     // One task. False when the list has it already.
     bool addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow = true);
@@ -90,6 +91,7 @@ private:
     void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
     void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
+    void goOn(const RequestInfoPtr &task);
     void tryUnansweredAgain();
     void discardPartialFile(RequestInfo &task) const;
 
@@ -104,7 +106,8 @@ private:
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
     QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
     QSet<QString> unanswered_; // the tasks that got no answer since a file last came
-    QSet<QString> triedAgain_; // of those; once each, until the service is away again
+    QSet<QString> leftBehind_; // files have come since these got none; until the service is away again
+    QHash<QString, qint64> brokenOffAt_; // the furthest
     HttpQueue downloadQueue_{1};
     QList<DownloadDelegate> delegates_;
 

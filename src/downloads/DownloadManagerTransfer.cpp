@@ -15,6 +15,7 @@ constexpr int RetriesOnTimeOut = 2;
 constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
 constexpr qint64 BytesToRecognize = 256;
 constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead service
+constexpr qint64 WorthGoingOn = 64 << 10;
 
 enum HttpStatus {
     Whole = 200,
@@ -40,11 +41,16 @@ DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
         return DownloadFailure::NotWritten;
     case HttpError::Connection:
     case HttpError::TimedOut:
-        return answer.status == 0 || answer.status == ProxyWantsLogIn ? DownloadFailure::NoAnswer
-                                                                      : DownloadFailure::Other;
+        return DownloadFailure::NoAnswer; // or one that has broken off
     default:
         return isServerAway(answer.status) ? DownloadFailure::NoAnswer : DownloadFailure::Other;
     }
+}
+
+// In the middle of the file.
+bool hasBrokenOff(const HttpRequest::Answer &answer) {
+    return (answer.error == HttpError::Connection || answer.error == HttpError::TimedOut) &&
+           (answer.status == Whole || answer.status == Part) && answer.bytesRead > 0;
 }
 
 // If-Range takes no weak ETag.
@@ -107,7 +113,6 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
     request->failed = callback(&DownloadManager::requestFailed);
 
     task->state = Waiting;
-    task->setFailure(DownloadFailure::Other);
     requests_.insert(task->requestInfoID(), request);
     downloadQueue_.add(request);
 }
@@ -176,36 +181,56 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
 
 // The service gives files again. These may have failed in its last moments away, or have dead addresses.
 void DownloadManager::tryUnansweredAgain() {
-    for (const QString &identity : std::exchange(unanswered_, {})) {
-        const auto task = requestInfoWithID(identity);
-        if (!task || !task->hasNoAnswer() || triedAgain_.contains(identity))
+    unanswered_.clear();
+    for (const auto all = tasks_; const auto &task : all) {
+        if (task->errorCodeForFail() != DownloadFailure::NoAnswer || isLeftBehind(*task))
             continue;
-        triedAgain_.insert(identity);
-        resumeRequest(*task);
+        leftBehind_.insert(task->requestInfoID());
+        if (task->state == PausedForNetwork || task->state == Failed)
+            resumeRequest(*task);
     }
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
     const bool isErrorPage = task->isErrorPage(beginningOf(request.temporaryFile));
-    const DownloadFailure failure = isErrorPage ? DownloadFailure::NoAnswer : reasonOf(request.answer());
+    DownloadFailure failure = isErrorPage ? DownloadFailure::NoAnswer : reasonOf(request.answer());
     // On a full disk the library and the settings need the room more.
     if (isErrorPage || failure == DownloadFailure::AuthenticationNeeded ||
         failure == DownloadFailure::NotWritten)
         discardPartialFile(*task);
-    setProgress(*task, QFileInfo(request.temporaryFile).size());
+    const qint64 size = QFileInfo(request.temporaryFile).size();
+    setProgress(*task, size);
+    if (!isErrorPage && hasBrokenOff(request.answer())) {
+        const QString identity = task->requestInfoID();
+        const qint64 before = brokenOffAt_.value(identity, request.answer().partialSize);
+        brokenOffAt_[identity] = std::max(before, size);
+        if (size >= before + WorthGoingOn)
+            return goOn(task);
+        if (size <= before)
+            failure = DownloadFailure::Other; // it never gives more
+    }
     fail(task, failure);
+}
+
+// At once, but after the others.
+void DownloadManager::goOn(const RequestInfoPtr &task) {
+    requests_.remove(task->requestInfoID());
+    leftBehind_.remove(task->requestInfoID());
+    task->setFailure(DownloadFailure::Other);
+    newRequest(task);
+    setDownloadState(task, Waiting);
 }
 
 void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) {
     requests_.remove(task->requestInfoID());
     task->setFailure(failure);
-    if (failure == DownloadFailure::NoAnswer)
+    if (failure == DownloadFailure::NoAnswer && !isLeftBehind(*task))
         unanswered_.insert(task->requestInfoID());
     setDownloadState(task, Failed);
     if (unanswered_.size() >= TasksUntilAway && tasksWaitForService) {
         // All wait, in place of failing one after the other.
         unanswered_.clear();
-        triedAgain_.clear();
+        leftBehind_.clear();
         pauseAllRequestForNetChanged();
         tasksWaitForService();
     }

@@ -277,6 +277,10 @@ void DownloadQueue::waitForService(const RequestInfoPtr &task) {
     tryAgainLater();
 }
 
+bool DownloadQueue::isLeftBehind(const RequestInfo &task) const {
+    return manager(Priority{task.priority}).isLeftBehind(task);
+}
+
 void DownloadQueue::tryAgainLater() {
     if (!retry_.isActive())
         retry_ = RunLoop::after(

@@ -66,6 +66,8 @@ public:
 
     // A task that can't go on without the service waits, and is tried again after a while.
     void waitForService(const RequestInfoPtr &task);
+    // It gets no answer, but others do: there is nothing to wait for.
+    [[nodiscard]] bool isLeftBehind(const RequestInfo &task) const;
 
     [[nodiscard]] static bool canDownloadSong(Priority priority);
     [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }

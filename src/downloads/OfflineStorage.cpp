@@ -259,8 +259,8 @@ void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks
     for (const auto &task : tasks) {
         const int id = task->songId();
         if (id <= 0 || songIdsForHasRequestUrls_.contains(id)) {
-            // A server that is away for a while comes back. The user may prefer to start his own songs again.
-            if (id > 0 && task->hasNoAnswer() && !isUsersOwn(*task))
+            // A server that is away for a while comes back, a dead address doesn't.
+            if (task->hasNoAnswer() && !queue_.isLeftBehind(*task))
                 waitForService(task);
             else
                 giveUp(*task);
@@ -289,6 +289,8 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
         fresh->fileName() == failed->fileName()) {
         // The same file at another address: what has arrived of it is still good.
         failed->moveTo(*fresh);
+        if (failed->state == DownloadState::PausedForNetwork)
+            return; // with the others, as they have got no answer either
         if (!queue_.resumeRequest(*failed, priority) && answer.onlineSongId == offliningSongId_)
             offliningSongId_ = -1;
         songIdsForHasRequestUrls_.insert(answer.onlineSongId);

@@ -241,11 +241,18 @@ TEST_F(Downloads, WaitForAServiceThatIsAwayAndGoOnByThemselves) {
     }
 }
 
-TEST_F(Downloads, ThatGotNoAnswerAreTriedOnceMoreWhenAnotherArrives) {
+TEST_F(Downloads, ThatGetNoAnswerWaitUntilOthersDo) {
+    const auto isWaiting = [](int id) {
+        return await([=] {
+            const auto task = queue().requestInfoWithID(QString::number(id));
+            return task->state == PausedForNetwork &&
+                   storage().stateOfOnlineSongId(id) == OfflineState::Queued;
+        });
+    };
     for (const int id : {1001, 1002}) {
         service.setTrouble(Trouble::ErrorPage, QStringLiteral("/files/%1/").arg(id));
         download(id);
-        ASSERT_TRUE(awaitState(id, OfflineState::Failed));
+        ASSERT_TRUE(isWaiting(id));
     }
     service.setTrouble(Trouble::None, "/files/1001/");
     const auto calls = service.calls("/files/1002/").size();
@@ -254,7 +261,23 @@ TEST_F(Downloads, ThatGotNoAnswerAreTriedOnceMoreWhenAnotherArrives) {
         expectStored(id, original(id));
     }
     expectStored(1001, original(1001));
+    EXPECT_TRUE(awaitState(1002, OfflineState::Failed));
     EXPECT_EQ(service.calls("/files/1002/").size(), calls + 2); // at a fresh address, too
+}
+
+TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
+    const QByteArray bytes = testSound().repeated(1 + 800'000 / testSound().size());
+    service.serve(pathAtService(1001), {.body = bytes.toStdString(), .cutAfter = 100'000});
+    download(1001);
+    expectStored(1001, bytes);
+
+    // With less than that each time it waits.
+    service.setTrouble(Trouble::Cut, "/files/1002/");
+    const auto task = download(1002);
+    ASSERT_TRUE(await([&] { return task->state == PausedForNetwork; }));
+    service.setTrouble(Trouble::None, "/files/1002/");
+    clock.advance(5s);
+    expectStored(1002, original(1002));
 }
 
 TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
@@ -274,6 +297,20 @@ TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
         clock.advance(100ms);
         return storage().stateOfOnlineSongId(1001) == OfflineState::Stored;
     }));
+}
+
+TEST_F(Downloads, AtTheHeadOfAListWithoutAnswersDoNotHoldUpTheOthers) {
+    for (int id = 1001; id <= 1020; ++id) {
+        if (id <= 1007)
+            service.setTrouble(Trouble::ErrorPage, QStringLiteral("/files/%1/").arg(id));
+        download(id);
+    }
+    ASSERT_TRUE(await([&] {
+        clock.advance(100ms);
+        return queue().getAllDownloadRequestInfo().size() == 7;
+    }));
+    for (int id = 1001; id <= 1007; ++id)
+        EXPECT_TRUE(awaitState(id, OfflineState::Failed));
 }
 
 // Three of them look like a service that is away.
@@ -495,15 +532,15 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     rare.type = 9;
     rare.format = "flac";
     rare.url = service.url("/rare");
-    service.serve("/rare", {.body = std::string(900000, 'x'), .cutAfter = 500000});
+    service.serve("/rare", {.body = std::string(900000, 'x'), .cutAfter = 50000});
     queue().addRequest(DownloadingMusicRequestInfo::create(rare, song(id), {}), User);
     queue().startQueue(User);
     expectStored(id, original(id));
     EXPECT_TRUE(filesIn().filter("flac").isEmpty());
 
     service.setTrouble(Trouble::Cut, "/files/");
-    download(1030);
-    ASSERT_TRUE(awaitState(1030, OfflineState::Failed));
+    const auto waiting = download(1030);
+    ASSERT_TRUE(await([&] { return waiting->state == PausedForNetwork; }));
     EXPECT_EQ(service.calls("/v2/songs/download").size(), 4);
     service.setTrouble(Trouble::None, "/files/");
     queue().requestOpration(task(1030), User);
