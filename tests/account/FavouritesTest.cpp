@@ -595,32 +595,43 @@ TEST_F(Favourites, ThatChangeWhileAnAnswerIsOnItsWayStayAsTheUserLeftThem) {
 }
 
 TEST_F(Favourites, AreSettledWithTheServiceThoughItsAnswersBreakOff) {
-    const auto isRemovedElsewhere = [&] {
-        changeElsewhere({}, {});
-        wait(10s);
-        pull();
-        merge();
-        EXPECT_THAT(onlineFavourites(), IsEmpty());
-        EXPECT_THAT(collectedLists(), IsEmpty());
-        relaunch();
-        wait(11s);
-        return anna().favourites.isEmpty() && anna().lists.isEmpty();
+    const auto setTrouble = [&](Trouble trouble, bool isOfAll) {
+        for (const char *path : {"/favorites/", "/songlists/"})
+            service.setTrouble(trouble, isOfAll ? path : path + QString("create/"));
     };
     logIn();
-    for (const bool isPulled : {false, true}) {
-        service.setTrouble(Trouble::Cut);
-        songs().collectSongWithMediaItem(online(1001));
-        lists().collectSongsCollection(list(301));
-        wait(11s);
-        EXPECT_THAT(anna().favourites, ElementsAre(1001));
-        EXPECT_EQ(anna().lists.size(), 1);
-        service.setTrouble(Trouble::None);
-        if (isPulled)
-            pull();
-        else
-            wait(5s); // it asks again by itself
-        EXPECT_TRUE(isRemovedElsewhere()) << isPulled;
-    }
+    for (const bool isRestarted : {false, true})
+        for (const bool isOfAll : {false, true}) {
+            setTrouble(Trouble::Cut, isOfAll);
+            songs().collectSongWithMediaItem(online(1001));
+            lists().collectSongsCollection(list(301));
+            wait(11s);
+            EXPECT_THAT(anna().favourites, ElementsAre(1001));
+            EXPECT_EQ(anna().lists.size(), 1);
+
+            changeElsewhere({}, {});
+            if (!isRestarted)
+                wait(2min);
+            setTrouble(Trouble::None, isOfAll);
+            if (isRestarted)
+                relaunch();
+            wait(5min);
+            merge();
+            EXPECT_THAT(onlineFavourites(), IsEmpty());
+            EXPECT_THAT(collectedLists(), IsEmpty());
+            EXPECT_THAT(anna().favourites, IsEmpty());
+            EXPECT_THAT(anna().lists, IsEmpty());
+        }
+
+    // Those that never arrived are sent again.
+    setTrouble(Trouble::HangingUp, true);
+    songs().collectSongWithMediaItem(online(1001));
+    lists().collectSongsCollection(list(301));
+    wait(11s);
+    setTrouble(Trouble::None, true);
+    wait(5s);
+    EXPECT_THAT(anna().favourites, ElementsAre(1001));
+    EXPECT_EQ(anna().lists.size(), 1);
 }
 
 TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {

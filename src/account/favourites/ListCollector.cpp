@@ -16,6 +16,7 @@ namespace {
 constexpr char IdsFile[] = "bakListIds";
 constexpr char AddsKey[] = "bakColIds";
 constexpr char RemovesKey[] = "bakUncolIds";
+constexpr char BegunKey[] = "begunChangeIds";
 constexpr char CollectedKey[] = "collectedIds";
 constexpr char PreferencesKey[] = "colListPrefs";
 constexpr char AutoDownKey[] = "AutoDown";
@@ -40,6 +41,7 @@ ListCollector::ListCollector()
               else
                   service().removeSongLists(ids, answer);
           },
+          [] { service().syncListsWithStateAndNotification(); },
           [this] {
               RaUser::currentActiveUser().saveUserInfo();
               saveListIds();
@@ -70,7 +72,8 @@ void ListCollector::loadData() {
     if (!stored.isValid())
         setDamagedFileAside(pathOf(IdsFile));
     const QVariantMap archive = stored.toMap();
-    pending_.restore(ListId::fromList(archive.value(AddsKey)), ListId::fromList(archive.value(RemovesKey)));
+    pending_.restore(ListId::fromList(archive.value(AddsKey)), ListId::fromList(archive.value(RemovesKey)),
+                     ListId::fromList(archive.value(BegunKey)));
     collectedListIds_ = archive.contains(CollectedKey) ? ListId::fromList(archive.value(CollectedKey))
                                                        : withPendingChanges(service().songLists());
     collectedListPreferences_ = archive.value(PreferencesKey).toMap();
@@ -135,8 +138,6 @@ bool ListCollector::hasCollectSongsCollection(int listType, int listId) const {
 void ListCollector::mergeNewIds() {
     const QList<ListId> atService = service().songLists();
     pending_.compare(atService);
-    pending_.startTimerToSubmit(); // the service answers again
-
     const QList<ListId> merged = withPendingChanges(atService);
     const QList<ListId> before = std::exchange(collectedListIds_, merged);
     for (const ListId id : before)
@@ -146,6 +147,7 @@ void ListCollector::mergeNewIds() {
     saveListIds();
     if (before != merged)
         Notices::ListCollectionChanged.post();
+    pending_.goOn();
 }
 
 QList<ListId> ListCollector::withPendingChanges(QList<ListId> ids) const {
@@ -219,7 +221,7 @@ bool ListCollector::saveListIds() const {
     QVariantMap archive;
     for (const auto &[key, ids] :
          {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes()),
-          std::pair(+CollectedKey, collectedListIds_)})
+          std::pair(+BegunKey, pending_.begun()), std::pair(+CollectedKey, collectedListIds_)})
         if (!ids.isEmpty())
             archive.insert(key, ListId::toList(ids));
     if (!collectedListPreferences_.isEmpty())

@@ -7,27 +7,32 @@
 #include <deque>
 
 // What one user has collected and uncollected, until the service has confirmed it. The changes of some ten
-// seconds go out together, in batches; those that get no answer go out again soon, before another device
-// changes the same. Of a batch that is refused, the rest is sent without those that the service doesn't want.
-// These wait for the next start. Main thread.
+// seconds go out together, in batches. After one without an answer the service is asked what it has, and gets
+// only what it lacks: another device may have taken the others back. Of a batch that is refused, the rest is
+// sent without those that the service doesn't want. These wait for the next start. Main thread.
 template <class Id>
 class PendingChanges {
 public:
     using Answer = Deferred<ChangeAnswer, const QList<Id> &>;
     using Send = std::function<void(Change, const QList<Id> &, const Answer &)>;
 
-    // The second is called when the service has confirmed some.
-    PendingChanges(Send send, std::function<void()> confirmed)
-        : send_(std::move(send)), confirmed_(std::move(confirmed)) {}
+    // A pull ends in compare, if it brings anything. The last is called when there is something to store.
+    PendingChanges(Send send, std::function<void()> pull, std::function<void()> store)
+        : send_(std::move(send)), pull_(std::move(pull)), store_(std::move(store)) {}
 
     [[nodiscard]] const QList<Id> &adds() const { return adds_; }
     [[nodiscard]] const QList<Id> &removes() const { return removes_; }
+    [[nodiscard]] const QList<Id> &begun() const { return begun_; } // ChangeAnswer::Begun
 
     // Those of another user, as they were stored. Answers that are still on their way are passed over.
-    void restore(const QList<Id> &adds, const QList<Id> &removes) {
+    void restore(const QList<Id> &adds, const QList<Id> &removes, const QList<Id> &begun) {
         adds_ = adds;
         removes_ = removes;
-        sentAdds_ = sentRemoves_ = setOf(adds) + setOf(removes);
+        begun_ = begun;
+        sentAdds_ = setOf(adds);
+        sentRemoves_ = setOf(removes);
+        isInDoubt_ = hasWaited_ = true;
+        submitsAfterPull_ = false;
         refused_.clear();
         batches_.clear();
         user_ = {};
@@ -41,6 +46,8 @@ public:
     // what the user wants anyway.
     void record(Change change, const Id &id, bool isAtService) {
         refused_.remove(id);
+        if (begun_.contains(id))
+            begun_.clear();
         const bool isAdd = change == Change::Add;
         const bool undoes = queue(isAdd ? Change::Remove : Change::Add).removeAll(id) > 0;
         const bool mayHaveArrived = sentAdds_.contains(id) || sentRemoves_.contains(id);
@@ -57,18 +64,32 @@ public:
     }
 
     // A pull shows which changes the service has without having said so. One stays when its opposite was sent
-    // too, and may still be on its way. True when some were done.
+    // too, and may still be on its way. True when there is something to store.
     bool compare(const QList<Id> &atService) {
         const QSet<Id> present = setOf(atService);
-        const auto added =
-            adds_.removeIf([&](const Id &id) { return present.contains(id) && !sentRemoves_.contains(id); });
-        const auto removed =
-            removes_.removeIf([&](const Id &id) { return !present.contains(id) && !sentAdds_.contains(id); });
-        return added + removed > 0;
+        const QSet<Id> undone = undoneElsewhere(present);
+        const auto added = adds_.removeIf([&](const Id &id) {
+            return undone.contains(id) || (present.contains(id) && !sentRemoves_.contains(id));
+        });
+        const auto removed = removes_.removeIf([&](const Id &id) {
+            return undone.contains(id) || (!present.contains(id) && !sentAdds_.contains(id));
+        });
+        sentAdds_ -= present;
+        sentRemoves_.removeIf([&](const Id &id) { return !present.contains(id); });
+        isInDoubt_ = false;
+        return added + removed + std::exchange(begun_, {}).size() > 0;
+    }
+
+    // After a pull: the service answers again.
+    void goOn() {
+        if (std::exchange(submitsAfterPull_, false))
+            submit();
+        else if (!askingAgain_.isActive())
+            startTimerToSubmit();
     }
 
     void startTimerToSubmit() {
-        if (!timer_.isActive() && !(unsent(Change::Add).isEmpty() && unsent(Change::Remove).isEmpty()))
+        if (!timer_.isActive() && hasUnsent())
             timer_ = RunLoop::every(
                 std::chrono::seconds(1), [this] { timeToSubmit(); });
     }
@@ -78,6 +99,11 @@ public:
         if (!batches_.empty())
             return;
         timer_.cancel();
+        if (isInDoubt_ && hasUnsent()) {
+            submitsAfterPull_ = hasWaited_ = true;
+            submitAgainLater();
+            return pull_();
+        }
         askingAgain_.cancel();
         refusedInRow_ = 0;
         for (const Change change : {Change::Add, Change::Remove})
@@ -112,6 +138,26 @@ private:
         return ids;
     }
 
+    bool hasUnsent() { return !unsent(Change::Add).isEmpty() || !unsent(Change::Remove).isEmpty(); }
+
+    // What was begun was done, unless the service refused it all for one among them: what it lacks now has
+    // been taken back by another device. Right after the change it is likelier that something went wrong
+    // there.
+    QSet<Id> undoneElsewhere(const QSet<Id> &present) const {
+        const auto isDone = [&](const Id &id) { return present.contains(id) == adds_.contains(id); };
+        const bool wereDone = begun_.size() == 1 || std::ranges::any_of(begun_, isDone);
+        return hasWaited_ && wereDone ? setOf(begun_) : QSet<Id>();
+    }
+
+    void submitAgainLater() {
+        askingAgain_ = RunLoop::after(
+            delay_.next(),
+            [this] {
+                if (RaNetworkSwitcher::shared().allowsLoading()) // a pull tells of the network's return
+                    submit();
+            });
+    }
+
     void timeToSubmit() {
         if (++ticks_ > QuietTicks && batches_.empty()) {
             ticks_ = 0;
@@ -141,7 +187,7 @@ private:
             sentAdds_ -= sent;
             sentRemoves_ -= sent;
             queue(change).removeIf([&](const Id &id) { return sent.contains(id); });
-            confirmed_();
+            store_();
         } else if (answer == ChangeAnswer::Refused && ids.size() > 1) {
             batches_.push_front({change, ids.mid(ids.size() / 2)});
             batches_.push_front({change, ids.first(ids.size() / 2)});
@@ -149,21 +195,30 @@ private:
             refused_ += sent;
         } else {
             batches_.clear();
-            askingAgain_ = RunLoop::after(delay_.next(), [this] {
-                if (RaNetworkSwitcher::shared().allowsLoading()) // a pull tells of the network's return
-                    submit();
-            });
+            isInDoubt_ = true;
+            hasWaited_ = false;
+            if (answer == ChangeAnswer::Begun) {
+                begun_ = ids;
+                store_();
+            }
+            submitAgainLater();
+            pull_();
         }
         sendNext();
     }
 
     const Send send_;
-    const std::function<void()> confirmed_;
+    const std::function<void()> pull_;
+    const std::function<void()> store_;
     QList<Id> adds_;
     QList<Id> removes_;
     QSet<Id> sentAdds_; // and not confirmed: a failure may be the answer's alone
     QSet<Id> sentRemoves_;
     QSet<Id> refused_;
+    QList<Id> begun_;        // the last batch, if its answer broke off
+    bool isInDoubt_ = false; // only a pull can tell what the service has of those that were sent
+    bool hasWaited_ = false; // for that pull
+    bool submitsAfterPull_ = false;
     int refusedInRow_ = 0;
     std::deque<std::pair<Change, QList<Id>>> batches_; // the first is on its way
     Deferred<> whenAnswered_;

@@ -56,6 +56,8 @@ RaUserFavourites::RequestCode RaUserFavourites::change(Change change, const QLis
                       [this, change, ids, handler](ChangeAnswer answer) {
                           if (answer == ChangeAnswer::Done)
                               favList_.confirm(change, ids);
+                          else
+                              updateTime_.reset(); // what the service has is news
                           handler(answer, ids);
                       });
 }

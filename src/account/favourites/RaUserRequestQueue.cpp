@@ -15,6 +15,14 @@ bool isRefusal(int status) {
     return std::ranges::find(Statuses, status) != Statuses.end();
 }
 
+// Not by the page of a network that wants a log-in.
+bool hasBegunWell(const HttpRequest &request) {
+    const auto &answer = request.answer();
+    return answer.status / 100 == 2 &&
+           (answer.error == HttpError::Connection || answer.error == HttpError::TimedOut) &&
+           !request.header("Content-Type").startsWith("text/html");
+}
+
 } // namespace
 
 RaUserRequestQueue::RequestCode RaUserRequestQueue::send(const RaUserRequest::Pointer &request,
@@ -42,6 +50,7 @@ RaUserRequestQueue::sendChange(const RaUserRequest::Pointer &request,
             answered(code == ResultCode::Success                       ? ChangeAnswer::Done
                      : code == ResultCode::AccountRefused              ? ChangeAnswer::None
                      : isWhole && (isWord || isRefusal(answer.status)) ? ChangeAnswer::Refused
+                     : hasBegunWell(request->req())                    ? ChangeAnswer::Begun
                                                                        : ChangeAnswer::None);
         });
 }

@@ -62,6 +62,8 @@ RaUserSongLists::RequestCode RaUserSongLists::change(Change change, const QList<
     return sendChange(request, [this, change, ids, handler](ChangeAnswer answer) {
         if (answer == ChangeAnswer::Done)
             songListsData_.confirm(change, ids);
+        else
+            updateTime_.reset(); // what the service has is news
         handler(answer, ids);
     });
 }

@@ -18,6 +18,7 @@ namespace {
 
 constexpr char AddsKey[] = "periodicCollectedIds";
 constexpr char RemovesKey[] = "periodicUncollectedIds";
+constexpr char BegunKey[] = "begunChangeIds";
 constexpr char CopiedKey[] = "deviceFavouritesCopied";
 
 ListManager &lists() {
@@ -53,6 +54,7 @@ SongsCollector::SongsCollector()
               else
                   service().removeFavourite(ids, answer);
           },
+          [] { service().syncWithStateAndNotification(); },
           [this] {
               RaUser::currentActiveUser().saveUserInfo();
               save();
@@ -92,7 +94,8 @@ void SongsCollector::loadUser() {
     if (userId_ != 0 && !archive.isValid())
         setDamagedFileAside(archivePath());
     pending_.restore(RaUserFavourites::songIdsOf(archive.toMap().value(AddsKey)),
-                     RaUserFavourites::songIdsOf(archive.toMap().value(RemovesKey)));
+                     RaUserFavourites::songIdsOf(archive.toMap().value(RemovesKey)),
+                     RaUserFavourites::songIdsOf(archive.toMap().value(BegunKey)));
     copied_ = archive.toMap().value(CopiedKey).toDateTime();
 }
 
@@ -259,7 +262,8 @@ bool SongsCollector::save() const {
         return true;
     QVariantMap archive;
     for (const auto &[key, ids] :
-         {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes())})
+         {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes()),
+          std::pair(+BegunKey, pending_.begun())})
         if (!ids.isEmpty())
             archive.insert(key, QVariantList(ids.begin(), ids.end()));
     if (copied_.isValid())
