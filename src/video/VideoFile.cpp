@@ -11,6 +11,7 @@ namespace {
 constexpr qint64 WorthWaitingFor = 512 * 1024; // bytes that come sooner than another request's answer
 constexpr qint64 LargestVideo = INT32_MAX;
 constexpr int MostFailures = 3;
+constexpr int MostRefusals = 20; // in five minutes
 
 QString videoFolder() {
     return Home::caches() + "/Video";
@@ -105,6 +106,13 @@ void VideoFile::headersCame(const HttpRequest &request) {
     const auto &answer = request.answer();
     if (answer.status != 200 && answer.status != 206)
         return;
+    const QByteArray type = request.header("Content-Type");
+    if (!isPatient_) {
+        type_ = type;
+    } else if (type != type_ && type.startsWith("text/html")) { // a network that wants a log-in
+        std::exchange(request_, nullptr)->cancel();
+        return tryAgain();
+    }
     Stretch &stretch = stretches_.back();
     if (answer.partialSize != stretch.begin) {
         takesRanges_ = false;
@@ -125,9 +133,12 @@ void VideoFile::measure() {
 void VideoFile::requestFailed(const HttpRequest &request) {
     measure();
     const auto kept = std::exchange(request_, nullptr);
-    constexpr int ServerError = 500;
+    constexpr int Refusal = 400, ServerError = 500;
     const auto &answer = request.answer();
-    if (isPatient_ && (answer.error == HttpError::TimedOut || answer.status >= ServerError))
+    // What stands before the server may refuse in its place, but not for ever.
+    const bool mayBeAway = answer.error == HttpError::TimedOut || answer.status >= ServerError ||
+                           (answer.status >= Refusal && failures_ < MostRefusals);
+    if (isPatient_ && mayBeAway)
         return tryAgain();
     switch (answer.error) {
     case HttpError::Connection:

@@ -45,6 +45,7 @@ private:
     std::vector<Stretch> stretches_;
     std::shared_ptr<HttpRequest> request_; // fills the last stretch
     std::optional<qint64> size_;
+    QByteArray type_;
     bool takesRanges_ = true;
     int requests_ = 0;
     int failures_ = 0; // since it last got further

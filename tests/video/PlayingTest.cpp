@@ -304,10 +304,18 @@ TEST_F(Playing, KeepsItsPlaceHoweverLongItsServerIsAway) {
     server.stop();
     playUntil([&] { return viewer->waits; });
     clock.advance(1min);
-    server.answer("/a.mp4", {.status = 503});
-    server.start();
-    for (const auto requests = server.requests().size(); server.requests().size() < requests + 3;)
-        step();
+    const std::string page = "<html><body>Log in to this network</body></html>";
+    const std::vector<std::pair<std::string, std::string>> isPage = {{"Content-Type", "text/html"}};
+    for (const int status : {503, 200, 403, 404}) {
+        server.answer("/a.mp4", {.status = status, .body = page, .headers = isPage});
+        server.start();
+        const auto requests = server.requests().size();
+        ASSERT_TRUE(RunLoop::runUntil([&] {
+            clock.advance(100ms);
+            return server.requests().size() >= requests + 3;
+        }));
+        ASSERT_EQ(viewer->failure, "") << status;
+    }
     server.answer("/a.mp4", {.body = file});
     playUntil([&] { return !viewer->waits; });
     waitForAll();
