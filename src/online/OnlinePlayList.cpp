@@ -39,6 +39,7 @@ void send(const OnlineRequest &request) {
 OnlinePlayList::OnlinePlayList() {
     using namespace Notices;
     observations_.push_back(PlayItemChanged.observe([this] { fetchIfDue(); }));
+    observations_.push_back(NetworkUseChanged.observe([this] { fetchIfDue(); }));
     observations_.push_back(
         OMMessage_GetOnlineListSongsResult.observe([this](const SongsAnswer &answer) { take(answer); }));
     observations_.push_back(
@@ -104,6 +105,15 @@ void OnlinePlayList::keep(const ListTypeNormal *playing) const {
 
 bool OnlinePlayList::isPlaying() const {
     return list_ && player().playList() == list_;
+}
+
+bool OnlinePlayList::fetchesMoreSongs() {
+    const bool hasMore = nextPage_ != 0 && requestForPage(info_, nextPage_);
+    if (!hasMore || !isPlaying() || RaNetworkSwitcher::shared().warnning())
+        return false;
+    if (!awaited_)
+        fetchIfDue();
+    return true;
 }
 
 void OnlinePlayList::fetchIfDue() {

@@ -16,6 +16,8 @@ public:
     // The songs that are there, from that one on, and then those of the further pages; 0: there are none.
     void play(const QList<OnlineMusicInfoModel> &songs, const OnlineListInfoModel &info, int first = 0,
               int nextPage = 0);
+    // The queue has come to its end: whether there are further pages, and the next is being fetched.
+    [[nodiscard]] bool fetchesMoreSongs();
     ListWithSongs restore(); // after a restart; without a list when none was played
 
 private:

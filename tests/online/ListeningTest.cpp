@@ -1,4 +1,5 @@
 #include "OnlineFixture.h"
+#include "engine/http/CRaHttpClient.h"
 #include "foundation/FoundationServices.h"
 #include "online/OnlineMusicManager.h"
 #include "online/OnlinePlayList.h"
@@ -6,6 +7,8 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "playback/queue/LastPlaybackLocation.h"
 #include "stand-in/Catalogue.h"
+
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -168,6 +171,41 @@ TEST_F(Listening, AnOnlineListIsHeardWholeThoughOnlyItsFirstPageWasShown) {
     ASSERT_TRUE(comesTo(all.size()));
     for (qsizetype index = 0; index < all.size(); ++index)
         EXPECT_EQ(player().playCollection().mediaItemAtIndex(index)->onlineSongId(), all[index].id);
+}
+
+TEST_F(Listening, TheEndOfAPageIsNotThatOfItsList) {
+    const auto &all = stand_in::listWithId(stand_in::AllSongsId)->songs;
+    OnlineListInfoModel chart;
+    chart.parseFromData(QVariantMap{{"id", stand_in::AllSongsId}, {"title", "热歌榜"}}, 0);
+    const QList firstPage{catalogued(all[48].id), catalogued(all[49].id)};
+    const auto comesTo = [](PlaybackStatus status) {
+        return RunLoop::runUntil([=] { return player().playbackStatus() == status; });
+    };
+    const auto comesToSong = [](int id) {
+        return RunLoop::runUntil([=] { return player().currentMediaItem()->onlineSongId() == id; });
+    };
+    for (const auto mode : {RepeatMode::List, RepeatMode::Once}) {
+        service.setTrouble(Trouble::Slow, "/orvan");
+        player().setPlayerList(nullptr, {});
+        player().setRepeatMode(mode);
+        OnlinePlayList::shared().play(firstPage, chart, 1, 2);
+        ASSERT_TRUE(comesTo(PlaybackStatus::Playing));
+        if (mode == RepeatMode::List)
+            player().playNext(); // else it ends by itself
+        ASSERT_TRUE(comesTo(PlaybackStatus::Opening));
+        EXPECT_EQ(player().currentMediaItem()->onlineSongId(), all[49].id);
+        EXPECT_TRUE(player().isPlaying());
+        service.setTrouble(Trouble::None, "/orvan");
+        EXPECT_TRUE(comesToSong(all[50].id));
+    }
+
+    // Nobody waits for ever.
+    service.setTrouble(Trouble::Failing, "/orvan");
+    const QScopedValueRollback patience(httpPatience.listener, Milliseconds(100));
+    player().setPlayerList(nullptr, {});
+    OnlinePlayList::shared().play(firstPage, chart, 1, 2);
+    player().playNext();
+    EXPECT_TRUE(comesToSong(all[48].id));
 }
 
 } // namespace

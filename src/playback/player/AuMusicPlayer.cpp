@@ -69,6 +69,9 @@ void AuMusicPlayer::setPlayerList(const ListPtr &list, const QList<MediaItemPtr>
     playList_ = list;
     reloading_ = {};
     isSameList ? playCollection_.updatePlayItems(collection) : playCollection_.setPlayItems(collection);
+    patience_.cancel();
+    if (const auto waiting = std::exchange(stepToCome_, {}); waiting && isSameList)
+        step(*waiting);
 }
 
 void AuMusicPlayer::followAudioSession() {

@@ -116,6 +116,8 @@ private:
     void step(const Step &step);
     void takeSteps();
     void take(const Step &step);
+    void go(const Step &step);
+    void waitForMoreSongs(const Step &step);
     void passOver();
 
     // What the engine reports
@@ -196,6 +198,8 @@ private:
 
     std::deque<Step> steps_;
     Timer stepping_;
+    std::optional<Step> stepToCome_; // leads to songs of the list that are still on their way
+    Timer patience_;                 // with those
     Timer givingWay_;
     Timer overrideSettles_;
     Timer statusNotice_;

@@ -1,3 +1,4 @@
+#include "engine/http/CRaHttpClient.h"
 #include "foundation/text/Dates.h"
 #include "foundation/text/Text.h"
 #include "platform/core/Bundle.h"
@@ -108,6 +109,8 @@ void AuMusicPlayer::close() {
     failure_ = {};
     givingWay_.cancel();
     hasDeclinedCellular_ = false;
+    stepToCome_.reset();
+    patience_.cancel();
 }
 
 void AuMusicPlayer::step(const Step &step) {
@@ -127,6 +130,21 @@ void AuMusicPlayer::takeSteps() {
 }
 
 void AuMusicPlayer::take(const Step &step) {
+    if (playCollection_.isEndIn(step.direction, step.force) && playbackServices().fetchesMoreSongs())
+        waitForMoreSongs(step);
+    else
+        go(step);
+}
+
+// No longer than for a song whose server is silent.
+void AuMusicPlayer::waitForMoreSongs(const Step &step) {
+    close();
+    stepToCome_ = step;
+    patience_ = RunLoop::after(httpPatience.listener, [this] { go(Step(*stepToCome_)); });
+    setStatusSoon(Opening);
+}
+
+void AuMusicPlayer::go(const Step &step) {
     playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
     if (!item || item->songId() == SplashSoundId) {

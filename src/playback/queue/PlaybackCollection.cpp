@@ -86,6 +86,12 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
     choose(neighbour(direction));
 }
 
+bool PlaybackCollection::isEndIn(Direction direction, bool force) const {
+    const bool staysThere = !force && repeatMode_ == RepeatMode::One && curMediaItem_;
+    return direction == Direction::Next && repeatMode_ != RepeatMode::Shuffle && !staysThere &&
+           !items_.isEmpty() && place_ + 1 == items_.size();
+}
+
 void PlaybackCollection::choose(int index) {
     stoodFor_.clear();
     curMediaItem_ = mediaItemAtIndex(index);

@@ -42,6 +42,7 @@ public:
     // also at the end of the list and when one song repeats.
     enum class Direction { Next = 0, Previous = 1 };
     void setCurMediaItemByDir(Direction direction, bool force);
+    [[nodiscard]] bool isEndIn(Direction direction, bool force) const; // that step leads beyond the last song
 
     // The song that the engine has open.
     [[nodiscard]] const MediaItemPtr &playingMediaItem() const { return playingMediaItem_; }
