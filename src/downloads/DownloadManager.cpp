@@ -49,7 +49,8 @@ bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
 
 bool DownloadManager::isPausedByUserInThisQueue() const {
     return std::ranges::none_of(
-        tasks_, [](const RequestInfoPtr &task) { return task->state == PausedForNetwork; });
+        tasks_,
+        [](const RequestInfoPtr &task) { return task->state == PausedForNetwork || task->hasNoAnswer(); });
 }
 
 bool DownloadManager::isLeftBehind(const RequestInfo &task) const {
@@ -182,7 +183,7 @@ bool DownloadManager::resumeAllRequestForNetChanged() {
 
 bool DownloadManager::resumeWhatWaits() {
     const auto self = shared_from_this();
-    resumeWhere([](const RequestInfo &task) { return task.state == PausedForNetwork; });
+    resumeWhere([](const RequestInfo &task) { return task.state == PausedForNetwork || task.hasNoAnswer(); });
     return start();
 }
 

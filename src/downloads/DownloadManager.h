@@ -57,7 +57,7 @@ public:
     void stop();                         // empties the list
     void pauseAllRequestForNetChanged(); // also what has failed for want of an answer
     bool resumeAllRequestForNetChanged();
-    bool resumeWhatWaits(); // for the network; the rest goes on as it is
+    bool resumeWhatWaits(); // for the network or an answer; the rest goes on as it is
 
     // After a launch: on with all that was not paused. False when the list is empty.
     bool addRequestFirstBecomeActive();

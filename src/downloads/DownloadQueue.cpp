@@ -273,12 +273,9 @@ void DownloadQueue::waitForService(const RequestInfoPtr &task) {
     if (requestInfoWithID(task->requestInfoID()) != task)
         return;
     task->setFailure(DownloadFailure::NoAnswer);
-    manager(Priority{task->priority}).letWaitForNetwork(*task);
+    if (DownloadManager &list = manager(Priority{task->priority}); !list.isLeftBehind(*task))
+        list.letWaitForNetwork(*task);
     tryAgainLater();
-}
-
-bool DownloadQueue::isLeftBehind(const RequestInfo &task) const {
-    return manager(Priority{task.priority}).isLeftBehind(task);
 }
 
 void DownloadQueue::tryAgainLater() {

@@ -64,10 +64,9 @@ public:
     [[nodiscard]] Tasks getAllDownloadRequestInfo() const;
     [[nodiscard]] RequestInfoPtr requestInfoWithID(const QString &identity) const; // of any priority
 
-    // A task that can't go on without the service waits, and is tried again after a while.
+    // A task that can't go on without the service waits, or has failed if others get their answers. Either
+    // way it is tried again after a while.
     void waitForService(const RequestInfoPtr &task);
-    // It gets no answer, but others do: there is nothing to wait for.
-    [[nodiscard]] bool isLeftBehind(const RequestInfo &task) const;
 
     [[nodiscard]] static bool canDownloadSong(Priority priority);
     [[nodiscard]] Priority currentActiveQueue() const { return currentActiveQueue_; }

@@ -259,8 +259,7 @@ void OfflineStorage::processWhenDownloadError(const QList<RequestInfoPtr> &tasks
     for (const auto &task : tasks) {
         const int id = task->songId();
         if (id <= 0 || songIdsForHasRequestUrls_.contains(id)) {
-            // A server that is away for a while comes back, a dead address doesn't.
-            if (task->hasNoAnswer() && !queue_.isLeftBehind(*task))
+            if (task->hasNoAnswer())
                 waitForService(task);
             else
                 giveUp(*task);
@@ -308,6 +307,8 @@ void OfflineStorage::waitForService(const RequestInfoPtr &task) {
     if (task->priority < 0)
         queue_.addRequest(task, priorityOf(*task));
     queue_.waitForService(task);
+    if (task->state == DownloadState::Failed)
+        giveUp(*task);
 }
 
 void OfflineStorage::giveUp(const RequestInfo &task) {

@@ -311,6 +311,12 @@ TEST_F(Downloads, AtTheHeadOfAListWithoutAnswersDoNotHoldUpTheOthers) {
     }));
     for (int id = 1001; id <= 1007; ++id)
         EXPECT_TRUE(awaitState(id, OfflineState::Failed));
+
+    for (int id = 1001; id <= 1007; ++id)
+        service.setTrouble(Trouble::None, QStringLiteral("/files/%1/").arg(id));
+    clock.advance(5min);
+    for (int id = 1001; id <= 1007; ++id)
+        expectStored(id, original(id));
 }
 
 // Three of them look like a service that is away.
