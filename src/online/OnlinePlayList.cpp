@@ -111,6 +111,8 @@ bool OnlinePlayList::fetchesMoreSongs() {
     const bool hasMore = nextPage_ != 0 && requestForPage(info_, nextPage_);
     if (!hasMore || !isPlaying() || RaNetworkSwitcher::shared().warnning())
         return false;
+    retry_.cancel();
+    retryDelay_ = {}; // somebody waits
     if (!awaited_)
         fetchIfDue();
     return true;
@@ -155,5 +157,6 @@ void OnlinePlayList::tryAgain(const OnlineRequest &failed) {
     if (failed != awaited_)
         return;
     awaited_.reset();
-    retry_ = RunLoop::after(retryDelay_.next(), [this] { fetchIfDue(); });
+    if (!retry_.isActive())
+        retry_ = RunLoop::after(retryDelay_.next(), [this] { fetchIfDue(); });
 }

@@ -139,6 +139,7 @@ void AuMusicPlayer::take(const Step &step) {
 // No longer than for a song whose server is silent.
 void AuMusicPlayer::waitForMoreSongs(const Step &step) {
     close();
+    isPlayingLocalMusic_ = false;
     stepToCome_ = step;
     patience_ = RunLoop::after(httpPatience.listener, [this] { go(Step(*stepToCome_)); });
     setStatusSoon(Opening);
