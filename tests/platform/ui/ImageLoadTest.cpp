@@ -1,3 +1,4 @@
+#include "platform/core/ManualClock.h"
 #include "platform/net/HttpRequest.h"
 #include "platform/ui/views/UIImageView.h"
 #include "support/LocalServer.h"
@@ -49,6 +50,26 @@ TEST(ImageLoad, ThePlaceholderStaysUntilThePictureIsThere) {
         RunLoop::settle();
     EXPECT_EQ(view->image(), placeholder);
     EXPECT_THAT(results, ElementsAre(true, true, false));
+}
+
+TEST(ImageLoad, IsTriedAgainWhenTheNetworkIsBack) {
+    ManualClock clock;
+    LocalServer server;
+    server.answer("/blue.png", {.body = "<html>Log in to this network</html>"});
+    const auto view = make<UIImageView>({0, 0, 40, 40});
+    view->setImageUrl(address(server, "/blue.png"));
+    for (std::size_t requests = 1; requests <= 3; ++requests) {
+        EXPECT_TRUE(view->image().isNull());
+        ASSERT_TRUE(RunLoop::runUntil([&] {
+            clock.advance(std::chrono::seconds(1));
+            return server.requests().size() == requests;
+        }));
+    }
+    server.answer("/blue.png", {.body = pictureFile(Qt::blue)});
+    EXPECT_TRUE(RunLoop::runUntil([&] {
+        clock.advance(std::chrono::seconds(1));
+        return !view->image().isNull();
+    }));
 }
 
 TEST(ImageLoad, AnotherPictureCallsItOff) {

@@ -96,17 +96,26 @@ void UIImageView::showNextFrame() {
     contentChanged();
 }
 
-void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder, std::function<void(bool)> done) {
+void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder,
+                              const std::function<void(bool)> &done) {
     setImage(placeholder);
-    if (url.isEmpty())
-        return;
-    const auto show = [this, done = std::move(done)](const UIImage &image) {
+    if (!url.isEmpty())
+        load(url, done, 1);
+}
+
+void UIImageView::load(const QUrl &url, const std::function<void(bool)> &done, int attempts) {
+    constexpr int MostAttempts = 10;
+    const auto show = [this, url, done, attempts](const UIImage &image) {
         const auto self = shared_from_this();
         const auto finished = std::exchange(load_, nullptr);
         if (!image.isNull())
             setImage(image);
         if (done)
-            done(!image.isNull());
+            return done(!image.isNull());
+        const std::chrono::seconds pause(std::min(5 << (attempts - 1), 60));
+        if (image.isNull() && attempts < MostAttempts)
+            load_ = std::make_shared<Timer>(
+                RunLoop::after(pause, [this, url, attempts] { load(url, {}, attempts + 1); }));
     };
     const auto needed = [this] {
         constexpr double RoomToGrow = 1.5; // with the window

@@ -20,9 +20,10 @@ public:
     AccessibleElement accessibleElement() override;
 
     // The placeholder shows at once. Another load or picture and the view's end drop the running one; an
-    // empty address shows the placeholder and reports nothing.
+    // empty address shows the placeholder and reports nothing. Where nobody wants to hear of a failure, it is
+    // tried again for some minutes: the network may only be away.
     void setImageUrl(const QUrl &url, const UIImage &placeholder = {},
-                     std::function<void(bool ok)> done = {});
+                     const std::function<void(bool ok)> &done = {});
     // Shows nothing until the picture has been made, in the background. Dropped like a load from an address.
     void setImageLater(std::function<UIImage()> makeImage);
     void cancelImageLoad() { load_.reset(); }
@@ -36,6 +37,7 @@ protected:
     QRectF contentExtent() const override;
 
 private:
+    void load(const QUrl &url, const std::function<void(bool ok)> &done, int attempts);
     const UIImage &shownImage() const;
     void showNextFrame();
 
