@@ -16,7 +16,7 @@ namespace {
 constexpr int MostDialogs = 5, EndlessDialogs = 100;
 
 // What a page makes up has any length. The player has to show it.
-constexpr int LongestText = 2000, LongestName = 200, MostOptions = 2000; // letters
+constexpr int LongestText = 2000, LongestName = 200, MostOptions = 2000, LongestCopy = 1000000; // letters
 constexpr std::size_t LongestAddress = 50000;
 
 constexpr gint64 ScrollPause = 300000; // µs. After that there is nothing left to scroll
@@ -60,6 +60,10 @@ void *mapMemory(const std::string &path, std::size_t size) {
     return pixels;
 }
 
+std::string addressOf(WebKitDownload *download) {
+    return textOf(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+}
+
 std::string beginningOf(const char *text, int letters) {
     const char *end = text ? text : "";
     while (*end && letters-- > 0)
@@ -94,11 +98,7 @@ std::string wordOf(double number) {
 
 Page::Page(std::string number, const Engine &engine) : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
-    auto *script = webkit_user_script_new_for_world(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
-                                                    WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START, PageWorld,
-                                                    nullptr, nullptr);
-    webkit_user_content_manager_add_script(content_.get(), script);
-    webkit_user_script_unref(script);
+    addScript(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
 
     const Owned<WebKitSettings> settings(makeSettings());
     view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", engine.context,
@@ -108,6 +108,7 @@ Page::Page(std::string number, const Engine &engine) : number_(std::move(number)
     connect();
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     gtk_widget_show(GTK_WIDGET(view_));
+    watch_.start([this] { run("0", [](const std::string &) {}); });
 }
 
 Page::~Page() {
@@ -154,6 +155,9 @@ void Page::obey(const std::string &order, const Words &words) {
         draw();
     } else if (order == "scroll") {
         scroll({number(0), number(1), number(2), number(3)});
+    } else if (order == "read") { // from now on it tells what there is to read and to touch
+        addScript("hear()", WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
+        run("hear()", [](const std::string &) {});
     } else if (order == "reach") { // with a finger, that may go on to the side
         const double zoom = webkit_web_view_get_zoom_level(view_);
         run("reach(" + wordOf(number(0) / zoom) + ',' + wordOf(number(1) / zoom) + ')',
@@ -257,10 +261,14 @@ void Page::hearScript(const std::string &news, const std::string &text) {
         frameMoved(text);
     else if (news == "drawn")
         showAgain();
-    else if (news == "copied")
-        say("copied", {copied_ = text, std::to_string(++copies_)});
     else
         say(news, {text});
+}
+
+// By the user or for a touch: the engine lets a page copy nothing by itself.
+void Page::copied(const std::string &text) {
+    copied_ = beginningOf(text.c_str(), LongestCopy);
+    say("copied", {copied_, std::to_string(++copies_)});
 }
 
 // Where it goes
@@ -268,14 +276,14 @@ void Page::hearScript(const std::string &news, const std::string &text) {
 void Page::load(const std::string &address) {
     const Owned<WebKitURIRequest> request(webkit_uri_request_new(address.c_str()));
     wanted_ = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
-    webkit_web_view_load_request(view_, request.get());
+    watch_.start([&] { webkit_web_view_load_request(view_, request.get()); });
 }
 
 void Page::loadChanged(WebKitLoadEvent event) {
     isThere_ |= event == WEBKIT_LOAD_COMMITTED;
     if (event == WEBKIT_LOAD_COMMITTED) {
         steps_.clear(); // they were meant for the former page
-        way_ = {};
+        ways_.clear();
         showAgain();
     }
     if (event == WEBKIT_LOAD_STARTED)
@@ -293,7 +301,7 @@ void Page::ended() {
     life_.reset(g_cancellable_new());
     steps_.clear();
     isTaking_ = isAsked_ = false;
-    const auto reason = engine_.watch.takeReason();
+    const auto reason = std::exchange(reason_, {});
     const bool wasInTheWay = std::exchange(isThere_, false) && !wanted_.empty();
     if (wasInTheWay && !reason.empty())
         load(std::string(wanted_));
@@ -301,16 +309,25 @@ void Page::ended() {
         say("ended", {reason});
 }
 
-// A tap leads to one place, and on to where its server sends it. Whatever else the page does for it, it does
-// by itself.
+Page::Guide Page::guideOf(WebKitNavigationAction *action) {
+    if (!webkit_navigation_action_is_user_gesture(action))
+        return Guide::Player;
+    const bool isLink =
+        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+    return isLink && webkit_navigation_action_get_mouse_button(action) ? Guide::Link : Guide::Script;
+}
+
+// A tap leads to one place by the link that it hit and to one that the page's scripts choose, such as a frame
+// with an advertisement, and on to where their servers send it. All else the page does by itself.
 std::string Page::causeOf(WebKitNavigationAction *action, const std::string &address) {
-    const bool isTap = webkit_navigation_action_is_user_gesture(action);
+    const auto guide = guideOf(action);
     if (webkit_navigation_action_is_redirect(action)) {
         const bool isOnTheWay =
-            isTap || address == textOf(webkit_web_view_get_uri(view_)); // else it's a frame
-        return isOnTheWay && !way_.cause.empty() ? std::exchange(way_, {}).cause : "page";
+            guide != Guide::Player || address == textOf(webkit_web_view_get_uri(view_)); // else it's a frame
+        const auto way = isOnTheWay ? ways_.extract(guide) : decltype(ways_)::node_type();
+        return way ? way.mapped().cause : "page";
     }
-    if (!isTap || !std::exchange(isTouched_, false))
+    if (!mayGuide_.erase(guide))
         return "page";
     return webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED
                ? "link"
@@ -326,7 +343,7 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     if (address == wanted_) {
         wanted_.clear();
         load_ = lastLoad_;
-        way_ = {"player", address};
+        ways_ = {{Guide::Player, {"player", address}}};
         return false;
     }
     if (address.starts_with("about:"))
@@ -339,7 +356,7 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     const auto cause = causeOf(action, address);
     if (address.starts_with("data:") || address.starts_with("blob:")) { // the page's own
         if (cause != "page")
-            way_ = {cause, address};
+            ways_[guideOf(action)] = {cause, address};
         return false;
     }
     if (opensWindow && cause == "page") {
@@ -352,15 +369,17 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
                                                          webkit_policy_decision_ignore(unanswered);
                                                          g_object_unref(unanswered);
                                                      });
-    ask("may", {cause, address}, [this, kept, opensWindow, cause, address](const Words &answer) {
+    const auto guide = guideOf(action);
+    ask("may", {cause, address}, [this, kept, opensWindow, guide, cause, address](const Words &answer) {
         const bool may = answer.at(0) == "yes";
-        if (cause != "page")
-            way_ = may ? Way{cause, address} : Way{};
+        if (may && cause != "page")
+            ways_[guide] = {cause, address};
         if (may && !opensWindow)
             webkit_policy_decision_use(kept.get());
         else
             webkit_policy_decision_ignore(kept.get());
-        if (may && opensWindow) // there is but the one
+        const bool isInVain = guide == Guide::Script && !mayGuide_.contains(Guide::Link); // the link is taken
+        if (may && opensWindow && !isInVain) // there is but the one
             load(address);
     });
     return true;
@@ -368,26 +387,42 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
 
 bool Page::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
     auto *response = webkit_response_policy_decision_get_response(decision);
+    const auto address =
+        textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision)));
+    // The engine goes on with a download as with a page when its server sends it to another one.
+    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(decision);
+    const auto cause =
+        endOfWay([&](const Way &way) { return way.address == address || (isPage && way.isDownload); });
     const auto type = textOf(webkit_uri_response_get_mime_type(response));
     const bool isSound = type.starts_with("audio/") || type.starts_with("video/"); // it would play them
     if (!isSound && webkit_response_policy_decision_is_mime_type_supported(decision))
         return false;
-    reachedFile(response, webkit_uri_response_get_suggested_filename(response),
-                webkit_response_policy_decision_get_request(decision));
+    reachedFile(cause, response, webkit_uri_response_get_suggested_filename(response));
     webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
     return true;
 }
 
+void Page::beganDownload(WebKitDownload *download) {
+    if (webkit_download_get_web_view(download) == view_)
+        for (auto &[guide, way] : ways_)
+            way.isDownload |= way.address == addressOf(download);
+}
+
 void Page::reachedFile(WebKitDownload *download, const char *name) {
     if (webkit_download_get_web_view(download) == view_)
-        reachedFile(webkit_download_get_response(download), name, webkit_download_get_request(download));
+        reachedFile(endOfWay([&](const Way &way) { return way.address == addressOf(download); }),
+                    webkit_download_get_response(download), name);
+}
+
+std::string Page::endOfWay(const std::function<bool(const Way &)> &isRight) {
+    const auto found = std::ranges::find_if(ways_, [&](const auto &way) { return isRight(way.second); });
+    return found == ways_.end() ? "" : ways_.extract(found).mapped().cause;
 }
 
 // What the page or a part of it takes by itself is for nobody.
-void Page::reachedFile(WebKitURIResponse *response, const char *name, WebKitURIRequest *request) {
-    if (textOf(webkit_uri_request_get_uri(request)) == way_.address)
-        say("file", {std::exchange(way_, {}).cause,
-                     beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
+void Page::reachedFile(const std::string &cause, WebKitURIResponse *response, const char *name) {
+    if (!cause.empty())
+        say("file", {cause, beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
                      beginningOf(name, LongestName)});
 }
 
@@ -525,6 +560,13 @@ void Page::draw() {
 
 // What the player does to it
 
+void Page::addScript(const char *text, WebKitUserContentInjectedFrames frames) {
+    auto *script = webkit_user_script_new_for_world(text, frames, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
+                                                    PageWorld, nullptr, nullptr);
+    webkit_user_content_manager_add_script(content_.get(), script);
+    webkit_user_script_unref(script);
+}
+
 void Page::run(const std::string &script, std::function<void(const std::string &answer)> then) {
     using Then = decltype(then);
     webkit_web_view_evaluate_javascript(
@@ -544,14 +586,17 @@ void Page::run(const std::string &script, std::function<void(const std::string &
         new Then(std::move(then)));
 }
 
-PageWatch::Pages Page::answer() {
+void Page::look() {
     if (!isShown_ && ++unseenLooks_ > 1)
         setSeen(false);
-    if (isAsked_)
-        return isThere_ && !wanted_.empty() ? PageWatch::Pages::OneIsInTheWay : PageWatch::Pages::OneIsSilent;
-    isAsked_ = true;
-    run("0", [this](const std::string &) { isAsked_ = false; });
-    return PageWatch::Pages::AllAnswer;
+    const bool isInTheWay = isThere_ && !wanted_.empty();
+    reason_ = watch_.faultOf(!isAsked_    ? PageWatch::Page::Answers
+                             : isInTheWay ? PageWatch::Page::IsInTheWay
+                                          : PageWatch::Page::IsSilent);
+    if (!reason_.empty())
+        return webkit_web_view_terminate_web_process(view_);
+    if (!std::exchange(isAsked_, true))
+        run("0", [this](const std::string &) { isAsked_ = false; });
 }
 
 // Keys, taps, texts and scripts each have a way of their own through the engine, and on a busy page one would
@@ -624,7 +669,8 @@ void Page::follow(int link) {
 
 void Page::send(GdkEvent *event, GdkDevice *device) {
     if (event->type != GDK_BUTTON_RELEASE && event->type != GDK_KEY_RELEASE && event->type != GDK_SCROLL) {
-        isTouched_ = true;
+        touched_ = g_get_monotonic_time();
+        mayGuide_ = {Guide::Link, Guide::Script};
         dialogsSinceTouch_ = 0;
     }
     if (auto *window = gtk_widget_get_window(GTK_WIDGET(view_))) {
@@ -683,6 +729,7 @@ void Page::press(unsigned key, unsigned modifiers) {
 
 void Page::edit(const std::string &command, const std::string &text) {
     add({[this, command, text, known = knownCopies_] {
+        touched_ = g_get_monotonic_time();
         const bool isNewer = command == "InsertText" && known < copies_;
         webkit_web_view_execute_editing_command_with_argument(view_, command.c_str(),
                                                               (isNewer ? copied_ : text).c_str());

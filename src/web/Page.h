@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 
 // One web page, drawn where nobody sees it. The player shows the picture, has the hand and the keyboard, and
@@ -19,7 +20,6 @@ public:
     struct Engine {
         WebKitWebContext *context;
         WebKitUserContentFilter *noNetwork; // lets nothing be loaded
-        PageWatch &watch;
     };
     Page(std::string number, const Engine &engine);
     ~Page() override;
@@ -27,8 +27,11 @@ public:
     Page &operator=(const Page &) = delete;
 
     void obey(const std::string &order, const Words &words);
-    void reachedFile(WebKitDownload *download, const char *name); // if it is this page's
-    [[nodiscard]] PageWatch::Pages answer(); // whether it still does, as it was asked the last time
+    void beganDownload(WebKitDownload *download);                 // if it is this page's
+    void reachedFile(WebKitDownload *download, const char *name); // likewise
+    void look(); // whether it still answers, as it was asked the last time
+    void copied(const std::string &text);
+    [[nodiscard]] gint64 touched() const { return touched_; } // when the user last did anything to it
 
 private:
     struct Freed {
@@ -40,9 +43,12 @@ private:
     using Owned = std::unique_ptr<Object, Freed>;
     using Answer = std::function<void(const Words &)>;
 
-    // Where the user or the player wants to go, and what they have done for it.
+    // Who has chosen where to go: the player, the user's own tap on a link, or the page's scripts for a
+    // touch.
+    enum class Guide { Player, Link, Script };
     struct Way {
         std::string cause, address;
+        bool isDownload = false;
     };
 
     struct Picture {
@@ -73,7 +79,9 @@ private:
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
     std::string causeOf(WebKitNavigationAction *action, const std::string &address);
-    void reachedFile(WebKitURIResponse *response, const char *name, WebKitURIRequest *request);
+    static Guide guideOf(WebKitNavigationAction *action);
+    std::string endOfWay(const std::function<bool(const Way &)> &isRight); // its cause, or nothing
+    void reachedFile(const std::string &cause, WebKitURIResponse *response, const char *name);
 
     void complain(const std::string &text);
     bool askFor(WebKitScriptDialog *dialog);
@@ -85,6 +93,7 @@ private:
     void outdate(cairo_t *cairo);
     void draw();
 
+    void addScript(const char *text, WebKitUserContentInjectedFrames frames); // to each page
     void run(const std::string &script, std::function<void(const std::string &answer)> then);
     void add(Step step);
     void takeNext();
@@ -110,12 +119,16 @@ private:
     Owned<GCancellable> life_{g_cancellable_new()}; // of the page's process
     WebKitWebView *view_ = nullptr;
 
-    std::string wanted_;     // an address that the player has asked for, until the engine goes there
-    std::string lastLoad_;   // the player's number for it
-    std::string load_;       // the last one that the engine has gone for
-    Way way_;                // until something has come of it
-    bool isThere_ = false;   // a page, since its process has started
-    bool isTouched_ = false; // and hasn't gone anywhere for it
+    PageWatch watch_;
+    std::string reason_; // for which it was ended
+
+    std::string wanted_;        // an address that the player has asked for, until the engine goes there
+    std::string lastLoad_;      // the player's number for it
+    std::string load_;          // the last one that the engine has gone for
+    std::map<Guide, Way> ways_; // until something has come of them
+    std::set<Guide> mayGuide_;  // since the last touch
+    bool isThere_ = false;      // a page, since its process has started
+    gint64 touched_ = 0;
     int dialogsSinceTouch_ = 0;
     std::map<std::string, Answer> questions_;
     int questionCount_ = 0;

@@ -11,7 +11,7 @@ const own = (object, type) => new Proxy({}, {get: (_, name) => {
     return typeof value == 'function' ? value.bind(object) : value;
 }});
 const page = own(document, Document);
-let links = [], lastPlace, lastContent, waiting, cost = 0;
+let isHeard, isThere, links = [], lastPlace, lastContent, waiting, cost = 0;
 
 // Where the page stands. Its frames tell nothing of that.
 function tellPlace() {
@@ -29,8 +29,9 @@ function findLinks() {
     const found = [];
     links = [];
     for (const element of page.querySelectorAll('a[href], button, input, select, textarea, [onclick]')) {
-        const box = element.getBoundingClientRect();
-        const name = box.width && box.height && links.length < 200 && nameOf(element);
+        if (links.length == 200)
+            break;
+        const box = element.getBoundingClientRect(), name = box.width && box.height && nameOf(element);
         if (name)
             links.push(element),
                 found.push([name.slice(0, 200), box.x + scrollX, box.y + scrollY, box.width, box.height]);
@@ -125,30 +126,32 @@ addEventListener('submit', event => {
 
 addEventListener('scroll', () => tell('moved', ''), {capture: true, passive: true});
 
-// The player puts it into the desktop's clipboard.
-function tellCopied(event) {
-    const text = event.defaultPrevented ? event.clipboardData.getData('text/plain') : String(getSelection());
-    if (event.isTrusted && text)
-        tell('copied', text.slice(0, 1e6));
-}
-addEventListener('copy', tellCopied);
-addEventListener('cut', tellCopied);
-
 // Where the text of the frame stands that the user works in, by a point in the picture and in that text.
 let pressed;
 const tellFrame = () =>
     tell('frame', [pressed.screenX, pressed.screenY, pressed.clientX + scrollX, pressed.clientY + scrollY]);
 addEventListener('mousedown', event => { pressed = event; tellFrame(); }, true);
 addEventListener('scroll', () => pressed && page.hasFocus() && tellFrame(), {passive: true});
-if (self == top) {
+// From now on somebody hears the page. Before that nobody pays for it.
+function hear() {
+    if (!isHeard && isThere)
+        follow();
+    isHeard = true;
+}
+function follow() {
+    tellContent();
     for (const event of ['scroll', 'load', 'input', 'transitionend'])
         addEventListener(event, lookLater, {capture: true, passive: true});
     addEventListener('scroll', tellPlace, {passive: true});
     addEventListener('resize', lookLater);
-    addEventListener('DOMContentLoaded', () => {
-        tellContent();
-        new MutationObserver(lookLater)
-            .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
-    });
+    new MutationObserver(lookLater)
+        .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
 }
+if (self == top)
+    addEventListener('DOMContentLoaded', () => {
+        isThere = true;
+        if (isHeard)
+            follow();
+        tell('ready', '');
+    });
 )js";

@@ -1,16 +1,14 @@
 #include "web/PageWatch.h"
 
-#include <csignal>
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <unistd.h>
-#include <utility>
-#include <vector>
 
 namespace {
 
-constexpr double MostWork = 3; // seconds
+constexpr double MostWork = 10; // seconds. Some megabytes of text take half of that until they stand
 constexpr double MostWorkInTheWay = 1;
 constexpr std::size_t MostMemory = std::size_t{1} << 30;
 
@@ -18,21 +16,29 @@ std::filesystem::path entryOf(pid_t process) {
     return std::filesystem::path("/proc") / std::to_string(process);
 }
 
-// The processes of pages, however many others the engine has put between them and us.
-void collect(pid_t parent, std::vector<pid_t> &found) {
+std::vector<pid_t> childrenOf(pid_t parent) {
+    std::vector<pid_t> found;
     std::error_code gone;
     for (const auto &thread : std::filesystem::directory_iterator(entryOf(parent) / "task", gone)) {
         std::ifstream children(thread.path() / "children");
-        for (pid_t child = 0; children >> child;) {
-            std::ifstream file(entryOf(child) / "comm");
-            std::string name;
-            std::getline(file, name);
-            if (name.starts_with("WebKitWebProc"))
-                found.push_back(child);
-            else
-                collect(child, found);
-        }
+        for (pid_t child = 0; children >> child;)
+            found.push_back(child);
     }
+    return found;
+}
+
+// However many others the engine has put between it and us.
+pid_t findPage(const std::vector<pid_t> &among) {
+    for (const auto process : among) {
+        std::ifstream file(entryOf(process) / "comm");
+        std::string name;
+        std::getline(file, name);
+        if (name.starts_with("WebKitWebProc"))
+            return process;
+        if (const auto page = findPage(childrenOf(process)))
+            return page;
+    }
+    return 0;
 }
 
 // Of the thread that runs the scripts and lays the page out.
@@ -56,24 +62,25 @@ std::size_t memoryOf(pid_t process) {
 
 } // namespace
 
-void PageWatch::look(Pages pages) {
-    std::vector<pid_t> processes;
-    collect(getpid(), processes);
-    std::map<pid_t, double> before;
-    for (const auto process : processes) {
-        const double work = workOf(process);
-        const auto known = workBefore_.find(process);
-        before[process] = pages == Pages::AllAnswer || known == workBefore_.end() ? work : known->second;
-        const bool isSilent =
-            work - before[process] > (pages == Pages::OneIsInTheWay ? MostWorkInTheWay : MostWork);
-        if (!isSilent && memoryOf(process) <= MostMemory)
-            continue;
-        reason_ = isSilent ? "silent" : "greedy";
-        kill(process, SIGKILL);
+void PageWatch::start(const std::function<void()> &page) {
+    const auto before = childrenOf(getpid());
+    page();
+    auto started = childrenOf(getpid());
+    std::erase_if(started, [&](pid_t child) { return std::ranges::count(before, child) > 0; });
+    if (!started.empty()) {
+        started_ = std::move(started);
+        workBefore_ = 0;
     }
-    workBefore_ = std::move(before);
 }
 
-std::string PageWatch::takeReason() {
-    return std::exchange(reason_, "");
+std::string PageWatch::faultOf(Page page) {
+    const auto process = findPage(started_);
+    if (!process)
+        return "";
+    const double work = workOf(process);
+    if (page == Page::Answers)
+        workBefore_ = work;
+    if (work - workBefore_ > (page == Page::IsInTheWay ? MostWorkInTheWay : MostWork))
+        return "silent";
+    return memoryOf(process) > MostMemory ? "greedy" : "";
 }

@@ -1,19 +1,21 @@
 #pragma once
 
-#include <map>
+#include <functional>
 #include <string>
 #include <sys/types.h>
+#include <vector>
 
-// Ends the process of a page that works on and on without an answer, or takes too much memory. Only the time
-// counts in which it has really worked: nobody is ended because others keep the machine busy.
+// Knows the process of one page, and when that has to end: it works on and on without an answer, or takes too
+// much memory. Only the time counts in which it has really worked: nobody is ended because others keep the
+// machine busy.
 class PageWatch {
 public:
-    enum class Pages { AllAnswer, OneIsSilent, OneIsInTheWay }; // of another that the user wants to see
-    void look(Pages pages);
+    enum class Page { Answers, IsSilent, IsInTheWay }; // of another that the user wants to see
 
-    [[nodiscard]] std::string takeReason(); // why the last process was ended; empty when it wasn't
+    void start(const std::function<void()> &page); // with that the engine may start the page's process
+    [[nodiscard]] std::string faultOf(Page page);  // empty for one that may go on
 
 private:
-    std::map<pid_t, double> workBefore_; // when all pages last answered, in seconds
-    std::string reason_;
+    std::vector<pid_t> started_;
+    double workBefore_ = 0; // when the page last answered, in seconds
 };

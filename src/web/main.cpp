@@ -14,20 +14,25 @@
 // Runs and draws web pages for the player: orvan-web FOLDER, where the pages keep their own data. It ends
 // with its input.
 
-// The engine's name for the desktop's clipboards. It gets one that nobody else knows: what a page selects or
-// copies by itself takes the place of nothing, and the player copies what the user wants to.
-extern "C" GtkClipboard *gtk_clipboard_get_for_display(GdkDisplay *display, GdkAtom selection) {
-    static const auto real = reinterpret_cast<decltype(&gtk_clipboard_get_for_display)>(
-        dlsym(RTLD_NEXT, "gtk_clipboard_get_for_display"));
-    const bool isCopied = selection == GDK_SELECTION_CLIPBOARD;
-    return real(display, gdk_atom_intern_static_string(isCopied ? "ORVAN_COPIED" : "ORVAN_SELECTED"));
-}
-
 namespace {
 
 constexpr double MostStored = 200e6; // bytes, by all pages together
 
 std::map<std::string, std::unique_ptr<Page>> pages;
+
+constexpr char Copied[] = "ORVAN_COPIED";
+
+template <class Function>
+Function *next(const char *name, Function *) {
+    return reinterpret_cast<Function *>(dlsym(RTLD_NEXT, name));
+}
+
+void tellCopied(GtkClipboard *, const char *text, gpointer) {
+    const auto page =
+        std::ranges::max_element(pages, {}, [](const auto &one) { return one.second->touched(); });
+    if (text && page != pages.end())
+        page->second->copied(text);
+}
 
 // The engine would go on without its sandbox where that can't start.
 bool sandboxWorks() {
@@ -55,6 +60,12 @@ gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
     return TRUE;
 }
 
+void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
+    for (const auto &[number, page] : pages)
+        page->beganDownload(download);
+    g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
+}
+
 WebKitWebContext *makeContext(const std::string &folder) {
     // Below it the engine names the files of its local storage for their pages.
     const auto others = folder + "/WebPages";
@@ -73,11 +84,7 @@ WebKitWebContext *makeContext(const std::string &folder) {
     webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
                                                  (others + "/cookies").c_str(),
                                                  WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
-    g_signal_connect(context, "download-started",
-                     G_CALLBACK(+[](WebKitWebContext *, WebKitDownload *download, gpointer) {
-                         g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
-                     }),
-                     nullptr);
+    g_signal_connect(context, "download-started", G_CALLBACK(followDownload), nullptr);
     return context;
 }
 
@@ -134,11 +141,9 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
     return G_SOURCE_REMOVE;
 }
 
-gboolean watchPages(gpointer engine) {
-    auto answers = PageWatch::Pages::AllAnswer;
+gboolean watchPages(gpointer) {
     for (const auto &[number, page] : pages)
-        answers = std::max(answers, page->answer());
-    static_cast<const Page::Engine *>(engine)->watch.look(answers);
+        page->look();
     return G_SOURCE_CONTINUE;
 }
 
@@ -150,6 +155,25 @@ void endWithPlayer() {
 }
 
 } // namespace
+
+// The engine's name for the desktop's clipboards. It gets one that nobody else knows: what a page selects or
+// copies by itself takes the place of nothing, and the player copies what the user wants to.
+extern "C" GtkClipboard *gtk_clipboard_get_for_display(GdkDisplay *display, GdkAtom selection) {
+    const bool isCopied = selection == GDK_SELECTION_CLIPBOARD;
+    return next("gtk_clipboard_get_for_display", gtk_clipboard_get_for_display)(
+        display, gdk_atom_intern_static_string(isCopied ? Copied : "ORVAN_SELECTED"));
+}
+
+// However a page copies, it ends here.
+extern "C" gboolean gtk_clipboard_set_with_data(GtkClipboard *clipboard, const GtkTargetEntry *types,
+                                                guint count, GtkClipboardGetFunc get,
+                                                GtkClipboardClearFunc clear, gpointer data) {
+    const auto isDone = next("gtk_clipboard_set_with_data",
+                             gtk_clipboard_set_with_data)(clipboard, types, count, get, clear, data);
+    if (gtk_clipboard_get_selection(clipboard) == gdk_atom_intern_static_string(Copied))
+        gtk_clipboard_request_text(clipboard, tellCopied, nullptr);
+    return isDone;
+}
 
 int main(int argc, char **argv) {
     constexpr unsigned WatchInterval = 500; // ms
@@ -165,11 +189,10 @@ int main(int argc, char **argv) {
         gdk_x11_display_error_trap_push(display); // an error there is no reason to end
 
     showNoWindows();
-    PageWatch watch;
-    Page::Engine engine{makeContext(argv[1]), makeFilter(argv[1]), watch};
+    Page::Engine engine{makeContext(argv[1]), makeFilter(argv[1])};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
                    &engine);
-    g_timeout_add(WatchInterval, watchPages, &engine);
+    g_timeout_add(WatchInterval, watchPages, nullptr);
     gtk_main();
     std::raise(SIGHUP); // and no longer
     pages.clear();

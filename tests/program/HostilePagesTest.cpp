@@ -16,7 +16,7 @@ struct Loaded : WebViewDelegate {
 
 } // namespace
 
-TEST(HostilePages, AreEndedAndTheNextOneComes) {
+TEST(HostilePages, AreEndedAloneAndTheNextOneComes) {
     struct Page {
         const char *html;
         std::optional<WebFailure> failure;
@@ -37,8 +37,15 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
     const auto loaded = std::make_shared<Loaded>();
     const auto window = make<UIWindow>({0, 0, 320, 480});
     const auto web = window->add<WebView>({0, 0, 320, 480});
+    const auto innocent = window->add<WebView>({0, 460, 320, 20});
+    const auto loadedBeside = std::make_shared<Loaded>();
     window->makeKeyAndVisible();
     web->setDelegate(loaded);
+    innocent->setDelegate(loadedBeside);
+    server.answer("/busy", {.body = "<script>setInterval(() => { for (const end = performance.now() + 200; "
+                                    "performance.now() < end;); }, 250)</script>",
+                            .headers = {{"Content-Type", "text/html"}}});
+    innocent->load(QUrl(server.url("/busy").c_str()));
     server.answer("/file", {.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
     for (const auto &[html, failure] : pages) {
         server.answer("/", {.body = html, .headers = {{"Content-Type", "text/html; charset=utf-8"}}});
@@ -50,4 +57,5 @@ TEST(HostilePages, AreEndedAndTheNextOneComes) {
         EXPECT_EQ(failure ? web->failure() : WebFailure::Silent, failure.value_or(WebFailure::Silent))
             << html;
     }
+    EXPECT_EQ(loadedBeside->failed, 0);
 }

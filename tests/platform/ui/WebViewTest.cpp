@@ -170,6 +170,16 @@ TEST_F(WebViews, AreReadLineByLine) {
     EXPECT_FALSE(reader.find("nobody") || reader.find("nothing"));
 }
 
+TEST_F(WebViews, ALongTextIsShownAndRead) {
+    std::string text;
+    for (int line = 0; text.size() < 3'000'000; ++line)
+        text += std::to_string(line) + " 林间 and some more words of a very long text\n";
+    page("/", text, "text/plain; charset=utf-8");
+    load("/");
+    EXPECT_TRUE(comesToRead("0 林间"));
+    EXPECT_THAT(log->ends, ElementsAre("finished"));
+}
+
 TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     page("/old", "old");
     server.answer("/song", {.body = "ID3",
@@ -183,7 +193,7 @@ TEST_F(WebViews, WhatIsNoPageOrOutOfReachLeavesTheOldOne) {
     EXPECT_THAT(log->ends, ElementsAre("finished", "finished", "failed", "failed"));
     EXPECT_THAT(log->files, ElementsAre("a.mp3"));
     EXPECT_EQ(web->failure(), WebFailure::Unreachable);
-    EXPECT_EQ(web->readableText(), "old");
+    EXPECT_TRUE(comesToRead("old"));
 }
 
 // The engine itself would put them into the user's folder for downloads, in place of what is there.
@@ -219,6 +229,34 @@ TEST_F(WebViews, OfferedFilesAreNeverStoredAndOnlyATappedOneIsTold) {
     EXPECT_THAT(QDir(home.path("")).entryList({"*.odt", "*.desktop", "*.mp3"}), ElementsAre("thesis.odt"));
     EXPECT_TRUE(thesis.seek(0));
     EXPECT_EQ(thesis.readAll(), "precious");
+}
+
+// The page shows something of its own for the same tap, and the song lies on another server.
+TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
+    const auto song = [](const char *name) {
+        return LocalServer::Answer{
+            .body = "ID3",
+            .headers = {{"Content-Type", "audio/mpeg"},
+                        {"Content-Disposition", std::string("attachment; filename=") + name}}};
+    };
+    const auto elsewhere = "http://localhost:" + std::to_string(server.port());
+    server.answer("/get", {.status = 302, .headers = {{"Location", elsewhere + "/song"}}});
+    server.answer("/turn", {.status = 302, .headers = {{"Location", elsewhere + "/notice"}}});
+    server.answer("/song", song("Morning.mp3"));
+    server.answer("/unasked", song("unasked.mp3"));
+    page("/notice", "<script>setInterval(() => location = '/unasked', 50)</script>");
+    const std::string frame = "document.body.appendChild(document.createElement('iframe')).src = 'turn'";
+    for (const auto &link :
+         {std::string("download"), "download onclick=\"" + frame + '"', "onmousedown=\"" + frame + '"',
+          std::string("onclick=\"open('notice')\""), std::string("target=_blank")}) {
+        page("/", "<a href=get " + link + ">song</a>");
+        load("/");
+        log->files.clear();
+        hand.tap(FirstWord);
+        ASSERT_TRUE(until([&] { return !log->files.isEmpty(); })) << link;
+        EXPECT_THAT(log->files, ElementsAre("Morning.mp3")) << link;
+        hand.wait(1000); // or the next tap would be the second of two
+    }
 }
 
 TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {
@@ -276,6 +314,30 @@ TEST_F(WebViews, WhatIsCopiedCanBePastedAtOnce) {
     afterLoad([&] { hand.key(Qt::Key_Return); });
     EXPECT_EQ(server.requests().back().path, "/sent?q=abab");
     EXPECT_TRUE(until([&] { return QGuiApplication::clipboard()->text() == "ab"; }));
+}
+
+TEST_F(WebViews, APageCopiesForATapAndNothingByItself) {
+    const std::string copies[] = {
+        "navigator.clipboard.writeText('copied')", "document.execCommand('copy')",
+        "getSelection().selectAllChildren(document.querySelector('i')); document.execCommand('copy', 1)"};
+    for (const auto &copy : copies) {
+        const bool isFilled = copy.ends_with("('copy')");
+        page("/",
+             "<button style='width:300px;height:60px' onclick=\"" + copy +
+                 "; p.textContent = 'done'\">copy</button><i>copied</i><p id=p></p><script>let turns = 0;" +
+                 (isFilled ? "document.addEventListener('copy', event => { event.preventDefault();"
+                             "event.clipboardData.setData('text/plain', 'copied') });"
+                           : "") +
+                 "setInterval(() => { " + copy +
+                 "; if (++turns == 20) p.textContent = 'tried' }, 50)</script>");
+        QGuiApplication::clipboard()->setText("precious");
+        load("/");
+        ASSERT_TRUE(comesToRead("tried"));
+        EXPECT_EQ(QGuiApplication::clipboard()->text(), "precious") << copy;
+        hand.tap({100, 70});
+        EXPECT_TRUE(until([&] { return QGuiApplication::clipboard()->text() == "copied"; })) << copy;
+        hand.wait(1000);
+    }
 }
 
 TEST_F(WebViews, AFieldShowsItsCursorAndTakesAnInputMethodAgainWhenItIsLeftAndTapped) {

@@ -110,6 +110,7 @@ void WebView::begin() {
         page_ = std::make_unique<WebPage>(
             WebPage::Heard{weak(this), [this](const Words &words) { hear(words); }});
         setMayUseNetwork(mayUseNetwork_);
+        isRead_ = false;
     }
     fit();
     tell("load", {url.toString(QUrl::FullyEncoded), QString::number(lastLoad_)});
@@ -149,10 +150,10 @@ void WebView::setMayUseNetwork(bool may) {
 void WebView::hear(const Words &words) {
     using Listener = void (WebView::*)(const Words &);
     static const std::map<QString, Listener> listeners{
-        {"started", &WebView::started}, {"arrived", &WebView::arrived},     {"finished", &WebView::finished},
-        {"failed", &WebView::failed},   {"ended", &WebView::ended},         {"picture", &WebView::drawn},
-        {"place", &WebView::placed},    {"content", &WebView::contentTold}, {"cursor", &WebView::cursorMoved},
-        {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
+        {"started", &WebView::started},    {"arrived", &WebView::arrived}, {"finished", &WebView::finished},
+        {"ready", &WebView::finished},     {"failed", &WebView::failed},   {"ended", &WebView::ended},
+        {"picture", &WebView::drawn},      {"place", &WebView::placed},    {"content", &WebView::contentTold},
+        {"cursor", &WebView::cursorMoved}, {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
     };
     const auto &news = words.first();
     if (const auto listener = listeners.find(news); listener != listeners.end())
@@ -187,13 +188,20 @@ void WebView::hear(const Words &words) {
     }
 }
 
+// Looking for it costs the page some time, so that begins when somebody wants to know.
+QString WebView::readableText() const {
+    if (page_ && !std::exchange(isRead_, true))
+        page_->tell({"read"});
+    return text_;
+}
+
 AccessibleElement WebView::accessibleElement() {
     auto marks = marks_;
     for (auto &mark : marks)
         mark.frame.translate(pagePlace() - pageOffset_);
     return {.role = QAccessible::WebDocument,
             .name = title_.isEmpty() ? url_.host() : title_,
-            .value = text_,
+            .value = readableText(),
             .marks = std::move(marks)};
 }
 
@@ -209,7 +217,7 @@ void WebView::arrived(const Words &words) {
     if (!isAwaited_)
         patience_ = {};
     url_ = QUrl(words.value(0));
-    hasPage_ = isNew_ = true;
+    hasPage_ = true;
     pageOffset_ = {};
     goesSideways_ = false;
     asked_.clear();
@@ -266,8 +274,6 @@ void WebView::contentTold(const Words &words) {
     std::ranges::stable_sort(marks_, {}, [](const AccessibleElement::Mark &mark) {
         return std::pair(mark.frame.bottom(), mark.frame.left());
     });
-    if (std::exchange(isNew_, false))
-        finished();
 }
 
 void WebView::cursorMoved(const Words &words) {

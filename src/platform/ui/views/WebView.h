@@ -79,7 +79,7 @@ public:
     void setMayUseNetwork(bool may);                // else what the page asks for doesn't come
     UIScrollView &scrollView() { return *this; }
 
-    QString readableText() const override { return text_; }
+    QString readableText() const override;
     AccessibleElement accessibleElement() override;
     bool canScroll(QPointF distance, bool pulling = false) const override;
     void touchesBegan(const UITouch &touch) override;
@@ -134,11 +134,11 @@ private:
     int lastLoad_ = 0;           // the number of the last order
     bool isLoading_ = false;
     bool isAwaited_ = false; // what the page says is still about the former one
-    bool isNew_ = false;     // it has arrived, without its content
     bool hasPage_ = false;
     bool mayUseNetwork_ = true;
     WebFailure failure_ = WebFailure::Unreachable;
     Timer patience_;
+    mutable bool isRead_ = false; // then the page tells what it says
     QString text_;
     QString title_;
     std::vector<AccessibleElement::Mark> marks_; // links and lines of text
