@@ -1,13 +1,12 @@
 #include "web/Page.h"
+#include "web/PageStorage.h"
 
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <dlfcn.h>
-#include <filesystem>
 #include <fstream>
 #include <gdk/gdkx.h>
-#include <glib/gstdio.h>
 #include <sys/prctl.h>
 #include <unistd.h>
 
@@ -15,8 +14,6 @@
 // with its input.
 
 namespace {
-
-constexpr double MostStored = 200e6; // bytes, by all pages together
 
 std::map<std::string, std::unique_ptr<Page>> pages;
 
@@ -66,36 +63,22 @@ void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
     g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
 }
 
-WebKitWebContext *makeContext(const std::string &folder) {
-    // Below it the engine names the files of its local storage for their pages.
-    const auto others = folder + "/WebPages";
-    g_mkdir_with_parents(others.c_str(), 0700);
-    std::error_code unknown;
-    const auto disk = static_cast<double>(std::filesystem::space(others, unknown).capacity);
-    const double share = std::min(MostStored / disk, 1.0);
-    auto *data = webkit_website_data_manager_new(
-        "local-storage-directory", folder.c_str(), "base-data-directory", others.c_str(),
-        "base-cache-directory", others.c_str(), "origin-storage-ratio", share / 4, "total-storage-ratio",
-        share, nullptr);
-    webkit_website_data_manager_set_persistent_credential_storage_enabled(data, FALSE); // the user's keyring
-    auto *context = webkit_web_context_new_with_website_data_manager(data);
+WebKitWebContext *makeContext(const PageStorage &storage) {
+    auto *context = webkit_web_context_new_with_website_data_manager(storage.data());
     webkit_web_context_set_sandbox_enabled(context, TRUE);
     webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER); // that is, none
-    webkit_cookie_manager_set_persistent_storage(webkit_website_data_manager_get_cookie_manager(data),
-                                                 (others + "/cookies").c_str(),
-                                                 WEBKIT_COOKIE_PERSISTENT_STORAGE_SQLITE);
     g_signal_connect(context, "download-started", G_CALLBACK(followDownload), nullptr);
     return context;
 }
 
 // For when nothing may be loaded. It is ready before the first page asks for anything.
-WebKitUserContentFilter *makeFilter(const std::string &folder) {
+WebKitUserContentFilter *makeFilter(const PageStorage &storage) {
     struct Result {
         bool isThere = false;
         WebKitUserContentFilter *filter = nullptr;
     } result;
     constexpr char Rules[] = R"([{"trigger": {"url-filter": ".*"}, "action": {"type": "block"}}])";
-    auto *store = webkit_user_content_filter_store_new((folder + "/WebPages").c_str());
+    auto *store = webkit_user_content_filter_store_new(storage.folder().c_str());
     auto *rules = g_bytes_new_static(Rules, sizeof Rules - 1);
     webkit_user_content_filter_store_save(
         store, "no-network", rules, nullptr,
@@ -147,6 +130,11 @@ gboolean watchPages(gpointer) {
     return G_SOURCE_CONTINUE;
 }
 
+gboolean watchStorage(gpointer storage) {
+    static_cast<PageStorage *>(storage)->look();
+    return G_SOURCE_CONTINUE;
+}
+
 // The input ends with the player too. Should this program hang just then, it still goes.
 void endWithPlayer() {
     constexpr unsigned LongestEnd = 5; // seconds
@@ -177,6 +165,7 @@ extern "C" gboolean gtk_clipboard_set_with_data(GtkClipboard *clipboard, const G
 
 int main(int argc, char **argv) {
     constexpr unsigned WatchInterval = 500; // ms
+    constexpr unsigned StorageInterval = 2; // seconds
     endWithPlayer();
     std::ofstream("/proc/self/oom_score_adj") << 1000; // if memory runs out, pages go first
     g_unsetenv("WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS");
@@ -189,10 +178,12 @@ int main(int argc, char **argv) {
         gdk_x11_display_error_trap_push(display); // an error there is no reason to end
 
     showNoWindows();
-    Page::Engine engine{makeContext(argv[1]), makeFilter(argv[1])};
+    PageStorage storage(argv[1]);
+    Page::Engine engine{makeContext(storage), makeFilter(storage)};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
                    &engine);
     g_timeout_add(WatchInterval, watchPages, nullptr);
+    g_timeout_add_seconds(StorageInterval, watchStorage, &storage);
     gtk_main();
     std::raise(SIGHUP); // and no longer
     pages.clear();

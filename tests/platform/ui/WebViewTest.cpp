@@ -1,4 +1,5 @@
 #include "platform/ui/views/WebView.h"
+#include "platform/core/Home.h"
 #include "platform/net/Reachability.h"
 #include "support/LocalServer.h"
 #include "support/PageScreen.h"
@@ -7,7 +8,7 @@
 
 #include <QBuffer>
 #include <QClipboard>
-#include <QDir>
+#include <QDirIterator>
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 #include <QScopeGuard>
@@ -560,6 +561,21 @@ TEST_F(WebViews, GoesWhereItMayAndLoadsNothingWithoutTheNetwork) {
     EXPECT_TRUE(comesToRead("touched"));
     EXPECT_EQ(log->causes["/refused"], WebNavigation::ByPage);
     EXPECT_EQ(log->causes["/touched"], WebNavigation::Touched);
+}
+
+TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLoginsLast) {
+    page("/", "<p id=p></p><script>const kept = document.cookie + localStorage.login;"
+              "document.cookie = 'login=1;max-age=9999'; localStorage.login = 2;"
+              "indexedDB.open('all').onsuccess = () => p.textContent = 'kept ' + kept</script>");
+    load("/");
+    ASSERT_TRUE(comesToRead("kept undefined"));
+    QDirIterator databases(Home::caches(), {"IndexedDB.sqlite3"}, QDir::Files, QDirIterator::Subdirectories);
+    ASSERT_TRUE(databases.hasNext());
+    QFile large(QFileInfo(databases.next()).path() + "/1.blob");
+    ASSERT_TRUE(large.open(QFile::WriteOnly) && large.resize(300'000'000));
+    EXPECT_TRUE(until([&] { return !large.exists(); }));
+    load("/");
+    EXPECT_TRUE(comesToRead("kept login=12"));
 }
 
 TEST_F(WebViews, MayGoWhileItLoads) {
