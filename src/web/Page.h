@@ -43,8 +43,7 @@ private:
     using Owned = std::unique_ptr<Object, Freed>;
     using Answer = std::function<void(const Words &)>;
 
-    // Who has chosen where to go: the player, the user's own tap on a link, or the page's scripts for a
-    // touch.
+    // Who has chosen where to go: the player, the user's own tap on a link, or a script that heard a touch.
     enum class Guide { Player, Link, Script };
     struct Way {
         std::string cause, address;

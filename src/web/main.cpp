@@ -9,6 +9,7 @@
 #include <gdk/gdkx.h>
 #include <sys/prctl.h>
 #include <unistd.h>
+#include <utility>
 
 // Runs and draws web pages for the player: orvan-web FOLDER, where the pages keep their own data. It ends
 // with its input.
@@ -24,11 +25,15 @@ Function *next(const char *name, Function *) {
     return reinterpret_cast<Function *>(dlsym(RTLD_NEXT, name));
 }
 
-void tellCopied(GtkClipboard *, const char *text, gpointer) {
+// What the engine writes there comes to us: not every desktop keeps a clipboard under a name of ours.
+std::string copied;
+auto *const CopyPlace = reinterpret_cast<GtkSelectionData *>(&copied);
+
+void tellCopied() {
     const auto page =
         std::ranges::max_element(pages, {}, [](const auto &one) { return one.second->touched(); });
-    if (text && page != pages.end())
-        page->second->copied(text);
+    if (!copied.empty() && page != pages.end())
+        page->second->copied(std::exchange(copied, {}));
 }
 
 // The engine would go on without its sandbox where that can't start.
@@ -156,11 +161,24 @@ extern "C" GtkClipboard *gtk_clipboard_get_for_display(GdkDisplay *display, GdkA
 extern "C" gboolean gtk_clipboard_set_with_data(GtkClipboard *clipboard, const GtkTargetEntry *types,
                                                 guint count, GtkClipboardGetFunc get,
                                                 GtkClipboardClearFunc clear, gpointer data) {
-    const auto isDone = next("gtk_clipboard_set_with_data",
-                             gtk_clipboard_set_with_data)(clipboard, types, count, get, clear, data);
-    if (gtk_clipboard_get_selection(clipboard) == gdk_atom_intern_static_string(Copied))
-        gtk_clipboard_request_text(clipboard, tellCopied, nullptr);
-    return isDone;
+    const bool isCopied = gtk_clipboard_get_selection(clipboard) == gdk_atom_intern_static_string(Copied);
+    const auto *const end = types + count;
+    const auto *const text = std::find_if(types, end, [](const GtkTargetEntry &type) {
+        return std::string_view(type.target) == "UTF8_STRING";
+    });
+    if (isCopied && text != end) {
+        get(clipboard, CopyPlace, text->info, data);
+        tellCopied();
+    }
+    return next("gtk_clipboard_set_with_data", gtk_clipboard_set_with_data)(clipboard, types, count, get,
+                                                                            clear, data);
+}
+
+extern "C" gboolean gtk_selection_data_set_text(GtkSelectionData *place, const char *text, int length) {
+    if (place != CopyPlace)
+        return next("gtk_selection_data_set_text", gtk_selection_data_set_text)(place, text, length);
+    copied = length < 0 ? text : std::string(text, static_cast<std::size_t>(length));
+    return TRUE;
 }
 
 int main(int argc, char **argv) {
