@@ -169,6 +169,22 @@ TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
     table->setHeaderView(header);
     table->reloadData();
     EXPECT_THAT(reader.names(),
+// They ask for each child, which would take them minutes.
+TEST_F(ScreenReaders, GetOfAVeryLongListWhatIsNearTheScreen) {
+    songs->count = 50000;
+    const auto table = addSongs();
+    auto *list = reader.find("", QAccessible::List);
+    auto *first = list->child(0);
+    EXPECT_LT(list->childCount(), 200);
+    table->scrollToRow({0, 30000}, ScrollPosition::Top, false);
+    EXPECT_TRUE(reader.find("Song 30050."));
+    EXPECT_LT(list->childCount(), 300);
+    EXPECT_EQ(list->indexOfChild(first), -1);
+    EXPECT_EQ(Reader::nameOf(*first), "Song 0.");
+    reader.press(*first);
+    EXPECT_THAT(songs->played, ElementsAre("Song 0."));
+}
+
                 ElementsAre("2 songs", "", "Song 0.", "Song 0.", "Love", "Song 1.", "Song 1.", "Love"));
     auto *list = reader.find("", QAccessible::List);
     ASSERT_EQ(list->childCount(), 2);

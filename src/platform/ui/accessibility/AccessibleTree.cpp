@@ -14,6 +14,7 @@ namespace {
 constexpr double Overlap = 2;        // views that touch each other may do so by a little more
 constexpr double LabelDistance = 60; // a text that is further away names something else
 
+constexpr int RowsAround = 100;      // the screen: a reader asks for each, so thousands would keep it busy
 bool isSeen(const UIView &view) {
     return !view.hidden() && view.alpha() >= 0.01;
 }
@@ -102,6 +103,20 @@ QString joined(std::vector<Text> texts) {
 class AccessibleTree::Walk {
 public:
     Walk(AccessibleTree &tree, const QRectF &visible) : tree_(tree), around_{.visible = visible} {}
+
+std::vector<AccessibleRows::Part> partsNearScreen(std::vector<AccessibleRows::Part> parts) {
+    std::optional<int> first;
+    int last = 0;
+    for (const auto &[view, row] : parts)
+        if (view && row >= 0) {
+            first = first.value_or(row);
+            last = row;
+        }
+    std::erase_if(parts, [&](const AccessibleRows::Part &part) {
+        return part.row >= 0 && (part.row < first.value_or(0) - RowsAround || part.row > last + RowsAround);
+    });
+    return parts;
+}
 
     void readInside(UIView &view) {
         const auto views = view.subviews();
@@ -287,7 +302,10 @@ private:
         int current = before.parent;
         int lists = 1;
         bool isEnded = false;
-        for (const auto &[view, row] : rows.accessibleParts()) {
+        auto parts = rows.accessibleParts();
+        tree_.nodes_[static_cast<std::size_t>(current)].rows =
+            static_cast<int>(std::ranges::count_if(parts, [](const auto &part) { return part.row >= 0; }));
+        for (const auto &[view, row] : partsNearScreen(std::move(parts))) {
             if (view && !isSeen(*view))
                 continue;
             around_.parent = outside;
@@ -371,7 +389,10 @@ const AccessibleTree::Node *AccessibleTree::listOf(const Place &row) const {
         return node.element.role == QAccessible::List && node.place.view == row.list &&
                std::ranges::count(node.children, childOfRow(row.row));
     });
-    return found == nodes_.end() ? nullptr : &*found;
+    if (found != nodes_.end())
+        return &*found;
+    const auto *all = find({row.list});
+    return all && row.row < all->rows ? all : nullptr;
 }
 
 // A row with a single thing in it is that thing.

@@ -32,6 +32,7 @@ public:
         QMarginsF inset = {};           // of a list that lies under bars
         int parent = None;
         std::vector<int> children = {};   // nodes, and rows without a view
+        int rows = 0;                     // of a whole list, with those far from the screen
         std::weak_ptr<UIView> owner = {}; // the place's view
         std::weak_ptr<UIView> touched = {};
         QRectF touchedArea = {}; // in that view
@@ -48,7 +49,7 @@ public:
     [[nodiscard]] const std::vector<int> &top() const { return top_; }
     [[nodiscard]] const Node &at(int node) const { return nodes_[static_cast<std::size_t>(node)]; }
     [[nodiscard]] const Node *find(const Place &place) const; // null: it isn't there any more
-    // That has this row, if it is one that isn't on the screen.
+    // That has this row, which may lie beyond its children.
     [[nodiscard]] const Node *listOf(const Place &row) const;
     [[nodiscard]] int numberOf(const Node &node) const { return static_cast<int>(&node - nodes_.data()); }
 
