@@ -1,5 +1,7 @@
 #include "ui-kit/menus/ContextMenuCell.h"
 
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
 
@@ -50,6 +52,14 @@ void ContextMenuCell::layoutSubviews() {
         button->setFrame({right, (size.height() - ButtonSize) / 2, ButtonSize, ButtonSize});
     }
     label_->setFrame({left, 0, right - left, size.height()});
+}
+
+// The eye knows it by its colour.
+AccessibleElement ContextMenuCell::accessibleElement() {
+    auto element = UITableViewCell::accessibleElement();
+    if (item_.state == MenuItemState::Marked)
+        element.marks.push_back({Bundle::text("Picture_Chosen"), bounds(), true});
+    return element;
 }
 
 void GridContextMenuCell::setItem(const MenuItemDescription &item, const MenuColors &colors) {

@@ -19,6 +19,7 @@ public:
     TVAutoScrollLabel &scrollTextLabel() { return *label_; }
 
     void layoutSubviews() override;
+    AccessibleElement accessibleElement() override;
 
 private:
     MenuColors colors_;

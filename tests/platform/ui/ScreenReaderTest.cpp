@@ -1,3 +1,4 @@
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/controls/UISwitch.h"
@@ -354,6 +355,14 @@ TEST_F(ScreenReaders, AreToldWhatChangesAndWhatIsAnnounced) {
     reader.heard.clear();
     label->setText("After");
     hand.wait(200);
+TEST_F(ScreenReaders, HearWhichRowIsTicked) {
+    const auto table = addSongs();
+    songs->count = 2;
+    reader.window();
+    table->cellAt({0, 1})->setAccessoryType(UITableViewCell::Checkmark);
+    EXPECT_THAT(reader.names(), Contains("Song 1.，" + Bundle::text("Picture_Chosen")));
+}
+
     EXPECT_EQ(reader.heard.value(0), "After");
 
     struct Clock : UIView {

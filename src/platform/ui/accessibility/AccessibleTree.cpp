@@ -1,5 +1,6 @@
 #include "platform/ui/accessibility/AccessibleTree.h"
 
+#include "platform/core/Bundle.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/UIWindow.h"
@@ -43,6 +44,11 @@ QRectF inWindow(const UIView &view) {
 
 bool holdsThings(QAccessible::Role role) {
     return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu;
+}
+
+// What is written in it is read for itself, and is no part of what it is called.
+bool isRead(QAccessible::Role role) {
+    return holdsThings(role) || role == QAccessible::WebDocument;
 }
 
 bool isWhole(QAccessible::Role role) { // whatever lies in it
@@ -249,7 +255,7 @@ private:
         const int number = static_cast<int>(tree_.nodes_.size()) - 1;
         std::vector<Text> inside;
         around_.parent = number;
-        around_.texts = holdsThings(role) ? nullptr : &inside;
+        around_.texts = isRead(role) ? nullptr : &inside;
         readContent(view, frame, marks, isWhole(role));
         auto &name = tree_.nodes_[static_cast<std::size_t>(number)].element.name;
         if (name.isEmpty())
@@ -262,6 +268,10 @@ private:
             const auto frame = view.convertRect(mark.frame, nullptr);
             if (!frame.intersects(around_.visible))
                 continue;
+            if (mark.isText && around_.texts) {
+                around_.texts->push_back({mark.name, frame});
+                continue;
+            }
             auto node = nodeOf(view, number);
             node.element = {.role = mark.isText ? QAccessible::StaticText : QAccessible::Button,
                             .name = mark.name,

@@ -1,5 +1,6 @@
 #include "platform/ui/scrolling/UITableViewCell.h"
 
+#include "platform/core/Bundle.h"
 #include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/drawing/Tint.h"
@@ -94,9 +95,14 @@ void UITableViewCell::showState() {
 
 AccessibleElement UITableViewCell::accessibleElement() {
     const auto table = table_.lock();
-    return {.role = QAccessible::ListItem,
-            .isPressable = table && table->maySelect(*this),
-            .isSelected = selected_ || accessoryType_ == Checkmark};
+    AccessibleElement element{.role = QAccessible::ListItem,
+                              .isPressable = table && table->maySelect(*this),
+                              .isSelected = selected_ || accessoryType_ == Checkmark};
+    if (accessoryType_ == Checkmark)
+        element.marks.push_back({Bundle::text("Picture_Chosen"),
+                                 {rightEdge() - AccessoryWidth, 0, AccessoryWidth, bounds().height()},
+                                 true});
+    return element;
 }
 
 double UITableViewCell::rightEdge() const {
