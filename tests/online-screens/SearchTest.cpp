@@ -12,6 +12,7 @@
 #include "playback/player/AuMusicPlayer.h"
 #include "screen-framework/RaWebViewController.h"
 #include "stand-in/MusicPaths.h"
+#include "support/Reader.h"
 #include "ui-kit/entries/SearchField.h"
 
 namespace {
@@ -106,6 +107,19 @@ TEST(OnlineSearch, AHotWordLeadsToSingersSongsAndAlbumsAndASongPlays) {
         EXPECT_TRUE(RunLoop::runUntil([&] { return on.dropDownRows().size() > 1; }));
         on.save("suggestions-dark-" + name);
     }
+}
+
+TEST(OnlineSearch, AScreenReaderGoesOnWithTheFirstResultOfAHotWord) {
+    SearchStage on;
+    Reader reader(*on.window, on.hand);
+    const auto singer = stand_in::singers().at(2).name;
+    on.show(make<OnlineSearchHomeController>());
+    ASSERT_TRUE(on.comesToSee(singer));
+    reader.press(singer);
+    EXPECT_TRUE(RunLoop::runUntil([&] {
+        auto *results = reader.find("", QAccessible::List);
+        return results && results->childCount() > 0 && reader.window()->focusChild() == results->child(0);
+    }));
 }
 
 TEST(OnlineSearch, TheDropDownFiltersTheHistoryAndForgetsOnRequest) {

@@ -89,6 +89,12 @@ void OnlineSearchTabBarFrameController::viewWillAppear(bool animated) {
         searchEntry_->becomeFirstResponder(); // while it slides in: people type at once
 }
 
+void OnlineSearchTabBarFrameController::viewDidAppear(bool animated) {
+    TabBarFrameController::viewDidAppear(animated);
+    if (!std::exchange(searchString_, {}).isEmpty()) // it was opened for that
+        ScreenReader::goOnIn(*contentView());
+}
+
 void OnlineSearchTabBarFrameController::viewWillDisappear(bool animated) {
     cleanSearchStatus();
     TabBarFrameController::viewWillDisappear(animated);

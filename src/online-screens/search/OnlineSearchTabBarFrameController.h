@@ -20,6 +20,7 @@ public:
 
     void viewDidLoad() override;
     void viewWillAppear(bool animated) override;
+    void viewDidAppear(bool animated) override;
     void viewWillDisappear(bool animated) override;
     void reloadViewWhenThemeChanged() override;
     NavigationItemPtr navigationBarDescription() override;
