@@ -100,6 +100,14 @@ TEST_F(ScreenReaders, FindWhatLiesAtAPoint) {
     EXPECT_EQ(Reader::nameOf(*reader.at({170, 120})), "Love");
     window->add<UITextField>({0, 0, 200, 30})->becomeFirstResponder();
     EXPECT_EQ(reader.at({20, 15}), reader.window()->focusChild());
+
+    // A bar lies over the end of a small text.
+    window->add<UILabel>({0, 410, 60, 20})->setText("8 songs");
+    const auto bar = window->add<UIButton>({0, 415, 200, 25});
+    bar->setTitle("Bar");
+    bar->addTarget(weak(bar.get()), [](UIControl &) {});
+    EXPECT_EQ(Reader::nameOf(*reader.at({20, 412})), "8 songs");
+    EXPECT_EQ(Reader::nameOf(*reader.at({20, 420})), "Bar");
 }
 
 TEST_F(ScreenReaders, CloseAMenuBesideItsRows) {
@@ -161,15 +169,6 @@ TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
     EXPECT_THAT(songs->loved, ElementsAre("Song 80."));
 }
 
-// Some readers pass over whatever has other things in it.
-TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
-    const auto table = addSongs();
-    songs->count = 2;
-    const auto header = make<UILabel>({0, 0, 200, 20});
-    header->setText("2 songs");
-    table->setHeaderView(header);
-    table->reloadData();
-    EXPECT_THAT(reader.names(),
 // They ask for each child, which would take them minutes.
 TEST_F(ScreenReaders, GetOfAVeryLongListWhatIsNearTheScreen) {
     songs->count = 50000;
@@ -186,6 +185,15 @@ TEST_F(ScreenReaders, GetOfAVeryLongListWhatIsNearTheScreen) {
     EXPECT_THAT(songs->played, ElementsAre("Song 0."));
 }
 
+// Some readers pass over whatever has other things in it.
+TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
+    const auto table = addSongs();
+    songs->count = 2;
+    const auto header = make<UILabel>({0, 0, 200, 20});
+    header->setText("2 songs");
+    table->setHeaderView(header);
+    table->reloadData();
+    EXPECT_THAT(reader.names(),
                 ElementsAre("2 songs", "", "Song 0.", "Song 0.", "Love", "Song 1.", "Song 1.", "Love"));
     auto *list = reader.find("", QAccessible::List);
     ASSERT_EQ(list->childCount(), 2);
@@ -240,8 +248,40 @@ TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
         slide = RunLoop::after(Milliseconds(800), [&] { heart->setTitle("Back"); });
     });
     const auto *former = reader.window()->focusChild();
+    const auto place = former->rect();
     EXPECT_EQ(click(), "Back");
+    // Some readers take two things with one name in one place for the same, and say nothing.
     EXPECT_NE(reader.window()->focusChild(), former);
+    EXPECT_EQ(reader.window()->focusChild()->rect(), place);
+    EXPECT_EQ(former->text(QAccessible::Name), "Love");
+    EXPECT_NE(former->rect(), place);
+}
+
+TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
+    struct Title : UILabel {
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::Heading, .name = text()};
+        }
+    };
+    const auto open = window->add<UIButton>({0, 200, 200, 40});
+    open->setTitle("Settings");
+    const auto screen = make<UIView>({200, 0, 200, 440});
+    screen->setBackground(QColor(Qt::white));
+    screen->add<Title>({150, 0, 50, 40})->setText("All settings");
+    screen->add<UILabel>({0, 200, 200, 40})->setText("A setting");
+    open->addTarget(weak(open.get()), [&](UIControl &) {
+        open->removeFromSuperview();
+        window->addSubview(screen);
+        UIView::animate(1, [&] { screen->setFrame(window->bounds()); });
+    });
+    reader.press("Settings");
+    hand.wait(1500);
+    EXPECT_THAT(reader.heard, Not(Contains("A setting")));
+    const auto *title = reader.window()->focusChild();
+    ASSERT_TRUE(title && title->role() == QAccessible::Heading);
+    auto *text = const_cast<QAccessibleInterface *>(title)->textInterface();
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text->text(0, text->characterCount()), "All settings");
 }
 
 TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
@@ -294,12 +334,18 @@ TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {
     addSongs();
     reader.press("Song 2.");
     reader.heard.clear();
+    const auto isThere = [](QAccessible::Id thing) {
+        return QAccessible::accessibleInterface(thing) != nullptr;
+    };
+    auto *row = reader.window()->focusChild();
+    const auto before = {QAccessible::uniqueId(row), QAccessible::uniqueId(row->parent())};
     int answer = -1;
     const auto alert =
         make<UIAlertView>({}, "Delete?", "It can't be undone.", "Cancel", QStringList("Delete"));
     alert->onButton(weak(alert.get()), [&](int button) { answer = button; });
     alert->show();
     hand.wait(500);
+    EXPECT_TRUE(std::ranges::all_of(before, isThere)); // readers look back
     EXPECT_THAT(reader.names(), ElementsAre("Delete?，It can't be undone.", "Delete?，It can't be undone.",
                                             "Cancel", "Delete"));
     EXPECT_THAT(reader.heard, ElementsAre("Delete?，It can't be undone."));
@@ -307,6 +353,14 @@ TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {
     EXPECT_EQ(answer, 1);
     hand.wait(500);
     EXPECT_EQ(reader.heard.value(1), "Song 2.");
+}
+
+TEST_F(ScreenReaders, HearWhichRowIsTicked) {
+    const auto table = addSongs();
+    songs->count = 2;
+    reader.window();
+    table->cellAt({0, 1})->setAccessoryType(UITableViewCell::Checkmark);
+    EXPECT_THAT(reader.names(), Contains("Song 1.，" + Bundle::text("Picture_Chosen")));
 }
 
 TEST_F(ScreenReaders, FindASwitchByItsRowAndAFieldByTheTextBesideIt) {
@@ -355,14 +409,6 @@ TEST_F(ScreenReaders, AreToldWhatChangesAndWhatIsAnnounced) {
     reader.heard.clear();
     label->setText("After");
     hand.wait(200);
-TEST_F(ScreenReaders, HearWhichRowIsTicked) {
-    const auto table = addSongs();
-    songs->count = 2;
-    reader.window();
-    table->cellAt({0, 1})->setAccessoryType(UITableViewCell::Checkmark);
-    EXPECT_THAT(reader.names(), Contains("Song 1.，" + Bundle::text("Picture_Chosen")));
-}
-
     EXPECT_EQ(reader.heard.value(0), "After");
 
     struct Clock : UIView {

@@ -156,8 +156,13 @@ TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
     auto *read = reader.find("Songs", QAccessible::WebDocument);
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->text(QAccessible::Value).startsWith("Many"));
+    const auto hears = [&](const QString &title) {
+        return until([&] { return !reader.heard.isEmpty() && reader.heard.last() == title; });
+    };
+    EXPECT_TRUE(hears("Songs"));
     afterLoad([&] { reader.press("next one"); });
     EXPECT_TRUE(comesToRead("the next one"));
+    EXPECT_TRUE(hears("127.0.0.1")); // for want of a title
 }
 
 TEST_F(WebViews, AreReadLineByLine) {

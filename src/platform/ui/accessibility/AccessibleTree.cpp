@@ -14,8 +14,8 @@ namespace {
 
 constexpr double Overlap = 2;        // views that touch each other may do so by a little more
 constexpr double LabelDistance = 60; // a text that is further away names something else
-
 constexpr int RowsAround = 100;      // the screen: a reader asks for each, so thousands would keep it busy
+
 bool isSeen(const UIView &view) {
     return !view.hidden() && view.alpha() >= 0.01;
 }
@@ -104,12 +104,6 @@ QString joined(std::vector<Text> texts) {
     return said.join(u"，");
 }
 
-} // namespace
-
-class AccessibleTree::Walk {
-public:
-    Walk(AccessibleTree &tree, const QRectF &visible) : tree_(tree), around_{.visible = visible} {}
-
 std::vector<AccessibleRows::Part> partsNearScreen(std::vector<AccessibleRows::Part> parts) {
     std::optional<int> first;
     int last = 0;
@@ -123,6 +117,12 @@ std::vector<AccessibleRows::Part> partsNearScreen(std::vector<AccessibleRows::Pa
     });
     return parts;
 }
+
+} // namespace
+
+class AccessibleTree::Walk {
+public:
+    Walk(AccessibleTree &tree, const QRectF &visible) : tree_(tree), around_{.visible = visible} {}
 
     void readInside(UIView &view) {
         const auto views = view.subviews();
@@ -432,7 +432,7 @@ QString AccessibleTree::titleIn(const Node &dialog) const {
         for (const int child : dialog.children)
             if (child >= 0 && at(child).element.role == role)
                 return at(child).element.name;
-    return {};
+    return Bundle::text("Spoken Menu"); // it begins with what there is to choose
 }
 
 // The nearest in the smallest view that holds both. On a line that they have to themselves, it may be far

@@ -81,10 +81,6 @@ bool isUnseenButtonOn(const QRectF &thing, const UIView &view) {
            std::abs(button.height() - thing.height()) < 2;
 }
 
-double areaOf(const AccessibleTree::Node &thing) {
-    return thing.frame.width() * thing.frame.height();
-}
-
 // Nothing else can be reached until it closes.
 bool isQuestion(QAccessible::Role role) {
     return role == QAccessible::AlertMessage || role == QAccessible::PopupMenu || role == QAccessible::Dialog;
@@ -100,6 +96,11 @@ class ScreenReader::Thing : public QAccessibleInterface,
 public:
     Thing(ScreenReader &reader, const Place &place, std::weak_ptr<UIView> owner)
         : reader_(reader), place_(place), owner_(std::move(owner)) {}
+
+    // It is gone, or another has taken its place: it says what it was, and lies nowhere.
+    void leave(const Told &told) {
+        left_ = Node{.place = place_, .element = {.role = told.role, .name = told.name}, .owner = owner_};
+    }
 
     bool isValid() const override { return node().has_value(); }
     QObject *object() const override { return nullptr; }
@@ -176,7 +177,7 @@ public:
         const auto &element = self->element;
         state.disabled = !element.isEnabled;
         state.focusable = true;
-        state.focused = place_ == reader_.told_ && !editor();
+        state.focused = !left_ && place_ == reader_.told_ && !editor();
         state.offscreen = !self->frame.intersects(reader_.window_.bounds()) || reader_.isUnderBar(*self);
         state.selected = element.isSelected;
         state.selectable = element.isSelected || element.role == QAccessible::ListItem;
@@ -192,15 +193,16 @@ public:
         const auto self = node();
         if (type == QAccessible::ValueInterface && self && self->element.scale)
             return static_cast<QAccessibleValueInterface *>(this);
-        if (type == QAccessible::TextInterface && self && self->element.isWorded())
+        if (type == QAccessible::TextInterface && self &&
+            (self->element.isWorded() || self->element.role == QAccessible::Heading))
             return static_cast<QAccessibleTextInterface *>(this);
         return nullptr;
     }
 
-    QString shortText() const override { return text(QAccessible::Value); }
-    QRect shortTextRect() const override { // beside the name
+    QString shortText() const override { return text(isHeading() ? QAccessible::Name : QAccessible::Value); }
+    QRect shortTextRect() const override { // of a value beside the name
         const auto all = rect();
-        return all.adjusted(all.width() / 2, 0, 0, 0);
+        return isHeading() ? all : all.adjusted(all.width() / 2, 0, 0, 0);
     }
 
     QStringList actionNames() const override {
@@ -218,7 +220,7 @@ public:
         return names << setFocusAction();
     }
     void doAction(const QString &name) override {
-        if (!isValid())
+        if (!reader_.nodeAt(place_, owner_))
             return;
         if (name == setFocusAction())
             reader_.goTo(place_);
@@ -238,7 +240,15 @@ public:
     void setCurrentValue(const QVariant &value) override { reader_.set(place_, value.toDouble()); }
 
 private:
-    std::optional<Node> node() const { return reader_.nodeAt(place_, owner_); }
+    bool isHeading() const { return role() == QAccessible::Heading; }
+    std::optional<Node> node() const {
+        auto node = reader_.nodeAt(place_, owner_);
+        if (!left_)
+            return node;
+        auto left = *left_;
+        left.parent = node ? node->parent : AccessibleTree::None;
+        return left;
+    }
     AccessibleElement::Scale scale() const {
         const auto self = node();
         return self && self->element.scale ? *self->element.scale : AccessibleElement::Scale();
@@ -247,6 +257,7 @@ private:
     ScreenReader &reader_;
     const Place place_;
     const std::weak_ptr<UIView> owner_;
+    std::optional<Node> left_;
 };
 
 // The desktop's window. In place of widgets it has the things, and the editor that lies over a field.
@@ -328,7 +339,8 @@ ScreenReader::~ScreenReader() {
     readers().erase(&window_.surface());
     for (const auto &[place, known] : known_)
         QAccessible::deleteAccessibleInterface(known.id);
-    QAccessible::deleteAccessibleInterface(former_);
+    for (const auto &objects : {left_, former_})
+        std::ranges::for_each(objects, QAccessible::deleteAccessibleInterface);
 }
 
 // What there is
@@ -403,8 +415,7 @@ QAccessibleInterface *ScreenReader::objectOf(const Place &place) {
         return nullptr;
     auto &known = known_[place];
     if (known.id && known.owner.lock() != owner) {
-        // Another view lies in memory where the former did. That one's object may be the one that asks.
-        RunLoop::onMain({Unowned, [id = known.id] { QAccessible::deleteAccessibleInterface(id); }});
+        leave(known); // another view lies in memory where the former did
         known = {};
     }
     if (!known.id)
@@ -415,7 +426,7 @@ QAccessibleInterface *ScreenReader::objectOf(const Place &place) {
 
 ScreenReader::Told ScreenReader::toldOf(const Node &node) {
     const auto &element = node.element;
-    return {element.name, element.value, element.isOn, element.isSelected, element.isEnabled};
+    return {element.role, element.name, element.value, element.isOn, element.isSelected, element.isEnabled};
 }
 
 QRect ScreenReader::onScreen(const QRectF &inWindow) const {
@@ -435,20 +446,27 @@ QAccessibleInterface *ScreenReader::thingAt(QPoint onScreen, const std::vector<i
     return node ? objectOf(node->place) : nullptr;
 }
 
-// Where things lie over each other, a smaller one is seen in front of a larger.
+// Of things that lie over each other, the one in front, which has been read last. Only through a list without
+// a row there can others be seen.
 const ScreenReader::Node *ScreenReader::nodeIn(QPointF point, const std::vector<int> &among) const {
+    std::vector<int> here;
+    std::ranges::copy_if(
+        among, std::back_inserter(here),
+        [&](int thing) {
+            return thing >= 0 && !tree_.at(thing).place.isText && tree_.at(thing).frame.contains(point);
+        });
+    std::ranges::sort(here, std::greater(),
+                      [&](int thing) { return std::pair(!tree_.at(thing).isGround, thing); });
     const Node *found = nullptr;
-    for (const auto *things = &among;;) {
-        const Node *smallest = nullptr;
-        for (const int thing : *things)
-            if (thing >= 0 && !tree_.at(thing).place.isText && tree_.at(thing).frame.contains(point) &&
-                (!smallest || areaOf(tree_.at(thing)) <= areaOf(*smallest)))
-                smallest = &tree_.at(thing);
-        if (!smallest)
-            return found;
-        found = smallest;
-        things = &found->children;
+    for (const int thing : here) {
+        const auto &node = tree_.at(thing);
+        if (const auto *inside = nodeIn(point, node.children))
+            return inside;
+        if (node.element.role != QAccessible::List)
+            return &node;
+        found = found ? found : &node;
     }
+    return found;
 }
 
 // What a reader does. It is done in a later turn, since the desktop's bridge still holds the object.
@@ -612,7 +630,7 @@ void ScreenReader::goOnIn(UIView &results) {
     reader->telling_ = RunLoop::after(BetweenTellings, [reader] { reader->tellChanges(); });
 }
 
-// The first row, or the text that there is none.
+// The first row, a page, or the text that there is nothing.
 const ScreenReader::Node *ScreenReader::firstResult() {
     const auto results = results_.lock();
     const Node *text = nullptr;
@@ -620,6 +638,8 @@ const ScreenReader::Node *ScreenReader::firstResult() {
         const auto view = results ? node.touched.lock() : nullptr;
         if (!view || !view->isDescendantOf(*results))
             continue;
+        if (node.element.role == QAccessible::WebDocument)
+            return &node;
         if (node.element.role == QAccessible::List && !node.children.empty())
             return tree_.find(placeOf(node, node.children.front()));
         if (node.element.role == QAccessible::Graphic) // it is still being looked for
@@ -631,6 +651,8 @@ const ScreenReader::Node *ScreenReader::firstResult() {
 }
 
 void ScreenReader::moveTo(const Place &place) {
+    if (place == told_) // there is something else now
+        renew(place);
     at_ = place;
     told_ = {};
     if (editor()) // it has the focus
@@ -640,6 +662,8 @@ void ScreenReader::moveTo(const Place &place) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         tell(focus);
     }
+    std::ranges::for_each(std::exchange(former_, std::exchange(left_, {})),
+                          QAccessible::deleteAccessibleInterface);
 }
 
 void ScreenReader::setListener(std::function<void(QAccessibleEvent &)> listener) {
@@ -655,10 +679,15 @@ void ScreenReader::frameMade() {
 // Who goes through the screen line by line does so in a copy, until there is something new to be at. It may
 // be the button that has been pressed, when that is called otherwise now, or another page in the same view.
 void ScreenReader::renew(const Place &place) {
-    const auto known = known_.extract(place);
-    if (known)
-        QAccessible::deleteAccessibleInterface(std::exchange(former_, known.mapped().id));
+    if (const auto known = known_.extract(place))
+        leave(known.mapped());
     told_ = {};
+}
+
+// A reader that is sent on looks back to where it was, and to all that this lay in.
+void ScreenReader::leave(const Known &known) {
+    static_cast<Thing *>(QAccessible::accessibleInterface(known.id))->leave(known.told);
+    left_.push_back(known.id);
 }
 
 void ScreenReader::tellChanges() {
@@ -680,7 +709,7 @@ void ScreenReader::tellChanges() {
         if (owner && !node && isElsewhere) {
             ++at;
         } else if (!owner || !node || node->owner.lock() != owner) {
-            QAccessible::deleteAccessibleInterface(known.id);
+            leave(known);
             at = known_.erase(at);
         } else {
             auto now = toldOf(*node);
@@ -710,6 +739,16 @@ void ScreenReader::tellChanges() {
     tellOfScreens();
 }
 
+// A screen that the reader has opened still slides.
+bool ScreenReader::isComing() const {
+    return RunLoop::now() - pressed_ < PressTime && std::ranges::any_of(
+                                                        tree_.nodes(),
+                                                        [](const Node &node) {
+                                                            const auto view = node.touched.lock();
+                                                            return view && isSliding(*view);
+                                                        });
+}
+
 // A reader is sent to what has opened, and back to where it was when that has closed. The title of what lies
 // beside it is only said.
 void ScreenReader::tellOfScreens() {
@@ -719,8 +758,7 @@ void ScreenReader::tellOfScreens() {
     QStringList notices;
     for (const auto &node : tree_.nodes()) {
         const auto role = node.element.role;
-        if (role != QAccessible::Heading && role != QAccessible::Notification &&
-            role != QAccessible::WebDocument && !isQuestion(role))
+        if (role != QAccessible::Heading && role != QAccessible::Notification && !isQuestion(role))
             continue;
         // One dialog may show screen after screen.
         open.emplace_back(node.place, role == QAccessible::Dialog ? QString() : node.element.name);
@@ -757,23 +795,24 @@ void ScreenReader::tellOfScreens() {
     } else if (isLost && newest) {
         formerly_.push_back(at_);
         moveTo(newest->place);
-    } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
-        const auto *there = nodeIn(point_, tree_.top());
-        moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
-    } else if (!isLost) {
-        const bool isPage = newest && newest->element.role == QAccessible::WebDocument;
-        if (newest && !isPage)
+    } else if (isLost && isComing()) { // what that begins with may be the last to be seen
+        telling_ = RunLoop::after(
+            SlideTime, [this] { tellChanges(); });
+    } else {
+        if (newest)
             notices << newest->element.name;
-        if (isPage) {
-            renew(newest->place);
-            moveTo(newest->place);
-        } else if (const auto *result = firstResult()) {
+        if (const auto *result = firstResult()) {
             results_.reset();
             moveTo(result->place);
-        } else if (results_.expired() && (hasWritten || (hasPressed && told_ != at_))) {
+        } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
+            const auto *there = nodeIn(point_, tree_.top());
+            moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
+        } else if (!isLost && results_.expired() && (hasWritten || (hasPressed && told_ != at_))) {
             moveTo(at_);
         }
     }
+    if (isLost && !results_.expired()) // those come next
+        telling_ = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
     for (const auto &notice : notices)
         say(notice);
 }

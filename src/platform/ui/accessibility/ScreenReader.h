@@ -33,6 +33,7 @@ private:
     using Place = AccessibleTree::Place;
     using Node = AccessibleTree::Node;
     struct Told {
+        QAccessible::Role role = QAccessible::NoRole;
         QString name;
         QString value;
         std::optional<bool> isOn;
@@ -74,6 +75,8 @@ private:
     // What it hears
     void tellChanges();
     void renew(const Place &place);
+    void leave(const Known &known);
+    bool isComing() const;
     void tellOfScreens();
     void say(const QString &text);
     void moveTo(const Place &place);
@@ -90,9 +93,10 @@ private:
     Lifetime lifetime_;
 
     std::unique_ptr<Clicks> clicks_;
-    Place at_;                   // where the reader is
-    Place told_;                 // and has been told to be
-    QAccessible::Id former_ = 0; // the object of what has been renewed, which a reader may still hold
+    Place at_;                            // where the reader is
+    Place told_;                          // and has been told to be
+    std::vector<QAccessible::Id> left_;   // objects of what is gone since it was sent there
+    std::vector<QAccessible::Id> former_; // and before
     bool isWriting_ = false;
     Milliseconds pressed_{-10000};
     bool hasPressed_ = false; // what it is on may have another name now

@@ -4,7 +4,7 @@
 #include "platform/net/HttpRules.h"
 #include "platform/net/Reachability.h"
 #include "platform/net/WebAddress.h"
-#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/drawing/PaintBitmap.h"
 #include "platform/ui/input/UITouch.h"
@@ -196,6 +196,8 @@ QString WebView::readableText() const {
 }
 
 AccessibleElement WebView::accessibleElement() {
+    if (!hasPage_)
+        return {};
     auto marks = marks_;
     for (auto &mark : marks)
         mark.frame.translate(pagePlace() - pageOffset_);
@@ -217,7 +219,7 @@ void WebView::arrived(const Words &words) {
     if (!isAwaited_)
         patience_ = {};
     url_ = QUrl(words.value(0));
-    hasPage_ = true;
+    hasPage_ = isNew_ = true;
     pageOffset_ = {};
     goesSideways_ = false;
     asked_.clear();
@@ -274,6 +276,8 @@ void WebView::contentTold(const Words &words) {
     std::ranges::stable_sort(marks_, {}, [](const AccessibleElement::Mark &mark) {
         return std::pair(mark.frame.bottom(), mark.frame.left());
     });
+    if (std::exchange(isNew_, false))
+        ScreenReader::goOnIn(*this);
 }
 
 void WebView::cursorMoved(const Words &words) {

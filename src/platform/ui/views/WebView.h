@@ -134,6 +134,7 @@ private:
     int lastLoad_ = 0;           // the number of the last order
     bool isLoading_ = false;
     bool isAwaited_ = false; // what the page says is still about the former one
+    bool isNew_ = false;     // nobody has heard yet what it says
     bool hasPage_ = false;
     bool mayUseNetwork_ = true;
     WebFailure failure_ = WebFailure::Unreachable;
