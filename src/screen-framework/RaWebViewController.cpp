@@ -6,6 +6,7 @@
 #include "library/records/OnlineMusicUrlInfoModel.h"
 #include "platform/core/Bundle.h"
 #include "platform/net/WebAddress.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
@@ -178,6 +179,7 @@ void RaWebViewController::didFailLoad(WebView &) {
     } else {
         setContentTip(*contentView(), tip, LoadState::NetworkDisabled);
         setContentLoadState(*contentView(), LoadState::NetworkDisabled);
+        ScreenReader::goOnIn(*contentView());
     }
 }
 
@@ -194,6 +196,7 @@ void RaWebViewController::didChoseContinueIgnoreWIFIWarning(RaContentLoadView &,
 void RaWebViewController::leaveToBrowser() {
     setContentTip(*contentView(), Bundle::text("Page needs a browser"), LoadState::NoService);
     setContentLoadState(*contentView(), LoadState::NoService);
+    ScreenReader::goOnIn(*contentView());
     if (browserButton_)
         return;
     const auto button = contentView()->add<UIButton>({});
