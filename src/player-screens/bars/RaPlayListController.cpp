@@ -4,6 +4,7 @@
 #include "library-screens/rows/SongMarks.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/controls/UIButton.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "player-screens/bars/PlayerCommands.h"
@@ -21,6 +22,13 @@ constexpr double QueueStripHeight = 50;
 constexpr double QueueSlideSeconds = 0.2;
 constexpr std::array QueueModePictures = {"playmodecycle", "playmodesinglecycle", "playmodenormal",
                                           "playmoderandom"};
+
+// Where the queue begins.
+class QueueTitle : public UILabel {
+public:
+    using UILabel::UILabel;
+    AccessibleElement accessibleElement() override { return {.role = QAccessible::Heading, .name = text()}; }
+};
 
 // Fills a view unseen, and tells when that has turned from upright to lying, or back.
 class TurnWatcher : public UIView {
@@ -49,7 +57,7 @@ private:
 void RaPlayListController::viewDidLoad() {
     UIViewController::viewDidLoad();
     view()->setFrame({{}, ContentSize});
-    const auto outside = view()->add<UIControl>(view()->bounds());
+    const auto outside = view()->add<Unheard<UIControl>>(view()->bounds()); // a button closes it, too
     outside->setAutoresizing(Flexible::Width | Flexible::Height);
     outside->addTarget(weak(this), [this](UIControl &) { close(); });
 
@@ -72,8 +80,8 @@ void RaPlayListController::viewDidLoad() {
 void RaPlayListController::addHeader() {
     header_ = sheet_->add<UIView>({0, 0, ContentSize.width(), QueueHeaderHeight});
     header_->setAutoresizing(Flexible::Width);
-    headerLabel_ = header_->add<UILabel>(header_->bounds().adjusted(15, 0, -15, 0), systemFont(16, true),
-                                         QColor(), Alignment::Left, Bundle::text("Head Title"));
+    headerLabel_ = header_->add<QueueTitle>(header_->bounds().adjusted(15, 0, -15, 0), systemFont(16, true),
+                                            QColor(), Alignment::Left, Bundle::text("Head Title"));
 }
 
 void RaPlayListController::addControlStrip() {

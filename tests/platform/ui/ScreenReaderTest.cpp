@@ -173,7 +173,8 @@ TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
 TEST_F(ScreenReaders, GetOfAVeryLongListWhatIsNearTheScreen) {
     songs->count = 50000;
     const auto table = addSongs();
-    auto *list = reader.find("", QAccessible::List);
+    auto *list = reader.find("", QAccessible::Grouping); // readers count the rows of a list
+    ASSERT_TRUE(list);
     auto *first = list->child(0);
     EXPECT_LT(list->childCount(), 200);
     table->scrollToRow({0, 30000}, ScrollPosition::Top, false);
@@ -296,6 +297,15 @@ TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
     table->reloadData();
     hand.wait(200);
     EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "Song 0.");
+
+    table->removeFromSuperview();
+    const auto tip = results->add<UILabel>({0, 0, 200, 20});
+    tip->setText("No connection, tap to try again");
+    tip->addGestureRecognizer(
+        make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(tip.get()), [](UIGestureRecognizer &) {}));
+    ScreenReader::goOnIn(*results);
+    hand.wait(200);
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "No connection, tap to try again");
 }
 
 TEST_F(ScreenReaders, HearTheWordsOfAValue) {

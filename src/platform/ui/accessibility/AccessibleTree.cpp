@@ -312,10 +312,13 @@ private:
         int current = before.parent;
         int lists = 1;
         bool isEnded = false;
-        auto parts = rows.accessibleParts();
-        tree_.nodes_[static_cast<std::size_t>(current)].rows =
+        const auto parts = rows.accessibleParts();
+        const auto near = partsNearScreen(parts);
+        auto &all = tree_.nodes_[static_cast<std::size_t>(current)];
+        all.rows =
             static_cast<int>(std::ranges::count_if(parts, [](const auto &part) { return part.row >= 0; }));
-        for (const auto &[view, row] : partsNearScreen(std::move(parts))) {
+        all.isLong = near.size() < parts.size();
+        for (const auto &[view, row] : near) {
             if (view && !isSeen(*view))
                 continue;
             around_.parent = outside;

@@ -33,6 +33,7 @@ public:
         int parent = None;
         std::vector<int> children = {};   // nodes, and rows without a view
         int rows = 0;                     // of a whole list, with those far from the screen
+        bool isLong = false;              // there are such
         std::weak_ptr<UIView> owner = {}; // the place's view
         std::weak_ptr<UIView> touched = {};
         QRectF touchedArea = {}; // in that view

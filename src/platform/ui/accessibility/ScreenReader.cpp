@@ -163,8 +163,8 @@ public:
         const auto role = self->element.role;
         if (role == QAccessible::Slider && self->element.isWorded())
             return QAccessible::SpinBox; // of a slider, readers say the number
-        if (role == QAccessible::List && self->children.empty())
-            return QAccessible::Grouping; // and of this, "list"
+        if (role == QAccessible::List && (self->children.empty() || self->isLong))
+            return QAccessible::Grouping; // and of this, "list", with a number of rows
         return role;
     }
     QAccessible::State state() const override {
@@ -636,7 +636,8 @@ const ScreenReader::Node *ScreenReader::firstResult() {
     const Node *text = nullptr;
     for (const auto &node : tree_.nodes()) {
         const auto view = results ? node.touched.lock() : nullptr;
-        if (!view || !view->isDescendantOf(*results))
+        const bool isThere = view && view->isDescendantOf(*results) && tree_.find(node.place) == &node;
+        if (!isThere) // or it has only named another
             continue;
         if (node.element.role == QAccessible::WebDocument)
             return &node;
@@ -644,7 +645,8 @@ const ScreenReader::Node *ScreenReader::firstResult() {
             return tree_.find(placeOf(node, node.children.front()));
         if (node.element.role == QAccessible::Graphic) // it is still being looked for
             return nullptr;
-        if (node.element.role == QAccessible::StaticText && !text)
+        const bool isTip = node.element.role == QAccessible::Button && !dynamic_cast<UIControl *>(view.get());
+        if ((node.element.role == QAccessible::StaticText || isTip) && !text) // a tap may try again
             text = &node;
     }
     return text;
