@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// A list whose rows have a view only while they are on the screen. A screen reader goes through all of them.
+// A list whose rows have a view only while they are on the screen. A screen reader goes further.
 class AccessibleRows {
 public:
     // From top to bottom: headers and the like, and the rows with their number, from 0.

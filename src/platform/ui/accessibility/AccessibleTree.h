@@ -9,7 +9,8 @@ class UIWindow;
 
 // All there is to hear in a window, in the order in which one reads it. Views that only hold others or adorn
 // them are left out, and so is what can't be reached, because it is hidden or lies under an alert, a menu or
-// another screen. What a list or a page would scroll to is there.
+// another screen. What a list or a page would scroll to is there, though of a very long list only the rows
+// near the screen.
 class AccessibleTree {
 public:
     static constexpr int Whole = -1;
