@@ -44,7 +44,13 @@ void shelf::ensureTables(Database &database) {
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_file ON songinfo(folderid, url);"
                      // Songs stand by title whatever the case of its letters. The older one told it apart.
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_title ON songinfo(spelling COLLATE NOCASE);"
-                     "DROP INDEX IF EXISTS idx_songinfo_spelling");
+                     "DROP INDEX IF EXISTS idx_songinfo_spelling;"
+                     // With all that lists are: these tables and their other indexes begin side by side, so
+                     // that one damage may take them both.
+                     "CREATE INDEX IF NOT EXISTS idx_songinlist_member ON songinlist(songid, listid);"
+                     "DROP INDEX IF EXISTS idx_songinlist_songid;"
+                     "CREATE INDEX IF NOT EXISTS idx_listname_whole ON listname(list, orderno, persistent_id,"
+                     " user_id, listType, creationTime, modifierTime, picURL, description)");
     // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
@@ -80,7 +86,6 @@ void shelf::ensureTables(Database &database) {
         "DROP INDEX IF EXISTS idx_shelved_songinlist_songid;"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_member ON shelved_songinlist(songid, listid, id);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
-        "CREATE INDEX IF NOT EXISTS idx_songinlist_songid ON songinlist(songid);"
         // A cue sheet's track begins at a second of its file, a whole file at none: -1.
         "CREATE TABLE IF NOT EXISTS song_sound(id integer PRIMARY KEY, sound integer,"
         " begin integer NOT NULL, changed integer NOT NULL, node integer);"
