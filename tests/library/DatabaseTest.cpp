@@ -187,14 +187,18 @@ TEST_F(SongDatabase, IsSetAsideOnlyWhenItIsDamaged) {
     EXPECT_EQ(file.readAll(), noise);
 }
 
+constexpr int AllPages = -1;
+
 void damagePage(int number, const char *table, const QString &path) {
     ListDbOperator database(path);
-    const auto page = database.integer("SELECT pageno FROM dbstat WHERE name = ? AND pagetype = 'leaf'"
-                                       " ORDER BY pageno LIMIT 1 OFFSET ?",
-                                       QString(table), number);
+    library::Statement pages(database, "SELECT pageno FROM dbstat WHERE name = ? AND pagetype = 'leaf'"
+                                       " ORDER BY pageno LIMIT iif(?2 < 0, -1, 1) OFFSET max(?2, 0)");
     QFile whole(path);
-    ASSERT_TRUE(page && whole.open(QIODevice::ReadWrite) && whole.seek((*page - 1) * 4096));
-    whole.write(QByteArray(4096, 'x'));
+    ASSERT_TRUE(whole.open(QIODevice::ReadWrite) && pages.bind(QString(table), number).step());
+    do {
+        ASSERT_TRUE(whole.seek((pages.int64(0) - 1) * 4096));
+        whole.write(QByteArray(4096, 'x'));
+    } while (pages.step());
 }
 
 class DamagedDatabase : public SongDatabase {
@@ -218,7 +222,7 @@ TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
     ListDbOperator(path).execute("ALTER TABLE song_sound DROP COLUMN node"); // as an older version has it
     damagePage(20, "songinfo", path);
     ASSERT_TRUE(manager.ensureDBExecutable());
-    EXPECT_TRUE(allTitles().isEmpty()); // which tells the next start
+    EXPECT_TRUE(allTitles().isEmpty());
 
     ASSERT_TRUE(manager.ensureDBExecutable());
     EXPECT_GT(allTitles().size(), Count - 50);
@@ -229,11 +233,31 @@ TEST_F(DamagedDatabase, IsReadOnBothSidesOfTheDamage) {
     EXPECT_GT(manager.addNewMediaItem(file("/Documents/new.mp3", "New")), Count);
 }
 
+TEST_F(DamagedDatabase, IsMendedAtOnceWhateverScreenMeetsTheDamage) {
+    ASSERT_TRUE(manager.ensureDBExecutable());
+    for (const char *part : {"idx_songinfo_title", "artist", "listname", "songinlist"}) {
+        SCOPED_TRACE(part);
+        manager.closeIdleConnections();
+        damagePage(0, part, path);
+        bool isTold = false;
+        const auto observation = Notices::LibraryRescued.observe([&] { isTold = true; });
+        for (const auto &list : manager.mediaLists() + manager.customLists())
+            for (const OrderBy order : {OrderBy::Title, OrderBy::TimeInserted})
+                titlesIn(*list, GroupBy::None, order);
+        ASSERT_TRUE(RunLoop::settle());
+        EXPECT_TRUE(isTold);
+        EXPECT_EQ(allTitles().size(), Count - 1);
+        const auto mine = manager.userdefinedListByListName("Mine");
+        ASSERT_TRUE(mine);
+        EXPECT_EQ(titlesIn(*mine).size(), Count - 1);
+    }
+}
+
 TEST_F(DamagedDatabase, IsReadUpToWhereItWasCutShort) {
     ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() / 100 * 97 / 4096 * 4096));
     ASSERT_TRUE(manager.ensureDBExecutable());
     EXPECT_GT(allTitles().size(), Count / 2);
-    EXPECT_EQ(manager.rescuedSongs(), allTitles().size());
+    EXPECT_EQ(manager.takeRescuedSongs(), allTitles().size());
     EXPECT_GT(manager.userdefinedListByListName("Mine")->itemCount, Count / 4);
 }
 
@@ -246,21 +270,31 @@ TEST_F(SynchronizedLibrary, FindsSongsByTheirSoundWhoseRowsOrFoldersWereDamaged)
     }
     const auto hearts = [this] { return titlesIn(*permanent(PermanentList::Favorite)).size(); };
     const QString path = home.path() + "/Library/ORVAN/ratb";
-    for (const char *table : {"songinfo", "folder"}) {
+    struct Lost {
+        const char *table;
+        QByteArrayList indexes;
+    };
+    for (const auto &[table, indexes] : {Lost{"songinfo", {}},
+                                         {"folder", {}},
+                                         {"songinfo", {"idx_songinfo_file", "idx_songinfo_url_track"}}}) {
+        SCOPED_TRACE(testing::Message() << table << ' ' << indexes.size());
         start();
         ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
         end();
         for (ListManager *library : {&manager, &ListManager::sharedListManager()})
             library->closeIdleConnections();
         damagePage(2, table, path);
+        for (const QByteArray &index : indexes)
+            damagePage(AllPages, index, path);
         for (int starts = 0; starts < 2; ++starts) { // one meets the damage, the next one mends it
             EXPECT_TRUE(manager.ensureDBExecutable());
             hearts();
         }
-        EXPECT_TRUE(manager.rescuedSongs()) << table;
+        EXPECT_TRUE(manager.takeRescuedSongs());
         start();
-        EXPECT_EQ(paths().size(), Count) << table;
-        EXPECT_EQ(hearts(), Count) << table;
+        EXPECT_EQ(paths().size(), Count);
+        EXPECT_EQ(hearts(), Count);
+        EXPECT_FALSE(allTitles().contains(QString()));
     }
 }
 

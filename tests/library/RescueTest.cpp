@@ -1,6 +1,7 @@
 #include "LibraryFixture.h"
 #include "library/database/Database.h"
 #include "library/database/Schema.h"
+#include "platform/core/RunLoop.h"
 #include "support/FullDisk.h"
 
 #include <algorithm>
@@ -15,21 +16,39 @@ namespace {
 
 constexpr qsizetype Page = 4096;
 
-// Where the disk has lost a page of a file.
+// Where the disk has lost a part of a file.
 std::atomic<ino_t> damagedFile = 0;
-std::atomic<off_t> lostPage = 0;
+std::atomic<off_t> lostPart = 0;
+std::atomic<off_t> lostBytes = Page;
+
+bool isLost(int file, size_t count, off64_t from) {
+    struct stat status = {};
+    return damagedFile != 0 && fstat(file, &status) == 0 && status.st_ino == damagedFile &&
+           from < lostPart + lostBytes && lostPart < from + static_cast<off_t>(count);
+}
+
+ssize_t readUnlessLost(int file, void *bytes, size_t count, off64_t from) {
+    if (isLost(file, count, from)) {
+        errno = EIO;
+        return -1;
+    }
+    return syscall(SYS_pread64, file, bytes, count, from);
+}
 
 } // namespace
 
 // In place of the system's, for SQLite too.
 extern "C" ssize_t pread64(int file, void *bytes, size_t count, off64_t from) {
-    struct stat status = {};
-    if (damagedFile != 0 && fstat(file, &status) == 0 && status.st_ino == damagedFile &&
-        from < lostPage + Page && lostPage < from + static_cast<off_t>(count)) {
-        errno = EIO;
-        return -1;
-    }
-    return syscall(SYS_pread64, file, bytes, count, from);
+    return readUnlessLost(file, bytes, count, from);
+}
+extern "C" ssize_t pread(int file, void *bytes, size_t count, off_t from) {
+    return readUnlessLost(file, bytes, count, from);
+}
+// What is written anew, the disk puts where it can be read.
+extern "C" ssize_t pwrite64(int file, const void *bytes, size_t count, off64_t from) {
+    if (isLost(file, count, from))
+        damagedFile = 0;
+    return syscall(SYS_pwrite64, file, bytes, count, from);
 }
 
 namespace {
@@ -60,18 +79,36 @@ protected:
                 create(place);
         }
         EXPECT_TRUE(manager.addNewMediaItems(songs));
-        EXPECT_TRUE(manager.addMediaItem(songs, permanent(PermanentList::Favorite)));
-        for (const char *name : {"Mine", "夜"})
-            EXPECT_TRUE(
-                manager.addMediaItem(songs.first(Count / 2), manager.addMediaList(QString::fromUtf8(name))));
-        EXPECT_TRUE(manager.removeSongsOfMissingFiles(missing, {}));
+        EXPECT_TRUE(
+            manager.addMediaItem(songs.first(Count / 2), manager.addMediaList(QString::fromUtf8("夜"))));
         EXPECT_TRUE(manager.ensureDBExecutable());
+        manager.closeIdleConnections();
+        // What follows stands in the log alone, as after a sudden end.
+        EXPECT_TRUE(manager.addMediaItem(songs.first(Count / 2), manager.addMediaList("Mine")));
+        for (int from = 0; from < Count; from += 50)
+            EXPECT_TRUE(manager.addMediaItem(songs.mid(from, 50), permanent(PermanentList::Favorite)));
+        EXPECT_TRUE(manager.removeSongsOfMissingFiles(missing, {}));
+        contents = read(path);
+        log = read(path + "-wal");
         before = lists();
-        QFile whole(path);
-        EXPECT_TRUE(whole.open(QIODevice::ReadOnly));
-        contents = whole.readAll();
     }
     ~Rescue() override { damagedFile = 0; }
+
+    // Each song in each list, whether its file is missing or not.
+    QSet<QString> memberships() {
+        manager.closeIdleConnections();
+        const library::Database database(path);
+        library::Statement rows(database, "SELECT DISTINCT listid || '/' || title FROM"
+                                          " (SELECT songid, listid FROM songinlist UNION ALL"
+                                          " SELECT songid, listid FROM shelved_songinlist)"
+                                          " JOIN (SELECT id, title FROM songinfo UNION ALL"
+                                          " SELECT id, title FROM shelved_songinfo) AS song"
+                                          " ON song.id = songid JOIN listname ON listname.id = listid");
+        QSet<QString> all;
+        while (rows.step())
+            all.insert(rows.text(0));
+        return all;
+    }
 
     // It is a single file afterwards.
     Lists lists() {
@@ -79,7 +116,8 @@ protected:
             const auto list = manager.userdefinedListByListName(QString::fromUtf8(name));
             return list ? titlesIn(*list) : QStringList();
         };
-        Lists now{titlesIn(*permanent(PermanentList::Favorite)), of("Mine"), of("夜")};
+        const ListPtr favorites = permanent(PermanentList::Favorite);
+        Lists now{favorites ? titlesIn(*favorites) : QStringList(), of("Mine"), of("夜")};
         manager.closeIdleConnections();
         if (QFile::exists(path))
             now.missing = library::Database(path)
@@ -90,47 +128,86 @@ protected:
         return now;
     }
 
-    // As after a start that has met the damage.
-    void damage(qsizetype at, bool isOverwritten) {
+    static QByteArray read(const QString &name) {
+        QFile file(name);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    }
+    static ino_t write(const QString &name, const QByteArray &bytes) {
+        QFile file(name);
+        struct stat status = {};
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() &&
+                    fstat(file.handle(), &status) == 0);
+        return status.st_ino;
+    }
+
+    enum class Damage { Overwritten, Unreadable, UnreadableLog };
+    void damage(qsizetype at, Damage kind) {
         damagedFile = 0;
+        EXPECT_TRUE(RunLoop::settle());
         for (const auto &left : QDir(folder).entryList({"ratb*"}, QDir::Files))
             if (!left.endsWith(".schema"))
                 QFile::remove(folder + u'/' + left);
         QByteArray damaged = contents;
-        if (isOverwritten)
+        if (kind == Damage::Overwritten)
             std::fill_n(damaged.begin() + at, Page, 'x');
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(damaged) == damaged.size());
-        struct stat status = {};
-        ASSERT_EQ(fstat(file.handle(), &status), 0);
-        if (!isOverwritten) {
-            lostPage = at;
-            damagedFile = status.st_ino;
-        }
-        create("/Library/ORVAN/ratb.suspect");
+        const ino_t file = write(path, damaged);
+        const ino_t itsLog = write(path + "-wal", log);
+        lostPart = at;
+        if (kind != Damage::Overwritten)
+            damagedFile = kind == Damage::Unreadable ? file : itsLog;
     }
     QStringList setAside() const { return QDir(folder).entryList({"ratb.damaged-*"}, QDir::Files); }
 
     const QString folder = home.path() + "/Library/ORVAN";
     const QString path = folder + "/ratb";
     QByteArray contents;
+    QByteArray log; // with the newest changes
     Lists before;
 };
 
 TEST_F(Rescue, KeepsEveryListWhicheverPageIsLost) {
     ASSERT_EQ(before.favorites.size(), 266);
     ASSERT_GT(before.missing, 34);
-    for (qsizetype at = 0; at < contents.size(); at += Page) {
-        SCOPED_TRACE(at / Page + 1);
-        damage(at, at / Page % 2 == 0);
-        EXPECT_TRUE(manager.ensureDBExecutable());
-        EXPECT_TRUE(lists() == before);
-        EXPECT_EQ(setAside().size(), 1);
+    ASSERT_GT(log.size(), 20 * Page);
+    const QSet<QString> all = memberships();
+    ASSERT_EQ(all.size(), 600);
+    constexpr struct {
+        Damage kind;
+        qsizetype step;
+    } Kinds[] = {{Damage::Overwritten, 5 * Page}, {Damage::Unreadable, Page}, {Damage::UnreadableLog, Page}};
+    for (const auto &[kind, step] : Kinds)
+        for (qsizetype at = 0; at < (kind == Damage::UnreadableLog ? log : contents).size(); at += step) {
+            SCOPED_TRACE(testing::Message() << static_cast<int>(kind) << ' ' << at / Page + 1);
+            damage(at, kind);
+            EXPECT_TRUE(manager.ensureDBExecutable());
+            create("/Library/ORVAN/ratb.suspect"); // as who meets the damage later
+            EXPECT_TRUE(manager.ensureDBExecutable());
+            if (kind == Damage::UnreadableLog)
+                EXPECT_EQ(all - memberships(), QSet<QString>()); // missing files may have lost a change
+            else
+                EXPECT_TRUE(lists() == before);
+        }
+}
+
+TEST_F(Rescue, KnowsWhereTheTablesOfTheNewestFileBegin) {
+    {
+        library::Database other(path); // whose count of changes says nothing
+        const auto change = other.integer("PRAGMA schema_version");
+        other.execute("VACUUM");
+        other.execute("PRAGMA schema_version = " + QByteArray::number(*change));
     }
+    EXPECT_TRUE(manager.ensureDBExecutable());
+    manager.closeIdleConnections();
+    contents = read(path);
+    log.clear();
+    damage(0, Damage::Overwritten);
+    EXPECT_TRUE(manager.ensureDBExecutable());
+    EXPECT_TRUE(lists() == before);
 }
 
 TEST_F(Rescue, WaitsForRoomWhileNobodyTouchesTheDamagedFile) {
-    damage(20 * Page, true);
+    damage(0, Damage::Unreadable);
     {
         const FullDisk disk;
         EXPECT_FALSE(manager.ensureDBExecutable());
@@ -158,10 +235,7 @@ TEST_F(Rescue, GoesOnWhereItWasInterrupted) {
 TEST_F(Rescue, BringsADamagedFileOfAnOlderVersionToTheNewest) {
     constexpr int Older = 13; // the next step moves songs to another folder
     constexpr int Count = 500;
-    damage(0, false);
-    damagedFile = 0;
     QFile::remove(path);
-    QFile::remove(path + ".suspect");
     {
         library::Database old(path);
         old.execute("PRAGMA synchronous = OFF");

@@ -21,22 +21,12 @@ namespace library {
 
 namespace {
 
-// A second look, since an error may also come from the disk or from memory: does SQLite itself call the file
-// damaged? Nothing when that can't be told now, because somebody else is busy with it.
-std::optional<bool> isDamaged(const QString &path) {
-    try {
-        Database database(path, Database::Access::Alone);
-        return database.text("PRAGMA quick_check(1)") != QStringLiteral("ok");
-    } catch (const DatabaseError &error) {
-        return error.meansDamage() ? std::optional(true) : std::nullopt;
-    }
-}
-
 const QString WalSuffix = QStringLiteral("-wal");
-// An empty file beside the database: something in it could not be read, so the next start looks closer.
+// An empty file beside the database: something in it could not be read, so somebody is to look closer.
 const QString SuspicionSuffix = QStringLiteral(".suspect");
 // What was rescued of a damaged one, whole and ready to take its place.
 const QString RescuedSuffix = QStringLiteral(".rescued");
+const QString UnfinishedSuffix = QStringLiteral(".unfinished");
 
 bool move(const QString &from, const QString &to) {
     return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
@@ -62,58 +52,88 @@ bool takePlaceOfDamaged(const QString &path) {
 } // namespace
 
 bool Connections::ensureDatabase() {
+    const std::lock_guard guard(mending_);
     const auto file = path();
-    if (!awaitsRescue_ && !QFile::exists(file + SuspicionSuffix) && !QFile::exists(file + RescuedSuffix)) {
-        try {
-            const Loan database(*this, readers_);
-            noteSchema(*database, file);
+    const auto isSuspect = [&] {
+        return awaitsRescue_ || QFile::exists(file + SuspicionSuffix) || QFile::exists(file + RescuedSuffix);
+    };
+    const auto opens = [&] {
+        return use([&](ListDbOperator &database) {
+            noteSchema(database, file);
             return true;
-        } catch (const DatabaseError &error) {
-            report(error);
-            if (!error.meansDamage())
-                return false;
-        }
-    }
-    closeIdle();
-    const auto damaged = awaitsRescue_ || QFile::exists(file + RescuedSuffix) ? true : isDamaged(file);
-    if (damaged == true && !rescue())
-        return false;
-    if (damaged)
-        QFile::remove(file + SuspicionSuffix);
-    return use([](ListDbOperator &) { return true; });
+        });
+    };
+    return (!isSuspect() && opens()) || (isSuspect() && mend() && opens());
 }
 
 // Until it has succeeded, the damaged file stays where it is, and nobody works with it: what is written there
 // could take more of it away.
-bool Connections::rescue() {
-    const auto file = path();
-    const auto unfinished = file + QStringLiteral(".unfinished");
-    const std::lock_guard turn(turn_);
-    awaitsRescue_ = true;
+bool Connections::mend() {
+    keepOthersOut();
     try {
-        if (!QFile::exists(file + RescuedSuffix))
-            warn("Song database: % rows were rescued", {rescueDatabase(file, unfinished)});
+        if (!replace())
+            return false;
     } catch (const DatabaseError &error) {
-        QFile::remove(unfinished);
+        QFile::remove(path() + UnfinishedSuffix); // the disk may be full of it
         ++failures_;
         warn("The damaged song database can't be rescued now, error %: %",
              {error.code, QString::fromUtf8(error.what())});
         return false;
     }
-    if ((QFile::exists(unfinished) && !move(unfinished, file + RescuedSuffix)) || !takePlaceOfDamaged(file))
-        return false;
-    ++rescues_;
-    forgetIdle();
+    QFile::remove(path() + SuspicionSuffix);
     awaitsRescue_ = false;
-    rescuedSongs_ = use([](ListDbOperator &database) {
-        return static_cast<int>(database.integer("SELECT count(*) FROM songinfo").value_or(0));
-    });
     return true;
 }
 
-std::unique_ptr<ListDbOperator> Connections::open() const {
+// An error may also have come from memory, or from a disk that has recovered: then the file stays.
+bool Connections::replace() {
+    const auto file = path();
+    if (!QFile::exists(file + RescuedSuffix)) {
+        const auto unfinished = file + UnfinishedSuffix;
+        const auto rows = rescueDatabase(file, unfinished);
+        if (!rows)
+            return true;
+        warn("Song database: % rows were rescued", {*rows});
+        if (!move(unfinished, file + RescuedSuffix))
+            return false;
+    }
+    if (!takePlaceOfDamaged(file))
+        return false;
+    isRescueNews_ = true;
+    ++rescues_;
+    return true;
+}
+
+std::optional<int> Connections::takeRescuedSongs() {
+    if (!isRescueNews_.exchange(false))
+        return std::nullopt;
+    return use([](ListDbOperator &database) {
+        return static_cast<int>(database.integer("SELECT count(*) FROM songinfo").value_or(0));
+    });
+}
+
+void Connections::keepOthersOut() {
+    awaitsRescue_ = true;
+    {
+        std::unique_lock guard(lock_);
+        lastVisitHasEnded_.wait(guard, [this] { return visits_ == 0; });
+    }
+    forgetIdle();
+}
+
+std::shared_ptr<void> Connections::visit() {
+    const std::lock_guard guard(lock_);
     if (awaitsRescue_)
         throw DatabaseError(SQLITE_LOCKED, "it is damaged, and will be rescued first");
+    ++visits_;
+    return {nullptr, [this](void *) {
+                const std::lock_guard end(lock_);
+                if (--visits_ == 0)
+                    lastVisitHasEnded_.notify_all();
+            }};
+}
+
+std::unique_ptr<ListDbOperator> Connections::open() const {
     const auto file = path();
     try {
         auto database = std::make_unique<ListDbOperator>(file);
@@ -245,8 +265,11 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle,
 void Connections::report(const DatabaseError &error) {
     ++failures_;
     warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
-    if (error.meansDamage())
+    if (error.meansDamage()) {
         RaFileManager::createFileAtFilepath(path() + SuspicionSuffix);
+        if (metDamage_)
+            metDamage_();
+    }
 }
 
 } // namespace library

@@ -5,6 +5,8 @@
 
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -18,15 +20,17 @@ namespace library {
 // once on a thread of its own; only a power cut in that moment would undo it.
 class Connections {
 public:
-    explicit Connections(const QString &databaseName) : databaseName_(databaseName) {}
+    // Whoever meets a damaged page calls the second, on any thread.
+    explicit Connections(const QString &databaseName, std::function<void()> metDamage = {})
+        : databaseName_(databaseName), metDamage_(std::move(metDamage)) {}
     ~Connections() { waitForDisk(); }
 
     // Opens the database once. Of a file that is proven to be damaged, what can still be read makes a new
     // one, and only then is it set aside under another name; whatever else fails leaves it as it is. It may
-    // be called again, as long as no song or list can be read.
+    // be called again at any time, but not by work that has borrowed a connection.
     bool ensureDatabase();
-    // The number of songs that a damaged file still had; nothing when there was no damage.
-    [[nodiscard]] std::optional<int> rescuedSongs() const noexcept { return rescuedSongs_; }
+    // The number of songs that a damaged file still had. It is told once; nothing when there was no damage.
+    std::optional<int> takeRescuedSongs();
     [[nodiscard]] int rescues() const noexcept { return rescues_; }
 
     // What the work answers; an empty answer when the database fails.
@@ -67,11 +71,8 @@ private:
     class Loan {
     public:
         Loan(Connections &owner, Pool &idle)
-            : owner_(owner), idle_(idle), rescues_(owner.rescues_), database_(owner.take(idle)) {}
-        ~Loan() {
-            if (rescues_ == owner_.rescues_) // else it reads the file that was set aside
-                owner_.giveBack(std::move(database_), idle_, Clock::now() - since_);
-        }
+            : owner_(owner), idle_(idle), visit_(owner.visit()), database_(owner.take(idle)) {}
+        ~Loan() { owner_.giveBack(std::move(database_), idle_, Clock::now() - since_); }
         Loan(const Loan &) = delete;
         Loan &operator=(const Loan &) = delete;
         ListDbOperator &operator*() const noexcept { return *database_; }
@@ -79,7 +80,7 @@ private:
     private:
         Connections &owner_;
         Pool &idle_;
-        const int rescues_;
+        const std::shared_ptr<void> visit_; // ends after the connection
         std::unique_ptr<ListDbOperator> database_;
         const Clock::time_point since_ = Clock::now();
     };
@@ -131,7 +132,10 @@ private:
     }
 
     [[nodiscard]] QString path() const;
-    bool rescue();
+    bool mend();
+    bool replace();
+    void keepOthersOut();
+    [[nodiscard]] std::shared_ptr<void> visit();
     void forgetIdle();
     [[nodiscard]] std::unique_ptr<ListDbOperator> open() const;
     std::unique_ptr<ListDbOperator> take(Pool &idle);
@@ -139,8 +143,10 @@ private:
     void report(const DatabaseError &error);
 
     const QString databaseName_;
-    std::atomic<std::optional<int>> rescuedSongs_;
-    std::atomic<bool> awaitsRescue_ = false;
+    const std::function<void()> metDamage_;
+    std::mutex mending_; // one looks after the file at a time
+    std::atomic<bool> isRescueNews_ = false;
+    std::atomic<bool> awaitsRescue_ = false; // nobody gets a connection
     std::atomic<int> rescues_ = 0;
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
@@ -148,6 +154,8 @@ private:
     std::atomic<int> failures_ = 0;
     std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
     std::mutex lock_; // guards everything below
+    int visits_ = 0;  // connections that are lent
+    std::condition_variable lastVisitHasEnded_;
     Pool readers_;
     Pool writers_; // one for all changes: what it writes, the others have to read anew
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others

@@ -3,6 +3,9 @@
 #include "platform/core/PropertyList.h"
 
 #include <QFile>
+#include <QtEndian>
+#include <cstring>
+#include <sqlite3.h>
 #include <unistd.h>
 
 namespace library {
@@ -12,33 +15,121 @@ namespace {
 constexpr qsizetype PageBytes = 4096;
 
 const QString Version = QStringLiteral("version"); // of the schema
-const QString Change = QStringLiteral("change");   // counts what was done to it
 const QString Entries = QStringLiteral("entries");
 
 QString noteOf(const QString &path) {
     return path + QStringLiteral(".schema");
 }
 
-// With a first page that SQLite doesn't know for its own.
-QByteArray pagesWithoutDatabase(const QString &path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    QByteArray pages((file.size() + PageBytes - 1) / PageBytes * PageBytes, '\0');
-    for (qsizetype start = 0; start < pages.size(); start += PageBytes)
-        (void)!pread(file.handle(), pages.data() + start, PageBytes, start);
-    return pages;
-}
-
-QByteArray pagesOf(const QString &path) {
-    try {
-        Database file(path, Database::Access::Alone);
-        file.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
-        if (const QByteArray pages = file.pages(); !pages.isEmpty())
-            return pages;
-    } catch (const DatabaseError &) { // it may still have some
+class Pages {
+public:
+    explicit Pages(const QString &path) {
+        readFile(path);
+        readLog(path + QStringLiteral("-wal"));
     }
-    return pagesWithoutDatabase(path);
+
+    [[nodiscard]] const QByteArray &bytes() const noexcept { return bytes_; }
+    [[nodiscard]] bool areWhole() const noexcept { return areWhole_; }
+
+private:
+    // A file that isn't there is empty.
+    static void open(QFile &file) {
+        if (!file.open(QIODevice::ReadOnly) && file.exists())
+            throw DatabaseError(SQLITE_CANTOPEN, "it can't be opened");
+    }
+
+    // Nothing where the disk has lost it.
+    std::optional<QByteArray> read(const QFile &file, qint64 from, qsizetype size) {
+        QByteArray bytes(size, '\0');
+        if (pread(file.handle(), bytes.data(), size, from) >= 0)
+            return bytes;
+        areWhole_ = false;
+        return std::nullopt;
+    }
+
+    void put(qint64 from, const QByteArray &page) {
+        if (bytes_.size() < from + PageBytes)
+            bytes_.append(from + PageBytes - bytes_.size(), '\0');
+        std::copy(page.cbegin(), page.cend(), bytes_.begin() + from);
+    }
+
+    void readFile(const QString &path) {
+        QFile file(path);
+        open(file);
+        bytes_.reserve(file.size());
+        for (qint64 from = 0; from < file.size(); from += PageBytes)
+            put(from, read(file, from, PageBytes).value_or(QByteArray()));
+    }
+
+    // The log is a row of frames, each with a page as a change has left it. SQLite reads nothing of one in
+    // which a page is lost; here the frames behind it count, too.
+    void readLog(const QString &path) {
+        constexpr qsizetype HeadBytes = 32;
+        constexpr qsizetype FrameBytes = 24 + PageBytes;
+        QFile log(path);
+        open(log);
+        QByteArrayList change;
+        const auto endChange = [&] {
+            for (const QByteArray &frame : std::as_const(change))
+                put((number(frame, 0) - 1) * PageBytes, frame.last(PageBytes));
+            change.clear();
+        };
+        QByteArray name;               // behind its end, frames of a former log may be left
+        std::optional<QByteArray> sum; // of all frames so far, unless the last one is lost
+        if (const auto head = log.size() > 0 ? read(log, 0, HeadBytes) : std::nullopt) {
+            name = head->sliced(16, 8);
+            sum = head->sliced(24);
+        }
+        for (qint64 from = HeadBytes; from + FrameBytes <= log.size(); from += FrameBytes) {
+            const auto frame = read(log, from, FrameBytes);
+            if (!frame) {
+                endChange(); // which it may have done
+                sum.reset();
+                continue;
+            }
+            const QByteArray itsSum = frame->sliced(16, 8);
+            if ((!name.isEmpty() && name != frame->sliced(8, 8)) || (sum && itsSum != sumOf(*sum, *frame)))
+                break; // or it was not written to its end
+            name = frame->sliced(8, 8);
+            sum = itsSum;
+            change.append(*frame);
+            if (number(*frame, 4) > 0)
+                endChange();
+        }
+    }
+
+    static qint64 number(const QByteArray &bytes, qsizetype from) {
+        return qFromBigEndian<quint32>(bytes.constData() + from);
+    }
+
+    // Without the sum itself and the name.
+    static QByteArray sumOf(const QByteArray &before, const QByteArray &frame) {
+        quint32 sums[] = {qFromBigEndian<quint32>(before.constData()),
+                          qFromBigEndian<quint32>(before.constData() + 4)};
+        const QByteArray summed = frame.first(8) + frame.last(PageBytes);
+        for (qsizetype at = 0; at < summed.size(); at += 8) {
+            quint32 words[2];
+            std::memcpy(words, summed.constData() + at, sizeof words);
+            sums[0] += words[0] + sums[1];
+            sums[1] += words[1] + sums[0];
+        }
+        QByteArray sum(8, '\0');
+        qToBigEndian<quint32>(sums, 2, sum.data());
+        return sum;
+    }
+
+    QByteArray bytes_;
+    bool areWhole_ = true;
+};
+
+bool isSound(const Database &database) {
+    try {
+        return database.text("PRAGMA integrity_check(1)") == QStringLiteral("ok");
+    } catch (const DatabaseError &error) {
+        if (!error.meansDamage())
+            throw;
+        return false;
+    }
 }
 
 bool hasWholeSchema(const Database &database) {
@@ -52,7 +143,7 @@ bool hasWholeSchema(const Database &database) {
 }
 
 // The schema comes behind all pages of the file, and the first page leads there.
-QByteArray withSchema(QByteArray pages, const QVariantMap &note) {
+QByteArray withSchema(const QByteArray &pages, const QVariantMap &note) {
     Database schema = Database::inMemory();
     schema.execute("PRAGMA writable_schema = ON; CREATE TABLE others(pages)");
     schema.run("INSERT INTO others VALUES(zeroblob(?))", pages.size());
@@ -68,30 +159,28 @@ QByteArray withSchema(QByteArray pages, const QVariantMap &note) {
 } // namespace
 
 void noteSchema(const Database &database, const QString &path) {
-    const auto change = database.integer("PRAGMA schema_version");
-    const QString note = noteOf(path);
-    if (!change || PropertyList::readDictionary(note).value(Change) == *change)
-        return;
     QVariantList entries;
     for (Statement row(database, "SELECT type, name, tbl_name, rootpage, ifnull(sql, '') FROM sqlite_schema");
          row.step();)
         entries.append(
             QVariant(QVariantList{row.text(0), row.text(1), row.text(2), row.int64(3), row.text(4)}));
-    (void)PropertyList::write(note,
-                              QVariantMap{{Change, *change},
-                                          {Version, *database.integer("PRAGMA user_version")},
-                                          {Entries, entries}},
-                              PropertyList::Format::Binary);
+    const QVariantMap now = {{Version, database.integer("PRAGMA user_version").value_or(0)},
+                             {Entries, entries}};
+    const QString note = noteOf(path);
+    if (PropertyList::readDictionary(note) != now)
+        (void)PropertyList::write(note, now, PropertyList::Format::Binary);
 }
 
-Database readDamagedFile(const QString &path) {
-    const QByteArray pages = pagesOf(path);
-    Database file = Database::inMemory(pages);
-    file.execute("PRAGMA writable_schema = ON");
+std::optional<Database> readDamagedFile(const QString &path) {
+    const Pages pages(path);
+    Database file = Database::inMemory(pages.bytes());
+    if (pages.areWhole() && isSound(file))
+        return std::nullopt;
+    file.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
     const QVariantMap note = PropertyList::readDictionary(noteOf(path));
-    if (hasWholeSchema(file) || note.isEmpty() || pages.size() <= PageBytes)
+    if (hasWholeSchema(file) || note.isEmpty() || pages.bytes().size() <= PageBytes)
         return file;
-    Database mended = Database::inMemory(withSchema(pages, note));
+    Database mended = Database::inMemory(withSchema(pages.bytes(), note));
     mended.execute("PRAGMA writable_schema = ON");
     return mended;
 }

@@ -33,12 +33,15 @@ void afterLastCharStr(sqlite3_context *context, int, sqlite3_value **values) {
 } // namespace
 
 bool DatabaseError::meansDamage() const noexcept {
-    return (code & 0xff) == SQLITE_CORRUPT || (code & 0xff) == SQLITE_NOTADB;
+    const int kind = code & 0xff;
+    return kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || code == SQLITE_IOERR_CORRUPTFS ||
+           code == SQLITE_IOERR_READ;
 }
 
 bool DatabaseError::meansNoWriting() const noexcept {
     const int kind = code & 0xff;
-    return kind == SQLITE_FULL || kind == SQLITE_IOERR || kind == SQLITE_CANTOPEN || kind == SQLITE_READONLY;
+    return kind == SQLITE_FULL || (kind == SQLITE_IOERR && !meansDamage()) || kind == SQLITE_CANTOPEN ||
+           kind == SQLITE_READONLY;
 }
 
 Statement::Statement(const Database &database, const char *sql) {
@@ -157,17 +160,16 @@ Database::Database(const QString &path, Access access) {
     const bool isReadOnly = access == Access::ReadOnly;
     const QByteArray name =
         isReadOnly ? QUrl::fromLocalFile(path).toEncoded() + "?immutable=1" : QFile::encodeName(path);
-    const int flags =
-        isReadOnly ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
-    const int result = sqlite3_open_v2(name.constData(), &connection, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+    const int flags = // the extended codes tell a lost page from a full disk
+        SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE |
+        (isReadOnly ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    const int result = sqlite3_open_v2(name.constData(), &connection, flags, nullptr);
     connection_.reset(connection);
     if (result != SQLITE_OK)
         fail(connection, result);
     sqlite3_busy_timeout(connection, BusyTimeoutMilliseconds);
     sqlite3_create_function(connection, "afterLastCharStr", 2, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
                             afterLastCharStr, nullptr, nullptr);
-    if (access == Access::Alone)
-        execute("PRAGMA locking_mode = EXCLUSIVE");
 }
 
 QByteArray Database::pages() const {

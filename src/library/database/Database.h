@@ -21,7 +21,7 @@ class Database;
 class DatabaseError : public std::runtime_error {
 public:
     DatabaseError(int errorCode, const char *message) : std::runtime_error(message), code(errorCode) {}
-    // The file itself is broken, as against busy, full or missing.
+    // The file itself is broken, or its disk has lost a part of it, as against busy, full or missing.
     [[nodiscard]] bool meansDamage() const noexcept;
     // The disk is full or read-only.
     [[nodiscard]] bool meansNoWriting() const noexcept;
@@ -88,15 +88,14 @@ private:
 // A connection to an SQLite file, for one thread at a time.
 class Database {
 public:
-    enum class Access { Full, Alone, ReadOnly };
+    enum class Access { Full, ReadOnly };
 
     // Full access makes the file when it is missing, and keeps others beside it; a statement waits up to 2
-    // seconds for other connections. Who keeps them out needs no room on the disk to read what there is, and
-    // reading alone needs nothing but the file, which nobody may write meanwhile.
+    // seconds for other connections. Reading alone needs nothing but the file, which nobody may write
+    // meanwhile.
     explicit Database(const QString &path, Access access = Access::Full);
 
-    // All pages of the file, with what waits in its log; one that can't be read is empty.
-    [[nodiscard]] QByteArray pages() const;
+    [[nodiscard]] QByteArray pages() const; // the whole file
     // A database in memory that begins with such pages.
     [[nodiscard]] static Database inMemory(QByteArray pages = {});
 

@@ -91,7 +91,22 @@ constexpr char MendOrphans[] =
     " identifier, folderid) SELECT id, '', 0, 0, id, 0, '', 0, 1, '', '', -1 FROM song_sound"
     " WHERE sound IS NOT NULL AND id NOT IN (SELECT id FROM songinfo"
     " UNION ALL SELECT id FROM shelved_songinfo) AND id IN (SELECT songid FROM songinlist"
+    " UNION ALL SELECT songid FROM shelved_songinlist"
     " UNION ALL SELECT id FROM songpic UNION ALL SELECT song_id FROM song_eq);"
+    // Where a page has missed a change, a song stands both in the library and on the shelf. With the lists of
+    // both, it stays where more is left of it, else in the library: the next pass sees whether it has a file.
+    "INSERT INTO shelved_songinlist(id, songid, listid, insertedTime, orderNumber)"
+    " SELECT id, songid, listid, insertedTime, orderNumber FROM songinlist AS own"
+    " WHERE songid IN (SELECT id FROM shelved_songinfo) AND NOT EXISTS"
+    " (SELECT 1 FROM shelved_songinlist WHERE songid = own.songid AND listid = own.listid);"
+    "DELETE FROM songinfo WHERE duration = 0 AND id IN (SELECT id FROM shelved_songinfo WHERE duration > 0);"
+    "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime, orderNumber)"
+    " SELECT songid, listid, insertedTime, orderNumber FROM shelved_songinlist"
+    " WHERE songid IN (SELECT id FROM songinfo);"
+    "DELETE FROM shelved_songinlist WHERE songid IN (SELECT id FROM songinfo);"
+    "DELETE FROM shelved_songinfo WHERE id IN (SELECT id FROM songinfo);"
+    "DELETE FROM shelved_file WHERE id IN (SELECT id FROM songinfo);"
+    "DELETE FROM loan WHERE id IN (SELECT id FROM songinfo);"
     "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || folderid,"
     " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
     // A cue sheet's track is known by its length, too.
@@ -112,8 +127,11 @@ constexpr char MendOrphans[] =
 
 } // namespace
 
-int rescueDatabase(const QString &damagedPath, const QString &newPath) {
-    const Database damaged = readDamagedFile(damagedPath);
+std::optional<int> rescueDatabase(const QString &damagedPath, const QString &newPath) {
+    const std::optional<Database> contents = readDamagedFile(damagedPath);
+    if (!contents)
+        return std::nullopt;
+    const Database &damaged = *contents;
     const int version = std::min(versionOf(damaged), NewestSchemaVersion);
     QFile::remove(newPath);
     Database database(newPath);

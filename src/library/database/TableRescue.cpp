@@ -31,9 +31,8 @@ int TableRescue::run() {
     if (columns_.isEmpty())
         return 0;
     copyRows();
-    if (isWhole_)
-        return count_;
-    // An index has its columns once more, in pages of its own.
+    // An index has its columns once more, in pages of its own. It may also know of rows of which the table's
+    // page has missed the change that brought them.
     QByteArrayList indexes;
     Statement names(damaged_, "SELECT name FROM pragma_index_list(?)");
     for (names.bind(QString::fromLatin1(table_)); names.step();)
@@ -61,7 +60,6 @@ std::set<qint64> TableRescue::rows() {
                 rows.insert(*(last = row.int64(0)));
             return rows;
         } catch (const DatabaseError &) {
-            isWhole_ = false;
             if (last)
                 stops.append(*last);
         }
@@ -83,7 +81,6 @@ void TableRescue::copyRows() {
             if (!row.bind(id).step())
                 continue;
         } catch (const DatabaseError &) {
-            isWhole_ = false;
             continue;
         }
         copy.bindRow(row).run();
@@ -141,11 +138,15 @@ void TableRescue::complete(Row &row) const {
 LocationType TableRescue::typeOfSong(Row &row) const {
     constexpr int CacheFolder = 1999998;
     constexpr int Unknown = -1;
-    if (!row.contains("folderid"))
-        row["folderid"] = Unknown;
-    const int folder = row["folderid"].toInt();
+    const int folder = row.value("folderid", Unknown).toInt();
     if (folder == 0)
         return LocationType::Online;
+    // Without the name of its file, its folder alone would pass for its place.
+    if (folder == Unknown || !row.contains("url")) {
+        row["folderid"] = Unknown;
+        row["url"] = row["id"];
+        return LocationType::HomeRelative;
+    }
     if (folder == CacheFolder)
         return LocationType::CachedRelative;
     const auto owner = database_.integer("SELECT appid FROM folder WHERE id = ?", folder);

@@ -30,10 +30,9 @@ private:
     const Database &damaged_;
     Database &database_;
     const QByteArray table_;
-    QByteArrayList columns_; // of both
-    QByteArray id_;          // the column that numbers the rows, if there is one
-    Row least_;              // what a row has in any case
-    bool isWhole_ = true;
+    QByteArrayList columns_;       // of both
+    QByteArray id_;                // the column that numbers the rows, if there is one
+    Row least_;                    // what a row has in any case
     std::set<qint64> rescued_;     // rows, by their numbers
     std::map<qint64, Row> pieces_; // of others
     int count_ = 0;

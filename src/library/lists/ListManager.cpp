@@ -5,10 +5,12 @@
 using library::Connections;
 
 ListManager::ListManager(const QString &databaseName)
-    : database_(std::make_unique<Connections>(databaseName)),
+    : database_(std::make_unique<Connections>(databaseName, [this] { mendSoon(); })),
       songLists_(std::make_unique<library::SongLists>(*database_)) {}
 
-ListManager::~ListManager() = default;
+ListManager::~ListManager() {
+    mending_.sync([this] { lifetime_ = {}; });
+}
 
 void ListManager::closeIdleConnections() {
     database_->closeIdle();
@@ -25,12 +27,28 @@ bool ListManager::ensureDBExecutable() {
     return isOpen;
 }
 
+void ListManager::mendSoon() {
+    if (!willMend_.exchange(true))
+        mending_.async([this] { mend(); });
+}
+
+// On a full disk, this waits for room.
+void ListManager::mend() {
+    constexpr Milliseconds UntilNextTry = std::chrono::seconds(20);
+    willMend_ = !ensureDBExecutable();
+    if (willMend_)
+        mending_.after(UntilNextTry, [this, owner = Owner(lifetime_)] {
+            if (!owner.expired())
+                mend();
+        });
+}
+
 std::shared_ptr<void> ListManager::manyChanges() {
     return database_->manyChanges();
 }
 
-std::optional<int> ListManager::rescuedSongs() const noexcept {
-    return database_->rescuedSongs();
+std::optional<int> ListManager::takeRescuedSongs() {
+    return database_->takeRescuedSongs();
 }
 
 int ListManager::failures() const noexcept {

@@ -7,6 +7,8 @@
 #include "library/lists/ListNotification.h"
 #include "library/lists/ListTypeNormal.h"
 #include "library/records/ConcreteMediaItem.h"
+#include "platform/core/Deferred.h"
+#include "platform/core/DispatchQueue.h"
 
 #include <QHash>
 #include <QMap>
@@ -73,12 +75,14 @@ public:
     explicit ListManager(const QString &databaseName = QStringLiteral("ratb"));
     ~ListManager();
 
-    // At the start: brings the file to the newest schema. A file that is proven to be damaged is set aside
-    // under another name and a new one begun; any other failure leaves it as it is.
+    // At the start: brings the file to the newest schema. Of one that is proven to be damaged, all that can
+    // still be read comes into a new file; any other failure leaves it as it is. Who meets the damage later
+    // has this done at once, beside all other work.
     bool ensureDBExecutable();
-    // How that went: whether the file can be read, and how many songs a damaged one still had.
+    // How that went: whether the file can be read, and how many songs a damaged one still had, which
+    // is told once.
     [[nodiscard]] bool isDBExecutable() const noexcept { return isDBExecutable_; }
-    [[nodiscard]] std::optional<int> rescuedSongs() const noexcept;
+    std::optional<int> takeRescuedSongs();
     // How often it has refused something since: another program held it, or the disk was full.
     [[nodiscard]] int failures() const noexcept;
     // When the program ends: this leaves the database as a single file.
@@ -309,7 +313,12 @@ private:
     // A change to the songs of files, announced when it has changed any.
     bool changeSongsOfFiles(const std::function<bool(ListDbOperator &database, library::Shelf &shelf)> &work);
     bool updateUrls(const char *update, const UrlInfos &urls, qint64 persistentId);
+    void mendSoon();
+    void mend();
 
+    Lifetime lifetime_;
+    const DispatchQueue mending_ = DispatchQueue::serial(QStringLiteral("damaged library"));
+    std::atomic<bool> willMend_ = false;
     const std::unique_ptr<library::Connections> database_;
     const std::unique_ptr<library::SongLists> songLists_;
     std::atomic<bool> needNotify_ = false;

@@ -56,6 +56,8 @@ SongsSynchronizationManager::SongsSynchronizationManager()
     lists_.setNeedNotify(false);
     mediaLibraryObservation_ = libraryServices().deviceMediaLibrary->observe([this] { iPodSongsChanged(); });
     terminationObservation_ = Notices::WillTerminate.observe([this] { stopSoon(); });
+    // Songs that have lost their place are found by their sound.
+    rescueObservation_ = Notices::LibraryRescued.observe([this] { lookAgain(); });
     queue_.async([this] { initDocumentsDirectoryWatcher(); });
 }
 

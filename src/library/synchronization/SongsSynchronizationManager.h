@@ -85,4 +85,5 @@ private:
     Timer importTimer_; // main thread
     Observation mediaLibraryObservation_;
     Observation terminationObservation_;
+    Observation rescueObservation_;
 };

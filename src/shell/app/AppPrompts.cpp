@@ -31,7 +31,7 @@ void AppPrompts::alertToLogin(const QString &message) {
 }
 
 void AppPrompts::tellOfRescuedLibrary() {
-    if (const auto songs = ListManager::sharedListManager().rescuedSongs())
+    if (const auto songs = ListManager::sharedListManager().takeRescuedSongs())
         showAlert({}, stringWithFormat(Bundle::text("Library Rescued"), {QString::number(*songs)}),
                   Bundle::text("Sure"));
 }
