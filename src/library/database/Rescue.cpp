@@ -21,24 +21,6 @@ constexpr const char *Tables[] = {"appidentifier", "folder",         "artist",  
                                   "songpic",       "song_eq",        "online_list",      "artist_name",
                                   "artist_alias",  "song_in_ollist", "syslistidentifier"};
 
-// Nothing of a file that isn't a database at all.
-int versionOf(const Database &damaged) {
-    try {
-        return static_cast<int>(damaged.integer("PRAGMA user_version").value_or(0));
-    } catch (const DatabaseError &) {
-        return 0;
-    }
-}
-
-// Tables that are no part of the schema.
-bool hasShelf(const Database &damaged) {
-    try {
-        return damaged.exists("SELECT 1 FROM sqlite_schema WHERE name = 'shelved_file'");
-    } catch (const DatabaseError &) {
-        return false;
-    }
-}
-
 // What can't be read at all is left out. Only the new file can have no room.
 void unlessUnreadable(const std::function<void()> &step) {
     try {
@@ -54,11 +36,10 @@ void unlessUnreadable(const std::function<void()> &step) {
 // The newest ids: none is given twice.
 void rescueCounters(const Database &damaged, Database &database) {
     QHash<QString, qint64> counters;
-    try {
+    unlessUnreadable([&] { // the rows themselves have them, too
         for (Statement row(damaged, "SELECT name, seq FROM sqlite_sequence"); row.step();)
             counters.insert(row.text(0), row.int64(1));
-    } catch (const DatabaseError &) { // the rows themselves have them, too
-    }
+    });
     for (const auto &[table, newest] : counters.asKeyValueRange()) {
         database.run("INSERT INTO sqlite_sequence SELECT ?1, 0"
                      " WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?1)",
@@ -132,7 +113,12 @@ std::optional<int> rescueDatabase(const QString &damagedPath, const QString &new
     if (!contents)
         return std::nullopt;
     const Database &damaged = *contents;
-    const int version = std::min(versionOf(damaged), NewestSchemaVersion);
+    int version = 0;
+    bool hasShelf = false; // whose tables are no part of the schema
+    unlessUnreadable([&] {
+        version = static_cast<int>(damaged.integer("PRAGMA user_version").value_or(0));
+        hasShelf = damaged.exists("SELECT 1 FROM sqlite_schema WHERE name = 'shelved_file'");
+    });
     QFile::remove(newPath);
     Database database(newPath);
     database.execute("PRAGMA foreign_keys = OFF; PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF");
@@ -140,10 +126,10 @@ std::optional<int> rescueDatabase(const QString &damagedPath, const QString &new
     // afterwards.
     QList<QByteArray> tables;
     if (version > 0) {
-        upgradeSchema(database, version);
+        upgradeSchema(database, std::min(version, NewestSchemaVersion));
         tables = {std::begin(Tables), std::end(Tables)};
     }
-    if (hasShelf(damaged)) {
+    if (hasShelf) {
         shelf::ensureTables(database);
         tables.append({std::begin(shelf::Tables), std::end(shelf::Tables)});
     }
