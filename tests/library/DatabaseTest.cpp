@@ -329,6 +329,7 @@ TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {
     }
     EXPECT_FALSE(manager.ensureDBExecutable());
     EXPECT_TRUE(manager.mediaLists().isEmpty());
+    EXPECT_EQ(permanent(PermanentList::AllSong)->kind, ListKind::AllSong); // of which screens are made
     Database database(path);
     EXPECT_EQ(database.integer("PRAGMA user_version"), 18);
     EXPECT_TRUE(database.exists("SELECT 1 FROM listname WHERE list = 'Mine'"));

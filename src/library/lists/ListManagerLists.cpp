@@ -95,7 +95,10 @@ ListPtr ListManager::permanentListByPermanentListType(PermanentList type) const 
                                    [=](const SystemList &system) { return system.type == type; });
     if (list == SystemLists.end())
         return nullptr;
-    return database_->use([=](ListDbOperator &database) { return oneList(database, "id = ?", list->id); });
+    const ListPtr known =
+        database_->use([=](ListDbOperator &database) { return oneList(database, "id = ?", list->id); });
+    // Screens keep it, also when the library is only just being rescued.
+    return known ? known : std::make_shared<ListTypeNormal>(list->kind, list->id, 0, 0);
 }
 
 ListPtr ListManager::userdefinedListByListName(const QString &name) const {
