@@ -190,6 +190,13 @@ TEST_F(Rescue, KeepsEveryListWhicheverPageIsLost) {
         }
 }
 
+TEST_F(Rescue, TakesNothingFromALogOfNoise) {
+    log = QByteArray(log.size(), '\xff');
+    damage(0, Damage::UnreadableLog); // so that nothing tells that it is none
+    EXPECT_TRUE(manager.ensureDBExecutable());
+    EXPECT_EQ(allTitles().size(), 240); // as the file alone has them
+}
+
 TEST_F(Rescue, KnowsWhereTheTablesOfTheNewestFileBegin) {
     {
         library::Database other(path); // whose count of changes says nothing

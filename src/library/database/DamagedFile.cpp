@@ -68,6 +68,7 @@ private:
         constexpr qsizetype FrameBytes = 24 + PageBytes;
         QFile log(path);
         open(log);
+        const qint64 mostPages = (bytes_.size() + log.size()) / PageBytes;
         QByteArrayList change;
         const auto endChange = [&] {
             for (const QByteArray &frame : std::as_const(change))
@@ -87,8 +88,10 @@ private:
                 sum.reset();
                 continue;
             }
+            const qint64 page = number(*frame, 0);
             const QByteArray itsSum = frame->sliced(16, 8);
-            if ((!name.isEmpty() && name != frame->sliced(8, 8)) || (sum && itsSum != sumOf(*sum, *frame)))
+            if (page < 1 || page > mostPages || (!name.isEmpty() && name != frame->sliced(8, 8)) ||
+                (sum && itsSum != sumOf(*sum, *frame)))
                 break; // or it was not written to its end
             name = frame->sliced(8, 8);
             sum = itsSum;
