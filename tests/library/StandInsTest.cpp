@@ -114,8 +114,9 @@ TEST_P(StandIns, ShowWhatWasChosenLast) {
         choose("1.mp3", encoding);
         const int former = songAt("1.mp3")->songId();
         expectAfter(encode("1.mp3", encoding), {{"1.mp3", {"Mine", "effect", "picture"}}});
-        EXPECT_TRUE(comesTrue([&] { return songAt("1.mp3")->songId() != former; }));
-        EXPECT_EQ(effectOf("1.mp3"), encoding);
+        EXPECT_TRUE(comesTrue([&] { // it finds for whom it stands a moment after it has come
+            return songAt("1.mp3")->songId() != former && effectOf("1.mp3") == encoding;
+        }));
         EXPECT_EQ(pictureOf("1.mp3"), encoding);
     }
     // Encoded anew elsewhere, and the old file goes.
