@@ -9,7 +9,10 @@ ListManager::ListManager(const QString &databaseName)
       songLists_(std::make_unique<library::SongLists>(*database_)) {}
 
 ListManager::~ListManager() {
-    mending_.sync([this] { lifetime_ = {}; });
+    mending_.sync([this] {
+        lifetime_ = {};
+        willMend_ = true; // the last changes may still meet a damage, which is left to the next start
+    });
 }
 
 void ListManager::closeIdleConnections() {
