@@ -4,10 +4,8 @@
 #include "platform/core/Bundle.h"
 #include "playback/device/PeripheralsOfDevice.h"
 #include "playback/player/AuMusicPlayer.h"
-#include "shell/app/SingleInstance.h"
 #include "video/VideoNotices.h"
 
-#include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
 
@@ -38,18 +36,6 @@ void AppWindow::init() {
         if (isPlaying)
             seekTimer_.cancel(); // the command that ends it would not be heard
     });
-}
-
-void AppWindow::bringToFront() {
-    surface().setWindowState(surface().windowState() & ~Qt::WindowMinimized);
-    // A Wayland compositor heeds only whoever has a token from it. A new window comes to the front by itself.
-    if (QGuiApplication::platformName().startsWith(u"wayland") && !surface().isActiveWindow() &&
-        qEnvironmentVariableIsEmpty(SingleInstance::ActivationToken)) {
-        surface().hide();
-        surface().show();
-    }
-    surface().raise();
-    surface().activateWindow();
 }
 
 void AppWindow::mediaKeyPressed(NowPlaying::Command key) {

@@ -27,7 +27,6 @@ public:
     static constexpr SwitchSetting HeadsetSounds{"KSettingHeadsetSwitchSongTip", true};
 
     void init() override;
-    void bringToFront(); // also when it is minimised
 
     void remoteControlReceived(int command) override;
     void mediaKeyPressed(NowPlaying::Command key);

@@ -1,5 +1,7 @@
 #include "shell/app/SingleInstance.h"
 
+#include "platform/ui/window/WayToFront.h"
+
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QLocalServer>
@@ -18,7 +20,7 @@ constexpr qint64 LongestHandOver = 8 * 1024 * 1024; // more than a command line 
 
 // Older desktops hand it on under the name that X11 has for it.
 QByteArray activationToken() {
-    const auto token = qgetenv(SingleInstance::ActivationToken);
+    const auto token = qgetenv(WayToFront::Token);
     return token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token;
 }
 
@@ -83,7 +85,7 @@ void SingleInstance::listen() {
             if (!startedAgain)
                 return;
             if (const auto token = words.takeLast(); !token.isEmpty())
-                qputenv(ActivationToken, QByteArray::fromPercentEncoding(token));
+                qputenv(WayToFront::Token, QByteArray::fromPercentEncoding(token));
             QList<QUrl> addresses;
             for (const auto &word : std::as_const(words))
                 addresses.append(QUrl::fromEncoded(word));

@@ -11,9 +11,6 @@ class QLocalServer;
 class SingleInstance {
 public:
     enum class Claim { Ours, HandedOver, NoAnswer };
-    // The variable with which a Wayland compositor lets a window come to the front. It comes from the start
-    // that was handed over.
-    static constexpr char ActivationToken[] = "XDG_ACTIVATION_TOKEN";
 
     explicit SingleInstance(const QString &home);
     ~SingleInstance();

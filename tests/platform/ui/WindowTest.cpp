@@ -3,9 +3,11 @@
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/window/Application.h"
+#include "support/ActiveWindow.h"
 #include "support/Hand.h"
 
 #include <QCoreApplication>
+#include <QDialog>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <gmock/gmock.h>
@@ -172,6 +174,28 @@ TEST_F(Window, IsActiveUntilItIsMinimised) {
     EXPECT_FALSE(Application::isActive());
     window->surface().showNormal();
     EXPECT_THAT(told, ElementsAre("WillRes", "DidEnte", "WillEnt", "DidBeco"));
+}
+
+TEST_F(Window, ComesToTheFrontAsItWasAndWithItsQuestion) {
+    auto &surface = window->surface();
+    surface.showMaximized();
+    surface.showMinimized();
+    QWidget other;
+    other.show();
+    activate(other);
+    const auto comesToTheFront = [&](const QWidget &one) {
+        window->bringToFront();
+        hand.wait(100);
+        QCoreApplication::processEvents();
+        return one.isActiveWindow();
+    };
+    EXPECT_TRUE(comesToTheFront(surface));
+    EXPECT_EQ(surface.windowState() & ~Qt::WindowActive, Qt::WindowMaximized);
+
+    QDialog question(&surface);
+    question.open();
+    activate(other);
+    EXPECT_TRUE(comesToTheFront(question));
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 
 #include <QFileDialog>
 #include <QGridLayout>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QStandardPaths>
 
@@ -54,6 +55,14 @@ void open(QFileDialog &chooser, const Deferred<const QString &> &finished) {
         &chooser, &QDialog::rejected, [finished] { finished({}); });
     QObject::connect(&chooser, &QFileDialog::fileSelected,
                      [finished](const QString &path) { finished(path); });
+    // A Wayland desktop doesn't know that its own dialogue belongs to the window, which may come to lie over
+    // it and must not look frozen then.
+    if (QGuiApplication::platformName().startsWith(u"wayland")) {
+        chooser.show();
+        if (chooser.testAttribute(Qt::WA_DontShowOnScreen))
+            return;
+        chooser.hide();
+    }
     chooser.open();
 }
 

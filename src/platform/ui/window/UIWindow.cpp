@@ -8,6 +8,7 @@
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/StatusBar.h"
+#include "platform/ui/window/WayToFront.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -222,6 +223,7 @@ UIWindow::UIWindow()
                         surface_->update(toSurface.mapRect(part).toAlignedRect());
                 }),
       surface_(std::make_unique<Surface>(*this)),
+      wayToFront_(std::make_unique<WayToFront>(*surface_)),
       reader_(std::make_unique<ScreenReader>(*this)) {
     window_ = this;
 }
@@ -272,6 +274,10 @@ void UIWindow::makeKeyAndVisible() {
         surface_->resize(bounds().size().toSize());
     surface_->show();
     composer_.makeFrame();
+}
+
+void UIWindow::bringToFront() {
+    wayToFront_->take();
 }
 
 // Screens
@@ -360,10 +366,10 @@ void UIWindow::turn() {
 void UIWindow::followOrientations(bool hasClosed) {
     const auto *controller = front();
     if (controller && controller->fillsScreen() && !stateBeforeFilling_) {
-        stateBeforeFilling_ = surface_->windowState();
-        surface_->setWindowState(*stateBeforeFilling_ | Qt::WindowFullScreen);
+        stateBeforeFilling_ = wayToFront_->states();
+        wayToFront_->setStates(*stateBeforeFilling_ | Qt::WindowFullScreen);
     } else if (controller && !controller->fillsScreen() && stateBeforeFilling_) {
-        surface_->setWindowState(*std::exchange(stateBeforeFilling_, std::nullopt));
+        wayToFront_->setStates(*std::exchange(stateBeforeFilling_, std::nullopt));
     }
     if (!controller || (hasClosed && !turnedFrom_) || stateBeforeFilling_)
         return;

@@ -12,6 +12,7 @@ class ScreenReader;
 class StatusBar;
 class TextEditing;
 class UIScrollView;
+class WayToFront;
 
 // The one window: the root of all views, shown in a window of the desktop, which the user resizes, turns and
 // moves between screens.
@@ -25,6 +26,7 @@ public:
     ControllerPtr rootViewController() const { return root_; }
     void setRootViewController(ControllerPtr controller);
     void makeKeyAndVisible();
+    void bringToFront(); // also when it is minimised
     void turnTo(Orientation orientation);
     virtual void remoteControlReceived(int command) { Q_UNUSED(command) } // 100 to 109
 
@@ -59,6 +61,7 @@ private:
     Composer composer_;
     GestureArena touches_{*this};
     std::unique_ptr<Surface> surface_;
+    std::unique_ptr<WayToFront> wayToFront_;
     std::unique_ptr<ScreenReader> reader_;
     std::shared_ptr<StatusBar> statusBar_;
     ControllerPtr root_;
