@@ -106,6 +106,21 @@ TEST_F(SongList, ATapMeansTheSongThatIsSeenWhileASearchIsBeingTyped) {
     EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
 }
 
+TEST_F(SongList, AQuestionIsAboutTheSongsThatAreSeenBehindIt) {
+    addFourSongs();
+    launch();
+    tap("编辑");
+    tap("全选");
+    hand.tap(*hand.find<UITextField>());
+    QInputMethodEvent half("yue", {});
+    QApplication::sendEvent(QApplication::focusWidget(), &half);
+    tap("删除");
+    EXPECT_TRUE(hand.sees("4首歌曲\n" + Bundle::text("Delete File Note")));
+    EXPECT_EQ(shownSongs().size(), 4);
+    tap("取消"); // of the alert
+    EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
+}
+
 TEST_F(SongList, OnlyATapOnAResultMakesTheResultsTheQueue) {
     addFourSongs();
     launch();

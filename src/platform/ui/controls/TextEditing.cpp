@@ -1,5 +1,6 @@
 #include "platform/ui/controls/TextEditing.h"
 
+#include "platform/core/RunLoop.h"
 #include "platform/ui/controls/EditorTouch.h"
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/controls/UITextView.h"
@@ -165,11 +166,15 @@ bool TextEditing::isComposing() const {
 std::shared_ptr<void> TextEditing::endComposing() {
     if (!active || !active->isComposing())
         return nullptr;
-    active->isHushed_ = true;
+    active->isHushed_ = active->isTouched_ = true;
     active->takeComposed();
     active->isHushed_ = false;
     const Deferred<> tell(
-        active->lifetime_, [editing = active] { std::exchange(editing->untold_, {})(); });
+        active->lifetime_,
+        [editing = active] {
+            editing->isTouched_ = false;
+            editing->tellIfUncovered();
+        });
     return {nullptr, [tell](void *) { tell(); }};
 }
 
@@ -178,6 +183,12 @@ void TextEditing::tellOfChange(const Deferred<> &change) {
         active->untold_ = active->isHushed_ ? change : Deferred<>();
     if (!active || !active->isHushed_)
         change();
+}
+
+// What a question is about stays as it is behind it.
+void TextEditing::tellIfUncovered() {
+    if (!isTouched_ && !isCovered(view_, window_))
+        std::exchange(untold_, {})();
 }
 
 // Some input methods heed the one request, some the other, and some leave it to their application.
@@ -220,6 +231,8 @@ void TextEditing::follow() {
         editor_->setMask(visible.translated(-place.topLeft()));
     else if (!editor_->mask().isEmpty())
         editor_->clearMask();
+    if (untold_)
+        RunLoop::onMain({lifetime_, [this] { tellIfUncovered(); }});
     const bool free = isFree();
     if (free == isShown())
         return;

@@ -18,7 +18,8 @@ public:
     static void endCurrent();      // before another one begins
     // What an input method has not finished becomes part of the text as it stands. So it is with each touch,
     // since a button may ask for the text, and before the editor goes. What the touch lies on must not change
-    // under it: others hear of the new text when the answer is let go of.
+    // under it, nor behind a question that it opens: others hear of the new text when the answer is let go of
+    // and nothing covers the field.
     [[nodiscard]] static std::shared_ptr<void> endComposing();
     static void tellOfChange(const Deferred<> &change); // the user's, which the view has taken over already
     // Tells the view when the editor has to be dressed anew, or has come or gone: the view draws the text
@@ -44,6 +45,7 @@ public:
 private:
     class Filter;
     void takeComposed();
+    void tellIfUncovered();
     bool isTravelling() const;
     bool isFree() const;
 
@@ -54,6 +56,7 @@ private:
     double zoom_;
     std::function<void()> changed_;
     bool isHushed_ = false;
+    bool isTouched_ = false; // since something was composed
     Deferred<> untold_;
     Lifetime lifetime_;
 };
