@@ -20,7 +20,6 @@ constexpr double TapReach = 40; // between the taps of a double one
 constexpr Milliseconds TapPause{350};
 constexpr Milliseconds HoldTime{500};
 
-// Its rows are high enough for a finger.
 class MenuStyle : public QProxyStyle {
 public:
     QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
@@ -122,10 +121,13 @@ void EditorTouch::openMenu(QWidget &editor, QPointF position) {
     auto *menu = line    ? line->createStandardContextMenu()
                  : lines ? lines->createStandardContextMenu()
                          : nullptr;
-    if (!menu)
-        return;
+    if (menu)
+        open(*menu, editor.mapToGlobal(position.toPoint()));
+}
+
+void EditorTouch::open(QMenu &menu, QPoint place) {
     static MenuStyle style;
-    menu->setStyle(&style);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    menu->popup(editor.mapToGlobal(position.toPoint()));
+    menu.setStyle(&style);
+    menu.setAttribute(Qt::WA_DeleteOnClose);
+    menu.popup(place);
 }

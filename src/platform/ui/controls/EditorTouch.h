@@ -7,6 +7,7 @@
 #include <QPointer>
 
 class GestureArena;
+class QMenu;
 class QWidget;
 
 // A finger on the desktop's own editor, which knows the mouse alone. It taps and drags as the mouse does;
@@ -22,6 +23,7 @@ public:
     void cancelled();
 
     static void openMenu(QWidget &editor, QPointF position);
+    static void open(QMenu &menu, QPoint place); // on the desktop, with rows that a finger can hit
 
 private:
     bool follows(int finger) const { return part_ && finger == finger_; }

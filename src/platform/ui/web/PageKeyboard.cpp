@@ -1,5 +1,6 @@
 #include "platform/ui/web/PageKeyboard.h"
 
+#include "platform/ui/controls/EditorTouch.h"
 #include "platform/ui/controls/TextEditing.h"
 
 #include <QClipboard>
@@ -59,13 +60,12 @@ void PageKeyboard::showMenu(const QStringList &text, QPoint place) {
                    {"&Paste", isEditable && !clipboard.isEmpty(), {"edit", "InsertText", clipboard}},
                    {"Select All", true, {"edit", "SelectAll"}}};
     auto *menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const auto &[title, isPossible, order] : entries) {
         auto *action = menu->addAction(QCoreApplication::translate("QWidgetTextControl", title),
                                        [this, words = order] { tell_(words); });
         action->setEnabled(isPossible);
     }
-    menu->popup(mapToGlobal(place));
+    EditorTouch::open(*menu, mapToGlobal(place));
 }
 
 bool PageKeyboard::eventFilter(QObject *, QEvent *event) {
