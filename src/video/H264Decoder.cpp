@@ -1,8 +1,8 @@
 #include "video/H264Decoder.h"
 
 #include "engine/parsers/Bytes.h"
-#include "video/H264Sequence.h"
 
+#include <cmath>
 #include <wels/codec_api.h>
 
 namespace {
@@ -57,15 +57,31 @@ H264Decoder::~H264Decoder() {
 void H264Decoder::appendUnit(engine::Bytes unit) {
     if (unit.empty())
         return;
-    stream_.insert(stream_.end(), {0, 0, 0, 1});
-    if ((unit[0] & 0x1f) != H264Sequence::UnitType) {
-        stream_.insert(stream_.end(), unit.begin(), unit.end());
-        return;
+    const int type = unit[0] & 0x1f;
+    if (type == H264Sequence::UnitType) {
+        sequence_ = H264Sequence::read(unit);
+        unit = sequence_.unit;
+    } else if (type == H264Sequence::PictureType || type == H264Sequence::KeyPictureType) {
+        findPlace(unit);
     }
-    const auto sequence = H264Sequence::read(unit);
-    colors_ = sequence.colors;
-    isBlackAndWhite_ = sequence.isBlackAndWhite;
-    stream_.insert(stream_.end(), sequence.unit.begin(), sequence.unit.end());
+    stream_.insert(stream_.end(), {0, 0, 0, 1});
+    stream_.insert(stream_.end(), unit.begin(), unit.end());
+}
+
+// Its number begins anew after so many digits, and with each key picture.
+void H264Decoder::findPlace(engine::Bytes picture) {
+    const std::int64_t numbers = std::int64_t{1} << sequence_.numbering.digits;
+    const std::int64_t number = sequence_.numberOf(picture);
+    if ((picture[0] & 0x1f) == H264Sequence::KeyPictureType) {
+        placeOfKey_ = (place_ / numbers + 2) * numbers;
+        place_ = placeOfKey_ + number;
+    } else {
+        const auto way = (number - placeOfReference_) & (numbers - 1);
+        place_ = placeOfReference_ + (2 * way < numbers ? way : way - numbers);
+    }
+    const bool othersReferToIt = (picture[0] & 0x60) != 0;
+    if (othersReferToIt)
+        placeOfReference_ = place_;
 }
 
 std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time, double nextTime) {
@@ -79,18 +95,43 @@ std::vector<VideoPicture> H264Decoder::decode(engine::Bytes sample, double time,
         const auto &memory = picture.UsrData.sSystemBuffer;
         decoders::VideoPlanes decoded{memory.iWidth, memory.iHeight,    planes[0],        planes[1],
                                       planes[2],     memory.iStride[0], memory.iStride[1]};
-        if (isBlackAndWhite_) // the decoder has left anything there
+        if (sequence_.isBlackAndWhite) // the decoder has left anything there
             decoded.blueness = decoded.redness = nullptr;
         if (picture.iBufferStatus == 1)
-            waiting_.insert(std::ranges::upper_bound(waiting_, time, {}, &VideoPicture::time),
-                            {time, time < firstShown_ ? QImage() : pixelsOf(decoded)});
+            keep(decoded, time);
     }
+    return takeReady(nextTime);
+}
 
-    auto ready = std::ranges::upper_bound(waiting_, nextTime, {}, &VideoPicture::time);
-    if (ready == waiting_.begin() && waiting_.size() > MostReordered) // the times are wrong
-        ++ready;
+void H264Decoder::keep(const decoders::VideoPlanes &planes, double time) {
+    double order = time;
+    if (!look_.hasTimes) {
+        order = static_cast<double>(place_);
+        times_.push_back(time); // of whichever is shown next
+    }
+    const bool isShown = !look_.hasTimes || time >= firstShown_;
+    waiting_.insert(std::ranges::upper_bound(waiting_, order, {}, &VideoPicture::time),
+                    {order, isShown ? pixelsOf(planes) : QImage()});
+}
+
+std::vector<VideoPicture> H264Decoder::takeReady(double nextTime) {
+    const bool isEnd = std::isinf(nextTime);
+    const double next = look_.hasTimes || isEnd ? nextTime : static_cast<double>(placeOfKey_ - 1);
+    const auto most = static_cast<std::ptrdiff_t>(look_.hasTimes ? MostReordered // else the times are wrong
+                                                                 : sequence_.numbering.mostReordered);
+    auto ready = std::ranges::upper_bound(waiting_, next, {}, &VideoPicture::time);
+    if (!isEnd && waiting_.end() - ready > most)
+        ready = waiting_.end() - most;
     std::vector<VideoPicture> pictures(std::move_iterator(waiting_.begin()), std::move_iterator(ready));
     waiting_.erase(waiting_.begin(), ready);
+    if (look_.hasTimes)
+        return pictures;
+    for (auto &[time, pixels] : pictures) {
+        time = times_.front();
+        times_.pop_front();
+        if (time < firstShown_)
+            pixels = {};
+    }
     return pictures;
 }
 
@@ -98,7 +139,7 @@ QImage H264Decoder::pixelsOf(const decoders::VideoPlanes &planes) {
     QImage &pixels = unusedPixels({planes.width, planes.height});
     if (pixels.isNull()) // there is no memory for it
         return pixels;
-    planes.writeRgb(reinterpret_cast<QRgb *>(pixels.bits()), look_.colors.value_or(colors_));
+    planes.writeRgb(reinterpret_cast<QRgb *>(pixels.bits()), look_.colors.value_or(sequence_.colors));
     constexpr int AcrossAMeter = 10'000;
     pixels.setDotsPerMeterX(AcrossAMeter);
     pixels.setDotsPerMeterY(qRound(AcrossAMeter * pixelWidth()));

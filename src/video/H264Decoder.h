@@ -1,9 +1,11 @@
 #pragma once
 
 #include "engine/parsers/Mp4Boxes.h"
+#include "video/H264Sequence.h"
 #include "video/VideoLook.h"
 
 #include <QImage>
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -34,6 +36,9 @@ public:
 private:
     H264Decoder() = default;
     void appendUnit(engine::Bytes unit);
+    void findPlace(engine::Bytes picture);
+    void keep(const decoders::VideoPlanes &planes, double time);
+    [[nodiscard]] std::vector<VideoPicture> takeReady(double nextTime);
     [[nodiscard]] QImage pixelsOf(const decoders::VideoPlanes &planes);
     [[nodiscard]] QImage &unusedPixels(QSize size);
     [[nodiscard]] double pixelWidth() const;
@@ -42,9 +47,11 @@ private:
     std::size_t lengthBytes_ = 4;      // before each NAL unit of a sample
     std::vector<std::uint8_t> stream_; // the units with start codes instead
     VideoLook look_;
-    decoders::VideoColors colors_; // as the stream tells them
-    bool isBlackAndWhite_ = false;
-    std::vector<VideoPicture> waiting_; // by their time
+    H264Sequence sequence_;
+    std::vector<VideoPicture> waiting_; // by their time, or by their place if the file tells no times
     std::vector<QImage> pixels_;        // of all pictures that may be in use
+    // Among all pictures, in the order in which they are shown.
+    std::int64_t place_ = 0, placeOfReference_ = 0, placeOfKey_ = 0;
+    std::deque<double> times_; // of those that wait
     double firstShown_ = 0;
 };

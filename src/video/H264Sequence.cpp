@@ -80,16 +80,18 @@ std::uint32_t readFormat(BitReader &bits) {
     return format;
 }
 
-void skipNumbering(BitReader &bits) {
-    skipNumbers(bits, 1);
+H264Sequence::Numbering readNumbering(BitReader &bits) {
+    const auto readDigits = [&bits] { return 4 + static_cast<int>(std::min(readNumber(bits), 12u)); };
+    H264Sequence::Numbering numbering{.frameDigits = readDigits()};
     const auto kind = readNumber(bits);
     if (kind == 0) {
-        skipNumbers(bits, 1);
+        numbering.digits = readDigits();
     } else if (kind == 1) {
         bits.skip(1);
         skipNumbers(bits, 2);
         skipNumbers(bits, std::min(readNumber(bits), 255u));
     }
+    return numbering;
 }
 
 VideoColors readColors(BitReader &bits) {
@@ -125,12 +127,16 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
     const auto format = static_cast<std::ptrdiff_t>(bits.position());
     const bool hasFormat = profile != Baseline && profile != Main && profile != Extended;
     const bool isBlackAndWhite = hasFormat && readFormat(bits) == BlackAndWhite;
-    skipNumbering(bits);
-    skipNumbers(bits, 1);
+    auto numbering = readNumbering(bits);
+    // No more than are kept for others to refer to.
+    numbering.mostReordered = std::min(readNumber(bits), 16u);
+    if (profile == Baseline || numbering.digits == 0)
+        numbering.mostReordered = 0;
     const auto mayMissPictures = bits.position();
     bits.skip(1);
     skipNumbers(bits, 2);
-    bits.skip(bits.readBit() ? 1 : 2);
+    numbering.hasHalves = !bits.readBit();
+    bits.skip(numbering.hasHalves ? 2 : 1);
     if (bits.readBit()) // only a part is seen
         skipNumbers(bits, 4);
     const auto colors = bits.readBit() ? readColors(bits) : VideoColors();
@@ -146,5 +152,19 @@ H264Sequence H264Sequence::read(engine::Bytes unit) {
         changed.insert(changed.begin() + format, {false, true, false, true, true, false, false});
     auto packed = pack(changed);
     packed[1] = ScalableBaseline;
-    return {colors, isBlackAndWhite, withGuards(packed)};
+    return {colors, isBlackAndWhite, withGuards(packed), numbering};
+}
+
+std::uint32_t H264Sequence::numberOf(engine::Bytes picture) const {
+    constexpr std::size_t Longest = 40; // of what stands before it
+    const auto bytes = withoutGuards(picture.first(std::min(picture.size(), Longest)));
+    BitReader bits(bytes.data(), bytes.size());
+    bits.skip(8);
+    skipNumbers(bits, 3);
+    bits.skip(numbering.frameDigits);
+    if (numbering.hasHalves && bits.readBit())
+        bits.skip(1);
+    if ((picture[0] & 0x1f) == KeyPictureType)
+        skipNumbers(bits, 1);
+    return bits.read(numbering.digits);
 }

@@ -64,7 +64,9 @@ bool readSamples(Bytes table, std::int64_t fileSize, double scale, double shift,
         ++timed;
     });
     samples.resize(timed);
-    forEachInRuns(findMp4Box(table, "ctts"), samples, [&](Mp4Movie::Sample &sample, std::uint32_t offset) {
+    const Bytes offsets = findMp4Box(table, "ctts");
+    track.look.hasTimes = !offsets.empty();
+    forEachInRuns(offsets, samples, [&](Mp4Movie::Sample &sample, std::uint32_t offset) {
         sample.time += static_cast<std::int32_t>(offset) / scale;
     });
     const Mp4Rows keys(findMp4Box(table, "stss"), 8, 4);

@@ -10,4 +10,5 @@ struct VideoLook {
     std::optional<decoders::VideoColors> colors;
     double pixelWidth = 0; // of those that are 1 high; 0 when unknown
     QTransform turn;       // by right angles, perhaps mirrored
+    bool hasTimes = true;  // for each picture; else the stream alone tells which comes before which
 };

@@ -7,7 +7,7 @@ const char *const FuzzSamples = "video";
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size) {
     const engine::Bytes file(data, size);
     const auto movie = Mp4Movie::read(engine::findMp4Box(file, "moov"), std::ssize(file));
-    const auto decoder = movie ? H264Decoder::create(movie->pictures.config) : nullptr;
+    const auto decoder = movie ? H264Decoder::create(movie->pictures.config, movie->pictures.look) : nullptr;
     if (!decoder)
         return 0;
     const auto &samples = movie->pictures.samples;

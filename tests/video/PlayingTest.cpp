@@ -203,6 +203,16 @@ TEST_F(Playing, PicturesThatAreCodedOutOfOrderAreShownInOrder) {
     }
 }
 
+TEST_F(Playing, TheStreamTellsTheirOrderWhereTheFileTellsNoTimes) {
+    open({.body = QByteArray::fromStdString(reorderedFilm())
+                      .replace("ctts", "free")
+                      .replace("edts", "free")
+                      .toStdString()});
+    playUntil([&] { return viewer->hasEnded; });
+    EXPECT_EQ(numbers.size(), 60u);
+    EXPECT_TRUE(noPictureWasDropped());
+}
+
 TEST_F(Playing, PicturesAreUprightAndHaveTheShapeAndTheColorsThatTheFileTells) {
     const QSize wide(160, 96), high(96, 160);
     const struct {
