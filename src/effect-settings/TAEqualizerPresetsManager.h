@@ -29,7 +29,6 @@ public:
     }
 
     [[nodiscard]] MusicStyle currentMusicStyle() const { return currentMusicStyle_; }
-    [[nodiscard]] QString currentEqualizerName() const { return find(currentMusicStyle_).name; }
     [[nodiscard]] const EqualizerLevels &currentEqualizerValues() const { return equalizerValues_; }
     // The bands that the user has set since the last setting that came with a song: all after a preset.
     using Bands = std::bitset<EqualizerBandCount>;

@@ -217,7 +217,7 @@ TEST_P(CloudScreens, AnEffectIsSharedPlayedAgainAndRemoved) {
     tap("晨光");
     ASSERT_TRUE(awaitStatus(hand, PlaybackStatus::Playing));
     settle();
-    EXPECT_EQ(presets().currentEqualizerName(), "ROCK");
+    EXPECT_EQ(presets().currentEqualizerValues(), presets().equalizerValuesArrayByName("ROCK"));
     EXPECT_TRUE(hand.find<TABoundEffectCell>("晨光")->playing());
     save("mine");
     PlaceKeeper(player()).store();

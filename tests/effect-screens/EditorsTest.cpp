@@ -365,7 +365,7 @@ TEST_P(EffectEditors, OwnPresetsAreSavedRenamedAndDeleted) {
     tap("确定");
     editFirst("重命名");
     answerWith("夜里");
-    EXPECT_EQ(presets().currentEqualizerName(), "夜里");
+    EXPECT_EQ(hand.find<UITableViewCell>("夜里")->imageView().alpha(), 1); // ticked
     editFirst("删除");
     tap("确定");
     EXPECT_EQ(presets().allCustomEqualizerNames(), QStringList{"自定义预设"});

@@ -177,7 +177,7 @@ TEST_F(CloudEffectsTest, AChangeByHandOutlivesTheNextSongsEffect) {
     startAgain();
     EXPECT_EQ(bass(), 0) << "the song's strength would go into the user's next change";
     begins(1005);
-    EXPECT_EQ(equalizer().currentEqualizerName(), "ROCK");
+    EXPECT_EQ(equalizer().currentEqualizerValues(), equalizer().equalizerValuesArrayByName("ROCK"));
     EXPECT_EQ(TAEqualizerModel::inForce().bass, 0);
 
     ASSERT_TRUE(manager().resetDefaultEffect());
