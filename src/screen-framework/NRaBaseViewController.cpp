@@ -184,6 +184,12 @@ bool NRaBaseViewController::shouldBegin(UIGestureRecognizer &gesture) {
     return false;
 }
 
+// What moves to the side under the finger keeps it.
+bool NRaBaseViewController::shouldRecognizeSimultaneously(UIGestureRecognizer &, UIGestureRecognizer &other) {
+    const auto *content = dynamic_cast<UIScrollView *>(other.view());
+    return !content || !content->isDraggedSideways();
+}
+
 void NRaBaseViewController::swiped(UIGestureRecognizer &swipe) {
     if (swipe.state() == GestureState::Began) {
         swipedIn_ = weak(view()->superview());

@@ -84,7 +84,7 @@ public:
     void viewDidLoad() override;
     void viewDidAppear(bool animated) override;
     bool shouldBegin(UIGestureRecognizer &gesture) override;
-    bool shouldRecognizeSimultaneously(UIGestureRecognizer &, UIGestureRecognizer &) override { return true; }
+    bool shouldRecognizeSimultaneously(UIGestureRecognizer &gesture, UIGestureRecognizer &other) override;
 
 protected:
     virtual QRectF paintedArea() { return view()->bounds(); } // what darkens under the next screen

@@ -154,14 +154,28 @@ void Page::obey(const std::string &order, const Words &words) {
         setSeen(true);
         draw();
     } else if (order == "scroll") {
-        scroll({number(0), number(1), number(2), number(3)});
+        scroll({number(0), number(1)});
+    } else if (order == "hold") { // this is what it scrolls from now on
+        add({[this, x = number(0), y = number(1)] {
+            held_ = {x, y};
+            run(
+                "hold(" + inPage(x, y) + ')', [](const std::string &) {});
+        }});
+    } else if (order == "release") {
+        add({[this] {
+            run(
+                "release()", [](const std::string &) {});
+        }});
     } else if (order == "read") { // from now on it tells what there is to read and to touch
         addScript("hear()", WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
         run("hear()", [](const std::string &) {});
     } else if (order == "reach") { // with a finger, that may go on to the side
-        const double zoom = webkit_web_view_get_zoom_level(view_);
-        run("reach(" + wordOf(number(0) / zoom) + ',' + wordOf(number(1) / zoom) + ')',
-            [this](const std::string &answer) { say("sideways", {answer}); });
+        run(
+            "reach(" + inPage(number(0), number(1)) + ',' + word(2) + ')',
+            [this, touch = word(2)](const std::string &answer) {
+                if (answer.empty()) // there is no script in it yet
+                    say("sideways", {touch});
+            });
     } else if (order == "follow") {
         follow(whole(0));
     } else if (order == "tap") {
@@ -567,6 +581,12 @@ void Page::addScript(const char *text, WebKitUserContentInjectedFrames frames) {
     webkit_user_script_unref(script);
 }
 
+// A place in the picture, as scripts know it.
+std::string Page::inPage(double x, double y) const {
+    const double zoom = webkit_web_view_get_zoom_level(view_);
+    return wordOf(x / zoom) + ',' + wordOf(y / zoom);
+}
+
 void Page::run(const std::string &script, std::function<void(const std::string &answer)> then) {
     using Then = decltype(then);
     webkit_web_view_evaluate_javascript(
@@ -613,8 +633,12 @@ void Page::takeNext() {
     const auto step = std::move(steps_.front());
     steps_.pop_front();
     step.take();
-    run("0", [this, scrolls = step.scroll.has_value()](const std::string &) {
+    const bool scrolls = step.scroll.has_value();
+    run(scrolls ? "placeOfHeld()" : "0", [this, scrolls](const std::string &answer) {
         isTaking_ = false;
+        const double zoom = webkit_web_view_get_zoom_level(view_);
+        if (const auto place = numbersOf(answer); scrolls && place.size() == 2)
+            held_ = {place[0] * zoom, place[1] * zoom};
         if (scrolls)
             lookWhetherItMoved();
         takeNext();
@@ -648,8 +672,8 @@ void Page::turnWheel(const Scroll &by) {
     auto *event = gdk_event_new(GDK_SCROLL);
     auto &scroll = event->scroll;
     scroll.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
-    scroll.x = scroll.x_root = by.x;
-    scroll.y = scroll.y_root = by.y;
+    scroll.x = scroll.x_root = held_[0];
+    scroll.y = scroll.y_root = held_[1];
     scroll.direction = GDK_SCROLL_SMOOTH;
     scroll.delta_x = notches(by.right, gtk_widget_get_allocated_width(GTK_WIDGET(view_)));
     scroll.delta_y = notches(by.down, gtk_widget_get_allocated_height(GTK_WIDGET(view_)));

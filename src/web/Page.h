@@ -54,9 +54,8 @@ private:
         Owned<cairo_surface_t> surface;
         Owned<cairo_region_t> outdated;
     };
-    // What lies at a place in the picture is to move on by so many pixels.
     struct Scroll {
-        double x, y, right, down;
+        double right, down; // pixels
     };
     // Something that the user does to the page.
     struct Step {
@@ -94,6 +93,7 @@ private:
 
     void addScript(const char *text, WebKitUserContentInjectedFrames frames); // to each page
     void run(const std::string &script, std::function<void(const std::string &answer)> then);
+    std::string inPage(double x, double y) const;
     void add(Step step);
     void takeNext();
     void scroll(Scroll by);
@@ -147,6 +147,7 @@ private:
 
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
+    std::array<double, 2> held_{};    // the place in the picture where the hand moves it
     gint64 scrolled_ = 0, moved_ = 0; // when it was last to, and when it did
     bool isAsked_ = false;            // for a sign of life
 };

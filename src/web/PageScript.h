@@ -92,18 +92,122 @@ function placeOf(link) {
     return box && [box.x + box.width / 2, box.y + box.height / 2];
 }
 
-// Whether a finger may move there what it touches to the side. Nobody knows that of another site's frame.
-function reach(x, y) {
-    let element = page.elementFromPoint(x, y);
-    while (element?.shadowRoot?.elementFromPoint(x, y) && element != element.shadowRoot.elementFromPoint(x, y))
-        element = element.shadowRoot.elementFromPoint(x, y);
-    const isWide = part => part.scrollWidth > part.clientWidth + 1;
-    if (!element || element.localName == 'iframe' || isWide(page.scrollingElement ?? element))
-        return 'yes';
-    for (; element; element = element.parentElement ?? element.getRootNode().host)
-        if (isWide(element) && /auto|scroll/.test(getComputedStyle(element).overflowX))
-            return 'yes';
-    return 'no';
+// What lies there, in custom elements too.
+function partAt(x, y) {
+    let part = page.elementFromPoint(x, y), inner;
+    while ((inner = part?.shadowRoot?.elementFromPoint(x, y)) && inner != part)
+        part = inner;
+    return part;
+}
+// What can scroll it, from the inside to the whole page. What a frame does is its own script's to know.
+const isFrame = part => /^i?frame$/.test(part?.localName);
+function scrollersOf(part) {
+    const scrollers = isFrame(part) ? [part] : [];
+    for (; part; part = part.assignedSlot ?? part.parentElement ?? part.getRootNode().host)
+        if (part != page.scrollingElement && /auto|scroll/.test(getComputedStyle(part).overflow))
+            scrollers.push(part);
+    return [...scrollers, page.scrollingElement ?? page.documentElement];
+}
+
+// Tells whether a finger may move "back" or "on" to the side what it touches there.
+function reach(x, y, touch, sides = '') {
+    const part = partAt(x, y);
+    const ofPage = [page.documentElement, page.body].map(root => root ? getComputedStyle(root).overflowX : 'visible')
+                       .find(overflow => overflow != 'visible') ?? 'auto';
+    for (const scroller of scrollersOf(part)) {
+        const style = getComputedStyle(scroller), room = scroller.scrollWidth - scroller.clientWidth;
+        const gone = scroller.scrollLeft + (style.direction == 'rtl' ? room : 0);
+        if (!/auto|scroll/.test(scroller == page.scrollingElement ? ofPage : style.overflowX))
+            continue;
+        sides += (gone >= 1 ? ' back' : '') + (room - gone > 1 ? ' on' : '');
+    }
+    const answer = () => tell('sideways', touch + sides);
+    if (!isFrame(part))
+        return answer(), true;
+    const box = part.getBoundingClientRect();
+    const place = [x - box.x - part.clientLeft, y - box.y - part.clientTop];
+    part.contentWindow.postMessage({touchedByPlayer: [...place, touch, sides]}, '*');
+    setTimeout(answer, 100); // one without scripts says nothing
+    return true;
+}
+addEventListener('message', event => {
+    const touched = event.source == parent && event.data?.touchedByPlayer;
+    if (touched)
+        event.stopImmediatePropagation(), reach(...touched);
+}, true);
+
+// What the hand has taken hold of is what it scrolls, wherever both have got to meanwhile. The engine scrolls
+// what lies at a place: that is where it still lies, or else something that scrolls with it.
+let held, restoring;
+const loose = new Map();
+function hold(x, y) {
+    const part = partAt(x, y), box = part?.getBoundingClientRect();
+    held = part && {part, x: x - box.x, y: y - box.y, scrollers: scrollersOf(part).reverse()};
+    clearTimeout(restoring);
+    for (const scroller of held?.scrollers ?? []) {
+        const own = scroller.style.scrollSnapType, snaps = getComputedStyle(scroller).scrollSnapType;
+        if (snaps != 'none')
+            loose.set(scroller, {own, snaps}), scroller.style.scrollSnapType = 'none';
+    }
+    for (const [scroller, state] of loose)
+        state.from = [scroller.scrollLeft, scroller.scrollTop];
+}
+function placeOfHeld() {
+    if (!held?.part.isConnected)
+        return;
+    let scroller, left = 0, top = 0, right = innerWidth, bottom = innerHeight;
+    for (const inner of held.scrollers) {
+        const isPage = inner == page.scrollingElement, box = inner.getBoundingClientRect();
+        const seen = isPage ? [left, top, right, bottom]
+                            : [Math.max(left, box.left), Math.max(top, box.top), Math.min(right, box.right),
+                               Math.min(bottom, box.bottom)];
+        if (seen[2] - seen[0] < 4 || seen[3] - seen[1] < 4)
+            break; // it has gone out of sight
+        scroller = inner, [left, top, right, bottom] = seen;
+    }
+    const within = (value, low, high) => Math.min(Math.max(value, low + 1), high - 1);
+    const box = held.part.getBoundingClientRect();
+    const places = [[within(box.x + held.x, left, right), within(box.y + held.y, top, bottom)]];
+    for (const across of [0, 1, 0.5])
+        for (const down of [0, 0.25, 0.5, 0.75, 1])
+            places.push([within(left + across * (right - left), left, right),
+                         within(top + down * (bottom - top), top, bottom)]);
+    return places.find(place => scrollersOf(partAt(...place))[0] == scroller) ?? places[0];
+}
+
+// Some parts of pages rest only at certain places. The engine would go on to the next one with each point that
+// the hand moves. So it isn't told of them before that is over, and they have gone on to where they were going.
+function release() {
+    for (const [scroller, {snaps, from}] of loose)
+        if (snaps.includes('mandatory'))
+            goOnToRest(scroller, [scroller.scrollLeft - from[0], scroller.scrollTop - from[1]]);
+    restoring = setTimeout(() => {
+        for (const [scroller, {own}] of loose)
+            scroller.style.scrollSnapType = own;
+        loose.clear();
+    }, 500);
+}
+function goOnToRest(scroller, went) {
+    const isPage = scroller == page.scrollingElement, area = scroller.getBoundingClientRect(), ways = [[], []];
+    const edge = isPage ? [0, 0] : [area.left + scroller.clientLeft, area.top + scroller.clientTop];
+    const size = [scroller.clientWidth, scroller.clientHeight];
+    for (const part of scroller.querySelectorAll(':scope > *, :scope > * > *')) {
+        const align = getComputedStyle(part).scrollSnapAlign.split(' '), box = part.getBoundingClientRect();
+        const places = [[align.at(-1), box.left, box.width], [align[0], box.top, box.height]];
+        places.forEach(([at, begin, length], axis) => {
+            const share = {start: 0, center: 0.5, end: 1}[at];
+            const before = begin - edge[axis], over = length - size[axis];
+            const fillsAll = share != undefined && before <= 0 && before + over >= 0;
+            const way = fillsAll ? 0 : before + share * over;
+            if (way * went[axis] >= 0)
+                ways[axis].push(way);
+        });
+    }
+    const [left, top] = ways.map((found, axis) => {
+        const nearest = found.sort((one, other) => Math.abs(one) - Math.abs(other))[0];
+        return went[axis] ? nearest ?? 0 : 0;
+    });
+    scroller.scrollBy({left, top, behavior: 'smooth'});
 }
 
 // A form that isn't filled in stays.

@@ -414,18 +414,90 @@ TEST_F(WebViews, ThePageStaysUnderTheFingerAndGoesOnWhereAPartOfItEnds) {
         until([&] { return web->readableText().startsWith("50,") && !web->readableText().endsWith(",60"); }));
 }
 
-TEST_F(WebViews, AWidePageMovesToTheSideAndAnotherLeavesThatToWhatIsAround) {
-    for (const std::string width : {"100%", "900px"}) {
-        page("/", "<p id=p style='height:400px;width:" + width +
-                      "'>rests</p><script>onscroll = () => p.textContent = scrollX;"
-                      "p.onclick = () => p.textContent = 'tapped'</script>");
+// One that can't go there leaves the finger to what is around it. Nobody waits longer than a moment to know.
+TEST_F(WebViews, ToTheSideAFingerMovesWhatHasAWayToGoThere) {
+    const auto wide = [](int width) {
+        return "<!doctype html><p style='height:300px;width:" + std::to_string(width) + "px'>wide</p>";
+    };
+    const std::string text = "<!doctype html><p style='height:300px'>text</p>";
+    const std::string rolls = "<div id=d style='overflow-x:auto'>" + wide(900) + "</div>";
+    const auto frame = [&](const std::string &host, const std::string &path, const std::string &html) {
+        page(path, html + "<script>parent.postMessage('', '*')</script>");
+        return "<!doctype html><iframe style='height:320px' src='http://" + host + ':' +
+               std::to_string(server.port()) + path + "'></iframe>";
+    };
+    const struct {
+        std::string html;
+        bool back, on;
+    } cases[] = {
+        {text, false, false},
+        {wide(900), false, true},
+        {wide(900) + "<script>scrollTo(100, 0)</script>", true, true},
+        {wide(900) + "<script>scrollTo(9999, 0)</script>", true, false},
+        {wide(900) + "<style>body { overflow-x: hidden }</style>", false, false},
+        {"<!doctype html>" + rolls + "<script>d.scrollLeft = 100</script>", true, true},
+        {frame("localhost", "/text", text), false, false},
+        {frame("localhost", "/wide", wide(900)), false, true},
+        {frame("127.0.0.1", "/rolls", rolls + "<script>d.scrollLeft = 9999</script>"), true, false},
+    };
+    for (const auto &[html, back, on] : cases) {
+        SCOPED_TRACE(html);
+        page("/", html + "<script>onmessage = () => document.body.append('ready');"
+                         "if (!document.querySelector('iframe')) onmessage()</script>");
         load("/");
-        hand.tap({160, 200});
-        EXPECT_TRUE(comesToRead("tapped"));
-        EXPECT_EQ(web->canScroll({50, 0}, true), width == "900px");
+        ASSERT_TRUE(comesToRead("ready"));
+        hand.press({160, 200});
+        // Until it is known, all seems possible.
+        const auto isKnown = [&] {
+            return web->canScroll({-1, 0}, true) == back && web->canScroll({1, 0}, true) == on;
+        };
+        EXPECT_TRUE(RunLoop::runUntil(isKnown));
+        hand.lift();
+        hand.wait(1000);
     }
-    hand.drag({160, 200}, {60, 200});
-    EXPECT_TRUE(comesToRead("90"));
+}
+
+TEST_F(WebViews, AFlickToTheSideThatIsOverBeforeThePageAnswersMovesIt) {
+    page("/", "<!doctype html><p id=p style='height:400px;width:2000px'>rests</p>"
+              "<script>onscroll = () => p.textContent = 'moves'</script>");
+    load("/");
+    hand.fling({260, 200}, {60, 200});
+    ASSERT_TRUE(RunLoop::runUntil([&] { return web->isMoving(); }));
+    EXPECT_TRUE(comesToRead("moves"));
+}
+
+TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {
+    page("/",
+         "<!doctype html><body style='margin:0'><p id=p style='margin:0;height:120px'>rests</p>"
+         "<div id=d style='height:100px;overflow:auto'><p style='height:2000px'></div>"
+         "<div style='height:3000px'></div>"
+         "<script>onscroll = d.onscroll = () => p.textContent = [d.scrollTop > 0, scrollY > 0]</script>");
+    const std::pair<double, const char *> drags[] = {
+        {250, "true,false"},  // in the list, and out of it
+        {300, "false,true"}}; // below it, which then comes under the place
+    for (const auto &[from, moved] : drags) {
+        load("/");
+        hand.fling({160, from}, {160, 50});
+        EXPECT_TRUE(comesToRead(moved));
+        ASSERT_TRUE(until([&] { return !web->isMoving(); }));
+        EXPECT_TRUE(web->readableText().startsWith(moved)) << web->readableText().toStdString();
+    }
+}
+
+TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
+    page("/", "<!doctype html><body style='margin:0'><p id=p style='margin:0;height:50px'>rests</p>"
+              "<div id=d style='display:flex;overflow-x:auto;scroll-snap-type:x mandatory'><script>"
+              "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
+              "scroll-snap-align:start'>${i}</div>`);"
+              "d.onscroll = () => p.textContent = d.scrollLeft + '|'</script></div>");
+    load("/");
+    hand.press({250, 200});
+    ASSERT_TRUE(RunLoop::runUntil([&] { return !web->canScroll({-1, 0}, true); }));
+    hand.moveTo({180, 200});
+    EXPECT_TRUE(comesToRead("60|"));
+    hand.wait(500);
+    hand.lift();
+    EXPECT_TRUE(comesToRead("250|")) << web->readableText().toStdString();
 }
 
 TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {

@@ -17,6 +17,10 @@ constexpr double SlowestFling = 60; // points a second
 class UIScrollView::DragRules : public UIGestureRecognizerDelegate {
 public:
     explicit DragRules(UIScrollView &view) : view_(view) {}
+    bool shouldReceiveTouch(UIGestureRecognizer &, const UITouch &touch) override {
+        view_.touched(touch.locationIn(view_));
+        return true;
+    }
     bool shouldBegin(UIGestureRecognizer &gesture) override {
         return view_.canScroll(-gesture.translationIn(view_), true);
     }
@@ -113,10 +117,11 @@ void UIScrollView::setContentOffset(QPointF offset, bool animated) {
 }
 
 void UIScrollView::bringIntoView(const QRectF &part) {
+    if (!scrollEnabled() || paging_)
+        return;
     const QSizeF size = bounds().size();
-    hand_ = QRectF({}, size).center();
-    if (scrollEnabled() && !paging_)
-        setContentOffset(nearestRest(part.center() - QPointF(size.width(), size.height()) / 2));
+    willMove(bounds().center());
+    setContentOffset(nearestRest(part.center() - QPointF(size.width(), size.height()) / 2));
 }
 
 void UIScrollView::scrollTo(double top, double bottom, ScrollPosition position, bool animated) {
@@ -174,13 +179,13 @@ bool UIScrollView::canScroll(QPointF distance, bool pulling) const {
 }
 
 void UIScrollView::dragged(UIGestureRecognizer &gesture) {
-    hand_ = gesture.locationIn(*this) - contentOffset();
     switch (gesture.state()) {
     case GestureState::Began: {
         const auto way = gesture.translationIn(*this);
         dragged_ = movable();
         if (directionLock_)
             dragged_ &= std::abs(way.x()) > std::abs(way.y()) ? Qt::Horizontal : Qt::Vertical;
+        willMove(gesture.locationIn(*this) - way);
         gesture.setTranslation({}, *this);
         wheelRest_ = {};
         startDrag();
@@ -335,11 +340,11 @@ void UIScrollView::release() {
 // The wheel
 
 void UIScrollView::scrollByWheel(QPointF position, QPointF distance, bool smooth) {
-    hand_ = position - convertPoint(contentOffset(), nullptr);
     const bool wasWheeled = wheelRest_.isActive();
     wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
     if (!wasWheeled) {
         dragged_ = movable();
+        willMove(position - convertPoint({}, nullptr));
         startDrag();
         wheelGoal_ = dragStart_;
     }

@@ -54,6 +54,7 @@ public:
     void setIndicatorInset(const QMarginsF &inset);
 
     bool isDragging() const { return dragging_; }
+    bool isDraggedSideways() const { return dragging_ && dragged_.testFlag(Qt::Horizontal); }
     bool isMoving() const { return dragging_ || travel_.has_value(); }
 
     // For the window: a finger that stops a gliding view touches nothing in it.
@@ -68,11 +69,14 @@ public:
 protected:
     void paintOverChildren(QPainter &painter) override;
     virtual void offsetChanged() {}
+    // For content that moves by itself: what lies at that place in the bounds is touched, or about to be
+    // moved.
+    virtual void touched(QPointF place) { Q_UNUSED(place) }
+    virtual void willMove(QPointF place) { Q_UNUSED(place) }
     // With paging on: where content that was let go here comes to rest.
     virtual QPointF pageNear(QPointF offset, QPointF velocity) const;
     void scrollTo(double top, double bottom, ScrollPosition position, bool animated);
     QPointF nearestRest(QPointF offset) const { return range().nearest(offset); }
-    QPointF hand() const { return hand_; } // where it moves the content, from the view's corner
 
 private:
     class DragRules;
@@ -118,7 +122,6 @@ private:
     bool scrollsToTop_ = false;
     ScrollIndicators indicators_{[this] { contentChanged(); }};
 
-    QPointF hand_;
     bool dragging_ = false;
     Qt::Orientations dragged_; // the directions in which this drag moves
     QPointF dragStart_;        // as if nothing held the content back at its ends

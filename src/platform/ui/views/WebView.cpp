@@ -24,6 +24,7 @@ namespace {
 
 constexpr auto TimeOut = std::chrono::seconds(60);
 constexpr double Endless = 1e7; // points
+constexpr Milliseconds RestTime{50};
 
 QString word(double value) {
     return QString::number(value, 'f', 2);
@@ -154,14 +155,13 @@ void WebView::hear(const Words &words) {
         {"ready", &WebView::finished},     {"failed", &WebView::failed},   {"ended", &WebView::ended},
         {"picture", &WebView::drawn},      {"place", &WebView::placed},    {"content", &WebView::contentTold},
         {"cursor", &WebView::cursorMoved}, {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
+        {"sideways", &WebView::sidesTold},
     };
     const auto &news = words.first();
     if (const auto listener = listeners.find(news); listener != listeners.end())
         return std::invoke(listener->second, *this, words.mid(1));
     if (news == u"menu")
         return keyboard_ ? keyboard_->showMenu(words.mid(1), pressed_) : void();
-    if (news == u"sideways")
-        return void(goesSideways_ = words.value(1) == u"yes");
     if (news == u"still")
         return void(stopGliding());
     if (news == u"copied") {
@@ -221,7 +221,8 @@ void WebView::arrived(const Words &words) {
     url_ = QUrl(words.value(0));
     hasPage_ = isNew_ = true;
     pageOffset_ = {};
-    goesSideways_ = false;
+    ++lastTouch_; // it was on the former page
+    sides_ = QString();
     asked_.clear();
 }
 
@@ -348,17 +349,47 @@ void WebView::offsetChanged() {
     if (way.isNull())
         return;
     scrolled_ += QPointF(way) / pictureScale_;
-    const auto place = (hand() - pageArea().topLeft()) * pictureScale_;
-    if (hasPage_)
-        tell("scroll",
-             {word(place.x()), word(place.y()), QString::number(way.x()), QString::number(way.y())});
+    if (!hasPage_)
+        return;
+    tell("scroll", {QString::number(way.x()), QString::number(way.y())});
+    release_ = RunLoop::every(RestTime, [this] {
+        if (isMoving())
+            return;
+        release_ = {};
+        tell("release");
+    });
 }
 
-// To the side the screens around it move too, if nothing that is touched does.
+void WebView::willMove(QPointF place) {
+    const auto held = inPicture(place);
+    if (hasPage_)
+        tell("hold", {word(held.x()), word(held.y())});
+}
+
+// To the side a finger moves the screens around it too, where nothing that it touches can go that way.
 bool WebView::canScroll(QPointF distance, bool pulling) const {
     const bool isSideways = std::abs(distance.x()) > std::abs(distance.y());
-    return hasPage_ && (!pulling || !isSideways || goesSideways_) &&
-           UIScrollView::canScroll(distance, pulling);
+    const bool isAtEnd =
+        pulling && isSideways && sides_ && !sides_->contains(distance.x() < 0 ? u"back" : u"on");
+    return hasPage_ && !isAtEnd && UIScrollView::canScroll(distance, pulling);
+}
+
+void WebView::touched(QPointF place) {
+    if (!hasPage_)
+        return;
+    const auto touched = inPicture(place);
+    sides_.reset();
+    tell("reach", {word(touched.x()), word(touched.y()), QString::number(++lastTouch_)});
+    window()->touches().holdSideways(*this);
+}
+
+void WebView::sidesTold(const Words &words) {
+    const auto answer = words.value(0).split(u' ');
+    if (sides_ || answer.first().toInt() != lastTouch_)
+        return; // the first one knows best
+    sides_ = words.value(0);
+    if (window())
+        window()->touches().letGoSideways(*this);
 }
 
 bool WebView::fits() const {
@@ -397,11 +428,6 @@ void WebView::paintContent(QPainter &painter) {
 }
 
 // The user's hand
-
-void WebView::touchesBegan(const UITouch &touch) {
-    const auto place = inPicture(touch.locationIn(*this));
-    tell("reach", {word(place.x()), word(place.y())});
-}
 
 void WebView::touchesEnded(const UITouch &touch) {
     if (!touch.travelled)

@@ -82,7 +82,6 @@ public:
     QString readableText() const override;
     AccessibleElement accessibleElement() override;
     bool canScroll(QPointF distance, bool pulling = false) const override;
-    void touchesBegan(const UITouch &touch) override;
     void touchesEnded(const UITouch &touch) override;
     bool becomeFirstResponder() override;
     bool resignFirstResponder() override;
@@ -91,6 +90,8 @@ public:
 protected:
     void paintContent(QPainter &painter) override;
     void offsetChanged() override;
+    void touched(QPointF place) override;
+    void willMove(QPointF place) override;
 
 private:
     using Words = QStringList;
@@ -112,6 +113,7 @@ private:
     void drawn(const Words &words);
     void placed(const Words &words);
     void contentTold(const Words &words);
+    void sidesTold(const Words &words);
     void cursorMoved(const Words &words);
     void asksToGo(const Words &words);
     void reachedFile(const Words &words);
@@ -151,9 +153,11 @@ private:
     QImage picture_;
     double pictureScale_ = 1;
 
-    QPointF scrolled_;          // as far as the page has been told
-    bool goesSideways_ = false; // what was touched last
-    QPointF pageOffset_;        // of the page itself
+    QPointF scrolled_;   // as far as the page has been told
+    Timer release_;      // when nothing moves it any more
+    QPointF pageOffset_; // of the page itself
+    int lastTouch_ = 0;
+    std::optional<QString> sides_; // to which a finger can move what it touched last
 
     struct Asked {
         WebQuestion question;
