@@ -428,6 +428,118 @@ TEST_F(Synchronization, PutsTheTracksOfALongSongIntoItsLists) {
     EXPECT_EQ(titlesIn(*favorites), QStringList("CDImage"));
 }
 
+// A long song with a heart is divided by a sheet, and one of its tracks is deleted.
+class DeletedTracks : public Synchronization {
+protected:
+    DeletedTracks() {
+        for (const char *folder : {"/Music", "/Stick"})
+            writeFile(home.path() + folder + "/CDImage.flac", testSound("flac-24bit.flac"));
+        name("Music");
+        EXPECT_TRUE(manager.addMediaItem(allSongs(), favorites()));
+        for (const char *folder : {"/Music", "/Stick"})
+            writeFile(home.path() + folder + "/CDImage.cue", Sheet);
+        restart();
+        EXPECT_EQ(library(), "One* Three* Two*");
+        EXPECT_TRUE(manager.removeMediaItem(track("Three"), favorites()));
+        remove("One");
+    }
+    void name(const QString &folder) {
+        end();
+        EXPECT_TRUE(Home::linkDocuments(home.path() + u'/' + folder));
+        start();
+    }
+    MediaItemPtr track(const QString &title) const {
+        for (const auto &song : allSongs())
+            if (song->title() == title)
+                return song;
+        return nullptr;
+    }
+    void remove(const QString &title) {
+        EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath({track(title)}));
+    }
+    // The file or its sheet is saved again, some time later.
+    void save(const QString &name) {
+        QFile file(at(name));
+        EXPECT_TRUE(file.open(QIODevice::ReadWrite) &&
+                    file.setFileTime(QDateTime::currentDateTime().addSecs(++saved_ * 5),
+                                     QFileDevice::FileModificationTime));
+        file.close();
+        restart();
+    }
+    void update(const char *older = "") {
+        end();
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+        ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+            .execute(QByteArray(older) + "PRAGMA user_version = 21");
+        start();
+    }
+    ListPtr favorites() const { return permanent(PermanentList::Favorite); }
+    // All songs, those with a heart marked.
+    std::string library() const {
+        QStringList all = allTitles();
+        for (QString &title : all)
+            if (titlesIn(*favorites()).contains(title))
+                title += u'*';
+        return all.join(u' ').toStdString();
+    }
+
+    static constexpr char Sheet[] = "FILE CDImage.flac WAVE\nTITLE One\nINDEX 1 0:0:0\n"
+                                    "TITLE Two\nINDEX 1 0:1:0\nTITLE Three\nINDEX 1 0:2:0\n";
+
+private:
+    int saved_ = 0;
+};
+
+TEST_F(DeletedTracks, StayAwayWhileTheirFileStays) {
+    const std::string left = "Three Two*";
+    EXPECT_EQ(library(), left);
+    for (const char *name : {"CDImage.cue", "CDImage.flac", "CDImage.cue"}) {
+        save(name);
+        EXPECT_EQ(library(), left) << name;
+    }
+    update();
+    EXPECT_EQ(library(), left);
+    for (int visit = 0; visit < 2; ++visit) {
+        name("Stick");
+        EXPECT_EQ(library(), "One* Three Two*") << "it is deleted in the other folder alone";
+        name("Music");
+        EXPECT_EQ(library(), left);
+    }
+    ASSERT_TRUE(QDir(at("")).mkdir("New") && QFile::rename(at("CDImage.flac"), at("New/CDImage.flac")) &&
+                QFile::rename(at("CDImage.cue"), at("New/CDImage.cue")));
+    restart();
+    EXPECT_EQ(library(), left);
+    save("New/CDImage.cue");
+    EXPECT_EQ(library(), left);
+}
+
+TEST_F(DeletedTracks, StayAwayThoughAnOlderVersionForgotThem) {
+    update("DELETE FROM deleted_song; DELETE FROM shelved_file; DELETE FROM shelved_songinfo;"
+           "DELETE FROM song_sound WHERE id NOT IN (SELECT id FROM songinfo);");
+    EXPECT_EQ(library(), "Three Two*");
+    writeFile(at("CDImage.cue"), QByteArray(Sheet).replace("Three", "Last").replace("0:2:0", "0:2:30"));
+    save("CDImage.cue");
+    EXPECT_EQ(library(), "Last Two*");
+}
+
+TEST_F(DeletedTracks, AreBackWithTheirWholeFile) {
+    const QString kept = home.path() + "/Stick/CDImage.flac";
+    remove("Two");
+    remove("Three");
+    EXPECT_FALSE(QFile::exists(at("CDImage.flac")));
+    restart();
+    EXPECT_EQ(library(), "");
+    ASSERT_TRUE(QFile::copy(kept, at("CDImage.flac")));
+    restart();
+    EXPECT_EQ(library(), "One* Three Two*");
+    save("CDImage.cue");
+    EXPECT_EQ(library(), "One* Three Two*");
+    remove("Two");
+    save("CDImage.cue");
+    EXPECT_EQ(library(), "One* Three");
+}
+
 TEST_F(Synchronization, DividesOnlyWhatASheetNamesOfSeveralFiles) {
     writeFile(at("CD1.mp3"), testSound());
     writeFile(at("CD2.mp3"), testSound());

@@ -398,6 +398,30 @@ void Shelf::keepChoices(int former, int present) {
         MediaItem::keepChoices(before, after);
 }
 
+void Shelf::forgoDeletedTracks(const QString &path, std::optional<int> newestSong) {
+    static const QByteArray tracks =
+        "WITH place AS (SELECT songinfo.* FROM folder JOIN songinfo ON folderid = folder.id"
+        " WHERE folder = ?1 AND appid = 1 AND url = ?2 AND type = 1)"
+        " SELECT id, EXISTS (SELECT 1 FROM deleted_song WHERE id = place.id AND root = " +
+        shelf::MusicFolder +
+        ") OR (place.id > ?3 AND NOT EXISTS (SELECT 1 FROM place WHERE songvalid <= 0))"
+        " FROM place JOIN song_sound USING(id) WHERE songvalid > 0 AND begin >= 0";
+    const StoredPath place(path);
+    QList<int> deleted;
+    bool isFileDeleted = true; // and taken out of the trash again
+    Statement rows(database_, tracks);
+    for (rows.bind(place.folder, place.name, newestSong); rows.step();)
+        if (rows.integer(1) != 0)
+            deleted.append(rows.integer(0));
+        else
+            isFileDeleted = false;
+    for (const int track : std::as_const(deleted))
+        if (isFileDeleted)
+            database_.run("DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder, track);
+        else
+            discard(track);
+}
+
 QString Shelf::root() const {
     const QString target = shelf::target(database_);
     return target.isEmpty() ? Documents : target;
@@ -417,15 +441,20 @@ bool Shelf::giveBack(const StoredFiles &files) {
             continue;
         const QString path = Documents + place.mid(root.size() - 1);
         const auto file = files.constFind(path);
-        const bool isToRead = songs.int64(4) == 0;
+        // Below zero, it is to be read once more; at zero, nobody knows how it was before.
+        const qint64 modified = songs.int64(4);
         if (file != files.cend() && file->size == songs.int64(3) &&
-            (isToRead || file->modified == songs.int64(4)))
+            (modified == 0 || file->modified == modified || file->modified == -modified))
             places.insert(songs.integer(0), StoredPath(path).folder);
     }
-    // A newer schema may have fields that were never read of its file.
+    // A newer schema may have fields that were never read of its file. And where a track of a cue sheet was
+    // deleted, it may be in another music folder that the file has others.
     Statement comeBack(database_, "UPDATE shelved_songinfo SET folderid = ?, songvalid = 1, time_modified ="
-                                  " iif(schema IS (SELECT user_version FROM pragma_user_version),"
-                                  " time_modified, 0) FROM shelved_file AS file"
+                                  " iif(schema IS (SELECT user_version FROM pragma_user_version)"
+                                  " AND NOT EXISTS (SELECT 1 FROM song_sound AS own JOIN song_sound AS track"
+                                  " USING(sound) JOIN deleted_song ON deleted_song.id = track.id"
+                                  " WHERE own.id = file.id AND track.begin >= 0),"
+                                  " time_modified, min(0, -time_modified)) FROM shelved_file AS file"
                                   " WHERE file.id = shelved_songinfo.id AND file.id = ?");
     Statement streamed(database_, "SELECT id FROM songinfo WHERE type = 2 AND persistent_id ="
                                   " (SELECT nullif(persistent_id, 0) FROM shelved_songinfo WHERE id = ?)");

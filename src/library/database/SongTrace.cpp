@@ -14,7 +14,7 @@ namespace {
 QByteArray traces(const QByteArray &folder, const QByteArray &source, const QByteArray &condition) {
     return "SELECT songs.id, " + folder +
            " AS directory, url, songs.spelling, (SELECT artist FROM artist WHERE artist.id = artist_id),"
-           " (SELECT album FROM album WHERE album.id = album_id), track, size, time_modified,"
+           " (SELECT album FROM album WHERE album.id = album_id), track, size, abs(time_modified),"
            " persistent_id, sound, node, begin, duration FROM " +
            source + " LEFT JOIN song_sound ON song_sound.id = songs.id WHERE " + condition;
 }

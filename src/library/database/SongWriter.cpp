@@ -71,7 +71,7 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " type, mimetype, identifier, channels, time_added, rating, realBitrate,"
                         " downloadURLList, MVURLList, auditionURLList)"
                         " VALUES('', 0, 0, '', 0, '', 0, ?, '', '', 0, ?, ?, ?, ?, ?, ?)"),
-      // The tracks of a file that was one long song until now stand in its lists.
+      // New tracks of a file that was one long song until now stand in its lists.
       joinLists_(database, "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime, orderNumber)"
                            " SELECT ?, listid, insertedTime, orderNumber FROM songinlist WHERE songid IN"
                            " (SELECT songinfo.id FROM songinfo JOIN song_sound ON song_sound.id = songinfo.id"
@@ -104,10 +104,11 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     if (!row && isUsersFile(song)) {
         if (!shelf_)
             shelf_.emplace(database_);
-        id = shelf_->welcome(id);
+        const int former = shelf_->welcome(id);
+        if (former == id && isPartOfFile(song))
+            joinLists_.bind(id, place.folder, place.url).run();
+        id = former;
     }
-    if (!row && isPartOfFile(song))
-        joinLists_.bind(id, place.folder, place.url).run();
     written_.insert(id);
     return id;
 }

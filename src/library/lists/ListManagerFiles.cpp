@@ -17,6 +17,15 @@ int newestSong(const ListDbOperator &database) {
     return static_cast<int>(*database.integer(QByteArray("SELECT ") + ListDbOperator::NewestSong));
 }
 
+// An update has files read once more that are as they were.
+bool isOnlyReadOnceMore(const ListDbOperator &database, const ConcreteMediaItem &song) {
+    const StoredPath place(song.contentOfURL());
+    return database.exists(
+        "SELECT 1 FROM songinfo WHERE url = ? AND size = ? AND time_modified = -? AND type = 1"
+        " AND folderid IN (SELECT id FROM folder WHERE folder = ? AND appid = 1)",
+        place.name, song.size(), databaseTime(song.timeModified()), place.folder);
+}
+
 // Marks the songs of files: those that aren't written anew leave the library with the next call of
 // ListManager::removeSongsOfMissingFiles.
 class SongMarks {
@@ -112,8 +121,8 @@ bool ListManager::renameFiles(const QHash<QString, QString> &newPaths) {
             if (database.exists("SELECT 1 FROM songinfo WHERE folderid = ? AND url = ?", folder, now.name))
                 marks.add(oldPath); // an older version took it for two files
             else                    // it is read again, since the name may be a song's title
-                database.run("UPDATE songinfo SET folderid = ?, url = ?, urlspell = ?, time_modified = 0"
-                             " WHERE url = ? AND folderid IN"
+                database.run("UPDATE songinfo SET folderid = ?, url = ?, urlspell = ?,"
+                             " time_modified = min(0, -time_modified) WHERE url = ? AND folderid IN"
                              " (SELECT id FROM folder WHERE folder = ? AND appid = 1)",
                              folder, now.name, fileNameSortKey(now.name), before.name, before.folder);
         }
@@ -123,14 +132,19 @@ bool ListManager::renameFiles(const QHash<QString, QString> &newPaths) {
 }
 
 bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
-    return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &) {
+    return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &shelf) {
         library::SongWriter writer(database, ListDbOperator::OwnFolders);
-        SongMarks marks(database, newestSong(database));
-        QString file;
-        for (const auto &song : songs) {
-            if (const auto path = song->contentOfURL(); path != file)
-                marks.add(file = path);
-            writer.replaceSongInfo(*song, true);
+        const int newest = newestSong(database);
+        SongMarks marks(database, newest);
+        for (auto song = songs.cbegin(); song != songs.cend();) {
+            const auto &first = static_cast<const ConcreteMediaItem &>(**song);
+            const QString path = first.contentOfURL();
+            const bool isSame = first.isPartOfFile() && isOnlyReadOnceMore(database, first);
+            marks.add(path);
+            for (; song != songs.cend() && (*song)->contentOfURL() == path; ++song)
+                writer.replaceSongInfo(**song, true);
+            if (first.isPartOfFile())
+                shelf.forgoDeletedTracks(path, isSame ? std::optional(newest) : std::nullopt);
         }
         return true;
     });
