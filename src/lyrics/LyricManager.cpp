@@ -19,6 +19,7 @@ LyricManager::LyricManager() {
 }
 
 void LyricManager::loadLyric(const MediaItemPtr &song) {
+    loading_ = {}; // the former song's disk may answer later than this one's
     if (!song || !LyricUtils::showLyricForIdentifier(song->identifier()))
         return post({song, LyricAction::Clear});
     findFile(song, [this, song](const QString &path) {

@@ -10,8 +10,8 @@ class LyricManager : public RaBaseSingleton<LyricManager>, private LyricFetcherD
 public:
     static LyricManager &sharedLyricManager() { return shared(); }
 
-    // Ends in Ready or Clear. Without a file a search may follow,
-    // if there is a service and the settings allow.
+    // Ends in Ready or Clear, unless the next one is loaded first. Without a file a search may follow, if
+    // there is a service and the settings allow.
     void loadLyric(const MediaItemPtr &song);
     // The user wants none for this song, now and later.
     void hideLyric(const MediaItemPtr &song);
@@ -35,5 +35,5 @@ private:
 
     LyricFetcher fetcher_{*this};
     Lifetime lifetime_;
-    Lifetime loading_; // until the user wants none
+    Lifetime loading_; // until another song's is loaded, or the user wants none
 };

@@ -135,7 +135,7 @@ TEST_F(OnlineLyrics, AMissingOneIsFetchedOnceIfTheSettingsAllow) {
     changeSetting("AutoDownloadLyric", {});
     manager().loadLyric(song);
     manager().loadLyric(song); // for another screen
-    EXPECT_THAT(posted(3), ElementsAre(Clear, Clear, Ready));
+    EXPECT_THAT(posted(2), ElementsAre(Clear, Ready));
     EXPECT_TRUE(last.unformattedData->trc());
     EXPECT_EQ(firstLine(), "The kettle hums a quarter tone flat");
     const auto cache = LyricUtils::itemsfromCloudCache(song->identifier());
@@ -233,6 +233,15 @@ TEST_F(OnlineLyrics, ASearchTellsNothingFromFailure) {
     service.setTrouble(Trouble::Failing);
     manager().searchLyric({}, {}, song);
     EXPECT_THAT(posted(1), ElementsAre(SearchFailed));
+}
+
+TEST_F(OnlineLyrics, TheFormerSongNoLongerCountsOnceTheNextOneIsLoaded) {
+    const auto former = songWithCover({"Small Hours", "Anna"});
+    manager().loadLyric(former);
+    manager().loadLyric(song);
+    EXPECT_THAT(posted(2), ElementsAre(Clear, Ready));
+    EXPECT_EQ(last.mediaItem, song);
+    EXPECT_EQ(service.calls("/search").size(), 1);
 }
 
 TEST_F(OnlineLyrics, OnlyTheNewestRequestReports) {
