@@ -2,11 +2,19 @@
 
 #include "library/database/ListDbOperator.h"
 
+#include <QSet>
 #include <algorithm>
 
 namespace library {
 
 namespace {
+
+QSet<QString> tablesAndIndexes(const Database &database) {
+    QSet<QString> names;
+    for (Statement rows(database, "SELECT name FROM sqlite_master"); rows.step();)
+        names.insert(rows.text(0));
+    return names;
+}
 
 // The shelf keeps whole rows, also of tables that a later version has given more columns.
 QByteArray statementsForNewColumns(const Database &database) {
@@ -55,16 +63,17 @@ void shelf::ensureTables(Database &database) {
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
     };
-    const bool hasAll = std::ranges::all_of(Tables, [&](const char *table) {
-        return database.exists("SELECT 1 FROM sqlite_master WHERE name = ?", QString::fromLatin1(table));
-    });
-    if (hasAll && hasMarks() &&
-        database.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_shelved_songinlist_member'") &&
-        statementsForNewColumns(database).isEmpty())
+    const QSet<QString> present = tablesAndIndexes(database);
+    const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinlist_member")) &&
+                        std::ranges::all_of(Tables, [&](const char *table) {
+                            return present.contains(QString::fromLatin1(table));
+                        });
+    if (hasAll && hasMarks() && statementsForNewColumns(database).isEmpty())
         return;
     Transaction step(database); // another connection may have made them while this one waited
-    const bool knowsSounds = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'shelved_lately'");
-    const bool knowsLoans = database.exists("SELECT 1 FROM sqlite_master WHERE name = 'loan'");
+    const QSet<QString> former = tablesAndIndexes(database);
+    const bool knowsSounds = former.contains(QStringLiteral("shelved_lately"));
+    const bool knowsLoans = former.contains(QStringLiteral("loan"));
     if (!hasMarks())
         database.execute("ALTER TABLE songinfo ADD COLUMN newestsong integer;"
                          "UPDATE songinfo SET newestsong = -songvalid WHERE songvalid < 0");
