@@ -345,6 +345,19 @@ TEST_P(CopiedDownload, IsStreamedOnceTheCopyIsGoneToo) {
     }
 }
 
+// An older version knew nothing of the missing file when the song was hearted elsewhere.
+TEST_P(CopiedDownload, IsOneWithTheSongThatIsStreamedInItsPlace) {
+    EXPECT_TRUE(QFile::remove(at("Own/Song.mp3")));
+    expectAfter([] { return true; }, {{"Own/Song.mp3", {"no song"}}});
+    give(Download, {"plays", "picture"});
+    expectAfter([&] { return move(Download, away("1.mp3")); }, {{Download, {"no song"}}});
+    ASSERT_GT(manager.addNewMediaItem(online(1234567, "Song"), nullptr, list("Mine")), 0);
+    EXPECT_EQ(songsIn("Mine"), QStringList("1234567 streamed"));
+    expectAfter([&] { return move(away("1.mp3"), Download); }, {{Download, {"Mine", "picture", "plays"}}});
+    EXPECT_EQ(songsIn("Mine"), QStringList("1234567 file"));
+    EXPECT_EQ(allTitles(), QStringList("Song"));
+}
+
 TEST_P(CopiedDownload, LeavesTheCopyItsOwnEffect) {
     const QString copy = "Own/Song.mp3";
     give(Download, {"Mine"});
@@ -386,6 +399,25 @@ TEST_P(StandIns, MayBeDeleted) {
     // Who deletes one of two versions has not hearted the other.
     expectAfter([] { return true; }, {{"2.mp3", {"no song"}}, {"3.mp3", {}}});
     expectAfter([&] { return move(away("1.mp3"), "1.mp3"); }, {{"1.mp3", {"Mine"}}, {"3.mp3", {}}});
+}
+
+// A copy stands for two, and shows what was chosen for its own recording.
+TEST_P(StandIns, ShowWhatTheirCopyHasBeforeWhatOtherVersionsHave) {
+    writeSong(at("1.mp3"), {"Song", "Anna", "First", "one encoding"});
+    writeSong(at("2.mp3"), {"Song", "Anna", "First", "another"});
+    start();
+    choose("1.mp3", "own");
+    choose("2.mp3", "other");
+    expectAfter([&] { return QFile::copy(at("1.mp3"), at("Copy.mp3")); }, {{"Copy.mp3", {}}});
+    for (const char *name : {"1.mp3", "2.mp3"}) {
+        expectAfter([&] { return QFile::remove(at(name)); },
+                    {{name, {"no song"}}, {"Copy.mp3", {"effect", "picture"}}});
+        restart(); // all that are missing have found their stand-in
+        EXPECT_EQ(effectOf("Copy.mp3"), "own");
+        EXPECT_EQ(pictureOf("Copy.mp3"), "own");
+    }
+    for (const auto &bound : manager.allBindedData()) // as the effects' screen lists them
+        EXPECT_TRUE(bound.title != "Song" || bound.effectData == "own");
 }
 
 class DeletedSongs : public StandIns {

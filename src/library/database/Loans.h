@@ -6,6 +6,11 @@
 
 namespace library {
 
+// How far a song is from the one for whom it stands and that one's kin: its copies are the nearest.
+inline const QByteArray NextDistance =
+    "distance + iif((SELECT sound, begin FROM song_sound WHERE id = loan.id)"
+    " = (SELECT sound, begin FROM song_sound WHERE id = loan.song), 1, 100)";
+
 // The song ?1 and all for whom it stands, with how far they are from it: the beginning of a query. Pictures
 // and effects are never lent as copies. Who has none of his own shows that of the nearest one.
 // Effects know an online song by its id below 0. Who stands for it has borrowed that id, too.
@@ -13,7 +18,8 @@ inline const QByteArray WithKin =
     "WITH RECURSIVE kin(id, distance) AS (VALUES(?1, 0)"
     " UNION ALL SELECT own.id, 1 FROM stand_in AS own JOIN songinfo ON songinfo.id = own.id"
     " WHERE songinfo.persistent_id = -?1 AND own.persistent_id <> -?1"
-    " UNION ALL SELECT loan.id, distance + 1 FROM loan JOIN kin ON loan.song = kin.id) ";
+    " UNION ALL SELECT loan.id, " +
+    NextDistance + " FROM loan JOIN kin ON loan.song = kin.id) ";
 
 // While a song on the shelf misses its file, another one that stands for it shows what it has: its lists, its
 // plays, and its picture and effect where the other has none. Nothing is given away: the shelf keeps the

@@ -116,12 +116,14 @@ QList<ListManager::BoundEffect> ListManager::allBindedData() const {
         Statement rows(
             database,
             "WITH RECURSIVE place(owner, song, distance) AS (SELECT song_id, song_id, 0 FROM song_eq"
-            " UNION ALL SELECT owner, loan.song, distance + 1 FROM loan JOIN place ON loan.id = place.song),"
-            " shown AS (SELECT song, owner, row_number() OVER"
-            " (PARTITION BY song ORDER BY distance, owner DESC) AS number FROM place)"
-            " SELECT song, eq_value, title, artist FROM shown JOIN song_eq ON song_id = owner"
-            " LEFT JOIN v_songinfo ON -song = persistent_id OR song = v_songinfo.id"
-            " WHERE number = 1 AND eq_value <> '' ORDER BY song_eq.rowid");
+            " UNION ALL SELECT owner, loan.song, " +
+                library::NextDistance +
+                " FROM loan JOIN place ON loan.id = place.song),"
+                " shown AS (SELECT song, owner, row_number() OVER"
+                " (PARTITION BY song ORDER BY distance, owner DESC) AS number FROM place)"
+                " SELECT song, eq_value, title, artist FROM shown JOIN song_eq ON song_id = owner"
+                " LEFT JOIN v_songinfo ON -song = persistent_id OR song = v_songinfo.id"
+                " WHERE number = 1 AND eq_value <> '' ORDER BY song_eq.rowid");
         const auto text = [&](int column) {
             return rows.isNull(column) ? std::nullopt : std::optional(rows.text(column));
         };
