@@ -10,6 +10,7 @@
 #include <QCryptographicHash>
 #include <QDirIterator>
 #include <QRegularExpression>
+#include <sys/stat.h>
 
 namespace {
 
@@ -158,7 +159,16 @@ protected:
             versions[path + "|0"] = version + "#1";
             versions[path + "|2"] = version + "#2";
         }
+        versions.removeIf([this](const auto &song) {
+            return deletedTracks.contains(fileOf(song.key()) + song.value().last(2));
+        });
         return versions;
+    }
+    // The same wherever it moves.
+    QString fileOf(const QString &place) const {
+        struct stat status = {};
+        EXPECT_EQ(stat(QFile::encodeName(at(place.section('|', 0, 0))).constData(), &status), 0);
+        return QString::number(status.st_ino);
     }
     static QString placeOf(const MediaItem &song) {
         return song.contentOfURL().mid(QStringLiteral("/Documents/").size()) + u'|' +
@@ -411,8 +421,9 @@ protected:
         return deleteHere(path);
     }
     std::string deleteHere(const QString &path) {
-        const MediaItemPtr song = library().mediaItemsWithFilePath("/Documents/" + path);
-        const QString version = versionIn(at(path));
+        return deleteHere(library().mediaItemsWithFilePath("/Documents/" + path), versionIn(at(path)));
+    }
+    std::string deleteHere(const MediaItemPtr &song, const QString &version) {
         if (!song || copied.contains(version))
             return "nothing";
         // Those for whom it has stood are deleted with it. Nobody sees who they were.
@@ -422,7 +433,23 @@ protected:
                     leftAlone.insert(missing);
         deletions[version].insert(root);
         EXPECT_TRUE(library().deleteSongFileByMediaItemOrPath({song}));
-        return "deletes " + path.toStdString();
+        return "deletes " + version.toStdString();
+    }
+    std::string deleteTrack() { // its file stays with the other one
+        const auto versions = versionsOnDisk();
+        auto songs = songsOf({});
+        songs.removeIf([&](const MediaItemPtr &song) {
+            const QString place = placeOf(*song), path = place.section('|', 0, 0);
+            return !versions.contains(path + "|0") || !versions.contains(path + "|2");
+        });
+        if (songs.isEmpty())
+            return "nothing";
+        const MediaItemPtr song = dice.pick(songs);
+        const QString place = placeOf(*song), version = versions.value(place);
+        const std::string told = deleteHere(song, version);
+        if (told != "nothing")
+            deletedTracks.insert(fileOf(place) + version.last(2));
+        return told;
     }
     std::string deleteAny() {
         if (loose().size() < 12)
@@ -656,7 +683,7 @@ protected:
         const QStringList copies = Downloads + QStringList(OwnCopy);
         const bool isAnyAway =
             std::ranges::any_of(copies, [&](auto &path) { return !QFile::exists(at(path)); });
-        if (isAnyAway || !files(away, {"*"}).isEmpty())
+        if (isAnyAway || !files(away, {"*"}).isEmpty() || !deletedTracks.isEmpty())
             return "nothing";
         end();
         const auto versions = versionsOnDisk(); // nor did it keep any others
@@ -689,6 +716,7 @@ protected:
                                          {&RandomFiles::changeElsewhere, 1},
                                          {&RandomFiles::handleDownloads, 4},
                                          {&RandomFiles::deleteAny, 3},
+                                         {&RandomFiles::deleteTrack, 1},
                                          {&RandomFiles::goToTheOtherFolder, 3},
                                          {&RandomFiles::rename, 2},
                                          {&RandomFiles::renameFolderTwice, 1},
@@ -733,6 +761,7 @@ protected:
     QHash<QString, QSet<QString>> deletions; // of versions, with the music folders
     QHash<QString, QString> lastFolders;     // where they were last
     QSet<QString> leftAlone;                 // maybe deleted with others
+    QSet<QString> deletedTracks;             // each by its file
     QMap<QString, QMap<QString, QString>> choices{{"effect", {}}, {"picture", {}}}; // of versions, by kind
     QHash<QString, QString> formerVersions; // that stood in the same file
     QSet<QString> copied{"song-0-1|0"};

@@ -512,6 +512,10 @@ TEST_F(DeletedTracks, StayAwayWhileTheirFileStays) {
     EXPECT_EQ(library(), left);
     save("New/CDImage.cue");
     EXPECT_EQ(library(), left);
+    end();
+    ASSERT_TRUE(QDir(home.path()).rename("Music", "Moved"));
+    name("Moved");
+    EXPECT_EQ(library(), left);
 }
 
 TEST_F(DeletedTracks, StayAwayThoughAnOlderVersionForgotThem) {

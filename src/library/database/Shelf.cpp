@@ -63,8 +63,8 @@ Shelf::Shelf(ListDbOperator &database)
                        // It was here until now, whatever had been deleted before.
                        "DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder,
                        "DELETE FROM songinfo WHERE id = ?"})),
-      markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song SELECT id, " + shelf::MusicFolder +
-                                 " FROM kin"),
+      markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
+                                 shelf::MusicFolder + ", node FROM kin LEFT JOIN song_sound USING(id)"),
       rename_(statements(
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
@@ -399,25 +399,26 @@ void Shelf::keepChoices(int former, int present) {
 }
 
 void Shelf::forgoDeletedTracks(const QString &path, std::optional<int> newestSong) {
+    // The whole music folder may have moved: its files are still the same.
+    static const QByteArray deletions = " FROM deleted_song WHERE id = ?1 AND (root = " + shelf::MusicFolder +
+                                        " OR node = (SELECT nullif(node, 0) FROM song_sound WHERE id = ?1))";
     static const QByteArray tracks =
         "WITH place AS (SELECT songinfo.* FROM folder JOIN songinfo ON folderid = folder.id"
         " WHERE folder = ?1 AND appid = 1 AND url = ?2 AND type = 1)"
-        " SELECT id, EXISTS (SELECT 1 FROM deleted_song WHERE id = place.id AND root = " +
-        shelf::MusicFolder +
-        ") OR (place.id > ?3 AND NOT EXISTS (SELECT 1 FROM place WHERE songvalid <= 0))"
+        " SELECT id, id > ?3 AND NOT EXISTS (SELECT 1 FROM place WHERE songvalid <= 0)"
         " FROM place JOIN song_sound USING(id) WHERE songvalid > 0 AND begin >= 0";
     const StoredPath place(path);
     QList<int> deleted;
     bool isFileDeleted = true; // and taken out of the trash again
     Statement rows(database_, tracks);
     for (rows.bind(place.folder, place.name, newestSong); rows.step();)
-        if (rows.integer(1) != 0)
+        if (rows.integer(1) != 0 || database_.exists("SELECT 1" + deletions, rows.integer(0)))
             deleted.append(rows.integer(0));
         else
             isFileDeleted = false;
     for (const int track : std::as_const(deleted))
         if (isFileDeleted)
-            database_.run("DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder, track);
+            database_.run("DELETE" + deletions, track);
         else
             discard(track);
 }

@@ -29,6 +29,8 @@ QByteArray statementsForNewColumns(const Database &database) {
     }
     if (!database.exists("SELECT 1 FROM pragma_table_info('song_sound') WHERE name = 'node'"))
         steps += "ALTER TABLE song_sound ADD COLUMN node integer;";
+    if (!database.exists("SELECT 1 FROM pragma_table_info('deleted_song') WHERE name = 'node'"))
+        steps += "ALTER TABLE deleted_song ADD COLUMN node integer;";
     if (!database.exists("SELECT 1 FROM pragma_table_info('shelved_file') WHERE name = 'schema'"))
         steps += "ALTER TABLE shelved_file ADD COLUMN schema integer;";
     return steps;
@@ -106,8 +108,8 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
-        // Songs that the user has deleted, each with the music folder in which he did.
-        "CREATE TABLE IF NOT EXISTS deleted_song(id integer NOT NULL, root text NOT NULL,"
+        // Songs that the user has deleted, each with the music folder in which he did, and the file's number.
+        "CREATE TABLE IF NOT EXISTS deleted_song(id integer NOT NULL, root text NOT NULL, node integer,"
         " PRIMARY KEY(id, root))");
     if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
         database.execute(TakeBackCopiesOfEffects);
