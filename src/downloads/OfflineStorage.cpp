@@ -226,7 +226,7 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
 }
 
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
-    deletedDownloads_.watch();
+    downloadFolder_.watch();
     const int id = lastOfflinedSongId_ = task->songId();
     QStringList older = copiesOf(id);
     older.removeIf([](const QString &old) { return !QFileInfo(old).isFile(); });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "downloads/DeletedDownloads.h"
+#include "downloads/DownloadFolder.h"
 #include "downloads/DownloadQueue.h"
 #include "library/records/MediaItem.h"
 #include "online/models/OnlineListInfoModel.h"
@@ -78,7 +78,7 @@ private:
     QSet<int> songIdsForHasRequestUrls_;                  // these run at a fresh one
     QSet<int> failedSongIds_;
     Timer diskWarning_; // runs while the user has just been told
-    DeletedDownloads deletedDownloads_;
+    DownloadFolder downloadFolder_;
     const std::unique_ptr<DownloadStatistics> statistics_;
     std::vector<Observation> observations_;
     const std::shared_ptr<DownloadManagerDelegate> self_{static_cast<DownloadManagerDelegate *>(this),

@@ -408,13 +408,21 @@ TEST_F(Downloads, ThatTheUserPausesOrDeletesByHandAreSo) {
         RunLoop::settle();
         clock.advance(1s);
     }
-    for (const int id : {1001, 1003})
-        ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(id)));
+    const QString trash = home.path("trash");
+    const QString deleted = OfflineStorage::localPathWithOnlineSongId(1003);
+    ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(1001)));
+    ASSERT_TRUE(QFile::rename(deleted, trash));
     EXPECT_TRUE(await([&] {
         clock.advance(1s);
         return storage().stateOfOnlineSongId(1001) == OfflineState::None &&
                storage().stateOfOnlineSongId(1003) == OfflineState::None;
     }));
+    ASSERT_TRUE(QFile::rename(trash, deleted));
+    EXPECT_TRUE(await([&] {
+        clock.advance(1s);
+        return storage().stateOfOnlineSongId(1003) == OfflineState::Stored;
+    }));
+    ASSERT_TRUE(QFile::remove(deleted));
     DownloadQuality::setAutoDownRow(1);
     storage().startAutoDownload(QList{song(1001)}, list(1));
     expectStored(1001, original(1001));

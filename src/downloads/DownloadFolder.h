@@ -4,11 +4,11 @@
 #include "platform/core/Observation.h"
 
 // The library doesn't watch the folder of the downloads, where the program itself is at work. This has it
-// look there when the user has deleted a song by hand.
-class DeletedDownloads final : private DirectoryChangedDelegate {
+// look there when the user has been, who may delete songs by hand and take them out of the trash.
+class DownloadFolder final : private DirectoryChangedDelegate {
 public:
-    DeletedDownloads();
-    ~DeletedDownloads();
+    DownloadFolder();
+    ~DownloadFolder();
 
     void watch(); // again when there is a download: the first one makes the folder
 

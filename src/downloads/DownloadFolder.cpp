@@ -1,10 +1,12 @@
-#include "downloads/DeletedDownloads.h"
+#include "downloads/DownloadFolder.h"
 
+#include "foundation/storage/StorageRoots.h"
+#include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 
-DeletedDownloads::DeletedDownloads()
-    : queue_(DispatchQueue::serial(QStringLiteral("deleted downloads"))),
+DownloadFolder::DownloadFolder()
+    : queue_(DispatchQueue::serial(QStringLiteral("download folder"))),
       moniter_(std::make_shared<DirectoryMoniter>(MonitorredDirectory(library::downloadDirectory()),
                                                   static_cast<DirectoryChangedDelegate &>(*this), queue_)) {
     queue_.async([moniter = moniter_] { moniter->start(); });
@@ -15,18 +17,21 @@ DeletedDownloads::DeletedDownloads()
     });
 }
 
-DeletedDownloads::~DeletedDownloads() {
+DownloadFolder::~DownloadFolder() {
     queue_.sync([this] { moniter_.reset(); });
 }
 
-void DeletedDownloads::watch() {
+void DownloadFolder::watch() {
     queue_.async([moniter = moniter_] { moniter->addDirectoryToMoniter(library::downloadDirectory()); });
 }
 
-void DeletedDownloads::didChangeAtDirectory(const QString &, const QSet<FileAttribute> &changes) {
-    const bool hasLostASong = std::ranges::any_of(changes, [](const FileAttribute &entry) {
-        return entry.userAction == FileAttribute::Action::Removed && isSupportedMusicFile(entry.name);
+void DownloadFolder::didChangeAtDirectory(const QString &directory, const QSet<FileAttribute> &changes) {
+    const QString folder = filePathRelateToApplicationHome(directory) + u'/';
+    const bool isByHand = std::ranges::any_of(changes, [&](const FileAttribute &entry) {
+        return isSupportedMusicFile(entry.name) &&
+               (entry.userAction != FileAttribute::Action::Added ||
+                !ListManager::sharedListManager().mediaItemsWithFilePath(folder + entry.name));
     });
-    if (hasLostASong)
+    if (isByHand)
         SongsSynchronizationManager::sharedSynchronizedManager().lookAgain();
 }
