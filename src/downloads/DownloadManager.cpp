@@ -5,8 +5,8 @@
 #include "foundation/text/Text.h"
 #include "library/synchronization/SongFiles.h"
 #include "platform/core/Home.h"
+#include "platform/net/DownloadedFiles.h"
 
-#include <QFile>
 #include <algorithm>
 
 using enum DownloadState;
@@ -60,8 +60,7 @@ bool DownloadManager::isLeftBehind(const RequestInfo &task) const {
 bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow) {
     if (requestInfoWithID(task->requestInfoID()))
         return false;
-    // A song's id keeps its file apart from all others.
-    if (priority_ != NoPriority && task->songId() <= 0)
+    if (needsFreeName(*task))
         takeFreeName(*task);
     task->priority = priority_;
     tasks_.append(task);
@@ -72,13 +71,15 @@ bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloa
     return true;
 }
 
+// A song's id keeps its file apart from all others.
+bool DownloadManager::needsFreeName(const RequestInfo &task) const {
+    return priority_ != NoPriority && task.songId() <= 0;
+}
+
+// Among those that are under way. What has the name on the disk is known once the file is to get there.
 void DownloadManager::takeFreeName(RequestInfo &task) const {
     const QString wanted = task.fileName();
-    const auto isTaken = [&](const QString &name) {
-        return isFileNameInDownloadRequest(name) || QFile::exists(destDownloadingFold(name)) ||
-               QFile::exists(tempDownloadingFold(name));
-    };
-    for (int number = 2; isTaken(task.fileName()); ++number)
+    for (int number = 2; isFileNameInDownloadRequest(task.fileName()); ++number)
         task.setFileName(wanted, number);
 }
 
@@ -116,7 +117,7 @@ void DownloadManager::stopRequest(const QString &identity) {
     if (!stored)
         return;
     const bool wasUnderWay = cancelRequest(*stored);
-    QFile::remove(tempDownloadingFold(stored->fileName()));
+    DownloadedFiles::remove(tempDownloadingFold(stored->fileName()));
     removeFromList(stored, Removed);
     if (wasUnderWay || tasks_.isEmpty())
         tellWhenIdle();
@@ -276,7 +277,7 @@ void DownloadManager::removeInvalidDownloadingTask() {
     const auto remove = [this](const QStringList &songs) {
         for (const QString &song : songs)
             if (!isFileNameInDownloadRequest(song))
-                QFile::remove(tempDownloadingFold(song));
+                DownloadedFiles::remove(tempDownloadingFold(song));
     };
     DispatchQueue::global().async(find, {weak(this), remove});
 }

@@ -19,8 +19,9 @@ public:
 using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
 
 // Runs one list of downloads, in order. A file grows beside its final place, goes on from there after an
-// interruption, and takes that place only when it is whole. Tasks are found by their identity, so a copy
-// stands for the task itself. Main thread; held by a shared pointer.
+// interruption, and takes that place only when it is whole. Its disk may be asleep or far away: nobody waits
+// for it. Tasks are found by their identity, so a copy stands for the task itself. Main thread; held by a
+// shared pointer.
 class DownloadManager : public std::enable_shared_from_this<DownloadManager> {
 public:
     static constexpr int NoPriority = -1; // such a list ends with the program; the others are stored
@@ -76,6 +77,7 @@ private:
     // By value: a delegate may take the task out of the list.
     void updateDownloadProgress(RequestInfoPtr task);
     void setDownloadState(const RequestInfoPtr &task, DownloadState state);
+    [[nodiscard]] bool needsFreeName(const RequestInfo &task) const;
     void takeFreeName(RequestInfo &task) const;
     void pauseWhere(bool (*isMeant)(const RequestInfo &), DownloadState reason);
     void resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted);
@@ -90,6 +92,9 @@ private:
     void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);
     void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
     void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
+    void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
+    void fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
+                   const QString &place);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
     void goOn(const RequestInfoPtr &task);
     void tryUnansweredAgain();

@@ -1,11 +1,10 @@
 #include "downloads/DownloadManager.h"
 #include "foundation/storage/StorageRoots.h"
+#include "platform/net/DownloadedFiles.h"
 #include "platform/net/HttpRoute.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <QUrl>
-#include <cstdio>
 
 using enum DownloadState;
 
@@ -13,8 +12,7 @@ namespace {
 
 constexpr int RetriesOnTimeOut = 2;
 constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
-constexpr qint64 BytesToRecognize = 256;
-constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead service
+constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
 
 enum HttpStatus {
@@ -87,11 +85,6 @@ void setProgress(RequestInfo &task, qint64 bytes) {
                                           static_cast<double>(task.fileSize) / Megabyte);
 }
 
-QByteArray beginningOf(const QString &path) {
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.read(BytesToRecognize) : QByteArray();
-}
-
 } // namespace
 
 void DownloadManager::newRequest(const RequestInfoPtr &task) {
@@ -156,10 +149,9 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
 }
 
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
-    const QString partial = request.temporaryFile;
-    const qint64 size = QFileInfo(partial).size();
+    const qint64 size = request.answer().fileSize;
     setProgress(*task, size);
-    if (task->isErrorPage(beginningOf(partial))) {
+    if (task->isErrorPage(request.answer().fileBeginning)) {
         discardPartialFile(*task);
         return fail(task, DownloadFailure::NoAnswer);
     }
@@ -169,11 +161,36 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
         discardPartialFile(*task);
         return fail(task);
     }
-    // Unlike QFile::rename, this takes the place of an older file in one step.
-    const QByteArray place = QFile::encodeName(destDownloadingFold(task->fileName()));
-    if (std::rename(QFile::encodeName(partial).constData(), place.constData()) != 0)
+    putInPlace(task, request);
+}
+
+// Until it is there, the request counts as the file's writer.
+void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &request) {
+    const QString name = task->fileName();
+    const auto moved = [this, task, writer = request.shared_from_this()](const QString &place) {
+        fileMoved(task, writer, place);
+    };
+    if (!needsFreeName(*task))
+        return DownloadedFiles::move(request.temporaryFile, destDownloadingFold(name), {weak(this), moved});
+    const auto otherPlace = [folder = currentDownloadingDirectory(), name, copy = task->copy()](int number) {
+        copy->setFileName(name, number);
+        return folder + u'/' + copy->fileName();
+    };
+    DownloadedFiles::moveToFreePlace(request.temporaryFile, destDownloadingFold(name), otherPlace,
+                                     {weak(this), moved});
+}
+
+void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
+                                const QString &place) {
+    const bool isWriter = requests_.value(task->requestInfoID()) == writer;
+    if (requestInfoWithID(task->requestInfoID()) != task || (place.isNull() && !isWriter))
+        return; // it was deleted, paused or begun anew meanwhile
+    if (place.isNull())
         return fail(task, DownloadFailure::NotWritten);
-    requests_.remove(task->requestInfoID());
+    cancelRequest(*task);
+    if (!isWriter)
+        DownloadedFiles::remove(writer->temporaryFile);
+    task->setFileName(QFileInfo(place).fileName());
     removeFromList(task, Finished);
     tryUnansweredAgain();
     tellWhenIdle();
@@ -192,14 +209,15 @@ void DownloadManager::tryUnansweredAgain() {
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
-    const bool isErrorPage = task->isErrorPage(beginningOf(request.temporaryFile));
+    const bool isErrorPage = task->isErrorPage(request.answer().fileBeginning);
     DownloadFailure failure = isErrorPage ? DownloadFailure::NoAnswer : reasonOf(request.answer());
+    const qint64 size = request.answer().fileSize;
+    if (size >= 0)
+        setProgress(*task, size);
     // On a full disk the library and the settings need the room more.
     if (isErrorPage || failure == DownloadFailure::AuthenticationNeeded ||
         failure == DownloadFailure::NotWritten)
         discardPartialFile(*task);
-    const qint64 size = QFileInfo(request.temporaryFile).size();
-    setProgress(*task, size);
     if (!isErrorPage && hasBrokenOff(request.answer())) {
         const QString identity = task->requestInfoID();
         const qint64 before = brokenOffAt_.value(identity, request.answer().partialSize);
@@ -238,7 +256,7 @@ void DownloadManager::fail(const RequestInfoPtr &task, DownloadFailure failure) 
 }
 
 void DownloadManager::discardPartialFile(RequestInfo &task) const {
-    QFile::remove(tempDownloadingFold(task.fileName()));
+    DownloadedFiles::remove(tempDownloadingFold(task.fileName()));
     task.validator.clear();
     task.fileSize = 0;
     setProgress(task, 0);

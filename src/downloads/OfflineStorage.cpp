@@ -81,6 +81,20 @@ bool isInDownloadFolders(const QString &path) {
     return folder == library::downloadDirectory() || folder == offlineCopiesDirectory();
 }
 
+// What the user has asked for takes the place of older copies, and an offline copy gives way to them. Whether
+// the new one stays.
+bool keepOneCopy(const QString &path, const QStringList &older, bool isUsersOwn) {
+    const auto isThere = [](const QString &old) { return QFileInfo(old).isFile(); };
+    if (!isUsersOwn && !older.contains(path) && std::ranges::any_of(older, isThere)) {
+        QFile::remove(path);
+        return false;
+    }
+    for (const QString &old : older)
+        if (isUsersOwn && old != path && isInDownloadFolders(old))
+            QFile::remove(old);
+    return true;
+}
+
 } // namespace
 
 OfflineStorage::OfflineStorage()
@@ -99,7 +113,7 @@ OfflineStorage::~OfflineStorage() = default;
 OfflineState OfflineStorage::stateOfOnlineSongId(int songId) const {
     if (hasStorageWithOnlineSongId(songId))
         return OfflineState::Stored;
-    if (songId == offliningSongId_)
+    if (songId == offliningSongId_ || arrivedSongIds_.contains(songId))
         return OfflineState::Downloading;
     if (failedSongIds_.contains(songId))
         return OfflineState::Failed;
@@ -228,21 +242,30 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
 void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
     downloadFolder_.watch();
     const int id = lastOfflinedSongId_ = task->songId();
-    QStringList older = copiesOf(id);
-    older.removeIf([](const QString &old) { return !QFileInfo(old).isFile(); });
-    if (!isUsersOwn(*task) && !older.isEmpty() && !older.contains(path)) {
-        QFile::remove(path);
-        return;
-    }
-    // Before the library hears of the new file: only then does that take the old one's place in its lists.
-    for (const QString &old : older)
-        if (isUsersOwn(*task) && old != path && isInDownloadFolders(old))
-            QFile::remove(old);
-    SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
-        path, task->startDate.isValid() ? task->startDate : RunLoop::date(), id, task->title, task->artist);
-    // The library says nothing while its first synchronisation runs.
-    if (setOfflinedSongIdsViaDb())
-        Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(id), id});
+    arrivedSongIds_.insert(id);
+    const auto keepOne = [path, older = copiesOf(id), isUsersOwn = isUsersOwn(*task)] {
+        return keepOneCopy(path, older, isUsersOwn);
+    };
+    // The library hears of it afterwards: only then does it take the old one's place in its lists.
+    arriving_.async(keepOne, {self_, [this, task, path](bool isWanted) {
+                                  if (isWanted)
+                                      fileArrived(*task, path);
+                                  else
+                                      arrivedSongIds_.remove(task->songId());
+                              }});
+}
+
+void OfflineStorage::fileArrived(const RequestInfo &task, const QString &path) {
+    const auto added = [this, id = task.songId()] {
+        arrivedSongIds_.remove(id);
+        // The library says nothing while its first synchronisation runs.
+        if (setOfflinedSongIdsViaDb())
+            Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(id), id});
+    };
+    const QDateTime begun = task.startDate.isValid() ? task.startDate : RunLoop::date();
+    if (!SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
+            path, begun, task.songId(), task.title, task.artist, {self_, added}))
+        added();
 }
 
 void OfflineStorage::downloadFailed(const RequestInfoPtr &task, const QString &) {

@@ -62,6 +62,7 @@ private:
     void updateProgress(const RequestInfoPtr &task) override;
     void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
+    void fileArrived(const RequestInfo &task, const QString &path);
     void downloadUrlReceived(const UrlListAnswer &answer);
     void giveUp(const RequestInfo &task);
     void waitForService(const RequestInfoPtr &task);
@@ -77,6 +78,8 @@ private:
     QHash<int, RequestInfoPtr> requestInfoForRequestUrl_; // these wait for an address
     QSet<int> songIdsForHasRequestUrls_;                  // these run at a fresh one
     QSet<int> failedSongIds_;
+    QSet<int> arrivedSongIds_; // whole, but the library doesn't have them yet
+    const DispatchQueue arriving_ = DispatchQueue::serial(QStringLiteral("finished downloads"));
     Timer diskWarning_; // runs while the user has just been told
     DownloadFolder downloadFolder_;
     const std::unique_ptr<DownloadStatistics> statistics_;

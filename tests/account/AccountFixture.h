@@ -86,6 +86,7 @@ protected:
     static void downloaded(const QString &path, int onlineId) {
         SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(path, RunLoop::date(),
                                                                                       onlineId);
+        settle();
     }
 
     static RaUser &user() { return RaUser::currentActiveUser(); }

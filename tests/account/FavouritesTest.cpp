@@ -466,8 +466,7 @@ TEST_F(Favourites, ListsThatAnotherDeviceDropsTakeTheirOfflineCopyAlong) {
     logIn();
     const QString file = offlineCopiesDirectory() + "/1001_x.mp3";
     writeSong(file, {"Offline"});
-    SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(file, RunLoop::date(),
-                                                                                  1001);
+    downloaded(file, 1001);
     for (const int id : {301, 302}) {
         lists().collectSongsCollection(list(id));
         lists().turnOnAutoDownload(list(id));

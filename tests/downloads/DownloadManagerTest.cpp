@@ -137,13 +137,13 @@ TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoSong) {
                                               {.body = page, .cutAfter = 20000},
                                               {.body = "{\"code\": 0}" + second}}) {
         EXPECT_EQ(attempt(answer), Failed);
-        EXPECT_EQ(partial(), 0);
+        EXPECT_TRUE(await([&] { return partial() == 0; }));
         EXPECT_TRUE(whole() == first);
     }
     ASSERT_EQ(attempt({.body = second, .cutAfter = 20000}), Failed);
     EXPECT_EQ(attempt({.status = 401}), Failed);
     EXPECT_EQ(file->errorCodeForFail(), DownloadFailure::AuthenticationNeeded);
-    EXPECT_EQ(partial(), 0);
+    EXPECT_TRUE(await([&] { return partial() == 0; }));
     EXPECT_TRUE(whole() == first);
 }
 
@@ -179,7 +179,7 @@ TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
     manager->stopRequest("1001");
     EXPECT_EQ(listener->states.last(), Removed);
     EXPECT_EQ(listener->ends, 0);
-    EXPECT_THAT(filesIn(home.path("files")), IsEmpty());
+    EXPECT_TRUE(await([&] { return filesIn(home.path("files")).isEmpty(); }));
 }
 
 TEST_F(Transfer, OfAFileIsSharedByAllWhoAskForIt) {

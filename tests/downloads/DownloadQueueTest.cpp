@@ -99,6 +99,7 @@ TEST_F(Downloads, StayTheirOnlineSongWhetherTheLibraryReadsThemBeforeOrAfter) {
     synchronize();
     SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(path, RunLoop::date(),
                                                                                   1001);
+    RunLoop::settle();
     EXPECT_EQ(OfflineStorage::localPathWithOnlineSongId(1001), path);
     TagLib::MPEG::File file(QFile::encodeName(path).constData());
     file.tag()->setTitle("Edited");
@@ -353,7 +354,7 @@ TEST_F(Downloads, WithoutASongsIdNeverTakeAnothersFile) {
     EXPECT_THAT(filesIn(), ElementsAre("-1_play (2).mp3", "-1_play (3).mp3", "-1_play.mp3"));
     EXPECT_TRUE(contentsOf(library::downloadDirectory() + "/-1_play.mp3") == songs[0]);
     EXPECT_TRUE(contentsOf(library::downloadDirectory() + "/-1_play (2).mp3") == songs[1]);
-    ASSERT_EQ(downloadedSongs().size(), 3);
+    ASSERT_TRUE(await([] { return downloadedSongs().size() == 3; }));
     for (const auto &song : downloadedSongs())
         EXPECT_EQ(song->title(), "play");
 }

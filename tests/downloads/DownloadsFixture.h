@@ -89,6 +89,7 @@ protected:
     // The song is whole, in the library once, and the player would take it from the disk.
     static void expectStored(int songId, const QByteArray &bytes) {
         ASSERT_TRUE(await([=] { return !queue().requestInfoWithID(QString::number(songId)); })) << songId;
+        EXPECT_TRUE(RunLoop::settle()); // until the library has it
         EXPECT_EQ(storage().stateOfOnlineSongId(songId), OfflineState::Stored);
         EXPECT_TRUE(contentsOf(OfflineStorage::localPathWithOnlineSongId(songId)) == bytes) << songId;
         EXPECT_EQ(ListManager::sharedListManager().mediaItemsWithPersistentId(songId).size(), 1);

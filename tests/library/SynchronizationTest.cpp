@@ -627,6 +627,7 @@ TEST_F(Synchronization, KeepsTheNamesOfADownloadThatIsReadAgain) {
     const QString path = at("Download/123_What_.mp3");
     writeFile(path, testSound());
     start().scanSongWithFilePath(path, RunLoop::date(), 123, "What?", "Anna");
+    RunLoop::settle();
     EXPECT_THAT(songs(), UnorderedElementsAre("What?|Anna|0|4"));
     end();
     QFile file(path);
@@ -649,6 +650,7 @@ TEST_F(Synchronization, TakesFinishedDownloads) {
         EXPECT_TRUE(synchronization.scanSongWithFilePath(at(name), begun, id));
     }
     EXPECT_FALSE(synchronization.scanSongWithFilePath(at("a.ogg"), begun, 1));
+    RunLoop::settle();
     EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("x123"));
     EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 2);
     restart();

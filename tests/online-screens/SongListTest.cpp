@@ -20,6 +20,7 @@
 #include "playback/queue/LastPlaybackLocation.h"
 #include "screen-framework/SharedScreens.h"
 #include "support/FullDisk.h"
+#include "support/MusicFolderWatch.h"
 
 #include <gmock/gmock.h>
 
@@ -215,12 +216,33 @@ TEST_F(OnlineSongList, AnotherQualityTakesThePlaceOfACopyOnlyWhenItIsWhole) {
     EXPECT_EQ(tasks().first()->downloadTaskFrom, "热歌榜");
     EXPECT_TRUE(stored() == original(3));
     service.setTrouble(Trouble::None, "/files/");
-    EXPECT_TRUE(RunLoop::runUntil([&] { return tasks().isEmpty(); }));
-    EXPECT_TRUE(stored() == original(5));
+    EXPECT_TRUE(RunLoop::runUntil([&] { return stored() == original(5); }));
 
     tapIn(0, row(0).addToListFrame());
     choose(Bundle::text("Delete File"));
     EXPECT_FALSE(OfflineStorage::isOfflinedWithOnlineSongId(wanted.song_id));
+}
+
+TEST_F(OnlineSongList, ADownloadLetsNobodyWaitForItsDisk) {
+    openSongs(list(stand_in::AllSongsId));
+    const MusicFolderWatch watch;
+    const auto download = [&](int index) {
+        tapIn(index, row(index).downloadButtonFrame());
+        choose(UserDownloads::titleOf(*screen->songs().at(index).getUrlInfoByQualityType(3), {}));
+    };
+    download(0);
+    EXPECT_TRUE(comesToBeStored(idOf(0)));
+
+    service.setTrouble(Trouble::Stalling, "/files/");
+    download(1);
+    ASSERT_TRUE(RunLoop::runUntil([] { return tasks().value(0)->downloadedFileSize > 0; }));
+    DownloadQueue::sharedDownloadQueue().stopQueue(DownloadPriority::User);
+    service.setTrouble(Trouble::None, "/files/");
+    OnlineMusicUrlInfoModel link; // from a web page
+    link.url = service.url(stand_in::songPath(*stand_in::songWithId(idOf(2)), 3));
+    UserDownloads::start({DownloadingMusicRequestInfo::create(link, "Song", "", -1, {})});
+    EXPECT_TRUE(RunLoop::runUntil([] { return tasks().isEmpty() && RunLoop::settle(); }));
+    EXPECT_EQ(watch.looks(), QStringList());
 }
 
 TEST_F(OnlineSongList, OnlyADownloadThatHasBegunIsSaidToRun) {

@@ -52,6 +52,7 @@ library::SongFiles allSongFiles() {
 SongsSynchronizationManager::SongsSynchronizationManager()
     : lists_(ListManager::sharedListManager()),
       queue_(DispatchQueue::serial(QStringLiteral("library synchronisation"))),
+      arrivals_(DispatchQueue::serial(QStringLiteral("songs that arrive"))),
       deviceImport_(lists_) {
     lists_.setNeedNotify(false);
     mediaLibraryObservation_ = libraryServices().deviceMediaLibrary->observe([this] { iPodSongsChanged(); });
@@ -63,6 +64,7 @@ SongsSynchronizationManager::SongsSynchronizationManager()
 
 SongsSynchronizationManager::~SongsSynchronizationManager() {
     stopSoon();
+    arrivals_.sync([] {});
     queue_.sync([] {});
 }
 
@@ -91,21 +93,24 @@ void SongsSynchronizationManager::setSynchronizedStatus(SynchronizedStatus statu
 
 bool SongsSynchronizationManager::scanSongWithFilePath(const QString &path, const QDateTime &addedTime,
                                                        qint64 persistentId, const QString &title,
-                                                       const QString &artist) {
+                                                       const QString &artist, const Deferred<> &added) {
     if (!isSupportedMusicFile(path))
         return false;
-    const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, persistentId);
-    if (!song)
-        return true;
-    song->setTimeAdded(addedTime);
-    if (!title.isEmpty() && song->title() == ConcreteMediaItem::titleAndPersistentIdFromFilePath(path).title)
-        song->setTitle(title);
-    if (song->artist().isEmpty())
-        song->setArtist(artist);
     const ListPtr favorites =
         persistentId > 0 ? libraryServices().favListWithOnlineSong(static_cast<int>(persistentId)) : nullptr;
-    if (lists_.addNewMediaItem(song, nullptr, favorites) == 0)
-        lookAgain();
+    arrivals_.async([=, this] {
+        if (const auto song = ConcreteMediaItem::concreteMediaItemWithFilePath(path, {}, persistentId)) {
+            song->setTimeAdded(addedTime);
+            if (!title.isEmpty() &&
+                song->title() == ConcreteMediaItem::titleAndPersistentIdFromFilePath(path).title)
+                song->setTitle(title);
+            if (song->artist().isEmpty())
+                song->setArtist(artist);
+            if (lists_.addNewMediaItem(song, nullptr, favorites) == 0)
+                lookAgain();
+        }
+        RunLoop::onMain(added);
+    });
     return true;
 }
 

@@ -36,11 +36,12 @@ public:
     [[nodiscard]] const library::PassProgress &progress() const noexcept { return progress_; }
     [[nodiscard]] QVariant valueForKey(const QString &key) const override;
 
-    // A file that another feature has just finished, with its online song's id or 0. It joins the library at
-    // once, and the favourites when its online song is one. The title and artist are for a file without tags.
-    // False when the player can't play such files.
+    // A file that another feature has just finished, with its online song's id or 0. It joins the library as
+    // soon as its disk has given it, and the favourites when its online song is one. The title and artist are
+    // for a file without tags. False when the player can't play such files. Main thread.
     bool scanSongWithFilePath(const QString &path, const QDateTime &addedTime, qint64 persistentId,
-                              const QString &title = {}, const QString &artist = {});
+                              const QString &title = {}, const QString &artist = {},
+                              const Deferred<> &added = {});
 
     void lookAgain(); // soon, at all files: for a change in a folder that isn't watched
 
@@ -69,6 +70,7 @@ private:
 
     ListManager &lists_;
     const DispatchQueue queue_;
+    const DispatchQueue arrivals_; // they don't wait for a pass
     std::shared_ptr<DirectoryMoniter> autoDirectoryWatcher_;
     DeviceLibraryImport deviceImport_;
     std::atomic<SynchronizedStatus> status_ = SynchronizedStatus::NotStarted;

@@ -48,6 +48,19 @@ bool HttpDownload::write(const QByteArray &bytes) {
     return complete_ || file_.write(bytes) == bytes.size();
 }
 
+void HttpDownload::discardIfEmpty() {
+    file_.close();
+    if (file_.size() == 0)
+        file_.remove();
+}
+
+QByteArray HttpDownload::beginning() {
+    constexpr qint64 Enough = 256;
+    const QByteArray bytes = file_.open(QFile::ReadOnly) ? file_.read(Enough) : QByteArray();
+    file_.close();
+    return bytes;
+}
+
 bool HttpDownload::finish() {
     if (!file_.flush())
         return false;

@@ -21,7 +21,12 @@ public:
     bool write(const QByteArray &bytes);
     void pause() { file_.close(); }
     void discard() { file_.remove(); }
+    void discardIfEmpty();
     bool finish();
+
+    // What the temporary file holds.
+    qint64 size() const { return file_.size(); }
+    QByteArray beginning();
 
     QString errorText() const { return file_.errorString(); }
 

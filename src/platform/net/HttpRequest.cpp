@@ -44,11 +44,8 @@ bool HttpRequest::startSynchronous() {
 }
 
 void HttpRequest::cancel() {
-    {
-        const std::lock_guard guard(state_->files);
-        if (!state_->live.exchange(false))
-            return;
-    }
+    if (!state_->live.exchange(false))
+        return;
     const auto self = shared_from_this();
     HttpTransfer::abort(self);
     if (RunLoop::isMain())

@@ -76,7 +76,7 @@ public:
     // Runs it at once and waits for its end, callbacks included. On the main thread the loop goes on
     // turning. True when it finished.
     bool startSynchronous();
-    void cancel();
+    void cancel(); // what it has written stays; see DownloadedFiles.h
 
     // What has come back so far. Read it on the main thread, or after startSynchronous.
     struct Answer {
@@ -87,6 +87,8 @@ public:
         qint64 partialSize = 0;   // what the temporary file held before
         qint64 contentLength = 0; // what this answer brings; 0 when unknown
         qint64 bytesRead = 0;
+        qint64 fileSize = -1;          // of the temporary file, once a download has ended
+        QByteArray fileBeginning = {}; // the same: enough to recognize what it is
         HttpError error = HttpError::None;
         QString errorText = {};
     };

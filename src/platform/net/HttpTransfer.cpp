@@ -119,10 +119,13 @@ bool HttpTransfer::readHead() {
     answer_.url = exchange_->url();
     answer_.contentLength = answer.length().value_or(0);
     if (download_) {
-        const std::lock_guard guard(state_.files);
         if (!state_.live)
             return false;
         const auto use = download_->begin(answer);
+        if (!state_.live) { // its disk was slow
+            download_->discardIfEmpty();
+            return false;
+        }
         answer_.partialSize = download_->partialSize();
         bringsFile_ = use == HttpDownload::Answer::File;
         if (use == HttpDownload::Answer::AskAgain) {
@@ -184,7 +187,6 @@ void HttpTransfer::exchangeEnds(const QString &problem) {
         return fail(answer_.status == 401 ? HttpError::AuthenticationNeeded : HttpError::NotDownloaded,
                     QStringLiteral("Status %1").arg(answer_.status));
 
-    const std::lock_guard guard(state_.files);
     if (!state_.live)
         return;
     if (download_->finish())
@@ -239,6 +241,10 @@ void HttpTransfer::fail(HttpError error, const QString &text) {
 void HttpTransfer::end() {
     state_.transfer = nullptr;
     leaveExchange();
+    if (download_) {
+        answer_.fileSize = download_->size();
+        answer_.fileBeginning = download_->beginning();
+    }
     tell(request_, answer_, ended_);
     deleteLater();
 }

@@ -5,7 +5,6 @@
 #include "platform/net/HttpRequest.h"
 
 #include <atomic>
-#include <mutex>
 
 class HttpTransfer;
 
@@ -14,7 +13,6 @@ struct HttpRequest::State {
     Answer answer;                 // changed on the main thread
     std::atomic<bool> live = true; // false once it has ended or was cancelled
     std::atomic<bool> finished = false;
-    std::mutex files; // held while files are made and live is changed: none appears after a cancellation
     std::atomic<Milliseconds> lastByte{}; // when one moved, by the run loop's time
     std::atomic<qint64> bytesRead = 0;
     std::atomic<bool> tellsBytes = false; // the main thread will hear of them

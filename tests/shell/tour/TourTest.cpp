@@ -1,6 +1,6 @@
 // With ORVAN_PICTURES="FOLDER" each stop leaves its picture there, and what a screen reader finds.
 #include "shell/tour/Tour.h"
-#include "shell/tour/MusicFolderWatch.h"
+#include "support/MusicFolderWatch.h"
 
 namespace {
 

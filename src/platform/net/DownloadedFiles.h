@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/core/Deferred.h"
+
+#include <QString>
+
+// What becomes of the files of downloads, on the thread that writes them: each step comes after what their
+// requests did before, and nobody waits for the disk.
+namespace DownloadedFiles {
+
+void remove(const QString &path);
+// Answers the place, which may be taken: then an older file gives way, in one step, or the new one gets the
+// first free name that the function has for 2, 3 and so on. Null when it can't be moved.
+void move(const QString &from, const QString &to, Deferred<const QString &> moved);
+void moveToFreePlace(const QString &from, const QString &to, std::function<QString(int number)> otherPlace,
+                     Deferred<const QString &> moved);
+
+} // namespace DownloadedFiles
