@@ -518,6 +518,21 @@ TEST_F(DeletedTracks, StayAwayWhileTheirFileStays) {
     EXPECT_EQ(library(), left);
 }
 
+TEST_F(DeletedTracks, TakeNobodyAlongForWhomTheyStood) {
+    const QByteArray sheet = QByteArray(Sheet).replace("CDImage", "Live");
+    constexpr int DigestOfSound = 26;
+    writeFile(at("Live.flac"), testSound("flac-24bit.flac").replace(DigestOfSound, 16, QByteArray(16, 'x')));
+    writeFile(at("Live.cue"), sheet);
+    restart();
+    EXPECT_EQ(library(), "One Three Three Two* Two*");
+    QFile::remove(at("Live.cue"));
+    restart();
+    remove("Three");
+    writeFile(at("Live.cue"), sheet);
+    restart();
+    EXPECT_EQ(library(), "One Three Two* Two*");
+}
+
 TEST_F(DeletedTracks, StayAwayThoughAnOlderVersionForgotThem) {
     update("DELETE FROM deleted_song; DELETE FROM shelved_file; DELETE FROM shelved_songinfo;"
            "DELETE FROM song_sound WHERE id NOT IN (SELECT id FROM songinfo);");

@@ -64,7 +64,9 @@ Shelf::Shelf(ListDbOperator &database)
                        "DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder,
                        "DELETE FROM songinfo WHERE id = ?"})),
       markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
-                                 shelf::MusicFolder + ", node FROM kin LEFT JOIN song_sound USING(id)"),
+                                 shelf::MusicFolder +
+                                 ", iif(distance = 0, ifnull(node, 0), NULL)"
+                                 " FROM kin LEFT JOIN song_sound USING(id)"),
       rename_(statements(
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
@@ -400,8 +402,9 @@ void Shelf::keepChoices(int former, int present) {
 
 void Shelf::forgoDeletedTracks(const QString &path, std::optional<int> newestSong) {
     // The whole music folder may have moved: its files are still the same.
-    static const QByteArray deletions = " FROM deleted_song WHERE id = ?1 AND (root = " + shelf::MusicFolder +
-                                        " OR node = (SELECT nullif(node, 0) FROM song_sound WHERE id = ?1))";
+    static const QByteArray deletions =
+        " FROM deleted_song WHERE id = ?1 AND node IS NOT NULL AND (root = " + shelf::MusicFolder +
+        " OR node = (SELECT nullif(node, 0) FROM song_sound WHERE id = ?1))";
     static const QByteArray tracks =
         "WITH place AS (SELECT songinfo.* FROM folder JOIN songinfo ON folderid = folder.id"
         " WHERE folder = ?1 AND appid = 1 AND url = ?2 AND type = 1)"

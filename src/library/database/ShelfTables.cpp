@@ -108,7 +108,8 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
-        // Songs that the user has deleted, each with the music folder in which he did, and the file's number.
+        // Songs that the user has deleted, each with the music folder in which he did, and its file's number
+        // or 0. Those for whom they stood, whom he didn't see, have none.
         "CREATE TABLE IF NOT EXISTS deleted_song(id integer NOT NULL, root text NOT NULL, node integer,"
         " PRIMARY KEY(id, root))");
     if (database.exists("SELECT 1 FROM pragma_table_info('stand_in') WHERE name = 'has_effect'"))
