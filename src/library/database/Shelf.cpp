@@ -451,15 +451,17 @@ bool Shelf::giveBack(const StoredFiles &files) {
             (modified == 0 || file->modified == modified || file->modified == -modified))
             places.insert(songs.integer(0), StoredPath(path).folder);
     }
-    // A newer schema may have fields that were never read of its file. And where a track of a cue sheet was
-    // deleted, it may be in another music folder that the file has others.
-    Statement comeBack(database_, "UPDATE shelved_songinfo SET folderid = ?, songvalid = 1, time_modified ="
-                                  " iif(schema IS (SELECT user_version FROM pragma_user_version)"
-                                  " AND NOT EXISTS (SELECT 1 FROM song_sound AS own JOIN song_sound AS track"
-                                  " USING(sound) JOIN deleted_song ON deleted_song.id = track.id"
-                                  " WHERE own.id = file.id AND track.begin >= 0),"
-                                  " time_modified, min(0, -time_modified)) FROM shelved_file AS file"
-                                  " WHERE file.id = shelved_songinfo.id AND file.id = ?");
+    // Where a track of a cue sheet was deleted, the file may have others in this music folder: it is read
+    // again, as if nobody knew it. And a newer schema may have fields that were never read of its file.
+    Statement comeBack(database_,
+                       "UPDATE shelved_songinfo SET folderid = ?, songvalid = 1, time_modified = CASE"
+                       " WHEN EXISTS (SELECT 1 FROM song_sound AS own JOIN song_sound AS track"
+                       " USING(sound) JOIN deleted_song ON deleted_song.id = track.id"
+                       " WHERE own.id = file.id AND track.begin >= 0) THEN 0"
+                       " WHEN schema IS (SELECT user_version FROM pragma_user_version)"
+                       " THEN time_modified ELSE min(0, -time_modified) END"
+                       " FROM shelved_file AS file"
+                       " WHERE file.id = shelved_songinfo.id AND file.id = ?");
     Statement streamed(database_, "SELECT id FROM songinfo WHERE type = 2 AND persistent_id ="
                                   " (SELECT nullif(persistent_id, 0) FROM shelved_songinfo WHERE id = ?)");
     Statement insert(database_, copying(database_, "shelved_songinfo", "songinfo") +
