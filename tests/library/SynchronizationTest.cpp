@@ -433,7 +433,7 @@ class DeletedTracks : public Synchronization {
 protected:
     DeletedTracks() {
         for (const char *folder : {"/Music", "/Stick"})
-            writeFile(home.path() + folder + "/CDImage.flac", testSound("flac-24bit.flac"));
+            writeFile(home.path() + folder + "/CDImage.flac", longSong("CDImage"));
         name("Music");
         EXPECT_TRUE(manager.addMediaItem(allSongs(), favorites()));
         for (const char *folder : {"/Music", "/Stick"})
@@ -442,6 +442,13 @@ protected:
         EXPECT_EQ(library(), "One* Three* Two*");
         EXPECT_TRUE(manager.removeMediaItem(track("Three"), favorites()));
         remove("One");
+    }
+    static QByteArray longSong(const QByteArray &sound) { // of 4 seconds
+        constexpr int Samples = 21;
+        constexpr int Digest = 26;
+        QByteArray file = testSound("flac-mono.flac");
+        file.replace(Samples, 5, QByteArray("\xf0\x00\x02\xb1\x10", 5));
+        return file.replace(Digest, 16, sound.leftJustified(16, 'x'));
     }
     void name(const QString &folder) {
         end();
@@ -520,8 +527,7 @@ TEST_F(DeletedTracks, StayAwayWhileTheirFileStays) {
 
 TEST_F(DeletedTracks, TakeNobodyAlongForWhomTheyStood) {
     const QByteArray sheet = QByteArray(Sheet).replace("CDImage", "Live");
-    constexpr int DigestOfSound = 26;
-    writeFile(at("Live.flac"), testSound("flac-24bit.flac").replace(DigestOfSound, 16, QByteArray(16, 'x')));
+    writeFile(at("Live.flac"), longSong("Live"));
     writeFile(at("Live.cue"), sheet);
     restart();
     EXPECT_EQ(library(), "One Three Three Two* Two*");
