@@ -109,7 +109,7 @@ bool OnlinePlayList::isPlaying() const {
 
 bool OnlinePlayList::fetchesMoreSongs() {
     const bool hasMore = nextPage_ != 0 && requestForPage(info_, nextPage_);
-    if (!hasMore || !isPlaying() || RaNetworkSwitcher::shared().warnning())
+    if (!hasMore || !isPlaying() || !RaNetworkSwitcher::shared().allowsLoading())
         return false;
     retry_.cancel();
     retryDelay_ = {}; // somebody waits

@@ -206,6 +206,13 @@ TEST_F(Listening, TheEndOfAPageIsNotThatOfItsList) {
     OnlinePlayList::shared().play(firstPage, chart, 1, 2);
     player().playNext();
     EXPECT_TRUE(comesToSong(all[48].id));
+
+    // Without a network nobody waits at all: what is on the disk goes on.
+    httpPatience.listener = std::chrono::minutes(1);
+    OnlinePlayList::shared().play(firstPage, chart, 1, 2);
+    networkIs(NetworkStatus::NotReachable);
+    player().playNext();
+    EXPECT_TRUE(comesToSong(all[48].id));
 }
 
 } // namespace
