@@ -55,6 +55,17 @@ TEST_F(OnTheDesktop, APauseDuringAnInterruptionHolds) {
     EXPECT_EQ(panel.property("PlaybackStatus"), "Paused");
 }
 
+TEST_F(OnTheDesktop, ASongThatIsStillAwaitedIsSteeredToo) {
+    playAll();
+    player.playNext();
+    settle();
+    for (const auto &[order, state] : {std::pair("Pause", "Paused"), std::pair("Play", "Playing")}) {
+        panel.order(order);
+        settle();
+        EXPECT_EQ(panel.property("PlaybackStatus"), state);
+    }
+}
+
 TEST_F(OnTheDesktop, TheEndOfTheListIsSeen) {
     playAll(RepeatMode::Once);
     for (const char *state : {"Playing", "Playing", "Stopped"}) {

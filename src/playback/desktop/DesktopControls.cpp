@@ -102,9 +102,11 @@ void DesktopControls::statusChanged() {
     ScreenSaver::stayAwake(AwakeFor::Music, player_.isPlaying());
     if (player_.playingMediaItem() == shown_)
         desktop_.setDuration(std::chrono::seconds(player_.duration()));
-    if (status == Playing || status == Paused || status == Prepared ||
-        (status == Opening && !player_.isPlaying())) {
-        desktop_.setState(status == Playing ? NowPlaying::State::Playing : NowPlaying::State::Paused);
+    const bool isWaiting = status == Opening && player_.isPlaying(); // the play button pauses that, too
+    if (status == Playing || isWaiting) {
+        desktop_.setState(NowPlaying::State::Playing);
+    } else if (status == Paused || status == Prepared || status == Opening) {
+        desktop_.setState(NowPlaying::State::Paused);
     } else if (status == Idle || status == Failed) {
         desktop_.setState(NowPlaying::State::Stopped);
     } else if (status == Completed) {
