@@ -305,6 +305,29 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
     }
 }
 
+TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
+    int asked = 0;
+    playbackServices().fetchesMoreSongs = [&] { return ++asked > 0; };
+    const auto list = std::make_shared<ListTypeNormal>(5, "chart", 2, 0, ListKind::OnlineMusic);
+    player.setPlayerList(list, {a, b});
+    player.playMediaItem(b);
+    prepare();
+    player.playNext();
+    settle();
+    player.pause();
+    clock.advance(1h);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), b);
+
+    player.play();
+    EXPECT_EQ(asked, 2);
+    clock.advance(httpPatience.listener - 1s);
+    player.setPlayerList(list, {a, b, c});
+    prepare();
+    EXPECT_EQ(player.playingMediaItem(), c);
+    EXPECT_EQ(player.playbackStatus(), Playing);
+}
+
 TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);

@@ -113,6 +113,8 @@ void AuMusicPlayer::play() {
     } else if (status_ == Idle) {
         playDefaultSong();
         wishToHear(); // it has only been prepared
+    } else if (stepToCome_) {
+        take(Step(*stepToCome_)); // asks at once
     } else if (status_ != Failed) {
         obey();
         askAtOnce();

@@ -136,12 +136,15 @@ void AuMusicPlayer::take(const Step &step) {
         go(step);
 }
 
-// No longer than for a song whose server is silent.
+// No longer than for a song whose server is silent, unless nobody listens.
 void AuMusicPlayer::waitForMoreSongs(const Step &step) {
     close();
     isPlayingLocalMusic_ = false;
     stepToCome_ = step;
-    patience_ = RunLoop::after(httpPatience.listener, [this] { go(Step(*stepToCome_)); });
+    patience_ = RunLoop::after(httpPatience.listener, [this] {
+        const Step waiting = *stepToCome_;
+        maySound() ? go(waiting) : waitForMoreSongs(waiting);
+    });
     setStatusSoon(Opening);
 }
 
