@@ -16,6 +16,11 @@ namespace {
 constexpr QStringView TemporaryEnding = u"tmp";
 constexpr auto QuietBeforeArchiving = std::chrono::seconds(10);
 
+// For the network or an answer: it goes on by itself.
+bool isWaiting(const RequestInfo &task) {
+    return task.state == PausedForNetwork || task.hasNoAnswer();
+}
+
 } // namespace
 
 DownloadManager::DownloadManager(int priority, const QString &folder) : priority_(priority), folder_(folder) {
@@ -49,8 +54,7 @@ bool DownloadManager::isFileNameInDownloadRequest(const QString &name) const {
 
 bool DownloadManager::isPausedByUserInThisQueue() const {
     return std::ranges::none_of(
-        tasks_,
-        [](const RequestInfoPtr &task) { return task->state == PausedForNetwork || task->hasNoAnswer(); });
+        tasks_, [](const RequestInfoPtr &task) { return isWaiting(*task); });
 }
 
 bool DownloadManager::isLeftBehind(const RequestInfo &task) const {
@@ -86,7 +90,7 @@ void DownloadManager::takeFreeName(RequestInfo &task) const {
 void DownloadManager::pauseRequest(const RequestInfo &task) {
     const auto self = shared_from_this();
     const auto stored = requestInfoWithID(task.requestInfoID());
-    if (!stored || !(cancelRequest(*stored) || stored->state == PausedForNetwork))
+    if (!stored || !(cancelRequest(*stored) || isWaiting(*stored)))
         return;
     setDownloadState(stored, Paused);
     tellWhenIdle();
@@ -184,7 +188,7 @@ bool DownloadManager::resumeAllRequestForNetChanged() {
 
 bool DownloadManager::resumeWhatWaits() {
     const auto self = shared_from_this();
-    resumeWhere([](const RequestInfo &task) { return task.state == PausedForNetwork || task.hasNoAnswer(); });
+    resumeWhere(isWaiting);
     return start();
 }
 

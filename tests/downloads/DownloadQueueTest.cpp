@@ -264,6 +264,14 @@ TEST_F(Downloads, ThatGetNoAnswerWaitUntilOthersDo) {
     expectStored(1001, original(1001));
     EXPECT_TRUE(awaitState(1002, OfflineState::Failed));
     EXPECT_EQ(service.calls("/files/1002/").size(), calls + 2); // at a fresh address, too
+
+    // It is tried again now and then, but not when all are paused.
+    service.setTrouble(Trouble::None, "/files/1002/");
+    queue().pauseQueue(User);
+    clock.advance(5min);
+    EXPECT_EQ(queue().requestInfoWithID("1002")->state, Paused);
+    queue().resumeQueue(User);
+    expectStored(1002, original(1002));
 }
 
 TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
