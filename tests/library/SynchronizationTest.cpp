@@ -596,9 +596,22 @@ TEST_F(Synchronization, DividesNoSongOfAnAlbumThatWasCutIntoFiles) {
     writeSong(at("long/Long.mp3"), {"Long"});
     song("long/Other.mp3", "d");
     writeFile(at("long/Long.cue"), "FILE a.wav WAVE\nTITLE Long\nINDEX 1 0:0:0\nTITLE Other\nINDEX 1 0:1:0");
+    writeFile(at("uncut/Last.mp3"),
+              testSound("mp3-vbr-crc.mp3")); // its last song would have got the album's name
+    song("uncut/First.mp3", "e");
+    writeFile(at("uncut/Last.cue"), "FILE a.wav WAVE\nTITLE First\nINDEX 1 0:0:0\nTITLE Last\nINDEX 1 0:4:0");
     restart();
     EXPECT_THAT(songs(), testing::IsSupersetOf({"One||0|1", "Album||1|3", "b|Anna|0|4", "c|Anna|0|4",
-                                                "Long||0|1", "Other||1|3"}));
+                                                "Long||0|1", "Other||1|3", "First||0|4", "Last||4|2"}));
+}
+
+// Its songs stay where they are, but for the last.
+TEST_F(Synchronization, DividesAnAlbumThatBreaksOff) {
+    writeSong(at("Album.mp3"), {"Album"});
+    writeFile(at("Album.cue"), "FILE Album.wav WAVE\nTITLE One\nINDEX 1 0:0:0\nTITLE Two\nINDEX 1 0:1:0\n"
+                               "TITLE Three\nINDEX 1 0:2:0\nTITLE Album\nINDEX 1 0:9:0");
+    start();
+    EXPECT_THAT(songs(), UnorderedElementsAre("One||0|1", "Two||1|1", "Three||2|7"));
 }
 
 // Discs with games are kept in such files.

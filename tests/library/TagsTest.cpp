@@ -136,6 +136,15 @@ TEST_F(Tagged, ADamagedHeaderMakesNoSongLonger) {
     EXPECT_EQ(SongTags::read(file).sound.length, 6);
 }
 
+// As encoders leave it that write into a pipe.
+TEST_F(Tagged, AFlacFileWithoutALengthIsMeasured) {
+    constexpr qsizetype Length = 4 + 4 + 10 + 4; // after the mark, the block's header, sizes and rate
+    const QString file = Home::documents() + "/streamed.flac";
+    writeFile(file, testSound("flac-24bit.flac").replace(Length, 4, QByteArray(4, '\0')));
+    EXPECT_EQ(SongTags::read(file).sound.length, 3);
+    EXPECT_GT(SongTags::read(file).sound.bitrate, 800);
+}
+
 QByteArray chunk(const char *name, const QByteArray &data) {
     const auto size = qToLittleEndian(quint32(data.size()));
     return name + QByteArray(reinterpret_cast<const char *>(&size), sizeof size) + data +

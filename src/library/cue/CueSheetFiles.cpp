@@ -89,20 +89,27 @@ bool isOneOfManyFiles(const CueSheetFile &file, const CueSheetSong &own) {
 }
 
 bool isSingleSong(const ConcreteMediaItem &whole, const CueSheetFile &file) {
-    constexpr int Rounding = 1;
     if (file.songs.size() < 2)
         return false;
-    if (whole.duration() > 0 && file.songs.last().second.seconds + Rounding >= whole.duration())
-        return true;
+    constexpr int Rounding = 1;
+    const int length = whole.duration();
+    const auto begun = std::ranges::count_if(
+        file.songs, [&](const auto &part) { return part.second.seconds + Rounding < length; });
+    const bool isTooShort = length > 0 && begun < file.songs.size();
+    const bool hasRoomForOne = isTooShort && begun <= 2; // else it is an album that breaks off
     const auto own = std::ranges::find_if(
         file.songs, [&](const auto &part) { return isSameName(part.second.title, whole.title()); });
     if (own == file.songs.end())
-        return false;
-    const int length = own->second.duration;
-    if (length > 0 && whole.duration() > 2 * length) // no other recording of it is
-        return false;
-    const bool hasItsNumber = own->first == whole.track() && own->first > 1; // a whole album may be the first
-    return hasItsNumber || isOneOfManyFiles(file, own->second);
+        return hasRoomForOne;
+
+    const auto &[number, song] = *own;
+    const bool isLast = song.duration == 0; // in an album it has what is left
+    const int ownLength = isLast ? length - song.seconds : song.duration;
+    const bool isAsLong = length <= 2 * ownLength;                   // as another recording of it may be
+    const bool hasItsNumber = number == whole.track() && number > 1; // a whole album may be the first
+    if (isLast && (hasRoomForOne || hasItsNumber))
+        return true;
+    return isAsLong && (isTooShort || hasItsNumber || isOneOfManyFiles(file, song));
 }
 
 } // namespace

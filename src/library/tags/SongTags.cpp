@@ -89,10 +89,11 @@ std::unique_ptr<TagLib::File> open(const QString &path, bool measureSound) {
 
 SoundProperties soundOf(const QString &path, const TagLib::File *file) {
     const TagLib::AudioProperties *told = file ? file->audioProperties() : nullptr;
+    const bool hasLength = told && told->lengthInMilliseconds() > 0; // a streaming encoder can't know it
     const bool isSure =
-        told && !dynamic_cast<const TagLib::RIFF::File *>(file); // whose sizes are often wrong
+        hasLength && !dynamic_cast<const TagLib::RIFF::File *>(file); // whose sizes are often wrong
     const SoundProperties measured = isSure ? SoundProperties() : measuredSound(path);
-    if (!told)
+    if (!told || (!hasLength && measured.length > 0))
         return measured;
     const int length = measured.length > 0 ? measured.length : told->lengthInSeconds();
     return {length, told->bitrate(), told->sampleRate(), told->channels()};
