@@ -423,9 +423,27 @@ TEST_F(Synchronization, PutsTheTracksOfALongSongIntoItsLists) {
               "FILE CDImage.wav WAVE\nTITLE One\nINDEX 1 0:0:0\nTITLE Two\nINDEX 1 0:1:0\n");
     restart();
     EXPECT_THAT(titlesIn(*favorites), UnorderedElementsAre("One", "Two"));
-    QFile::remove(at("CDImage.cue"));
+    const auto first = manager.mediaItemsWithFilePath("/Documents/CDImage.flac");
+    ASSERT_TRUE(manager.removeMediaItem(first, favorites));
+    QFile::rename(at("CDImage.cue"), at("CDImage.txt"));
     restart();
     EXPECT_EQ(titlesIn(*favorites), QStringList("CDImage"));
+    QFile::rename(at("CDImage.txt"), at("CDImage.cue"));
+    restart();
+    EXPECT_EQ(titlesIn(*favorites), QStringList("Two"));
+}
+
+TEST_F(Synchronization, KeepsTheListsOfASongThatWasTakenForAnAlbum) {
+    const QByteArray last = "TITLE Four\nINDEX 1 9:0:0\nTITLE Five\nINDEX 1 10:0:0\n";
+    const QByteArray first = "FILE a.wav WAVE\nTITLE One\nINDEX 1 0:0:0\nTITLE Two\nINDEX 1 0:1:0\n";
+    writeFile(at("Album.mp3"), testSound());
+    writeFile(at("Album.cue"), first + "TITLE Three\nINDEX 1 0:2:0\n" + last);
+    start();
+    const auto favorites = permanent(PermanentList::Favorite);
+    ASSERT_TRUE(manager.addMediaItem({manager.mediaItemsWithFilePath("/Documents/Album.mp3")}, favorites));
+    writeFile(at("Album.cue"), first + last);
+    restart();
+    EXPECT_EQ(titlesIn(*favorites), QStringList("Album"));
 }
 
 // A long song with a heart is divided by a sheet, and one of its tracks is deleted.

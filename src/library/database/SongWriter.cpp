@@ -71,11 +71,14 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " type, mimetype, identifier, channels, time_added, rating, realBitrate,"
                         " downloadURLList, MVURLList, auditionURLList)"
                         " VALUES('', 0, 0, '', 0, '', 0, ?, '', '', 0, ?, ?, ?, ?, ?, ?)"),
-      // New tracks of a file that was one long song until now stand in its lists.
-      joinLists_(database, "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime, orderNumber)"
-                           " SELECT ?, listid, insertedTime, orderNumber FROM songinlist WHERE songid IN"
-                           " (SELECT songinfo.id FROM songinfo JOIN song_sound ON song_sound.id = songinfo.id"
-                           " WHERE folderid = ? AND url = ? AND begin < 0)"),
+      // New tracks of a file that was one long song until now stand in its lists, and a song in those of the
+      // tracks that it was taken for: some of them would begin after its end.
+      joinLists_(database, "WITH former AS (SELECT songinfo.id, begin FROM songinfo"
+                           " JOIN song_sound ON song_sound.id = songinfo.id WHERE folderid = ?2 AND url = ?3)"
+                           " INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime, orderNumber)"
+                           " SELECT ?1, listid, insertedTime, orderNumber FROM songinlist WHERE songid IN"
+                           " (SELECT id FROM former WHERE iif(?4, begin < 0,"
+                           " begin >= 0 AND (SELECT max(begin) FROM former) >= ?5))"),
       // What a record doesn't know stays as it is.
       update_(database, "UPDATE songinfo SET songvalid = 1, type = ?, folderid = ?, url = ?, urlspell = ?,"
                         " persistent_id = ifnull(?, persistent_id), title = ?, spelling = ?, artist_id = ?,"
@@ -104,10 +107,10 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     if (!row && isUsersFile(song)) {
         if (!shelf_)
             shelf_.emplace(database_);
-        const int former = shelf_->welcome(id);
-        if (former == id && isPartOfFile(song))
-            joinLists_.bind(id, place.folder, place.url).run();
-        id = former;
+        const int added = id;
+        id = shelf_->welcome(added);
+        if (id == added) // else it is back with its own lists
+            joinLists_.bind(id, place.folder, place.url, isPartOfFile(song), song.duration()).run();
     }
     written_.insert(id);
     return id;
