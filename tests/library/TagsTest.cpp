@@ -300,6 +300,14 @@ TEST_F(Tagged, TheNamesOfASongTellTheirCharacterSetTogether) {
     EXPECT_EQ(SongTags::read(path).title, textOf("薛之谦"));
 }
 
+// Its first letters, "APETAGEX", stand where those of an old tag would.
+TEST_F(Tagged, AnApeTagOfAnySizeIsNoOldTag) {
+    const QByteArray title(53, 'a');
+    ASSERT_EQ(apeTag(title).size(), 128 + 3);
+    writeFile(path, testSound() + apeTag(title));
+    EXPECT_EQ(SongTags::read(path).title, QString::fromLatin1(title));
+}
+
 TEST_F(Tagged, FilesWithoutATitleAreCalledByTheirName) {
     using Record = ConcreteMediaItem;
     writeFile(path, testSound());

@@ -22,10 +22,12 @@ std::int64_t ID3v2TagSize(IRaDataReader &reader, std::int64_t offset) {
 
 std::int64_t ID3v1TagSize(IRaDataReader &reader) {
     constexpr std::int64_t TagBytes = 128;
-    std::array<std::uint8_t, 3> mark;
-    return reader.Read(mark, reader.Size() - TagBytes) == std::ssize(mark) && beginsWith(mark, "TAG")
-               ? TagBytes
-               : 0;
+    constexpr std::int64_t Before = 3;
+    std::array<std::uint8_t, 8> mark;
+    const bool isThere = reader.Read(mark, reader.Size() - TagBytes - Before) == std::ssize(mark) &&
+                         beginsWith(std::span(mark).subspan(Before), "TAG") &&
+                         !beginsWith(mark, "APETAGEX"); // another tag of just that size
+    return isThere ? TagBytes : 0;
 }
 
 std::int64_t APETagSize(IRaDataReader &reader) {

@@ -33,8 +33,9 @@ void BareFile::readLeadingTags() {
 
 void BareFile::readTrailingTags() {
     constexpr long ShortTagSize = 128;
+    constexpr long SizeFromApeMark = ShortTagSize + 3;
     long end = length();
-    if (isAt(end - ShortTagSize, "TAG")) {
+    if (isAt(end - ShortTagSize, "TAG") && !isAt(end - SizeFromApeMark, "APETAGEX")) {
         end -= ShortTagSize;
         const TagLib::ID3v1::Tag tag(this, end);
         id3v1Texts_ = TagTexts(&tag);
