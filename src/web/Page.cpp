@@ -22,10 +22,10 @@ constexpr std::size_t LongestAddress = 50000;
 constexpr gint64 ScrollPause = 300000; // µs. After that there is nothing left to scroll
 
 // Here the engine would reach into the desktop by itself: for its pointer, its loudspeaker and its devices,
-// and with windows of its own.
-constexpr const char *Unwanted[] = {"FullScreen",        "Gamepads",          "InteractiveFormValidation",
-                                    "MediaDevices",      "PointerLock",       "ScreenCapture",
-                                    "ScreenWakeLockAPI", "SpeechSynthesisAPI"};
+// and with windows of its own. For the last one it would leave the process that is watched.
+constexpr const char *Unwanted[] = {"FullScreen",        "Gamepads",           "InteractiveFormValidation",
+                                    "MediaDevices",      "PointerLock",        "ScreenCapture",
+                                    "ScreenWakeLockAPI", "SpeechSynthesisAPI", "CrossOriginOpenerPolicy"};
 
 WebKitSettings *makeSettings() {
     auto *settings = webkit_settings_new();

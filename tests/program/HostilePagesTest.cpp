@@ -48,7 +48,10 @@ TEST(HostilePages, AreEndedAloneAndTheNextOneComes) {
     innocent->load(QUrl(server.url("/busy").c_str()));
     server.answer("/file", {.status = 302, .headers = {{"Location", "file:///etc/passwd"}}});
     for (const auto &[html, failure] : pages) {
-        server.answer("/", {.body = html, .headers = {{"Content-Type", "text/html; charset=utf-8"}}});
+        server.answer("/",
+                      {.body = html,
+                       .headers = {{"Content-Type", "text/html; charset=utf-8"},
+                                   {"Cross-Origin-Opener-Policy", "same-origin"}}}); // a process of its own
         *loaded = {};
         web->load(QUrl(server.url("/").c_str()));
         ASSERT_TRUE(RunLoop::runUntil([&] { return failure ? loaded->failed > 0 : loaded->finished > 0; },
