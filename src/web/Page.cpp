@@ -60,8 +60,23 @@ void *mapMemory(const std::string &path, std::size_t size) {
     return pixels;
 }
 
-std::string addressOf(WebKitDownload *download) {
-    return textOf(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+std::string addressOf(WebKitNavigationAction *action) {
+    return textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+}
+
+bool isLink(WebKitNavigationAction *action) {
+    return webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+}
+
+// Made by the page itself.
+bool isOwn(const std::string &address) {
+    return address.starts_with("data:") || address.starts_with("blob:");
+}
+
+constexpr char Cause[] = "cause"; // of a download, which is nobody's without one
+
+std::string causeOf(WebKitDownload *download) {
+    return textOf(static_cast<const char *>(g_object_get_data(G_OBJECT(download), Cause)));
 }
 
 std::string beginningOf(const char *text, int letters) {
@@ -225,10 +240,15 @@ void Page::connect() {
     on(
         view_, "web-process-terminated",
         [](WebKitWebView *, WebKitWebProcessTerminationReason, Page *page) { page->ended(); });
+    on(view_, "decide-policy",
+       [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
+          Page *page) -> gboolean { return page->decide(decision, type); });
     on(
-        view_, "decide-policy",
-        [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
-           Page *page) -> gboolean { return page->decide(decision, type); });
+        view_, "create",
+        [](WebKitWebView *, WebKitNavigationAction *action, Page *page) -> GtkWidget * {
+            page->openWindow(action);
+            return nullptr;
+        });
     on(
         view_, "script-dialog",
         [](WebKitWebView *, WebKitScriptDialog *dialog, Page *page) -> gboolean {
@@ -298,6 +318,7 @@ void Page::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_COMMITTED) {
         steps_.clear(); // they were meant for the former page
         ways_.clear();
+        sentOn_.clear();
         showAgain();
     }
     if (event == WEBKIT_LOAD_STARTED)
@@ -326,26 +347,30 @@ void Page::ended() {
 Page::Guide Page::guideOf(WebKitNavigationAction *action) {
     if (!webkit_navigation_action_is_user_gesture(action))
         return Guide::Player;
-    const bool isLink =
-        webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
-    return isLink && webkit_navigation_action_get_mouse_button(action) ? Guide::Link : Guide::Script;
+    return isLink(action) && webkit_navigation_action_get_mouse_button(action) ? Guide::Link : Guide::Script;
 }
 
 // A tap leads to one place by the link that it hit and to one that the page's scripts choose, such as a frame
 // with an advertisement, and on to where their servers send it. All else the page does by itself.
-std::string Page::causeOf(WebKitNavigationAction *action, const std::string &address) {
+std::string Page::causeOf(WebKitNavigationAction *action) {
     const auto guide = guideOf(action);
     if (webkit_navigation_action_is_redirect(action)) {
         const bool isOnTheWay =
-            guide != Guide::Player || address == textOf(webkit_web_view_get_uri(view_)); // else it's a frame
+            guide != Guide::Player ||
+            addressOf(action) == textOf(webkit_web_view_get_uri(view_)); // else it's a frame
         const auto way = isOnTheWay ? ways_.extract(guide) : decltype(ways_)::node_type();
         return way ? way.mapped().cause : "page";
     }
     if (!mayGuide_.erase(guide))
         return "page";
-    return webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED
-               ? "link"
-               : "touch";
+    return isLink(action) ? "link" : "touch";
+}
+
+bool Page::staysInPage(WebKitNavigationAction *action) const {
+    const auto address = addressOf(action), page = textOf(webkit_web_view_get_uri(view_));
+    const auto part = address.find('#');
+    return part != std::string::npos && address.substr(0, part) == page.substr(0, page.find('#')) &&
+           webkit_navigation_action_get_navigation_type(action) != WEBKIT_NAVIGATION_TYPE_FORM_SUBMITTED;
 }
 
 bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type) {
@@ -353,29 +378,31 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
         return decideOnAnswer(WEBKIT_RESPONSE_POLICY_DECISION(decision));
     auto *action =
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
-    const auto address = textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+    const auto address = addressOf(action);
     if (address == wanted_) {
         wanted_.clear();
         load_ = lastLoad_;
         ways_ = {{Guide::Player, {"player", address}}};
+        sentOn_.clear();
         return false;
     }
-    if (address.starts_with("about:"))
+    if (type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION) {
+        openWindow(action);
+        webkit_policy_decision_ignore(decision);
+        return true;
+    }
+    if (address.starts_with("about:") || staysInPage(action))
         return false;
     if (address.size() > LongestAddress && !address.starts_with("data:")) {
         webkit_policy_decision_ignore(decision);
         return true;
     }
-    const bool opensWindow = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
-    const auto cause = causeOf(action, address);
-    if (address.starts_with("data:") || address.starts_with("blob:")) { // the page's own
+    const auto guide = guideOf(action);
+    const auto cause = causeOf(action);
+    if (isOwn(address)) {
         if (cause != "page")
-            ways_[guideOf(action)] = {cause, address};
+            ways_[guide] = {cause, address};
         return false;
-    }
-    if (opensWindow && cause == "page") {
-        webkit_policy_decision_ignore(decision);
-        return true;
     }
     // One that is never answered has an end too.
     const std::shared_ptr<WebKitPolicyDecision> kept(WEBKIT_POLICY_DECISION(g_object_ref(decision)),
@@ -383,53 +410,77 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
                                                          webkit_policy_decision_ignore(unanswered);
                                                          g_object_unref(unanswered);
                                                      });
-    const auto guide = guideOf(action);
-    ask("may", {cause, address}, [this, kept, opensWindow, guide, cause, address](const Words &answer) {
-        const bool may = answer.at(0) == "yes";
-        if (may && cause != "page")
-            ways_[guide] = {cause, address};
-        if (may && !opensWindow)
-            webkit_policy_decision_use(kept.get());
-        else
-            webkit_policy_decision_ignore(kept.get());
-        const bool isInVain = guide == Guide::Script && !mayGuide_.contains(Guide::Link); // the link is taken
-        if (may && opensWindow && !isInVain) // there is but the one
-            load(address);
+    ask("may", {cause, address}, [this, kept, guide, cause, address](const Words &answer) {
+        if (answer.at(0) != "yes")
+            return;
+        const auto download = guide == Guide::Player ? std::exchange(sentOn_, {}) : "";
+        if (!download.empty() || cause != "page")
+            ways_[guide] = {download.empty() ? cause : download, address};
+        (download.empty() ? webkit_policy_decision_use : webkit_policy_decision_download)(kept.get());
     });
     return true;
 }
 
+// There is but one, which goes there once the tap is over: it may have hit a link, too.
+void Page::openWindow(WebKitNavigationAction *action) {
+    const auto address = addressOf(action);
+    if (address.empty() || address.starts_with("about:") || isOwn(address) || address.size() > LongestAddress)
+        return;
+    const auto guide = guideOf(action);
+    const auto cause = causeOf(action);
+    if (cause == "page")
+        return;
+    ask("may", {cause, address}, [this, guide, address](const Words &answer) {
+        if (answer.at(0) == "yes")
+            add({[this, guide, address] {
+                if (guide == Guide::Link || mayGuide_.contains(Guide::Link))
+                    load(address);
+            }});
+    });
+}
+
 bool Page::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
     auto *response = webkit_response_policy_decision_get_response(decision);
-    const auto address =
-        textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision)));
-    // The engine goes on with a download as with a page when its server sends it to another one.
-    const bool isPage = webkit_response_policy_decision_is_main_frame_main_resource(decision);
-    const auto cause =
-        endOfWay([&](const Way &way) { return way.address == address || (isPage && way.isDownload); });
+    auto cause =
+        endOfWay(textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision))));
     const auto type = textOf(webkit_uri_response_get_mime_type(response));
     const bool isSound = type.starts_with("audio/") || type.starts_with("video/"); // it would play them
     if (!isSound && webkit_response_policy_decision_is_mime_type_supported(decision))
         return false;
+    if (cause.empty() && webkit_response_policy_decision_is_main_frame_main_resource(decision))
+        cause = std::exchange(sentOn_, {});
     reachedFile(cause, response, webkit_uri_response_get_suggested_filename(response));
     webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
     return true;
 }
 
-void Page::beganDownload(WebKitDownload *download) {
-    if (webkit_download_get_web_view(download) == view_)
-        for (auto &[guide, way] : ways_)
-            way.isDownload |= way.address == addressOf(download);
+// Several can be on their way, and the page may go on meanwhile.
+void Page::downloadBegan(WebKitDownload *download) {
+    const auto address = textOf(webkit_uri_request_get_uri(webkit_download_get_request(download)));
+    g_object_set_data_full(G_OBJECT(download), Cause, g_strdup(endOfWay(address).c_str()), g_free);
 }
 
-void Page::reachedFile(WebKitDownload *download, const char *name) {
-    if (webkit_download_get_web_view(download) == view_)
-        reachedFile(endOfWay([&](const Way &way) { return way.address == addressOf(download); }),
-                    webkit_download_get_response(download), name);
+void Page::downloadArrived(WebKitDownload *download, const char *name) {
+    reachedFile(::causeOf(download), webkit_download_get_response(download), name);
 }
 
-std::string Page::endOfWay(const std::function<bool(const Way &)> &isRight) {
-    const auto found = std::ranges::find_if(ways_, [&](const auto &way) { return isRight(way.second); });
+// When its server sends it to another one, the engine gives it up and goes there as if to a page, which we
+// hear of sooner or later than of this.
+void Page::downloadFailed(WebKitDownload *download, const GError *error) {
+    const auto cause = ::causeOf(download);
+    if (cause.empty() ||
+        g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
+        return;
+    if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+        sentOn_ = cause;
+    else
+        say("failed");
+}
+
+// Of the way that ends there, or nothing.
+std::string Page::endOfWay(const std::string &address) {
+    const auto found =
+        std::ranges::find_if(ways_, [&](const auto &way) { return way.second.address == address; });
     return found == ways_.end() ? "" : ways_.extract(found).mapped().cause;
 }
 

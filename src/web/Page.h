@@ -27,8 +27,10 @@ public:
     Page &operator=(const Page &) = delete;
 
     void obey(const std::string &order, const Words &words);
-    void beganDownload(WebKitDownload *download);                 // if it is this page's
-    void reachedFile(WebKitDownload *download, const char *name); // likewise
+    [[nodiscard]] bool shows(WebKitWebView *view) const { return view == view_; }
+    void downloadBegan(WebKitDownload *download);
+    void downloadArrived(WebKitDownload *download, const char *name);
+    void downloadFailed(WebKitDownload *download, const GError *error);
     void look(); // whether it still answers, as it was asked the last time
     void copied(const std::string &text);
     [[nodiscard]] gint64 touched() const { return touched_; } // when the user last did anything to it
@@ -47,7 +49,6 @@ private:
     enum class Guide { Player, Link, Script };
     struct Way {
         std::string cause, address;
-        bool isDownload = false;
     };
 
     struct Picture {
@@ -76,9 +77,11 @@ private:
     void ended();
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
-    std::string causeOf(WebKitNavigationAction *action, const std::string &address);
+    void openWindow(WebKitNavigationAction *action);
+    std::string causeOf(WebKitNavigationAction *action);
     static Guide guideOf(WebKitNavigationAction *action);
-    std::string endOfWay(const std::function<bool(const Way &)> &isRight); // its cause, or nothing
+    bool staysInPage(WebKitNavigationAction *action) const;
+    std::string endOfWay(const std::string &address);
     void reachedFile(const std::string &cause, WebKitURIResponse *response, const char *name);
 
     void complain(const std::string &text);
@@ -126,6 +129,7 @@ private:
     std::string load_;          // the last one that the engine has gone for
     std::map<Guide, Way> ways_; // until something has come of them
     std::set<Guide> mayGuide_;  // since the last touch
+    std::string sentOn_;        // the cause of a download that the engine goes on with as with a page
     bool isThere_ = false;      // a page, since its process has started
     gint64 touched_ = 0;
     int dialogsSinceTouch_ = 0;

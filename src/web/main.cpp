@@ -54,18 +54,30 @@ void showNoWindows() {
         GTK_WIDGET_CLASS(g_type_class_ref(type))->show = [](GtkWidget *) {};
 }
 
+Page *pageOf(WebKitDownload *download) {
+    const auto page = std::ranges::find_if(
+        pages, [&](const auto &one) { return one.second->shows(webkit_download_get_web_view(download)); });
+    return page == pages.end() ? nullptr : page->second.get();
+}
+
 // The engine would store it by itself, in place of whatever has its name.
 gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
-    for (const auto &[number, page] : pages)
-        page->reachedFile(download, name);
+    if (auto *page = pageOf(download))
+        page->downloadArrived(download, name);
     webkit_download_cancel(download);
     return TRUE;
 }
 
+void loseDownload(WebKitDownload *download, const GError *error, gpointer) {
+    if (auto *page = pageOf(download))
+        page->downloadFailed(download, error);
+}
+
 void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
-    for (const auto &[number, page] : pages)
-        page->beganDownload(download);
+    if (auto *page = pageOf(download))
+        page->downloadBegan(download);
     g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
+    g_signal_connect(download, "failed", G_CALLBACK(loseDownload), nullptr);
 }
 
 WebKitWebContext *makeContext(const PageStorage &storage) {

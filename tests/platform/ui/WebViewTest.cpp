@@ -254,7 +254,8 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
     const std::string frame = "document.body.appendChild(document.createElement('iframe')).src = 'turn'";
     for (const auto &link :
          {std::string("download"), "download onclick=\"" + frame + '"', "onmousedown=\"" + frame + '"',
-          std::string("onclick=\"open('notice')\""), std::string("target=_blank")}) {
+          std::string("onclick=\"window.open('notice')\""), std::string("target=_blank"),
+          std::string("onclick=\"event.preventDefault(); window.open('get')\"")}) {
         page("/", "<a href=get " + link + ">song</a>");
         load("/");
         log->files.clear();
@@ -263,6 +264,28 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
         EXPECT_THAT(log->files, ElementsAre("Morning.mp3")) << link;
         hand.wait(1000); // or the next tap would be the second of two
     }
+}
+
+TEST_F(WebViews, TappedSongsArriveFromSlowServersWhileThePageGoesOn) {
+    page("/", "<body style='margin:0'><p style='height:40px;margin:0'><a download href=one>song</a>"
+              "<p style='height:40px;margin:0'><a download href=two onclick=\"setTimeout(() => "
+              "location = 'thanks', 500)\">song</a>");
+    page("/thanks", "thanks");
+    for (const std::string name : {"one", "two"})
+        server.answer('/' + name,
+                      {.body = "ID3",
+                       .headers = {{"Content-Type", "audio/mpeg"},
+                                   {"Content-Disposition", "attachment; filename=" + name + ".mp3"}},
+                       .silent = true});
+    load("/");
+    hand.tap({20, 50});
+    ASSERT_TRUE(until([&] { return server.requests().size() == 2; }));
+    hand.wait(1000);
+    afterLoad([&] { hand.tap({20, 90}); });
+    EXPECT_EQ(web->url().path(), "/thanks");
+    server.release();
+    EXPECT_TRUE(until([&] { return log->files.size() == 2; }));
+    EXPECT_THAT(log->files, testing::UnorderedElementsAre("one.mp3", "two.mp3"));
 }
 
 TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {
