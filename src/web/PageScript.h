@@ -140,17 +140,17 @@ addEventListener('message', event => {
 // what lies at a place: that is where it still lies, or else something that scrolls with it.
 let held, restoring;
 const loose = new Map();
+const whereIs = scroller => [scroller.scrollLeft, scroller.scrollTop];
+const loosen = scroller => scroller.style.setProperty('scroll-snap-type', 'none', 'important');
 function hold(x, y) {
     const part = partAt(x, y), box = part?.getBoundingClientRect();
     held = part && {part, x: x - box.x, y: y - box.y, scrollers: scrollersOf(part).reverse()};
     clearTimeout(restoring);
-    for (const scroller of held?.scrollers ?? []) {
-        const own = scroller.style.scrollSnapType, snaps = getComputedStyle(scroller).scrollSnapType;
-        if (snaps != 'none')
-            loose.set(scroller, {own, snaps}), scroller.style.scrollSnapType = 'none';
-    }
+    for (const scroller of held?.scrollers ?? [])
+        if (!loose.has(scroller) && getComputedStyle(scroller).scrollSnapType != 'none')
+            loose.set(scroller, {own: scroller.style.scrollSnapType}), loosen(scroller);
     for (const [scroller, state] of loose)
-        state.from = [scroller.scrollLeft, scroller.scrollTop];
+        state.from = whereIs(scroller);
 }
 function placeOfHeld() {
     if (!held?.part.isConnected)
@@ -178,36 +178,26 @@ function placeOfHeld() {
 // Some parts of pages rest only at certain places. The engine would go on to the next one with each point that
 // the hand moves. So it isn't told of them before that is over, and they have gone on to where they were going.
 function release() {
-    for (const [scroller, {snaps, from}] of loose)
-        if (snaps.includes('mandatory'))
-            goOnToRest(scroller, [scroller.scrollLeft - from[0], scroller.scrollTop - from[1]]);
+    for (const [scroller, state] of loose)
+        goOnToRest(scroller, state);
     restoring = setTimeout(() => {
         for (const [scroller, {own}] of loose)
             scroller.style.scrollSnapType = own;
         loose.clear();
     }, 500);
 }
-function goOnToRest(scroller, went) {
-    const isPage = scroller == page.scrollingElement, area = scroller.getBoundingClientRect(), ways = [[], []];
-    const edge = isPage ? [0, 0] : [area.left + scroller.clientLeft, area.top + scroller.clientTop];
-    const size = [scroller.clientWidth, scroller.clientHeight];
-    for (const part of scroller.querySelectorAll(':scope > *, :scope > * > *')) {
-        const align = getComputedStyle(part).scrollSnapAlign.split(' '), box = part.getBoundingClientRect();
-        const places = [[align.at(-1), box.left, box.width], [align[0], box.top, box.height]];
-        places.forEach(([at, begin, length], axis) => {
-            const share = {start: 0, center: 0.5, end: 1}[at];
-            const before = begin - edge[axis], over = length - size[axis];
-            const fillsAll = share != undefined && before <= 0 && before + over >= 0;
-            const way = fillsAll ? 0 : before + share * over;
-            if (way * went[axis] >= 0)
-                ways[axis].push(way);
-        });
-    }
-    const [left, top] = ways.map((found, axis) => {
-        const nearest = found.sort((one, other) => Math.abs(one) - Math.abs(other))[0];
-        return went[axis] ? nearest ?? 0 : 0;
-    });
-    scroller.scrollBy({left, top, behavior: 'smooth'});
+// Only the engine knows where that is. It jumps to the nearest place as soon as it may, and on from there if that
+// lies behind. Nobody sees that: then it goes there from where it was.
+function goOnToRest(scroller, {own, from}) {
+    const here = whereIs(scroller), ways = here.map((place, axis) => Math.sign(place - from[axis]));
+    const go = ([left, top], behavior) => scroller.scrollTo({left, top, behavior});
+    scroller.style.scrollSnapType = own;
+    const [left, top] = whereIs(scroller).map((place, axis) => (place - here[axis]) * ways[axis] < 0 ? ways[axis] : 0);
+    scroller.scrollBy({left, top, behavior: 'instant'});
+    const rest = whereIs(scroller);
+    loosen(scroller);
+    go(here, 'instant');
+    go(rest, 'smooth');
 }
 
 // A form that isn't filled in stays.

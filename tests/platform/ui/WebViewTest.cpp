@@ -508,8 +508,9 @@ TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {
 }
 
 TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
-    page("/", "<!doctype html><body style='margin:0'><p id=p style='margin:0;height:50px'>rests</p>"
-              "<div id=d style='display:flex;overflow-x:auto;scroll-snap-type:x mandatory'><script>"
+    page("/", "<!doctype html><style>#d { display: flex; overflow-x: auto; scroll-padding-left: 30px;"
+              "scroll-snap-type: x mandatory !important }</style>"
+              "<body style='margin:0'><p id=p style='margin:0;height:50px'>rests</p><div id=d><script>"
               "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
               "scroll-snap-align:start'>${i}</div>`);"
               "d.onscroll = () => p.textContent = d.scrollLeft + '|'</script></div>");
@@ -520,7 +521,7 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
     EXPECT_TRUE(comesToRead("60|"));
     hand.wait(500);
     hand.lift();
-    EXPECT_TRUE(comesToRead("250|")) << web->readableText().toStdString();
+    EXPECT_TRUE(comesToRead("220|")) << web->readableText().toStdString();
 }
 
 TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {
