@@ -85,6 +85,7 @@ TEST(Floors, LeaveNoHookUnset) {
             .HOOK(whenAppInBackgroundShowPlayingMusic)
             .HOOK(requestDownloadUrl)
             .HOOK(lastOnlineList)
+            .HOOK(fetchesMoreSongs)
             .HOOK(offlinePath)
             .HOOK(isFavoriteOnlineSong)
             .HOOK(updateFavoriteOnlineSong)
