@@ -4,6 +4,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "downloads/OfflineStorage.h"
 #include "foundation/FoundationServices.h"
+#include "foundation/storage/StorageRoots.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
@@ -149,6 +150,25 @@ TEST_F(Favourites, ThatCantBeStoredAreNotSentEither) {
     EXPECT_EQ(toasts.size(), 2);
     EXPECT_THAT(onlineFavourites(), ElementsAre(1001));
     EXPECT_THAT(anna().favourites, ElementsAre(1001));
+}
+
+TEST_F(Favourites, AreThereOnceADamagedLibraryHasBeenRescued) {
+    logIn();
+    songs().collectSongWithMediaItem(online(1001));
+    wait(11s);
+    crash();
+    QFile library(dataFolderPath() + "/ratb");
+    ASSERT_TRUE(library.open(QIODevice::ReadWrite) && library.write(QByteArray(4096, 'x')) > 0);
+    library.close();
+    {
+        const FullDisk disk; // so that it has to wait
+        launch();
+        EXPECT_FALSE(songs().isIncludeOnlineSongID(1001));
+    }
+    wait(20s);
+    EXPECT_TRUE(songs().isIncludeOnlineSongID(1001));
+    EXPECT_TRUE(songs().collectSongWithMediaItem(online(1002)));
+    EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1001, 1002));
 }
 
 TEST_F(Favourites, OfTheDeviceAreOfferedOnceToEachUser) {

@@ -66,6 +66,11 @@ SongsCollector::SongsCollector()
         loadUser();
         postNotificationUpdated();
     }));
+    observations_.push_back(Notices::LibraryRescued.observe([this] {
+        findList();
+        postNotificationUpdated();
+        mergeIfDue();
+    }));
     observations_.push_back(Notices::FavouritesPulled.observe([this](PullResult pull) {
         if (pull.isFresh)
             reloadIds(pull.updated);
@@ -84,12 +89,7 @@ void SongsCollector::loadUser() {
     mergeAgain_.cancel();
     unknownIds_.clear();
     userId_ = Session::userId();
-    // The list's owner only has to be somebody: its name tells who.
-    if (userId_ != 0 && !favList())
-        lists().addMediaList(myUserFavoriteListName(), 0,
-                             std::in_range<int>(userId_) ? static_cast<int>(userId_) : -1);
-    list_ = currentFavList();
-
+    findList();
     const QVariant archive = userId_ != 0 ? KeyedArchive::read(archivePath()) : QVariant();
     if (userId_ != 0 && !archive.isValid())
         setDamagedFileAside(archivePath());
@@ -97,6 +97,14 @@ void SongsCollector::loadUser() {
                      RaUserFavourites::songIdsOf(archive.toMap().value(RemovesKey)),
                      RaUserFavourites::songIdsOf(archive.toMap().value(BegunKey)));
     copied_ = archive.toMap().value(CopiedKey).toDateTime();
+}
+
+void SongsCollector::findList() {
+    // The list's owner only has to be somebody: its name tells who.
+    if (userId_ != 0 && !favList())
+        lists().addMediaList(myUserFavoriteListName(), 0,
+                             std::in_range<int>(userId_) ? static_cast<int>(userId_) : -1);
+    list_ = currentFavList();
 }
 
 void SongsCollector::userLogin() {

@@ -76,6 +76,7 @@ private:
     SongsCollector();
 
     void loadUser();
+    void findList();
     void userLogin();
     [[nodiscard]] std::optional<Deferred<>> noteChange(Change change, const QList<int> &onlineSongIds);
     bool changeFavourites(Change change, const QList<int> &onlineSongIds,
