@@ -53,17 +53,20 @@ bool takePlaceOfDamaged(const QString &path) {
 
 bool Connections::ensureDatabase() {
     const std::lock_guard guard(mending_);
-    const auto file = path();
-    const auto isSuspect = [&] {
-        return awaitsRescue_ || QFile::exists(file + SuspicionSuffix) || QFile::exists(file + RescuedSuffix);
-    };
     const auto opens = [&] {
         return use([&](ListDbOperator &database) {
-            noteSchema(database, file);
+            noteSchema(database, path());
             return true;
         });
     };
     return (!isSuspect() && opens()) || (isSuspect() && mend() && opens());
+}
+
+bool Connections::isSuspect() {
+    const auto file = path();
+    if (QFile::exists(file + SuspicionSuffix) || QFile::exists(file + RescuedSuffix))
+        awaitsRescue_ = true;
+    return awaitsRescue_;
 }
 
 // Until it has succeeded, the damaged file stays where it is, and nobody works with it: what is written there
@@ -82,6 +85,7 @@ bool Connections::mend() {
     }
     QFile::remove(path() + SuspicionSuffix);
     awaitsRescue_ = false;
+    ++rescues_;
     return true;
 }
 
@@ -100,7 +104,6 @@ bool Connections::replace() {
     if (!takePlaceOfDamaged(file))
         return false;
     isRescueNews_ = true;
-    ++rescues_;
     return true;
 }
 

@@ -29,8 +29,11 @@ public:
     // one, and only then is it set aside under another name; whatever else fails leaves it as it is. It may
     // be called again at any time, but not by work that has borrowed a connection.
     bool ensureDatabase();
+    // Whether that means a rescue, which may take long. Nobody gets a connection until then.
+    bool isSuspect();
     // The number of songs that a damaged file still had. It is told once; nothing when there was no damage.
     std::optional<int> takeRescuedSongs();
+    // How often nobody could get a connection for a while, also when the file was whole after all.
     [[nodiscard]] int rescues() const noexcept { return rescues_; }
 
     // What the work answers; an empty answer when the database fails.

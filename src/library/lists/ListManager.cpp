@@ -30,9 +30,18 @@ bool ListManager::ensureDBExecutable() {
     return isOpen;
 }
 
+void ListManager::ensureDBExecutableSoon() {
+    if (database_->isSuspect())
+        mendSoon();
+    else
+        ensureDBExecutable();
+}
+
 void ListManager::mendSoon() {
-    if (!willMend_.exchange(true))
-        mending_.async([this] { mend(); });
+    if (willMend_.exchange(true))
+        return;
+    Notices::LibraryRescueBegins.postOnMain();
+    mending_.async([this] { mend(); });
 }
 
 // On a full disk, this waits for room.

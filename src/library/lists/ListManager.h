@@ -79,6 +79,10 @@ public:
     // still be read comes into a new file; any other failure leaves it as it is. Who meets the damage later
     // has this done at once, beside all other work.
     bool ensureDBExecutable();
+    // The same for a program whose window shan't wait for a rescue: a bad disk takes seconds over each page.
+    void ensureDBExecutableSoon();
+    // Until that is over, the library seems to be empty.
+    [[nodiscard]] bool isBeingRescued() const noexcept { return willMend_ && isDBExecutable_; }
     // How that went: whether the file can be read, and how many songs a damaged one still had, which
     // is told once.
     [[nodiscard]] bool isDBExecutable() const noexcept { return isDBExecutable_; }

@@ -43,6 +43,8 @@ inline constexpr Notice<QList<std::pair<int, int>>> SongsHaveNewIds{u"SongsHaveN
 // Likewise: the first has stood for a missing song that is back, as the second. It stays what it is, but
 // lists may have the second in its place.
 inline constexpr Notice<QList<std::pair<int, int>>> SongsAreBack{u"SongsAreBack"};
-// On the main thread: the file of the library was damaged. What could still be read of it is there again.
+// On the main thread: the file of the library seems to be damaged (ListManager::isBeingRescued).
+inline constexpr Notice<> LibraryRescueBegins{u"LibraryRescueBegins"};
+// Likewise: what could still be read of it is there again, which may be all.
 inline constexpr Notice<> LibraryRescued{u"LibraryRescued"};
 } // namespace Notices

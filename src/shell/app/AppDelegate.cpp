@@ -79,6 +79,8 @@ AppDelegate::~AppDelegate() {
 
 void AppDelegate::didFinishLaunching() {
     SongsAhead::shared().read({lifetime_, [this] { checkSplashThenGotoLastPlay(); }});
+    observations_.push_back( // there may have been nothing to go back to
+        Notices::LibraryRescued.observe([this] { checkSplashThenGotoLastPlay(); }));
     GeneralParameter::sharedParameter();
     startAnalytics();
     RaNetworkSwitcher::shared();
@@ -145,10 +147,7 @@ void AppDelegate::executeDelayedLanunching() {
 void AppDelegate::finishLaunching() {
     SingleStatCollector::collectIssueForStartup();
     AppPrompts::tellOfRescuedLibrary();
-    observations_.push_back(Notices::LibraryRescued.observe([this] {
-        checkSplashThenGotoLastPlay(); // there was nothing to go back to
-        AppPrompts::tellOfRescuedLibrary();
-    }));
+    observations_.push_back(Notices::LibraryRescued.observe(&AppPrompts::tellOfRescuedLibrary));
     lostDownloads_->look();
     SongsSynchronizationManager::sharedSynchronizedManager();
     OnlineMusicManager::getInstance();

@@ -75,7 +75,7 @@ void joinServices() {
 void joinFloors(Idiom idiom) {
     describeDevice(idiom);
     joinServices();
-    ListManager::sharedListManager().ensureDBExecutable();
+    ListManager::sharedListManager().ensureDBExecutableSoon();
     joinAccount();
     joinDownloads();
     joinLook();

@@ -18,7 +18,7 @@ namespace {
 
 constexpr QSizeF WelcomeButtonSize(132, 38);
 constexpr double WelcomeIconSide = 64;
-constexpr QSizeF ReadingSize(240, 40);
+constexpr QSizeF WorkSize(240, 40);
 
 } // namespace
 
@@ -32,12 +32,11 @@ void LibraryStateView::init() {
     UIView::init();
     setAutoresizing(Flexible::Width | Flexible::Height);
     addWelcome();
-    reading_ = add<UIView>({{}, ReadingSize});
-    reading_->setCornerRadius(10);
-    reading_->setHidden(true);
-    readingLabel_ = reading_->add<UILabel>({12, 5, ReadingSize.width() - 24, 22}, systemFont(13), Qt::black,
-                                           Alignment::Center);
-    progress_ = reading_->add<UIProgressView>({16, 29, ReadingSize.width() - 32, 2});
+    work_ = add<UIView>({{}, WorkSize});
+    work_->setCornerRadius(10);
+    work_->setHidden(true);
+    workLabel_ = work_->add<UILabel>({}, systemFont(13), Qt::black, Alignment::Center);
+    progress_ = work_->add<UIProgressView>({16, 29, WorkSize.width() - 32, 2});
     skin_ = Notices::kNotificationSkinChanged.observe([this] { loadThemeElements(); });
     musicFolder_ = Notices::MusicFolderChanged.observe([this] { lookAtMusicFolder(); });
     loadThemeElements();
@@ -123,9 +122,9 @@ void LibraryStateView::loadThemeElements() {
         button->setBackground(isMain ? colors.accent : colors.selectedGround);
         button->setTitleColor(isMain ? colors.onAccent : colors.text);
     }
-    reading_->setBackground(colors.raisedGround);
-    reading_->setBorder(1, colors.separator);
-    readingLabel_->setTextColor(colors.text);
+    work_->setBackground(colors.raisedGround);
+    work_->setBorder(1, colors.separator);
+    workLabel_->setTextColor(colors.text);
     progress_->setProgressColor(colors.accent);
     progress_->setTrackColor(colors.separator);
 }
@@ -133,11 +132,12 @@ void LibraryStateView::loadThemeElements() {
 void LibraryStateView::show(const LibraryWatch::State &state) {
     welcome_->setHidden(!state.hasNoSongs() || state.isReading());
     lookAtMusicFolder(); // its disk may have come or gone
-    reading_->setHidden(!state.isReading());
-    if (state.isReading()) {
-        readingLabel_->setText(state.readingText());
+    work_->setHidden(state.work().isNull());
+    workLabel_->setText(state.work());
+    workLabel_->setFrame({12, state.isReading() ? 5.0 : 9.0, WorkSize.width() - 24, 22});
+    progress_->setHidden(!state.isReading());
+    if (state.isReading())
         progress_->setProgress(static_cast<double>(state.read) / state.toRead);
-    }
     // The page may have added views since, and its bars may have changed.
     superview()->bringSubviewToFront(*this);
     setNeedsLayout();
@@ -148,7 +148,7 @@ void LibraryStateView::layoutSubviews() {
     if (!page)
         return;
     const auto area = page->freeArea();
-    reading_->setCenter({area.center().x(), area.bottom() - 12 - ReadingSize.height() / 2});
+    work_->setCenter({area.center().x(), area.bottom() - 12 - WorkSize.height() / 2});
     welcome_->setFrame(area);
     layOutWelcome();
 }

@@ -11,7 +11,7 @@ class UILabel;
 class UIProgressView;
 
 // Lies over the list of local songs. While there are none it tells how music gets in; while the folder is
-// being read, how far that has come.
+// being read, how far that has come; and while the library is being rescued, that it is.
 class LibraryStateView : public UIView {
 public:
     // Over the first page of the local music's tabs.
@@ -43,8 +43,8 @@ private:
     std::shared_ptr<UIButton> openButton_;
     std::shared_ptr<UIButton> wifiButton_;
     std::shared_ptr<UIButton> chooseButton_;
-    ViewPtr reading_;
-    std::shared_ptr<UILabel> readingLabel_;
+    ViewPtr work_;
+    std::shared_ptr<UILabel> workLabel_;
     std::shared_ptr<UIProgressView> progress_;
     bool canReadFolder_ = true;
     Observation skin_;

@@ -12,8 +12,12 @@ constexpr int FewestFilesWithProgress = 50; // fewer are read before anybody cou
 
 } // namespace
 
-QString LibraryWatch::State::readingText() const {
-    return Bundle::text(QStringLiteral("Reading songs")) + QStringLiteral(" %1 / %2").arg(read).arg(toRead);
+QString LibraryWatch::State::work() const {
+    if (isBeingRescued)
+        return Bundle::text(QStringLiteral("Rescuing library"));
+    return isReading() ? Bundle::text(QStringLiteral("Reading songs")) +
+                             QStringLiteral(" %1 / %2").arg(read).arg(toRead)
+                       : QString();
 }
 
 LibraryWatch::LibraryWatch(std::function<void(const State &)> changed) : changed_(std::move(changed)) {
@@ -22,6 +26,7 @@ LibraryWatch::LibraryWatch(std::function<void(const State &)> changed) : changed
         if (change.mayBeChange & (KListMayBeChangeSongs | KListMayBeChangeLists))
             look();
     }));
+    observations_.push_back(Notices::LibraryRescueBegins.observe([this] { look(); }));
     observations_.push_back(
         Notices::SynchronizedStatusChanged.observe([lookAgain] { RunLoop::onMain(lookAgain); }));
     RunLoop::whenIdle(lookAgain);
@@ -34,17 +39,21 @@ void LibraryWatch::look() {
     asking_ = {};
     DispatchQueue::global().async([] { return ListManager::sharedListManager().hasLocalSongs(); },
                                   {asking_, [this, isSettled](bool hasSongs) {
-                                       change({hasSongs, isSettled, state_.read, state_.toRead});
+                                       State now = state_;
+                                       now.hasSongs = hasSongs;
+                                       now.isSettled = isSettled;
+                                       change(now);
                                    }});
 
     State now{state_.hasSongs, state_.isSettled};
+    now.isBeingRescued = ListManager::sharedListManager().isBeingRescued();
     const int toRead = synchronizer.progress().toRead;
     const int read = synchronizer.progress().read;
     if (read < toRead && toRead >= FewestFilesWithProgress) {
         now.read = read;
         now.toRead = toRead;
     }
-    if (!isSettled || now.isReading())
+    if (!isSettled || !now.work().isNull())
         nextLook_ = RunLoop::after(ReadingLookInterval, [this] { look(); });
     else
         nextLook_.cancel();

@@ -7,7 +7,7 @@
 #include <QString>
 #include <vector>
 
-// Follows whether the library has songs, and how far the reading of the music folder has come.
+// Follows whether the library has songs, and what it is busy with.
 class LibraryWatch {
 public:
     struct State {
@@ -15,10 +15,11 @@ public:
         bool isSettled = false; // the folder has been looked through
         int read = 0;
         int toRead = 0;
+        bool isBeingRescued = false;
 
-        [[nodiscard]] bool hasNoSongs() const { return isSettled && !hasSongs; }
-        [[nodiscard]] bool isReading() const { return read < toRead; }
-        [[nodiscard]] QString readingText() const;
+        [[nodiscard]] bool hasNoSongs() const { return isSettled && !hasSongs && !isBeingRescued; }
+        [[nodiscard]] bool isReading() const { return read < toRead && !isBeingRescued; }
+        [[nodiscard]] QString work() const; // null when it rests
         bool operator==(const State &) const = default;
     };
 

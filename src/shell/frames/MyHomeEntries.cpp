@@ -150,9 +150,9 @@ void MyHomeEntries::clearNews(Entry entry) {
 
 void MyHomeEntries::showLibrary(const LibraryWatch::State &state) {
     showCount(LocalMusic, MediaLibrary::sharedMediaLibrary().localItemCount());
-    rows_[LocalMusic].view->setHint(state.isReading()    ? state.readingText()
-                                    : state.hasNoSongs() ? Bundle::text(QStringLiteral("No songs hint"))
-                                                         : QString());
+    rows_[LocalMusic].view->setHint(state.hasNoSongs() && !state.isReading()
+                                        ? Bundle::text(QStringLiteral("No songs hint"))
+                                        : state.work());
 }
 
 // The watch ends with its first answer, and begins again at the next log-in.

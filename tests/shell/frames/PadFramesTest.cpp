@@ -1,5 +1,7 @@
 #include "FramesFixture.h"
 #include "downloads/DownloadQueue.h"
+#include "foundation/files/RaFileManager.h"
+#include "foundation/storage/StorageRoots.h"
 #include "library/MediaLibrary.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "online/OnlineMusicManager.h"
@@ -19,7 +21,10 @@
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/cells/RaMagneticView.h"
 
+#include <fcntl.h>
 #include <latch>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -303,6 +308,34 @@ TEST_F(PadFrames, WhileTheFolderIsReadItTellsHowFarThatHasCome) {
     settle();
     EXPECT_THAT(hand.texts().join(u' ').toStdString(),
                 AllOf(HasSubstr("Morning"), Not(HasSubstr("正在读取")), Not(HasSubstr("还没有歌曲"))));
+}
+
+TEST_F(PadFrames, WhileTheLibraryIsBeingRescuedItSaysSo) {
+    writeSong(Home::documents() + "/a.mp3", {"Morning", "Anna"});
+    start();
+    ASSERT_TRUE(hand.sees("Morning"));
+    window->setRootViewController(nullptr);
+    settle();
+    auto &library = ListManager::sharedListManager();
+    library.closeIdleConnections();
+    // In the place of the log, a pipe keeps its reader waiting.
+    const QString file = dataFolderPath() + "/ratb";
+    ASSERT_EQ(mkfifo(QFile::encodeName(file + "-wal").constData(), 0600), 0);
+    ASSERT_TRUE(RaFileManager::createFileAtFilepath(file + ".suspect"));
+
+    library.ensureDBExecutableSoon();
+    window->setRootViewController(make<NSplitViewController>());
+    hand.wait(300);
+    EXPECT_TRUE(hand.sees("正在修复受损的音乐库…"));
+    EXPECT_FALSE(hand.sees("Morning"));
+
+    const QString pipe = file + ".pipe";
+    ASSERT_TRUE(QFile::rename(file + "-wal", pipe));
+    EXPECT_TRUE(RunLoop::runUntil([&] {
+        close(open(QFile::encodeName(pipe).constData(), O_WRONLY | O_NONBLOCK)); // the reader goes on
+        hand.wait(300);
+        return hand.sees("Morning") && !hand.sees("正在修复受损的音乐库…");
+    }));
 }
 
 } // namespace
