@@ -60,6 +60,7 @@ protected:
     struct Lists {
         QStringList favorites, mine, yours;
         qint64 missing = 0; // memberships of songs without their files
+        qint64 chosen = 0;  // effects and pictures
         bool operator==(const Lists &) const = default;
     };
 
@@ -81,6 +82,10 @@ protected:
         EXPECT_TRUE(manager.addNewMediaItems(songs));
         EXPECT_TRUE(
             manager.addMediaItem(songs.first(Count / 2), manager.addMediaList(QString::fromUtf8("夜"))));
+        const auto all = manager.listDataOfAllSongs(*permanent(PermanentList::AllSong))->mediaCollection();
+        for (const auto &song : all)
+            EXPECT_TRUE(manager.bindSong(song->songId(), "Bass of " + song->title()));
+        EXPECT_TRUE(manager.noDisplayPictureWithMediaItems(all));
         EXPECT_TRUE(manager.ensureDBExecutable());
         manager.closeIdleConnections();
         // What follows stands in the log alone, as after a sudden end.
@@ -119,12 +124,20 @@ protected:
         const ListPtr favorites = permanent(PermanentList::Favorite);
         Lists now{favorites ? titlesIn(*favorites) : QStringList(), of("Mine"), of("夜")};
         manager.closeIdleConnections();
-        if (QFile::exists(path))
-            now.missing = library::Database(path)
+        if (QFile::exists(path)) {
+            const library::Database database(path);
+            now.chosen =
+                database
+                    .integer("SELECT (SELECT count(*) FROM song_eq WHERE eq_value LIKE 'Bass of Song%')"
+                             " + (SELECT count(*) FROM songpic WHERE display = 0)"
+                             " + (SELECT count(*) FROM shelved_songpic WHERE display = 0)")
+                    .value_or(0);
+            now.missing = database
                               .integer("SELECT count(*) FROM shelved_songinlist JOIN shelved_file"
                                        " ON shelved_file.id = songid JOIN shelved_songinfo AS song"
                                        " ON song.id = songid WHERE title LIKE 'Song %'")
                               .value_or(0);
+        }
         return now;
     }
 
@@ -169,6 +182,7 @@ protected:
 TEST_F(Rescue, KeepsEveryListWhicheverPageIsLost) {
     ASSERT_EQ(before.favorites.size(), 266);
     ASSERT_GT(before.missing, 34);
+    ASSERT_EQ(before.chosen, 480);
     ASSERT_GT(log.size(), 20 * Page);
     const QSet<QString> all = memberships();
     ASSERT_EQ(all.size(), 600);

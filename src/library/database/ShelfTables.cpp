@@ -60,7 +60,11 @@ void shelf::ensureTables(Database &database) {
                      "CREATE INDEX IF NOT EXISTS idx_songinlist_member ON songinlist(songid, listid);"
                      "DROP INDEX IF EXISTS idx_songinlist_songid;"
                      "CREATE INDEX IF NOT EXISTS idx_listname_whole ON listname(list, orderno, persistent_id,"
-                     " user_id, listType, creationTime, modifierTime, picURL, description)");
+                     " user_id, listType, creationTime, modifierTime, picURL, description);"
+                     // Likewise with what the user has chosen for songs.
+                     "CREATE INDEX IF NOT EXISTS idx_song_eq_whole ON song_eq(song_id, eq_value);"
+                     "CREATE INDEX IF NOT EXISTS idx_songpic_whole ON songpic(display, displayembed, artist,"
+                     " picid)");
     // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
