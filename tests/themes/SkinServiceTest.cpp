@@ -151,7 +151,7 @@ TEST_F(SkinService, InstallsEverySkinAndAppliesTheOneChosenLast) {
 TEST_F(SkinService, LeavesNothingOfAFailedDownloadSaysSoAndTakesItAgain) {
     QStringList toasts;
     foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
-    for (const auto trouble : {Trouble::Failing, Trouble::Cut, Trouble::ErrorPage}) {
+    for (const auto trouble : {Trouble::Failing, Trouble::ErrorPage}) {
         service.setTrouble(trouble);
         download("A", "/skin/apiSkin/download?id=0");
         EXPECT_THAT(awaitEnds(1), ElementsAre("A failed"));
@@ -161,8 +161,9 @@ TEST_F(SkinService, LeavesNothingOfAFailedDownloadSaysSoAndTakesItAgain) {
     download("A", "/endless");
     EXPECT_THAT(awaitEnds(1), ElementsAre("A failed"));
     EXPECT_THAT(allBelow(ThemeUtil::customSkinsFolderPath()), IsEmpty());
-    EXPECT_THAT(toasts, ElementsAre("下载失败", "下载失败", "下载失败", "下载失败"));
+    EXPECT_THAT(toasts, ElementsAre("下载失败", "下载失败", "下载失败"));
 
+    service.setTrouble(Trouble::Cut); // it goes on from there
     download("A", "/skin/apiSkin/download?id=0");
     EXPECT_THAT(awaitEnds(1), ElementsAre("A done"));
 }
