@@ -75,8 +75,8 @@ void EventThread::endAll() {
 }
 
 void EventThread::end() {
+    std::deque<Work> left; // it may hold objects that the thread still uses, and goes after it
     std::unique_ptr<Loop> last;
-    std::deque<Work> left;
     const std::lock_guard guard(lock_);
     last = std::move(loop_);
     left.swap(waiting_);
