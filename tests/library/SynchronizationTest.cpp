@@ -543,6 +543,19 @@ TEST_F(DeletedTracks, StayAwayWhileTheirFileStays) {
     EXPECT_EQ(library(), left);
 }
 
+TEST_F(DeletedTracks, AreInACopyOfTheirFile) {
+    ASSERT_TRUE(QDir(at("")).mkdir("Copy") && QFile::copy(at("CDImage.flac"), at("Copy/CDImage.flac")) &&
+                QFile::copy(at("CDImage.cue"), at("Copy/CDImage.cue")));
+    restart();
+    for (const char *name : {"CDImage.cue", "Copy/CDImage.cue", "CDImage.flac", "Copy/CDImage.flac"}) {
+        EXPECT_EQ(library(), "One Three Three Two* Two*") << name;
+        save(name);
+    }
+    ASSERT_TRUE(QFile::remove(at("CDImage.flac")) && QFile::remove(at("CDImage.cue")));
+    restart();
+    EXPECT_EQ(library(), "One Three Two*");
+}
+
 TEST_F(DeletedTracks, TakeNobodyAlongForWhomTheyStood) {
     const QByteArray sheet = QByteArray(Sheet).replace("CDImage", "Live");
     writeFile(at("Live.flac"), longSong("Live"));

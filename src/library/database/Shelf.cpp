@@ -125,6 +125,7 @@ Shelf::Shelf(ListDbOperator &database)
       onShelf_(database, SongTrace::onShelf("songs.id = ?")),
       othersSound_(database, "SELECT 1 FROM song_sound AS own JOIN song_sound AS other USING(sound)"
                              " WHERE own.id = ? AND other.id <> own.id"),
+      soundOfFile_(database, SongTrace::inLibrary("sound = ? AND url = ?")),
       soundsInLibrary_(database, SongTrace::inLibrary(soundingLike("songinfo"))),
       soundsOnShelf_(database, SongTrace::onShelf(soundingLike("shelved_file"))),
       likeInLibrary_(
@@ -360,7 +361,8 @@ int Shelf::formerOf(int present) {
         const Deletion deletion = deletionOf(song.id);
         // Where it was deleted, it is rather another one that has moved or was copied.
         const int nearness = 2 * song.nearnessTo(*file) - (deletion == Deletion::Here);
-        if (!song.soundsLike(*file) || nearness < nearest)
+        if (!song.soundsLike(*file) || nearness < nearest ||
+            (deletion == Deletion::Here && hasLeftItsFileBehind(song, *file)))
             continue;
         // It may as well be one more copy of the one that stands for the song.
         const auto standIn = traceOf(inLibrary_, loans_.standInFor(song.id));
@@ -373,6 +375,20 @@ int Shelf::formerOf(int present) {
         nearest = nearness;
     }
     return former;
+}
+
+// A deleted track of a cue sheet, whose file is still there with others: the present one is a copy.
+bool Shelf::hasLeftItsFileBehind(const SongTrace &missing, const SongTrace &present) {
+    const auto isInFile = [&](const SongTrace &song) {
+        return song.folder == missing.folder && song.name == missing.name;
+    };
+    bool isThere = false;
+    if (!isInFile(present))
+        for (soundOfFile_.bind(missing.sound, missing.name); !isThere && soundOfFile_.step();)
+            if (const SongTrace song(soundOfFile_); isInFile(song))
+                isThere = hasFile(song.id);
+    soundOfFile_.reset();
+    return isThere;
 }
 
 // Whether the user has deleted it himself: where it was last, or in the present music folder before that.

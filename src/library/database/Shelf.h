@@ -96,6 +96,7 @@ private:
     [[nodiscard]] bool hasCopy(const SongTrace &song);
     enum class Deletion { None, InAnotherFolder, Here };
     [[nodiscard]] Deletion deletionOf(int missing);
+    [[nodiscard]] bool hasLeftItsFileBehind(const SongTrace &missing, const SongTrace &present);
 
     ListDbOperator &database_;
     Loans loans_;
@@ -114,6 +115,7 @@ private:
     Statement inLibrary_;
     Statement onShelf_;
     Statement othersSound_; // like a song
+    Statement soundOfFile_; // with its name
     Statement soundsInLibrary_;
     Statement soundsOnShelf_;
     Statement likeInLibrary_;
