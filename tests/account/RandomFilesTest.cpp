@@ -700,10 +700,9 @@ protected:
         }
         end(); // it has been read just now
         ListDbOperator(home.path("Library/ORVAN/ratb"))
-            .execute(
-                "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
-                "DELETE FROM shelved_file;"
-                "DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist; DELETE FROM shelved_songpic");
+            .execute("DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
+                     "DELETE FROM shelved_file; DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist;"
+                     "DELETE FROM shelved_songpic; PRAGMA user_version = 21");
         return "installs the new version";
     }
 
