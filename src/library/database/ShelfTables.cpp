@@ -71,6 +71,7 @@ void shelf::ensureTables(Database &database) {
     };
     const QSet<QString> present = tablesAndIndexes(database);
     const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinlist_member")) &&
+                        present.contains(QStringLiteral("idx_deleted_song_whole")) &&
                         std::ranges::all_of(Tables, [&](const char *table) {
                             return present.contains(QString::fromLatin1(table));
                         });
@@ -124,6 +125,8 @@ void shelf::ensureTables(Database &database) {
         database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
                          ListDbOperator::NewestSong + " FROM shelved_file");
     database.execute(statementsForNewColumns(database));
+    // With all that a deletion is, so that it outlives a damaged page of the table.
+    database.execute("CREATE INDEX IF NOT EXISTS idx_deleted_song_whole ON deleted_song(id, root, node)");
     step.commit();
 }
 

@@ -10,7 +10,8 @@ namespace library {
 
 TableRescue::TableRescue(const Database &damaged, Database &database, const QByteArray &table)
     : damaged_(damaged), database_(database), table_(table) {
-    Statement names(damaged, "SELECT name, pk = 1 AND lower(type) = 'integer' FROM pragma_table_info(?)");
+    Statement names(damaged, "SELECT name, pk = 1 AND lower(type) = 'integer' AND"
+                             " (SELECT max(pk) FROM pragma_table_info(?1)) = 1 FROM pragma_table_info(?1)");
     for (names.bind(QString::fromLatin1(table)); names.step();) {
         const QByteArray name = names.utf8(0).toByteArray();
         if (!database.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", QString::fromLatin1(table),
