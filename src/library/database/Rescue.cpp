@@ -90,11 +90,6 @@ constexpr char MendOrphans[] =
     "DELETE FROM loan WHERE id IN (SELECT id FROM songinfo);"
     "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || folderid,"
     " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
-    // A cue sheet's track is known by its length, too.
-    "UPDATE songinfo SET duration = (SELECT ifnull(min(next.begin), own.begin + 240) - own.begin"
-    " FROM song_sound AS own LEFT JOIN song_sound AS next ON next.sound = own.sound AND next.begin > "
-    "own.begin"
-    " WHERE own.id = songinfo.id) WHERE duration = 0 AND id IN (SELECT id FROM song_sound WHERE begin >= 0);"
     "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"
     "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
     "UPDATE songinfo SET album_id = 0, time_modified = 0 WHERE album_id NOT IN (SELECT id FROM album);"
@@ -105,6 +100,17 @@ constexpr char MendOrphans[] =
     " SELECT id, time_lastplay, time_added, persistent_id FROM songinfo WHERE id IN (SELECT song FROM loan);"
     "UPDATE sqlite_sequence SET seq = max(seq, (SELECT ifnull(max(id), 0) FROM shelved_file))"
     " WHERE name = 'songinfo'";
+
+// A cue sheet's track is known by its length, too.
+void measureTracks(Database &database) {
+    for (const QByteArray table : {"songinfo", "shelved_songinfo"})
+        database.execute("UPDATE " + table +
+                         " SET duration = (SELECT ifnull(min(next.begin), own.begin + 240) - own.begin"
+                         " FROM song_sound AS own LEFT JOIN song_sound AS next"
+                         " ON next.sound = own.sound AND next.begin > own.begin WHERE own.id = " +
+                         table +
+                         ".id) WHERE duration = 0 AND id IN (SELECT id FROM song_sound WHERE begin >= 0)");
+}
 
 } // namespace
 
@@ -148,6 +154,7 @@ std::optional<int> rescueDatabase(const QString &damagedPath, const QString &new
         Transaction mending(database);
         nameLists(database);
         database.execute(MendOrphans);
+        measureTracks(database);
         mending.commit();
     });
     return rescued;
