@@ -47,23 +47,22 @@ function findLines() {
         const text = texts.currentNode, parent = text.parentElement;
         if (!text.data.trim() || Element.prototype.closest.call(parent, 'a[href], button, select, textarea'))
             continue;
-        const isOneLine = (start, end) => {
+        const boxesOf = (start, end) => { // one for each line, and empty ones where lines meet
             range.setStart(text, start);
             range.setEnd(text, end);
-            return [...range.getClientRects()].filter(box => box.width).length < 2;
+            return [...range.getClientRects()].filter(box => box.width);
         };
         for (let start = 0, end; start < text.length && !isEnough(); start = end) {
-            const reaches = step => end + step <= text.length && isOneLine(start, end + step);
+            const reaches = step => end + step <= text.length && boxesOf(start, end + step).length < 2;
             let step = 1;
             for (end = start + 1; reaches(step); step *= 2)
                 end += step;
             for (; step >= 1; step /= 2)
                 end += reaches(step) ? step : 0;
-            isOneLine(start, end); // the range is that line now
-            const box = range.getBoundingClientRect(), last = found.at(-1), words = text.data.slice(start, end);
-            const x = box.x + scrollX, y = box.y + scrollY;
-            if (!box.width || !box.height || getComputedStyle(parent).visibility != 'visible')
+            const [box] = boxesOf(start, end), last = found.at(-1), words = text.data.slice(start, end);
+            if (!box?.height || getComputedStyle(parent).visibility != 'visible')
                 continue;
+            const x = box.x + scrollX, y = box.y + scrollY;
             if (last && Math.abs(last[1] + last[3] - x) < 1 && last[2] < y + box.height && y < last[2] + last[4])
                 last[0] += words, last[3] += box.width; // a word in bold
             else

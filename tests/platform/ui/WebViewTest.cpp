@@ -173,6 +173,7 @@ TEST_F(WebViews, AreReadLineByLine) {
     ASSERT_TRUE(until([&] { return reader.find("to hear"); }));
     EXPECT_THAT(reader.names(), testing::IsSupersetOf({"Many", "songs", "to hear", "林"}));
     EXPECT_EQ(reader.find("songs")->role(), QAccessible::StaticText);
+    EXPECT_FALSE(reader.find("林")->rect().intersects(reader.find("间")->rect()));
     EXPECT_FALSE(reader.find("nobody") || reader.find("nothing"));
 }
 
