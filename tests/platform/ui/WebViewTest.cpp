@@ -177,6 +177,21 @@ TEST_F(WebViews, AreReadLineByLine) {
     EXPECT_FALSE(reader.find("nobody") || reader.find("nothing"));
 }
 
+TEST_F(WebViews, AReaderHearsWhatChangesInThemUnseen) {
+    page("/", "<title>Songs</title><button onclick='setTimeout(() => document.title = \"Films\", "
+              "1000)'>go</button>");
+    load("/");
+    Reader reader(*window, hand);
+    ASSERT_TRUE(until([&] { return reader.find("go"); }));
+    reader.press("go");
+    ASSERT_TRUE(RunLoop::runUntil([&] {
+        hand.wait(16); // without a frame that nothing asks for
+        return web->accessibleElement().name == "Films";
+    }));
+    hand.wait(500);
+    EXPECT_TRUE(reader.heard.contains("Films"));
+}
+
 TEST_F(WebViews, ALongTextIsShownAndRead) {
     std::string text;
     for (int line = 0; text.size() < 3'000'000; ++line)

@@ -277,6 +277,7 @@ void WebView::contentTold(const Words &words) {
     std::ranges::stable_sort(marks_, {}, [](const AccessibleElement::Mark &mark) {
         return std::pair(mark.frame.bottom(), mark.frame.left());
     });
+    contentChanged(); // the picture may have come before, or stay the same
     if (std::exchange(isNew_, false))
         ScreenReader::goOnIn(*this);
 }
