@@ -7,6 +7,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
 #include "platform/core/RunLoop.h"
+#include "platform/desktop/ReaderStatus.h"
 #include "playback/desktop/DesktopControls.h"
 #include "shell/app/AppDelegate.h"
 #include "shell/app/AppWindow.h"
@@ -95,6 +96,7 @@ std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
     if (platforms.isEmpty())
         return nullptr;
 
+    ReaderStatus::welcomeLateOnes();
     const StartVariable platform("QT_QPA_PLATFORM", platforms + ";offscreen");
     // With it the file dialogues are the desktop's own. All else comes from the theme of the desktop, as
     // usual.

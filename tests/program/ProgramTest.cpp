@@ -8,9 +8,11 @@
 
 #include <QDBusConnection>
 #include <QDBusMessage>
+#include <QDBusMetaType>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
 #include <QMimeDatabase>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -245,6 +247,60 @@ TEST_F(Program, KnowsFromTheStartWhetherItsConnectionIsMetered) {
     start(second, {song});
     EXPECT_EQ(exitCodeOf(second), 0);
     EXPECT_TRUE(isAskedFrom("net=2"));
+}
+
+// The desktop's side of screen readers, all on one bus. Its reader listens for where the user is.
+struct ReadersDesktop : QDBusVirtualObject {
+    ReadersDesktop() {
+        using Listener = std::pair<QString, QString>;
+        qDBusRegisterMetaType<Listener>();
+        qDBusRegisterMetaType<QList<Listener>>();
+        listeners = QVariant::fromValue(QList<Listener>{{bus.baseService(), "object:"}});
+        EXPECT_TRUE(bus.registerVirtualObject("/", this, QDBusConnection::SubPath));
+        for (const char *name : {"org.a11y.atspi.Registry", "org.a11y.Bus"})
+            EXPECT_TRUE(bus.registerService(name));
+        told.setInterval(std::chrono::hours(1));
+        bus.connect({}, {}, "org.a11y.atspi.Event.Object", "StateChanged", {"focused"}, {}, &told,
+                    SLOT(start()));
+    }
+    ~ReadersDesktop() override { QDBusConnection::disconnectFromBus(bus.name()); }
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &question, const QDBusConnection &) override {
+        const auto &asked = question.member();
+        knowsListeners |= asked == "GetRegisteredEvents";
+        const auto answer = asked == "GetAddress"            ? QVariant(address)
+                            : asked == "GetRegisteredEvents" ? listeners
+                            : asked == "GetAll"              ? QVariant(properties)
+                            : asked == "Get"                 ? QVariant::fromValue(QDBusVariant(false))
+                                                             : QVariant();
+        return bus.send(answer.isValid() ? question.createReply(answer) : question.createReply());
+    }
+    void turn(const QString &property, bool isOn) {
+        told.stop();
+        properties[property] = isOn;
+        auto signal = QDBusMessage::createSignal("/org/a11y/bus", "org.freedesktop.DBus.Properties",
+                                                 "PropertiesChanged");
+        bus.send(signal << "org.a11y.Status" << QVariantMap{{property, isOn}} << QStringList());
+    }
+
+    const PrivateBus daemon;
+    const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+    QDBusConnection bus = QDBusConnection::connectToBus(address, "readers");
+    QVariantMap properties{{"IsEnabled", false}, {"ScreenReaderEnabled", false}};
+    QVariant listeners;
+    bool knowsListeners = false;
+    QTimer told; // runs since it was
+};
+
+TEST_F(Program, TellsAReaderThatIsSwitchedOnLaterWhereTheUserIs) {
+    ReadersDesktop desktop;
+    ASSERT_NE(open({}, {{"DBUS_SESSION_BUS_ADDRESS", desktop.address}}), "");
+    ASSERT_TRUE(RunLoop::runUntil([&] { return desktop.knowsListeners; }));
+    for (const char *property : {"ScreenReaderEnabled", "IsEnabled"}) {
+        desktop.turn(property, true);
+        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.isActive(); })) << property;
+        desktop.turn(property, false);
+    }
 }
 
 TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {

@@ -1,5 +1,6 @@
 #include "platform/ui/accessibility/ScreenReader.h"
 
+#include "platform/desktop/ReaderStatus.h"
 #include "platform/ui/accessibility/ShortText.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/controls/UIControl.h"
@@ -11,6 +12,7 @@
 #include <QMouseEvent>
 #include <QtMath>
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -25,10 +27,6 @@ constexpr int NoticeMark = -2;
 constexpr double ClickSlip = 8; // more is a drag
 
 std::function<void(QAccessibleEvent &)> listenerInTests;
-
-bool isHeard() {
-    return listenerInTests || QAccessible::isActive();
-}
 
 void tell(QAccessibleEvent &event) {
     if (listenerInTests)
@@ -308,7 +306,7 @@ public:
     bool eventFilter(QObject *, QEvent *event) override {
         if (event->type() == QEvent::MouseButtonPress)
             pressed_ = static_cast<QMouseEvent *>(event)->position();
-        if (event->type() != QEvent::MouseButtonRelease || !isHeard())
+        if (event->type() != QEvent::MouseButtonRelease || !reader_.isHeard())
             return false;
         const auto point = static_cast<QMouseEvent *>(event)->position();
         if (QLineF(pressed_, point).length() < ClickSlip)
@@ -333,6 +331,7 @@ ScreenReader::ScreenReader(UIWindow &window) : window_(window) {
     }();
     readers()[&window.surface()] = this;
     clicks_ = std::make_unique<Clicks>(*this);
+    status_ = ReaderStatus::watch(std::bind_front(&ScreenReader::switched, this));
 }
 
 ScreenReader::~ScreenReader() {
@@ -602,9 +601,26 @@ void ScreenReader::clicked(QPointF point) {
 
 // What it hears
 
+bool ScreenReader::isHeard() const {
+    return listenerInTests || isOn_;
+}
+
+// Who comes later knows nothing of what is there, whatever another one was told before.
+void ScreenReader::switched(bool isOn) {
+    isOn_ = isOn;
+    at_ = told_ = {};
+    point_ = {};
+    isWriting_ = hasPressed_ = false;
+    results_.reset();
+    formerly_.clear();
+    opened_.clear();
+    covered_.clear();
+    frameMade();
+}
+
 void ScreenReader::announce(const QString &text) {
-    if (isHeard())
-        for (const auto &[surface, reader] : readers())
+    for (const auto &[surface, reader] : readers())
+        if (reader->isHeard())
             reader->say(text);
 }
 
@@ -621,9 +637,9 @@ void ScreenReader::say(const QString &text) {
 }
 
 void ScreenReader::goOnIn(UIView &results) {
-    if (!isHeard() || !results.window())
+    auto *reader = results.window() ? readers().at(&results.window()->surface()) : nullptr;
+    if (!reader || !reader->isHeard())
         return;
-    auto *reader = readers().at(&results.window()->surface());
     reader->results_ = weak(&results);
     reader->patience_ = RunLoop::after(
         ResultsTime, [reader] { reader->results_.reset(); });

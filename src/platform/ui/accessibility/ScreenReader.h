@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/Observation.h"
 #include "platform/core/RunLoop.h"
 #include "platform/ui/accessibility/AccessibleTree.h"
 
@@ -73,6 +74,8 @@ private:
     bool isUnderBar(const Node &node) const;
 
     // What it hears
+    bool isHeard() const;
+    void switched(bool isOn);
     void tellChanges();
     void renew(const Place &place);
     void leave(const Known &known);
@@ -83,6 +86,8 @@ private:
     const Node *firstResult();
 
     UIWindow &window_;
+    Observation status_;
+    bool isOn_ = false;
     AccessibleTree tree_;
     bool isStale_ = true;
     Milliseconds read_{};
