@@ -122,6 +122,29 @@ TEST(OnlineSearch, AScreenReaderGoesOnWithTheFirstResultOfAHotWord) {
     }));
 }
 
+TEST(OnlineSearch, AScreenReaderIsOnlyInAFieldWhileItWritesThere) {
+    SearchStage on(Stage::Idiom::Phone);
+    SearchHistory().add("salsa"); // lies where the home screen has the field
+    Reader reader(*on.window, on.hand);
+    on.show(make<OnlineSearchHomeController>());
+    auto *way = reader.find("", QAccessible::EditableText);
+    ASSERT_TRUE(way);
+    reader.press(*way);
+    on.hand.wait(1000);
+    ASSERT_TRUE(on.field().isFirstResponder());
+    EXPECT_FALSE(reader.heard.contains("salsa"));
+    const auto *editor = reader.window()->focusChild();
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), editor->text(QAccessible::Name));
+
+    on.search(stand_in::singers().at(2).name);
+    ASSERT_TRUE(on.answered());
+    on.hand.wait(1000);
+    on.back();
+    on.hand.wait(1000);
+    const auto *now = reader.window()->focusChild();
+    EXPECT_TRUE(now && now->role() != QAccessible::EditableText);
+}
+
 TEST(OnlineSearch, TheDropDownFiltersTheHistoryAndForgetsOnRequest) {
     SearchStage on(Stage::Idiom::Phone);
     on.service.setTrouble(Trouble::Slow, "/suggest.do");

@@ -79,6 +79,10 @@ bool isUnseenButtonOn(const QRectF &thing, const UIView &view) {
            std::abs(button.height() - thing.height()) < 2;
 }
 
+bool isField(const AccessibleTree::Node &node) {
+    return node.element.role == QAccessible::EditableText;
+}
+
 // Nothing else can be reached until it closes.
 bool isQuestion(QAccessible::Role role) {
     return role == QAccessible::AlertMessage || role == QAccessible::PopupMenu || role == QAccessible::Dialog;
@@ -684,6 +688,32 @@ void ScreenReader::moveTo(const Place &place) {
                           QAccessible::deleteAccessibleInterface);
 }
 
+// Who hears of a field expects to write there at once, and of a list alone one knows nothing. Better the
+// title, or the tab that is open.
+void ScreenReader::moveNear(const Place &place) {
+    const auto isVague = [](const Node &node) {
+        return isField(node) || node.element.role == QAccessible::List;
+    };
+    const auto isTitle = [](const Node &node) {
+        const auto role = node.element.role;
+        return role == QAccessible::Heading || (role == QAccessible::PageTab && node.element.isSelected);
+    };
+    const auto *node = tree_.find(place);
+    if (!node || !isVague(*node))
+        return moveTo(place);
+    const auto &all = tree_.nodes();
+    auto there = std::ranges::find_if(all, isTitle);
+    if (there == all.end())
+        there = std::ranges::find_if_not(all, isVague);
+    moveTo(there == all.end() ? place : there->place);
+}
+
+// Qt tells of the editor when it comes up, but not when it is back after a slide.
+void ScreenReader::tellOfEditor() {
+    QAccessibleEvent focus(editor(), QAccessible::Focus);
+    tell(focus);
+}
+
 void ScreenReader::setListener(std::function<void(QAccessibleEvent &)> listener) {
     listenerInTests = std::move(listener);
 }
@@ -757,14 +787,14 @@ void ScreenReader::tellChanges() {
     tellOfScreens();
 }
 
-// A screen that the reader has opened still slides.
+// A screen that the reader has opened still slides, or the field in which he is to write.
 bool ScreenReader::isComing() const {
-    return RunLoop::now() - pressed_ < PressTime && std::ranges::any_of(
-                                                        tree_.nodes(),
-                                                        [](const Node &node) {
-                                                            const auto view = node.touched.lock();
-                                                            return view && isSliding(*view);
-                                                        });
+    if (RunLoop::now() - pressed_ >= PressTime)
+        return false;
+    return TextEditing::isIn(window_) || std::ranges::any_of(tree_.nodes(), [](const Node &node) {
+               const auto view = node.touched.lock();
+               return view && isSliding(*view);
+           });
 }
 
 // A reader is sent to what has opened, and back to where it was when that has closed. The title of what lies
@@ -793,13 +823,18 @@ void ScreenReader::tellOfScreens() {
                                   [](const Node &node) { return isQuestion(node.element.role); }))
         covered_.clear();
     opened_ = std::move(open);
-    if (const auto *here = tree_.find(at_))
+    const auto *here = tree_.find(at_);
+    if (here)
         point_ = here->frame.center();
-    const bool hasWritten = std::exchange(isWriting_, editor() != nullptr) && !isWriting_;
-    const bool hasPressed = std::exchange(hasPressed_, false);
-    const bool isLost = !editor() && !tree_.find(at_) && !tree_.listOf(at_.ofRow());
-    const auto known = std::find_if(formerly_.rbegin(), formerly_.rend(),
-                                    [this](const Place &place) { return tree_.find(place) != nullptr; });
+    const bool wasWriting = std::exchange(isWriting_, editor() != nullptr);
+    const bool hasWritten = wasWriting && !isWriting_;
+    if (isWriting_ && !wasWriting)
+        tellOfEditor();
+    const bool hasPressed = std::exchange(hasPressed_, false) && !(here && isField(*here));
+    const bool isLost = !editor() && !here && !tree_.listOf(at_.ofRow());
+    const auto known = std::find_if(formerly_.rbegin(), formerly_.rend(), [this](const Place &place) {
+        return tree_.find(place) && !isField(*tree_.find(place));
+    });
     if (newest && isQuestion(newest->element.role)) {
         formerly_.push_back(at_);
         // A menu has no name; what it begins with says what it is about.
@@ -824,9 +859,9 @@ void ScreenReader::tellOfScreens() {
             moveTo(result->place);
         } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
             const auto *there = nodeIn(point_, tree_.top());
-            moveTo(there ? there->place : tree_.at(tree_.top().front()).place);
+            moveNear(there ? there->place : tree_.at(tree_.top().front()).place);
         } else if (!isLost && results_.expired() && (hasWritten || (hasPressed && told_ != at_))) {
-            moveTo(at_);
+            moveNear(at_);
         }
     }
     if (isLost && !results_.expired()) // those come next

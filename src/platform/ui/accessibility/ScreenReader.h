@@ -83,6 +83,8 @@ private:
     void tellOfScreens();
     void say(const QString &text);
     void moveTo(const Place &place);
+    void moveNear(const Place &place);
+    void tellOfEditor();
     const Node *firstResult();
 
     UIWindow &window_;
