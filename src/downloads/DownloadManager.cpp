@@ -244,16 +244,30 @@ void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState
     updateDownloadProgress(task);
 }
 
+std::shared_ptr<void> DownloadManager::keepInArchive(const RequestInfo &task) {
+    const auto copy = task.copy();
+    copy->state = Waiting;
+    unstored_.append(copy);
+    const Deferred<> stored(
+        weak(this),
+        [this, copy] {
+            unstored_.removeOne(copy);
+            archiveSoon();
+        });
+    return {nullptr, [stored](void *) { RunLoop::onMain(stored); }};
+}
+
 void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
     const auto self = shared_from_this();
     const DownloadState state = task->state;
+    const auto untilStored = state == Finished ? keepInArchive(*task) : nullptr;
     for (const auto all = delegates_; const auto &held : all) {
         const auto delegate = held.lock();
         if (!delegate)
             continue;
         delegate->updateProgress(task);
         if (state == Finished)
-            delegate->downloadFinished(task, destDownloadingFold(task->fileName()));
+            delegate->downloadFinished(task, destDownloadingFold(task->fileName()), untilStored);
         else if (state == Failed)
             delegate->downloadFailed(task, destDownloadingFold(task->fileName()));
     }
@@ -296,7 +310,7 @@ DispatchQueue::Work DownloadManager::archiving() {
     if (priority_ == NoPriority)
         return [] {};
     QVariantList copies;
-    for (const auto &task : std::as_const(tasks_))
+    for (const auto &task : unstored_ + tasks_)
         copies.append(QVariant::fromValue(task->copy()));
     return [copies, key = requestKeyWithDownloadPriority()] { RaSerialization::addObject(copies, key); };
 }

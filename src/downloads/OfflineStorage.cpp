@@ -239,7 +239,8 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
         Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
 }
 
-void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
+void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path,
+                                      const std::shared_ptr<void> &untilStored) {
     downloadFolder_.watch();
     const int id = lastOfflinedSongId_ = task->songId();
     arrivedSongIds_.insert(id);
@@ -247,16 +248,17 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
         return keepOneCopy(path, older, isUsersOwn);
     };
     // The library hears of it afterwards: only then does it take the old one's place in its lists.
-    arriving_.async(keepOne, {self_, [this, task, path](bool isWanted) {
+    arriving_.async(keepOne, {self_, [this, task, path, untilStored](bool isWanted) {
                                   if (isWanted)
-                                      fileArrived(*task, path);
+                                      fileArrived(*task, path, untilStored);
                                   else
                                       arrivedSongIds_.remove(task->songId());
                               }});
 }
 
-void OfflineStorage::fileArrived(const RequestInfo &task, const QString &path) {
-    const auto added = [this, id = task.songId()] {
+void OfflineStorage::fileArrived(const RequestInfo &task, const QString &path,
+                                 const std::shared_ptr<void> &untilStored) {
+    const auto added = [this, id = task.songId(), untilStored] {
         arrivedSongIds_.remove(id);
         // The library says nothing while its first synchronisation runs.
         if (setOfflinedSongIdsViaDb())

@@ -60,9 +60,10 @@ private:
     OfflineStorage();
 
     void updateProgress(const RequestInfoPtr &task) override;
-    void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
+    void downloadFinished(const RequestInfoPtr &task, const QString &path,
+                          const std::shared_ptr<void> &untilStored) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
-    void fileArrived(const RequestInfo &task, const QString &path);
+    void fileArrived(const RequestInfo &task, const QString &path, const std::shared_ptr<void> &untilStored);
     void downloadUrlReceived(const UrlListAnswer &answer);
     void giveUp(const RequestInfo &task);
     void waitForService(const RequestInfoPtr &task);

@@ -49,7 +49,8 @@ void OnlineFileManager::cancelAllDownloadTask() {
         fetch.callers.clear();
 }
 
-void OnlineFileManager::downloadFinished(const RequestInfoPtr &, const QString &path) {
+void OnlineFileManager::downloadFinished(const RequestInfoPtr &, const QString &path,
+                                         const std::shared_ptr<void> &) {
     read(path, {self_, [this, path] { deliver(path, {}); }});
 }
 
