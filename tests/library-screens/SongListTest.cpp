@@ -121,6 +121,34 @@ TEST_F(SongList, AQuestionIsAboutTheSongsThatAreSeenBehindIt) {
     EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
 }
 
+TEST_F(SongList, StaysBehindAMenuAndAQuestionThatEndTheSearchBeingTyped) {
+    addFourSongs();
+    launch();
+    const auto typeHalf = [&] {
+        hand.tap(*hand.find<UITextField>());
+        QInputMethodEvent half("yue", {});
+        QApplication::sendEvent(QApplication::focusWidget(), &half);
+    };
+    typeHalf();
+    longPress("Zebra");
+    EXPECT_TRUE(hand.sees("添加到歌单"));
+    EXPECT_EQ(shownSongs().size(), 4);
+    hand.key(Qt::Key_Escape);
+    settle();
+    EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
+
+    search("");
+    tap("编辑");
+    tap("全选");
+    typeHalf();
+    tap("添加到歌单");
+    tap("新建歌单");
+    EXPECT_EQ(shownSongs().size(), 4);
+    enterName("Four");
+    EXPECT_EQ(songsIn("Four").size(), 4);
+    EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
+}
+
 TEST_F(SongList, OnlyATapOnAResultMakesTheResultsTheQueue) {
     addFourSongs();
     launch();

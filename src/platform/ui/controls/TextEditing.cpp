@@ -62,6 +62,14 @@ constexpr int ClearIcon = 16;
 
 TextEditing *active = nullptr;
 
+// What others have not heard of a field's text. It may outlast the editing.
+struct Untold {
+    std::weak_ptr<UIView> field;
+    Deferred<> change;
+};
+std::vector<Untold> untold;
+std::weak_ptr<void> touch; // since something was composed
+
 // The sign that clears a field is as small in a tall one.
 class EditorStyle : public QProxyStyle {
 public:
@@ -115,8 +123,9 @@ TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> ch
 }
 
 TextEditing::~TextEditing() {
+    isHushed_ = true;
     takeComposed();
-    std::exchange(untold_, {})();
+    tellIfUncovered();
     if (active == this)
         active = nullptr;
     window_.setTextEditing(active);
@@ -166,29 +175,46 @@ bool TextEditing::isComposing() const {
 std::shared_ptr<void> TextEditing::endComposing() {
     if (!active || !active->isComposing())
         return nullptr;
-    active->isHushed_ = active->isTouched_ = true;
+    active->isHushed_ = true;
     active->takeComposed();
     active->isHushed_ = false;
-    const Deferred<> tell(
-        active->lifetime_,
-        [editing = active] {
-            editing->isTouched_ = false;
-            editing->tellIfUncovered();
-        });
-    return {nullptr, [tell](void *) { tell(); }};
+    const std::shared_ptr<void> answer(nullptr, [](void *) { tellIfUncovered(); });
+    touch = answer;
+    return answer;
 }
 
 void TextEditing::tellOfChange(const Deferred<> &change) {
     if (active)
-        active->untold_ = active->isHushed_ ? change : Deferred<>();
-    if (!active || !active->isHushed_)
+        forgetChange(active->view_);
+    if (active && active->isHushed_)
+        untold.push_back({weak(&active->view_), change});
+    else
         change();
+}
+
+void TextEditing::forgetChange(const UIView &field) {
+    std::erase_if(
+        untold, [&](const Untold &one) { return one.field.lock().get() == &field; });
 }
 
 // What a question is about stays as it is behind it.
 void TextEditing::tellIfUncovered() {
-    if (!isTouched_ && !isCovered(view_, window_))
-        std::exchange(untold_, {})();
+    if (!touch.expired())
+        return;
+    for (const auto &one : std::exchange(untold, {})) {
+        const auto field = one.field.lock();
+        if (field && field->window() && isCovered(*field, *field->window()))
+            untold.push_back(one);
+        else
+            one.change();
+    }
+}
+
+void TextEditing::frameMade() {
+    if (!untold.empty())
+        RunLoop::onMain(&tellIfUncovered);
+    if (active)
+        active->follow();
 }
 
 // Some input methods heed the one request, some the other, and some leave it to their application.
@@ -231,8 +257,6 @@ void TextEditing::follow() {
         editor_->setMask(visible.translated(-place.topLeft()));
     else if (!editor_->mask().isEmpty())
         editor_->clearMask();
-    if (untold_)
-        RunLoop::onMain({lifetime_, [this] { tellIfUncovered(); }});
     const bool free = isFree();
     if (free == isShown())
         return;

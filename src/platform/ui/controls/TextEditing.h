@@ -22,6 +22,8 @@ public:
     // and nothing covers the field.
     [[nodiscard]] static std::shared_ptr<void> endComposing();
     static void tellOfChange(const Deferred<> &change); // the user's, which the view has taken over already
+    static void forgetChange(const UIView &field);      // its text is another one by now
+    static void frameMade();
     // Tells the view when the editor has to be dressed anew, or has come or gone: the view draws the text
     // while the editor doesn't.
     TextEditing(UIView &view, QWidget *editor, std::function<void()> changed);
@@ -35,7 +37,6 @@ public:
     // What is typed while the view moves, and the editor has no focus.
     bool takeKey(QKeyEvent &press);
     bool isComposing() const;
-    void forgetChange() { untold_ = {}; } // the text is another one by now
 
     static void dress(QWidget &editor, const QFont &font, const QColor &color, double zoom);
     static void moveOn(UIWindow &window, bool backwards); // to the field that Tab leads to
@@ -45,7 +46,7 @@ public:
 private:
     class Filter;
     void takeComposed();
-    void tellIfUncovered();
+    static void tellIfUncovered();
     bool isTravelling() const;
     bool isFree() const;
 
@@ -56,7 +57,4 @@ private:
     double zoom_;
     std::function<void()> changed_;
     bool isHushed_ = false;
-    bool isTouched_ = false; // since something was composed
-    Deferred<> untold_;
-    Lifetime lifetime_;
 };

@@ -200,8 +200,7 @@ QString UITextField::shownText() const {
 
 void UITextField::setText(const QString &text) {
     text_ = text;
-    if (editing_)
-        editing_->forgetChange();
+    TextEditing::forgetChange(*this);
     if (editor_ && editor_->text() != text)
         editor_->setText(text);
     contentChanged();

@@ -113,8 +113,7 @@ void UITextView::configure() {
 
 void UITextView::setText(const QString &text) {
     text_ = text;
-    if (editing_)
-        editing_->forgetChange();
+    TextEditing::forgetChange(*this);
     if (editor_ && editor_->toPlainText() != text)
         editor_->setPlainText(text);
     configure();

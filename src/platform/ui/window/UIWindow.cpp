@@ -432,6 +432,5 @@ bool UIWindow::keyPressed(QKeyEvent &press) {
 
 void UIWindow::frameMade() {
     reader_->frameMade();
-    if (editing_)
-        editing_->follow();
+    TextEditing::frameMade();
 }
