@@ -220,7 +220,12 @@ void Finger::begin(Chance &chance) {
     if (gesture.cancelsTouches_)
         cancelView();
     arena_.makeWay(gesture, *this);
+    auto &place = chance.course->touch.position;
+    const auto present = std::exchange(place, chance.heldAt.value_or(place));
     chance.report(chance.state);
+    place = present;
+    if (chance.heldAt && chance.isRunning()) // it catches up with the finger
+        chance.report(GestureState::Changed);
     // A press that waited for another to fail may begin when the finger is gone already.
     if (!isDown_ && chance.isRunning())
         chance.report(GestureState::Ended);
@@ -229,8 +234,10 @@ void Finger::begin(Chance &chance) {
 bool Finger::mustWait(Chance &chance) {
     const auto way = touch_.position - start_;
     if (heldSideways_.isActive() && chance.gesture->kind_ == UIGestureRecognizer::Pan &&
-        std::abs(way.x()) > std::abs(way.y()))
+        std::abs(way.x()) > std::abs(way.y())) {
+        chance.heldAt = chance.heldAt.value_or(touch_.position);
         return chance.waiting = true;
+    }
     for (const auto &weak : chance.gesture->mustFail_) {
         const auto other =
             std::ranges::find_if(chances_, [&](const Chance &one) { return one.gesture == weak.lock(); });

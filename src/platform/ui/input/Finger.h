@@ -2,6 +2,8 @@
 
 #include "platform/ui/input/UIGestureRecognizer.h"
 
+#include <optional>
+
 class GestureArena;
 class UIScrollView;
 
@@ -38,8 +40,9 @@ private:
         GesturePtr gesture;
         std::shared_ptr<UIGestureRecognizer::Course> course;
         GestureState state = GestureState::Possible;
-        bool waiting = false; // would begin if another one failed
-        bool isDue = false;   // a long press, if the finger is still there
+        bool waiting = false;               // would begin if another one failed
+        bool isDue = false;                 // a long press, if the finger is still there
+        std::optional<QPointF> heldAt = {}; // there a drag to the side would have begun
         Timer deadline = {};
 
         bool isRunning() const { return state == GestureState::Began || state == GestureState::Changed; }
