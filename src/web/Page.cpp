@@ -113,6 +113,7 @@ std::string wordOf(double number) {
 
 Page::Page(std::string number, const Engine &engine) : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
+    webkit_user_content_manager_register_script_message_handler_with_reply(content_.get(), "hand", PageWorld);
     addScript(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
 
     const Owned<WebKitSettings> settings(makeSettings());
@@ -173,14 +174,12 @@ void Page::obey(const std::string &order, const Words &words) {
     } else if (order == "hold") { // this is what it scrolls from now on
         add({[this, x = number(0), y = number(1)] {
             held_ = {x, y};
+            handChanged(true);
             run(
                 "hold(" + inPage(x, y) + ')', [](const std::string &) {});
         }});
     } else if (order == "release") {
-        add({[this] {
-            run(
-                "release()", [](const std::string &) {});
-        }});
+        add({[this] { handChanged(false); }});
     } else if (order == "read") { // from now on it tells what there is to read and to touch
         addScript("hear()", WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
         run("hear()", [](const std::string &) {});
@@ -269,6 +268,15 @@ void Page::connect() {
            const auto blank = text.find(' ');
            page->hearScript(text.substr(0, blank), text.substr(blank + 1));
            g_free(message);
+       });
+    on(content_.get(), "script-message-with-reply-received::hand",
+       [](WebKitUserContentManager *, JSCValue *message, WebKitScriptMessageReply *reply,
+          Page *page) -> gboolean {
+           page->moving_.push_back({Owned<JSCValue>(JSC_VALUE(g_object_ref(message))),
+                                    Owned<WebKitScriptMessageReply>(webkit_script_message_reply_ref(reply))});
+           if (!page->isHeld_) // a slow page has heard of it too late
+               page->handChanged(false);
+           return TRUE;
        });
     on(view_, "context-menu",
        [](WebKitWebView *, WebKitContextMenu *, GdkEvent *, WebKitHitTestResult *place,
@@ -681,19 +689,29 @@ void Page::takeNext() {
     if (isTaking_ || steps_.empty())
         return;
     isTaking_ = true;
-    const auto step = std::move(steps_.front());
-    steps_.pop_front();
-    step.take();
-    const bool scrolls = step.scroll.has_value();
-    run(scrolls ? "placeOfHeld()" : "0", [this, scrolls](const std::string &answer) {
+    run(steps_.front().scroll ? "placeOfHeld()" : "0", [this](const std::string &answer) {
         isTaking_ = false;
+        if (steps_.empty())
+            return; // there is another page
+        const auto step = std::move(steps_.front());
+        steps_.pop_front();
         const double zoom = webkit_web_view_get_zoom_level(view_);
-        if (const auto place = numbersOf(answer); scrolls && place.size() == 2)
+        if (const auto place = numbersOf(answer); step.scroll && place.size() == 2)
             held_ = {place[0] * zoom, place[1] * zoom};
-        if (scrolls)
+        step.take();
+        if (step.scroll)
             lookWhetherItMoved();
         takeNext();
     });
+}
+
+// Each document in which something moves has asked for that.
+void Page::handChanged(bool isHeld) {
+    isHeld_ = isHeld;
+    for (const auto &[question, reply] : std::exchange(moving_, {})) {
+        const Owned<JSCValue> hasLetGo(jsc_value_new_boolean(jsc_value_get_context(question.get()), !isHeld));
+        webkit_script_message_reply_return_value(reply.get(), hasLetGo.get());
+    }
 }
 
 void Page::lookWhetherItMoved() {

@@ -12,6 +12,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 // One web page, drawn where nobody sees it. The player shows the picture, has the hand and the keyboard, and
 // decides where the page may go.
@@ -40,6 +41,7 @@ private:
         void operator()(gpointer object) const { g_object_unref(object); }
         void operator()(cairo_surface_t *surface) const { cairo_surface_destroy(surface); }
         void operator()(cairo_region_t *region) const { cairo_region_destroy(region); }
+        void operator()(WebKitScriptMessageReply *reply) const { webkit_script_message_reply_unref(reply); }
     };
     template <class Object>
     using Owned = std::unique_ptr<Object, Freed>;
@@ -57,6 +59,11 @@ private:
     };
     struct Scroll {
         double right, down; // pixels
+    };
+    // A document that follows the hand, and waits to be told when that lets go or takes hold anew.
+    struct Moving {
+        Owned<JSCValue> question;
+        Owned<WebKitScriptMessageReply> reply;
     };
     // Something that the user does to the page.
     struct Step {
@@ -101,6 +108,7 @@ private:
     void takeNext();
     void scroll(Scroll by);
     void turnWheel(const Scroll &by);
+    void handChanged(bool isHeld);
     void lookWhetherItMoved();
     void follow(int link);
     void setFocus(bool has);
@@ -151,7 +159,9 @@ private:
 
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
-    std::array<double, 2> held_{};    // the place in the picture where the hand moves it
+    std::array<double, 2> held_{}; // the place in the picture where the hand moves it
+    bool isHeld_ = false;
+    std::vector<Moving> moving_;
     gint64 scrolled_ = 0, moved_ = 0; // when it was last to, and when it did
     bool isAsked_ = false;            // for a sign of life
 };

@@ -137,22 +137,15 @@ addEventListener('message', event => {
 
 // What the hand has taken hold of is what it scrolls, wherever both have got to meanwhile. The engine scrolls
 // what lies at a place: that is where it still lies, or else something that scrolls with it.
-let held, restoring;
-const loose = new Map();
-const whereIs = scroller => [scroller.scrollLeft, scroller.scrollTop];
-const loosen = scroller => scroller.style.setProperty('scroll-snap-type', 'none', 'important');
+let held;
 function hold(x, y) {
     const part = partAt(x, y), box = part?.getBoundingClientRect();
-    held = part && {part, x: x - box.x, y: y - box.y, scrollers: scrollersOf(part).reverse()};
-    clearTimeout(restoring);
-    for (const scroller of held?.scrollers ?? [])
-        if (!loose.has(scroller) && getComputedStyle(scroller).scrollSnapType != 'none')
-            loose.set(scroller, {own: scroller.style.scrollSnapType}), loosen(scroller);
-    for (const [scroller, state] of loose)
-        state.from = whereIs(scroller);
+    held = part && {part, x: x - box.x, y: y - box.y, scrollers: scrollersOf(part).reverse(), last: [x, y]};
 }
 function placeOfHeld() {
-    if (!held?.part.isConnected)
+    if (held && !held.scrollers.at(-1).isConnected)
+        hold(...held.last); // there is something else in its place
+    if (!held)
         return;
     let scroller, left = 0, top = 0, right = innerWidth, bottom = innerHeight;
     for (const inner of held.scrollers) {
@@ -166,16 +159,46 @@ function placeOfHeld() {
     }
     const within = (value, low, high) => Math.min(Math.max(value, low + 1), high - 1);
     const box = held.part.getBoundingClientRect();
-    const places = [[within(box.x + held.x, left, right), within(box.y + held.y, top, bottom)]];
+    const wanted = held.part.isConnected ? [box.x + held.x, box.y + held.y] : held.last;
+    const places = [[within(wanted[0], left, right), within(wanted[1], top, bottom)]];
     for (const across of [0, 1, 0.5])
         for (const down of [0, 0.25, 0.5, 0.75, 1])
             places.push([within(left + across * (right - left), left, right),
                          within(top + down * (bottom - top), top, bottom)]);
-    return places.find(place => scrollersOf(partAt(...place))[0] == scroller) ?? places[0];
+    return held.last = places.find(place => scrollersOf(partAt(...place))[0] == scroller) ?? places[0];
 }
 
 // Some parts of pages rest only at certain places. The engine would go on to the next one with each point that
 // the hand moves. So it isn't told of them before that is over, and they have gone on to where they were going.
+// The page and each of its frames see to what moves in them.
+const loose = new Map();
+let isMoved, restoring;
+const whereIs = scroller => [scroller.scrollLeft, scroller.scrollTop];
+const loosen = scroller => scroller.style.setProperty('scroll-snap-type', 'none', 'important');
+addEventListener('wheel', event => {
+    if (!event.isTrusted)
+        return;
+    if (!isMoved)
+        followHand();
+    for (const scroller of scrollersOf(event.composedPath()[0]))
+        if (!loose.has(scroller) && getComputedStyle(scroller).scrollSnapType != 'none') {
+            loose.set(scroller, {own: scroller.style.scrollSnapType, from: whereIs(scroller)});
+            loosen(scroller);
+            whereIs(scroller); // now the engine knows
+        }
+}, {capture: true, passive: true});
+async function followHand() {
+    isMoved = true;
+    clearTimeout(restoring);
+    let hasLetGo; // else it has taken hold anew
+    do {
+        for (const [scroller, state] of loose)
+            state.from = whereIs(scroller);
+        hasLetGo = await webkit.messageHandlers.hand.postMessage('');
+    } while (!hasLetGo);
+    isMoved = false;
+    release();
+}
 function release() {
     for (const [scroller, state] of loose)
         goOnToRest(scroller, state);
@@ -194,6 +217,23 @@ function goOnToRest(scroller, {own, from}) {
     const [left, top] = whereIs(scroller).map((place, axis) => (place - here[axis]) * ways[axis] < 0 ? ways[axis] : 0);
     scroller.scrollBy({left, top, behavior: 'instant'});
     const rest = whereIs(scroller);
+    // What is longer than its window rests anywhere within: the hand comes to its nearer end.
+    for (const axis of [0, 1]) {
+        const mayRestAt = place => {
+            go(rest.with(axis, place), 'instant');
+            return Math.abs(whereIs(scroller)[axis] - place) < 1;
+        };
+        let beyond = here[axis];
+        const way = Math.sign(beyond - rest[axis]);
+        if (way && mayRestAt(rest[axis] + 2 * way))
+            while (Math.abs(beyond - rest[axis]) > 1) {
+                const middle = (rest[axis] + beyond) / 2;
+                if (mayRestAt(middle))
+                    rest[axis] = middle;
+                else
+                    beyond = middle;
+            }
+    }
     loosen(scroller);
     go(here, 'instant');
     go(rest, 'smooth');

@@ -523,21 +523,65 @@ TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {
     }
 }
 
-TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
-    page("/", "<!doctype html><style>#d { display: flex; overflow-x: auto; scroll-padding-left: 30px;"
-              "scroll-snap-type: x mandatory !important }</style>"
-              "<body style='margin:0'><p id=p style='margin:0;height:50px'>rests</p><div id=d><script>"
-              "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
-              "scroll-snap-align:start'>${i}</div>`);"
-              "d.onscroll = () => p.textContent = d.scrollLeft + '|'</script></div>");
+TEST_F(WebViews, AListCatchesNoDragThatBeganOnWhatHasBeenReplacedSince) {
+    page("/", "<!doctype html><body style='margin:0'><p id=p style='position:fixed;top:0'>rests</p>"
+              "<div id=d style='height:100px;overflow:auto'><p style='height:2000px'></div>"
+              "<div id=text style='height:3000px'></div><script>d.scrollTop = 500; scrollTo(0, 300);"
+              "onscroll = () => { text.replaceWith(text.cloneNode());"
+              "p.textContent = d.scrollTop + ',' + scrollY + '|' }</script>");
     load("/");
-    hand.press({250, 200});
-    ASSERT_TRUE(RunLoop::runUntil([&] { return !web->canScroll({-1, 0}, true); }));
-    hand.moveTo({180, 200});
-    EXPECT_TRUE(comesToRead("60|"));
-    hand.wait(500);
-    hand.lift();
-    EXPECT_TRUE(comesToRead("220|")) << web->readableText().toStdString();
+    ASSERT_TRUE(comesToRead("500,300|"));
+    hand.press({160, 60});
+    for (const auto &[place, moved] :
+         {std::pair(90, "500,280|"), std::pair(330, "500,40|"), std::pair(360, "500,10|")}) {
+        hand.moveTo({160.0, static_cast<double>(place)});
+        EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
+    }
+}
+
+TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
+    const std::string slides =
+        "<!doctype html><style>#d { display: flex; overflow-x: auto; scroll-padding-left: 30px;"
+        "scroll-snap-type: x mandatory !important }</style><body style='margin:0'><div id=d><script>"
+        "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
+        "scroll-snap-align:start'>${i}</div>`);"
+        "d.onscroll = () => parent.postMessage(d.scrollLeft, '*')</script></div>";
+    page("/frame", slides);
+    const auto frame =
+        "<!doctype html><body style='margin:0'><iframe style='border:0;width:100%;height:300px' "
+        "src='http://localhost:" +
+        std::to_string(server.port()) + "/frame'></iframe>";
+    for (const auto &html : {slides, frame}) {
+        SCOPED_TRACE(html);
+        page("/",
+             html +
+                 "<p id=p>rests</p><script>onmessage = event => p.textContent = event.data + '|'</script>");
+        load("/");
+        for (const auto &[moved, rest] : {std::pair("90|", "220|"), std::pair("310|", "470|")}) {
+            hand.press({250, 200});
+            hand.moveTo({150, 200});
+            EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
+            hand.wait(500);
+            hand.lift();
+            EXPECT_TRUE(comesToRead(rest)) << web->readableText().toStdString();
+        }
+    }
+}
+
+TEST_F(WebViews, APartThatIsLongerThanTheWindowIsEnteredFromItsNearerEnd) {
+    page("/",
+         "<!doctype html><style>html { scroll-snap-type: y mandatory } div { scroll-snap-align: start }"
+         "</style><body style='margin:0'><div style='height:440px'></div><div style='height:1200px'></div>"
+         "<div style='height:440px'></div><p id=p style='position:fixed;top:0'>rests</p>"
+         "<script>onscroll = () => p.textContent = scrollY + '|'; scrollTo(0, 1640)</script>");
+    load("/");
+    for (const auto &[way, rest] : {std::pair(100, "1200|"), std::pair(-100, "1640|")}) {
+        hand.press({160, 250});
+        hand.moveTo({160, 250.0 + way});
+        hand.wait(500);
+        hand.lift();
+        EXPECT_TRUE(comesToRead(rest)) << web->readableText().toStdString();
+    }
 }
 
 TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {
