@@ -232,7 +232,7 @@ void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState s
     brokenOffAt_.remove(task->requestInfoID());
     tasks_.removeOne(task);
     archiveSoon();
-    updateDownloadProgress(task->copy());
+    updateDownloadProgress(state == Finished ? archivedWhileHeld(*task) : task->copy());
 }
 
 void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState state) {
@@ -244,30 +244,28 @@ void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState
     updateDownloadProgress(task);
 }
 
-std::shared_ptr<void> DownloadManager::keepInArchive(const RequestInfo &task) {
+RequestInfoPtr DownloadManager::archivedWhileHeld(const RequestInfo &task) {
+    const auto archived = task.copy();
+    archived->state = Waiting;
+    unstored_.append(archived);
+    const Deferred<> letGo(weak(this), [this, archived] {
+        unstored_.removeOne(archived);
+        archiveSoon();
+    });
     const auto copy = task.copy();
-    copy->state = Waiting;
-    unstored_.append(copy);
-    const Deferred<> stored(
-        weak(this),
-        [this, copy] {
-            unstored_.removeOne(copy);
-            archiveSoon();
-        });
-    return {nullptr, [stored](void *) { RunLoop::onMain(stored); }};
+    return {copy.get(), [copy, letGo](RequestInfo *) { RunLoop::onMain(letGo); }};
 }
 
 void DownloadManager::updateDownloadProgress(RequestInfoPtr task) {
     const auto self = shared_from_this();
     const DownloadState state = task->state;
-    const auto untilStored = state == Finished ? keepInArchive(*task) : nullptr;
     for (const auto all = delegates_; const auto &held : all) {
         const auto delegate = held.lock();
         if (!delegate)
             continue;
         delegate->updateProgress(task);
         if (state == Finished)
-            delegate->downloadFinished(task, destDownloadingFold(task->fileName()), untilStored);
+            delegate->downloadFinished(task, destDownloadingFold(task->fileName()));
         else if (state == Failed)
             delegate->downloadFailed(task, destDownloadingFold(task->fileName()));
     }

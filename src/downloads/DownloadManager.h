@@ -8,14 +8,13 @@
 #include <QSet>
 
 // Follows downloads, on the main thread. It may change the list, or end the manager, while it is told. A task
-// that has left its list comes as a copy.
+// that has left its list comes as a copy. Should the program end while somebody still holds that of a
+// finished one, the next start begins the download anew.
 class DownloadManagerDelegate {
 public:
     virtual ~DownloadManagerDelegate() = default;
     virtual void updateProgress(const RequestInfoPtr &) {} // each change, and before the two below
-    // Should the program end before the last is let go of, its next start begins the download anew.
-    virtual void downloadFinished(const RequestInfoPtr &, const QString & /*path*/,
-                                  const std::shared_ptr<void> & /*untilStored*/) {}
+    virtual void downloadFinished(const RequestInfoPtr &, const QString & /*path*/) {}
     virtual void downloadFailed(const RequestInfoPtr &, const QString & /*path*/) {}
 };
 using DownloadDelegate = std::weak_ptr<DownloadManagerDelegate>;
@@ -85,7 +84,7 @@ private:
     void resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted);
     bool cancelRequest(const RequestInfo &task);
     void removeFromList(const RequestInfoPtr &task, DownloadState state);
-    [[nodiscard]] std::shared_ptr<void> keepInArchive(const RequestInfo &task);
+    [[nodiscard]] RequestInfoPtr archivedWhileHeld(const RequestInfo &task);
     void tellWhenIdle();
 
     // From a task's request to its file: DownloadManagerTransfer.cpp.
@@ -111,7 +110,7 @@ private:
     const int priority_;
     QString folder_;
     QList<RequestInfoPtr> tasks_;
-    QList<RequestInfoPtr> unstored_; // whole, but who follows them has yet to store that
+    QList<RequestInfoPtr> unstored_; // whole, but a delegate has yet to store that
     QHash<QString, RequestInfoPtr> tasksByIdentity_;
     QHash<QString, std::shared_ptr<HttpRequest>> requests_; // by identity, so that a file has one writer
     QSet<QString> unanswered_; // the tasks that got no answer since a file last came

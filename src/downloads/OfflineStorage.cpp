@@ -81,18 +81,14 @@ bool isInDownloadFolders(const QString &path) {
     return folder == library::downloadDirectory() || folder == offlineCopiesDirectory();
 }
 
-// What the user has asked for takes the place of older copies, and an offline copy gives way to them. Whether
-// the new one stays.
-bool keepOneCopy(const QString &path, const QStringList &older, bool isUsersOwn) {
+// What the user has asked for takes the place of older copies, and an offline copy gives way to them.
+void keepOneCopy(const QString &path, const QStringList &older, bool isUsersOwn) {
     const auto isThere = [](const QString &old) { return QFileInfo(old).isFile(); };
-    if (!isUsersOwn && !older.contains(path) && std::ranges::any_of(older, isThere)) {
+    if (!isUsersOwn && !older.contains(path) && std::ranges::any_of(older, isThere))
         QFile::remove(path);
-        return false;
-    }
     for (const QString &old : older)
         if (isUsersOwn && old != path && isInDownloadFolders(old))
             QFile::remove(old);
-    return true;
 }
 
 } // namespace
@@ -239,34 +235,24 @@ void OfflineStorage::updateProgress(const RequestInfoPtr &task) {
         Notices::OfflinedCollectionChanged.post({OfflineState::Downloading, id});
 }
 
-void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path,
-                                      const std::shared_ptr<void> &untilStored) {
+void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString &path) {
     downloadFolder_.watch();
     const int id = lastOfflinedSongId_ = task->songId();
     arrivedSongIds_.insert(id);
-    const auto keepOne = [path, older = copiesOf(id), isUsersOwn = isUsersOwn(*task)] {
-        return keepOneCopy(path, older, isUsersOwn);
-    };
-    // The library hears of it afterwards: only then does it take the old one's place in its lists.
-    arriving_.async(keepOne, {self_, [this, task, path, untilStored](bool isWanted) {
-                                  if (isWanted)
-                                      fileArrived(*task, path, untilStored);
-                                  else
-                                      arrivedSongIds_.remove(task->songId());
-                              }});
-}
-
-void OfflineStorage::fileArrived(const RequestInfo &task, const QString &path,
-                                 const std::shared_ptr<void> &untilStored) {
-    const auto added = [this, id = task.songId(), untilStored] {
+    auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
+    // First: a song takes the place in the lists of a file that has gone.
+    library.arrivals().async([path, older = copiesOf(id), isUsersOwn = isUsersOwn(*task)] {
+        keepOneCopy(path, older, isUsersOwn);
+    });
+    const auto added = [this, task] { // until then the archive has the task, too
+        const int id = task->songId();
         arrivedSongIds_.remove(id);
         // The library says nothing while its first synchronisation runs.
         if (setOfflinedSongIdsViaDb())
             Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(id), id});
     };
-    const QDateTime begun = task.startDate.isValid() ? task.startDate : RunLoop::date();
-    if (!SongsSynchronizationManager::sharedSynchronizedManager().scanSongWithFilePath(
-            path, begun, task.songId(), task.title, task.artist, {self_, added}))
+    const QDateTime begun = task->startDate.isValid() ? task->startDate : RunLoop::date();
+    if (!library.scanSongWithFilePath(path, begun, id, task->title, task->artist, {self_, added}))
         added();
 }
 

@@ -60,10 +60,8 @@ private:
     OfflineStorage();
 
     void updateProgress(const RequestInfoPtr &task) override;
-    void downloadFinished(const RequestInfoPtr &task, const QString &path,
-                          const std::shared_ptr<void> &untilStored) override;
+    void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
-    void fileArrived(const RequestInfo &task, const QString &path, const std::shared_ptr<void> &untilStored);
     void downloadUrlReceived(const UrlListAnswer &answer);
     void giveUp(const RequestInfo &task);
     void waitForService(const RequestInfoPtr &task);
@@ -80,8 +78,7 @@ private:
     QSet<int> songIdsForHasRequestUrls_;                  // these run at a fresh one
     QSet<int> failedSongIds_;
     QSet<int> arrivedSongIds_; // whole, but the library doesn't have them yet
-    const DispatchQueue arriving_ = DispatchQueue::serial(QStringLiteral("finished downloads"));
-    Timer diskWarning_; // runs while the user has just been told
+    Timer diskWarning_;        // runs while the user has just been told
     DownloadFolder downloadFolder_;
     const std::unique_ptr<DownloadStatistics> statistics_;
     std::vector<Observation> observations_;

@@ -49,8 +49,7 @@ void OnlineFileManager::cancelAllDownloadTask() {
         fetch.callers.clear();
 }
 
-void OnlineFileManager::downloadFinished(const RequestInfoPtr &, const QString &path,
-                                         const std::shared_ptr<void> &) {
+void OnlineFileManager::downloadFinished(const RequestInfoPtr &, const QString &path) {
     read(path, {self_, [this, path] { deliver(path, {}); }});
 }
 

@@ -33,8 +33,7 @@ private:
         std::unique_ptr<GeneralDownloader> downloader;
     };
 
-    void downloadFinished(const RequestInfoPtr &task, const QString &path,
-                          const std::shared_ptr<void> &untilStored) override;
+    void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
     void read(const QString &path, const Deferred<> &whenMissing);
     void deliver(const QString &path, const QByteArray &data);

@@ -62,10 +62,7 @@ protected:
             if (states.isEmpty() || states.last() != task->state)
                 states.append(task->state);
         }
-        void downloadFinished(const RequestInfoPtr &, const QString &,
-                              const std::shared_ptr<void> &) override {
-            ++ends;
-        }
+        void downloadFinished(const RequestInfoPtr &, const QString &) override { ++ends; }
         void downloadFailed(const RequestInfoPtr &, const QString &) override { ++ends; }
         QList<DownloadState> states;
         int ends = 0;

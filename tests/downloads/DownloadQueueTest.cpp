@@ -5,6 +5,7 @@
 #include "foundation/network/RaNetworkSwitcher.h"
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "foundation/storage/RaSerialization.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "playback/PlaybackServices.h"
@@ -482,6 +483,21 @@ TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
     EXPECT_TRUE(service.calls(pathAtService(1002)).last().headers.contains("range"));
     crashAndLaunch();
     EXPECT_THAT(queue().getAllDownloadRequestInfo(), IsEmpty());
+}
+
+TEST_F(Downloads, StayInTheArchiveUntilTheLibraryHasThem) {
+    const auto archived = [] {
+        queue().archiveToFile();
+        return RaSerialization::objectForKey("RequestInfo_3").toList().size();
+    };
+    const auto &arrivals = SongsSynchronizationManager::sharedSynchronizedManager().arrivals();
+    arrivals.suspend();
+    download(1001);
+    ASSERT_TRUE(await([] { return !queue().requestInfoWithID("1001"); }));
+    EXPECT_EQ(archived(), 1);
+    arrivals.resume();
+    expectStored(1001, original(1001));
+    EXPECT_EQ(archived(), 0);
 }
 
 // The program of the next test, in the home that it is given.

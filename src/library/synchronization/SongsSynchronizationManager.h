@@ -43,6 +43,9 @@ public:
                               const QString &title = {}, const QString &artist = {},
                               const Deferred<> &added = {});
 
+    // Where those are read, one after another. What brings their files into place comes before, on the same.
+    [[nodiscard]] const DispatchQueue &arrivals() const noexcept { return arrivals_; }
+
     void lookAgain(); // soon, at all files: for a change in a folder that isn't watched
 
     // As Home::linkDocuments, while the program runs: the library follows at once. Answers whether it could.

@@ -111,8 +111,7 @@ void ThemeDownload::updateProgress(const RequestInfoPtr &task) {
         .post(info);
 }
 
-void ThemeDownload::downloadFinished(const RequestInfoPtr &task, const QString &path,
-                                     const std::shared_ptr<void> &) {
+void ThemeDownload::downloadFinished(const RequestInfoPtr &task, const QString &path) {
     const auto key = keyOfTask(*task);
     if (key.second == Kind::Skin)
         unZipSkin(key.first, path);

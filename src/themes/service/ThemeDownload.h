@@ -46,8 +46,7 @@ private:
     GeneralDownloader &downloaderOf(Kind kind) { return kind == Kind::Skin ? skinDownload_ : backDownload_; }
     void startTransfer(const ThemeDownloadInfo &info);
     void updateProgress(const RequestInfoPtr &task) override;
-    void downloadFinished(const RequestInfoPtr &task, const QString &path,
-                          const std::shared_ptr<void> &untilStored) override;
+    void downloadFinished(const RequestInfoPtr &task, const QString &path) override;
     void downloadFailed(const RequestInfoPtr &task, const QString &path) override;
     void unZipSkin(const QString &title, const QString &archive);
     void saveBackground(const QString &title);
