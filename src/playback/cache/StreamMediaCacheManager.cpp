@@ -141,7 +141,5 @@ void StreamMediaCacheManager::listenAndSave(const MediaItem &item, const QString
         else if (saved == Saved::Not)
             foundationServices().showToast(Bundle::text(QStringLiteral("Download Not Saved")));
     };
-    // One after another, while nobody waits for their disk.
-    static const DispatchQueue copying = DispatchQueue::serial(QStringLiteral("songs that were heard"));
-    copying.async(save, {Unowned, tell});
+    SongsSynchronizationManager::sharedSynchronizedManager().arrivals().async(save, {Unowned, tell});
 }
