@@ -31,8 +31,7 @@ public:
         begun_ = begun;
         sentAdds_ = setOf(adds);
         sentRemoves_ = setOf(removes);
-        isInDoubt_ = hasWaited_ = true;
-        submitsAfterPull_ = false;
+        service_ = Service::InDoubt;
         refused_.clear();
         batches_.clear();
         user_ = {};
@@ -76,13 +75,12 @@ public:
         });
         sentAdds_ -= present;
         sentRemoves_.removeIf([&](const Id &id) { return !present.contains(id); });
-        isInDoubt_ = false;
         return added + removed + std::exchange(begun_, {}).size() > 0;
     }
 
-    // After a pull: the service answers again.
+    // After each comparison: the service answers again.
     void goOn() {
-        if (std::exchange(submitsAfterPull_, false))
+        if (std::exchange(service_, Service::Known) == Service::Asked)
             submit();
         else if (!askingAgain_.isActive())
             startTimerToSubmit();
@@ -99,8 +97,8 @@ public:
         if (!batches_.empty())
             return;
         timer_.cancel();
-        if (isInDoubt_ && hasUnsent()) {
-            submitsAfterPull_ = hasWaited_ = true;
+        if (service_ != Service::Known && hasUnsent()) {
+            service_ = Service::Asked;
             submitAgainLater();
             return pull_();
         }
@@ -124,6 +122,14 @@ public:
     }
 
 private:
+    // What is known of the changes that it has been sent. In all but the first case only a pull can tell.
+    enum class Service {
+        Known,
+        JustFailed,
+        InDoubt, // for a while
+        Asked,   // what there is goes out after the pull
+    };
+
     static constexpr int QuietTicks = 10;
     static constexpr qsizetype MostAtOnce = 100;
     static constexpr int MostRefusedInRow = 10; // then it isn't about them
@@ -146,7 +152,7 @@ private:
     QSet<Id> undoneElsewhere(const QSet<Id> &present) const {
         const auto isDone = [&](const Id &id) { return present.contains(id) == adds_.contains(id); };
         const bool wereDone = begun_.size() == 1 || std::ranges::any_of(begun_, isDone);
-        return hasWaited_ && wereDone ? setOf(begun_) : QSet<Id>();
+        return service_ != Service::JustFailed && wereDone ? setOf(begun_) : QSet<Id>();
     }
 
     void submitAgainLater() {
@@ -195,8 +201,7 @@ private:
             refused_ += sent;
         } else {
             batches_.clear();
-            isInDoubt_ = true;
-            hasWaited_ = false;
+            service_ = Service::JustFailed;
             if (answer == ChangeAnswer::Begun) {
                 begun_ = ids;
                 store_();
@@ -215,10 +220,8 @@ private:
     QSet<Id> sentAdds_; // and not confirmed: a failure may be the answer's alone
     QSet<Id> sentRemoves_;
     QSet<Id> refused_;
-    QList<Id> begun_;        // the last batch, if its answer broke off
-    bool isInDoubt_ = false; // only a pull can tell what the service has of those that were sent
-    bool hasWaited_ = false; // for that pull
-    bool submitsAfterPull_ = false;
+    QList<Id> begun_; // the last batch, if its answer broke off
+    Service service_ = Service::Known;
     int refusedInRow_ = 0;
     std::deque<std::pair<Change, QList<Id>>> batches_; // the first is on its way
     Deferred<> whenAnswered_;
