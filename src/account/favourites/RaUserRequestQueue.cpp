@@ -3,17 +3,7 @@
 #include "platform/core/Deferred.h"
 #include "platform/net/HttpRequest.h"
 
-#include <algorithm>
-#include <array>
-
 namespace {
-
-// With these a server refuses what it is asked, also without a readable word. The others mean somebody else,
-// or another time.
-bool isRefusal(int status) {
-    constexpr std::array Statuses = {400, 404, 410, 413, 414, 422};
-    return std::ranges::find(Statuses, status) != Statuses.end();
-}
 
 // Not by the page of a network that wants a log-in.
 bool hasBegunWell(const HttpRequest &request) {
@@ -47,11 +37,11 @@ RaUserRequestQueue::sendChange(const RaUserRequest::Pointer &request,
             const int code = RaUserRequest::codeOf(result);
             const bool isWord = answer.status / 100 == 2 && code != ResultCode::UnreadableReply;
             const bool isWhole = answer.error == HttpError::None; // else it may have meant anything
-            answered(code == ResultCode::Success                       ? ChangeAnswer::Done
-                     : code == ResultCode::AccountRefused              ? ChangeAnswer::None
-                     : isWhole && (isWord || isRefusal(answer.status)) ? ChangeAnswer::Refused
-                     : hasBegunWell(request->req())                    ? ChangeAnswer::Begun
-                                                                       : ChangeAnswer::None);
+            answered(code == ResultCode::Success                 ? ChangeAnswer::Done
+                     : code == ResultCode::AccountRefused        ? ChangeAnswer::None
+                     : isWhole && (isWord || answer.isRefusal()) ? ChangeAnswer::Refused
+                     : hasBegunWell(request->req())              ? ChangeAnswer::Begun
+                                                                 : ChangeAnswer::None);
         });
 }
 

@@ -6,6 +6,8 @@
 #include "platform/net/HttpTransfer.h"
 #include "platform/net/Reachability.h"
 
+#include <algorithm>
+#include <array>
 #include <future>
 
 std::shared_ptr<HttpRequest> HttpRequest::create(const QUrl &url) {
@@ -60,6 +62,11 @@ void HttpRequest::cancel() {
 void HttpRequest::forgetCallbacks() {
     state_->timeOut.cancel();
     started = headersReceived = bytesReceived = finished = failed = nullptr;
+}
+
+bool HttpRequest::Answer::isRefusal() const {
+    constexpr std::array Statuses = {400, 404, 410, 413, 414, 422};
+    return std::ranges::find(Statuses, status) != Statuses.end();
 }
 
 const HttpRequest::Answer &HttpRequest::answer() const {

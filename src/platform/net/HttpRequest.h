@@ -91,6 +91,9 @@ public:
         QByteArray fileBeginning = {}; // the same: enough to recognize what it is
         HttpError error = HttpError::None;
         QString errorText = {};
+
+        // By its status, the server has said no for good, and not somebody else, or for now.
+        [[nodiscard]] bool isRefusal() const;
     };
     const Answer &answer() const;
     QByteArray header(const QByteArray &name) const; // of the answer, in any case; null when missing

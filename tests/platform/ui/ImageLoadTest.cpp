@@ -72,6 +72,30 @@ TEST(ImageLoad, IsTriedAgainWhenTheNetworkIsBack) {
     }));
 }
 
+TEST(ImageLoad, IsNotTriedAgainWhenTheServerHasRefusedIt) {
+    ManualClock clock;
+    LocalServer server;
+    server.answer("/away.png", {.status = 503});
+    server.answer("/missing.png", {.status = 404});
+    const auto missing = make<UIImageView>({0, 0, 40, 40});
+    const auto same = make<UIImageView>({0, 0, 40, 40});
+    const auto away = make<UIImageView>({0, 0, 40, 40});
+    bool isAnswered = false;
+    missing->setImageUrl(address(server, "/missing.png"));
+    same->setImageUrl(
+        address(server, "/missing.png"), {}, [&](bool) { isAnswered = true; });
+    ASSERT_TRUE(RunLoop::runUntil([&] { return isAnswered; }));
+    away->setImageUrl(address(server, "/away.png"));
+    const auto requests = [&](const std::string &path) {
+        return std::ranges::count(server.requests(), path, &LocalServer::Request::path);
+    };
+    ASSERT_TRUE(RunLoop::runUntil([&] {
+        clock.advance(std::chrono::seconds(1));
+        return requests("/away.png") == 5;
+    }));
+    EXPECT_EQ(requests("/missing.png"), 1);
+}
+
 TEST(ImageLoad, AnotherPictureCallsItOff) {
     LocalServer server;
     server.answer("/slow.png", {.body = pictureFile(Qt::blue), .silent = true});

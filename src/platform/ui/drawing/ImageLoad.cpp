@@ -37,7 +37,7 @@ bool isSharpEnough(const UIImage &image, QSize needed) {
 // One exchange for all who want the same picture. It is called off when the last of them is gone.
 class PictureFetch : public std::enable_shared_from_this<PictureFetch> {
 public:
-    using Done = Deferred<const QByteArray &>; // empty: there is none to be had
+    using Done = Deferred<const QByteArray &, bool>; // as ImageLoad's
 
     static std::shared_ptr<PictureFetch> of(const QUrl &url) {
         auto fetch = underWay().value(url).lock();
@@ -65,18 +65,19 @@ private:
     void begin() {
         request_->finished = {weak(this),
                               [this](HttpRequest &request) {
-                                  end(request.answer().status < 400 ? request.answer().body : QByteArray());
+                                  const auto &answer = request.answer();
+                                  end(answer.status < 400 ? answer.body : QByteArray(), answer.isRefusal());
                               }};
         request_->failed = {weak(this), [this](HttpRequest &) { end({}); }};
         if (!request_->start(HttpQueue::pictures()))
             RunLoop::onMain({weak(this), [this] { end({}); }});
     }
-    void end(const QByteArray &file) {
+    void end(const QByteArray &file, bool isRefused = false) {
         leave();
         if (!file.isEmpty())
             recent().insert(url_, new RecentPicture{file, {}}, file.size());
         for (const Done &done : std::exchange(waiting_, {}))
-            done(file);
+            done(file, isRefused);
     }
     // The place may be a later one's by now.
     void leave() {
@@ -97,7 +98,12 @@ std::shared_ptr<ImageLoad> ImageLoad::start(const QUrl &url, Done done, PixelsTo
         return load;
     }
     load->fetch_ = PictureFetch::of(url);
-    load->fetch_->whenDone({load, [self, url](const QByteArray &file) { self->decode(url, file, {}); }});
+    load->fetch_->whenDone({load, [self, url](const QByteArray &file, bool isRefused) {
+                                if (isRefused)
+                                    self->finish({}, true);
+                                else
+                                    self->decode(url, file, {});
+                            }});
     return load;
 }
 
@@ -116,8 +122,8 @@ void ImageLoad::decode(const QUrl &url, const QByteArray &file, const UIImage &k
     DispatchQueue::global().async([file, needed] { return decodeImage(file, needed); }, {Unowned, keep});
 }
 
-void ImageLoad::finish(const UIImage &image) {
+void ImageLoad::finish(const UIImage &image, bool isRefused) {
     const auto done = std::exchange(done_, {});
     if (done)
-        done(image);
+        done(image, isRefused);
 }

@@ -11,7 +11,8 @@ class QUrl;
 // in memory, and who asks for one that is on its way gets the same.
 class ImageLoad : public std::enable_shared_from_this<ImageLoad> {
 public:
-    using Done = std::function<void(const UIImage &image)>; // null: there is none to be had
+    // Null: there is none to be had, now or, if the server has refused it, at all.
+    using Done = std::function<void(const UIImage &image, bool isRefused)>;
 
     using PixelsToCover = std::function<QSize()>; // asked when the picture is there; empty: all
 
@@ -22,7 +23,7 @@ public:
 
 private:
     void decode(const QUrl &url, const QByteArray &file, const UIImage &known);
-    void finish(const UIImage &image);
+    void finish(const UIImage &image, bool isRefused = false);
 
     Done done_;
     PixelsToCover needed_;

@@ -105,7 +105,7 @@ void UIImageView::setImageUrl(const QUrl &url, const UIImage &placeholder,
 
 void UIImageView::load(const QUrl &url, const std::function<void(bool)> &done, int attempts) {
     constexpr int MostAttempts = 10;
-    const auto show = [this, url, done, attempts](const UIImage &image) {
+    const auto show = [this, url, done, attempts](const UIImage &image, bool isRefused) {
         const auto self = shared_from_this();
         const auto finished = std::exchange(load_, nullptr);
         if (!image.isNull())
@@ -113,7 +113,7 @@ void UIImageView::load(const QUrl &url, const std::function<void(bool)> &done, i
         if (done)
             return done(!image.isNull());
         const std::chrono::seconds pause(std::min(5 << (attempts - 1), 60));
-        if (image.isNull() && attempts < MostAttempts)
+        if (image.isNull() && !isRefused && attempts < MostAttempts)
             load_ = std::make_shared<Timer>(
                 RunLoop::after(pause, [this, url, attempts] { load(url, {}, attempts + 1); }));
     };
