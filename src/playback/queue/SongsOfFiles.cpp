@@ -98,12 +98,14 @@ private:
             portion_.refused.append({file.path, FailureReason::of(error, 0, file.path)});
             return;
         }
-        const auto known = known_ ? known_(file.path) : QList<MediaItemPtr>();
-        const bool knowsParts = known.size() > 1 || file.songs.size() <= 1;
-        const auto songs = !known.isEmpty() && knowsParts
-                               ? known
-                               : songsIn(file.songs.isEmpty() ? fileWithCueSheet(file.path) : file);
-        portion_.songs += songs.size() == known.size() ? known : songs;
+        auto songs = known_ ? known_(file.path) : QList<MediaItemPtr>();
+        const bool mayHaveMore = songs.size() == 1 && file.songs.size() > 1;
+        if (songs.isEmpty() || mayHaveMore) {
+            const auto read = songsIn(file.songs.isEmpty() ? fileWithCueSheet(file.path) : file);
+            if (read.size() != songs.size())
+                songs = read;
+        }
+        portion_.songs += songs;
     }
     void handOver() {
         handedOver_ += portion_.songs.size();
