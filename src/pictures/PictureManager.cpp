@@ -122,27 +122,28 @@ void PictureManager::loadImage(const QString &path, const MediaItemPtr &song, QS
                                Deferred<UIImage> done) {
     const auto copy = song ? std::make_shared<const MediaItem>(*song) : std::make_shared<const MediaItem>();
     // The name tells versions of the file apart. Only its disk knows them, and may take its time.
-    const auto look = [=] {
+    const auto nameOfVersion = [=] {
         const QFileInfo file(path == PictureMarker::Embedded ? copy->absoluteUrl().toLocalFile() : path);
-        const auto name = QStringLiteral("%1 %2 %3 ")
-                              .arg(pixelsToCover.width())
-                              .arg(pixelsToCover.height())
-                              .arg(file.lastModified().toMSecsSinceEpoch()) +
-                          file.filePath();
-        return std::pair(name, file.exists());
+        if (!file.exists())
+            return QString();
+        return QStringLiteral("%1 %2 %3 ")
+                   .arg(pixelsToCover.width())
+                   .arg(pixelsToCover.height())
+                   .arg(file.lastModified().toMSecsSinceEpoch()) +
+               file.filePath();
     };
-    const auto load = [=, this, done = std::move(done)](const std::pair<QString, bool> &file) {
-        const auto known = imageCaches_.covers.find(file.first);
-        const auto deliver = [this, file, done](const UIImage &image) {
-            if (file.second)
-                imageCaches_.covers.insert(file.first, image);
+    const auto load = [=, this, done = std::move(done)](const QString &name) {
+        const auto known = imageCaches_.covers.find(name);
+        const auto deliver = [this, name, done](const UIImage &image) {
+            if (!name.isNull())
+                imageCaches_.covers.insert(name, image);
             done(image);
         };
         decoding_.async(
             [=] { return known.isNull() ? decodeSongPicture(path, *copy, pixelsToCover) : known; },
             {lifetime_, deliver});
     };
-    decoding_.async(look, {lifetime_, load});
+    decoding_.async(nameOfVersion, {lifetime_, load});
 }
 
 UIImage PictureManager::loadLocalImage(const MediaItemPtr &song) {
