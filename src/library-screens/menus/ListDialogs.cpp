@@ -62,7 +62,8 @@ void askForName(const NameQuestion &question) {
         const auto name = field->text().trimmed();
         if (button != OkButton || name.isEmpty())
             return;
-        const NameQuestion again{question.title, name, question.apply, question.isForFolder};
+        NameQuestion again = question;
+        again.proposal = name;
         const auto answer = [again](Naming result) {
             if (result == Naming::Failed)
                 RaToast::showWithText(Bundle::text("Op Failed"));
