@@ -158,6 +158,7 @@ protected:
     void damage(qsizetype at, Damage kind) {
         damagedFile = 0;
         EXPECT_TRUE(RunLoop::settle());
+        manager.closeIdleConnections(); // to the file before
         for (const auto &left : QDir(folder).entryList({"ratb*"}, QDir::Files))
             if (!left.endsWith(".schema"))
                 QFile::remove(folder + u'/' + left);
@@ -225,6 +226,20 @@ TEST_F(Rescue, KnowsWhereTheTablesOfTheNewestFileBegin) {
     damage(0, Damage::Overwritten);
     EXPECT_TRUE(manager.ensureDBExecutable());
     EXPECT_TRUE(lists() == before);
+}
+
+TEST_F(Rescue, TakesNoOtherPagesForThoseThatAFileLacks) {
+    const QByteArray whole = read(path);
+    log.clear();
+    for (qsizetype pages = 2; pages < 60; pages += 3) {
+        SCOPED_TRACE(pages);
+        contents = whole.first(pages * Page);
+        damage(0, Damage::Overwritten);
+        EXPECT_TRUE(manager.ensureDBExecutable());
+        manager.closeIdleConnections();
+        EXPECT_FALSE(library::Database(path).exists(
+            "SELECT 1 FROM songinlist WHERE listid NOT IN (SELECT id FROM listname)"));
+    }
 }
 
 TEST_F(Rescue, WaitsForRoomWhileNobodyTouchesTheDamagedFile) {

@@ -16,6 +16,7 @@ constexpr qsizetype PageBytes = 4096;
 
 const QString Version = QStringLiteral("version"); // of the schema
 const QString Entries = QStringLiteral("entries");
+constexpr qsizetype RootPage = 3; // in each
 
 QString noteOf(const QString &path) {
     return path + QStringLiteral(".schema");
@@ -146,13 +147,17 @@ bool hasWholeSchema(const Database &database) {
 }
 
 // The schema comes behind all pages of the file, and the first page leads there.
-QByteArray withSchema(const QByteArray &pages, const QVariantMap &note) {
+QByteArray withSchema(QByteArray pages, const QVariantMap &note) {
+    const QVariantList entries = note[Entries].toList();
+    for (const QVariant &entry : entries) // also behind those that a file lacks which was cut short
+        if (const qint64 end = entry.toList()[RootPage].toLongLong() * PageBytes; pages.size() < end)
+            pages.append(end - pages.size(), '\0');
     Database schema = Database::inMemory();
     schema.execute("PRAGMA writable_schema = ON; CREATE TABLE others(pages)");
     schema.run("INSERT INTO others VALUES(zeroblob(?))", pages.size());
     schema.execute("DELETE FROM sqlite_schema");
     Statement add(schema, "INSERT INTO sqlite_schema VALUES(?, ?, ?, ?, ?)");
-    for (const QVariant &entry : note[Entries].toList())
+    for (const QVariant &entry : entries)
         add.bindList(entry.toList()).run();
     schema.execute("PRAGMA user_version = " + QByteArray::number(note[Version].toInt()));
     const QByteArray made = schema.pages();
