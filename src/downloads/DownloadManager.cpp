@@ -278,22 +278,26 @@ void DownloadManager::tellWhenIdle() {
     requestQueueDidFinished();
 }
 
-// The folder may be the user's own: only what is named like our partial songs is ours to delete. Nobody waits
-// for its disk.
+// The folder may be the user's own: only what is named like our partial songs, or those that gave way to
+// them, is ours to delete. Nobody waits for its disk.
 void DownloadManager::removeInvalidDownloadingTask() {
-    const auto find = [folder = currentDownloadingDirectory()] {
-        QStringList songs;
-        for (const QString &name : directoryEntries(folder, EntryKind::Files))
-            if (const QString song = name.chopped(TemporaryEnding.size());
-                name.endsWith(TemporaryEnding) && onlineSongIdBeginOfFileName(song) > 0 &&
-                !song.startsWith(u'0') && isSupportedMusicFile(song))
-                songs.append(song);
-        return songs;
+    const auto songOf = [](const QString &name) {
+        const bool isOurs = name.endsWith(TemporaryEnding) || name.endsWith(DownloadedFiles::OlderEnding);
+        return isOurs ? name.chopped(TemporaryEnding.size()) : QString();
     };
-    const auto remove = [this](const QStringList &songs) {
-        for (const QString &song : songs)
-            if (!isFileNameInDownloadRequest(song))
-                DownloadedFiles::remove(tempDownloadingFold(song));
+    const auto find = [folder = currentDownloadingDirectory(), songOf] {
+        QStringList names = directoryEntries(folder, EntryKind::Files);
+        names.removeIf([&](const QString &name) {
+            const QString song = songOf(name);
+            return onlineSongIdBeginOfFileName(song) <= 0 || song.startsWith(u'0') ||
+                   !isSupportedMusicFile(song);
+        });
+        return names;
+    };
+    const auto remove = [this, songOf](const QStringList &names) {
+        for (const QString &name : names)
+            if (!isFileNameInDownloadRequest(songOf(name)))
+                DownloadedFiles::remove(destDownloadingFold(name));
     };
     DispatchQueue::global().async(find, {weak(this), remove});
 }

@@ -183,8 +183,11 @@ void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &reques
 void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
                                 const QString &place) {
     const bool isWriter = requests_.value(task->requestInfoID()) == writer;
-    if (requestInfoWithID(task->requestInfoID()) != task || (place.isNull() && !isWriter))
-        return; // it was deleted, paused or begun anew meanwhile
+    const bool isDeleted = requestInfoWithID(task->requestInfoID()) != task;
+    if (isDeleted && !place.isNull())
+        return needsFreeName(*task) ? DownloadedFiles::remove(place) : DownloadedFiles::takeBack(place);
+    if (isDeleted || (place.isNull() && !isWriter))
+        return; // it was paused or begun anew meanwhile
     if (place.isNull())
         return fail(task, DownloadFailure::NotWritten);
     cancelRequest(*task);

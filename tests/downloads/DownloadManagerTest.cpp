@@ -2,6 +2,9 @@
 #include "downloads/DownloadQuality.h"
 #include "downloads/OnlineFileManager.h"
 #include "foundation/storage/SettingsDictionary.h"
+#include "support/TaggedSong.h"
+
+#include <QThread>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -180,6 +183,40 @@ TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
     EXPECT_EQ(listener->states.last(), Removed);
     EXPECT_EQ(listener->ends, 0);
     EXPECT_TRUE(await([&] { return filesIn(home.path("files")).isEmpty(); }));
+}
+
+// The file has taken its place, but nobody has heard of it yet.
+TEST_F(Transfer, LeavesEverythingAsItWasWhenItIsStoppedAtTheLastMoment) {
+    struct Song : RequestInfo {
+        bool isErrorPage(const QByteArray &) const override { // asked when all has come
+            RunLoop::onMain(hasCome);
+            return false;
+        }
+        Deferred<> hasCome;
+    };
+    server.answer("/file", {.body = first});
+    const QString place = manager->destDownloadingFold(file->fileName());
+    manager->stop();
+    for (const QByteArray &older : {QByteArray(), QByteArray("an older copy")}) {
+        if (!older.isEmpty())
+            writeFile(place, older);
+        const auto song = std::make_shared<Song>();
+        song->urlString = file->urlString;
+        song->setFileName(file->fileName());
+        song->hasCome = {Unowned, [&] {
+                             for (int tries = 0; whole() != first && tries < 10'000; ++tries)
+                                 QThread::msleep(1);
+                             EXPECT_TRUE(whole() == first);
+                             manager->stopRequest(song->requestInfoID());
+                         }};
+        manager->addRequest(song);
+        manager->start();
+        EXPECT_TRUE(await([&] { return song->state == Removed; }));
+        EXPECT_TRUE(await([&] {
+            return whole() == older.toStdString() && filesIn(home.path("files")).size() == !older.isEmpty();
+        }));
+        EXPECT_EQ(listener->ends, 0);
+    }
 }
 
 TEST_F(Transfer, OfAFileIsSharedByAllWhoAskForIt) {

@@ -5,8 +5,18 @@
 
 #include <QFile>
 #include <cstdio>
+#include <unistd.h>
 
 namespace {
+
+QString olderFileOf(const QString &place) {
+    return QString(place).append(DownloadedFiles::OlderEnding);
+}
+
+// Unlike QFile::rename, this takes the place of an older file.
+bool rename(const QString &from, const QString &to) {
+    return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
+}
 
 void tell(const Deferred<const QString &> &moved, bool isMoved, const QString &place) {
     RunLoop::onMain({Unowned, [=] { moved(isMoved ? place : QString()); }});
@@ -20,9 +30,24 @@ void DownloadedFiles::remove(const QString &path) {
 
 void DownloadedFiles::move(const QString &from, const QString &to, Deferred<const QString &> moved) {
     HttpNetwork::run([=](HttpConnections &) {
-        // Unlike QFile::rename, this takes the place of an older file.
-        tell(moved, std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0,
-             to);
+        const QString older = olderFileOf(to);
+        QFile::remove(older); // the program may have ended before it was known
+        if (link(QFile::encodeName(to).constData(), QFile::encodeName(older).constData()) != 0)
+            rename(to, older); // FAT has no links
+        const bool isMoved = rename(from, to);
+        if (!isMoved)
+            rename(older, to);
+        tell(moved, isMoved, to);
+        RunLoop::onMain({Unowned, [older] { remove(older); }});
+    });
+}
+
+void DownloadedFiles::takeBack(const QString &place) {
+    HttpNetwork::run([=](HttpConnections &) {
+        if (const QString older = olderFileOf(place); QFile::exists(older))
+            rename(older, place);
+        else
+            QFile::remove(place);
     });
 }
 

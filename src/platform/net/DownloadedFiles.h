@@ -15,4 +15,9 @@ void move(const QString &from, const QString &to, Deferred<const QString &> move
 void moveToFreePlace(const QString &from, const QString &to, std::function<QString(int number)> otherPlace,
                      Deferred<const QString &> moved);
 
+// Whoever is told of a move may still give the place back to the older file, or to none. Until then that one
+// waits beside it, under its name plus this.
+void takeBack(const QString &place);
+inline constexpr QStringView OlderEnding = u"old";
+
 } // namespace DownloadedFiles
