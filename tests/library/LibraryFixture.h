@@ -1,18 +1,15 @@
 #pragma once
 
 #include "library/lists/ListManager.h"
-#include "platform/core/Home.h"
+#include "support/TemporaryHome.h"
 
 #include <QDir>
 #include <QFile>
-#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 // A library in a home of its own.
 class LibraryFixture : public testing::Test {
 protected:
-    LibraryFixture() { Home::setPath(home.path()); }
-
     // A song as a file's tags give it. The path is below the home.
     static std::shared_ptr<ConcreteMediaItem> file(const QString &path, const QString &title,
                                                    const QString &artist = "Anna",
@@ -53,6 +50,6 @@ protected:
     }
     QStringList allTitles() const { return titlesIn(*permanent(PermanentList::AllSong)); }
 
-    QTemporaryDir home;
+    const TemporaryHome home;
     ListManager manager;
 };

@@ -23,7 +23,7 @@ public:
         RunLoop::settle();
     }
 
-    QString path(const QString &name) const { return folder_.filePath(name); }
+    QString path(const QString &name = {}) const { return folder_.filePath(name); }
 
 private:
     QTemporaryDir folder_;
