@@ -601,6 +601,18 @@ TEST_F(DeletedTracks, StayAwayThoughAnOlderVersionForgotThem) {
     EXPECT_EQ(library(), "Last Two*");
 }
 
+// Its encoder knew no length.
+TEST_F(DeletedTracks, LeaveTheLastOneThatAnOlderVersionNeverFound) {
+    constexpr qsizetype Length = 22;
+    writeFile(at("CDImage.flac"), longSong("CDImage").replace(Length, 4, QByteArray(4, '\0')));
+    restart();
+    remove("One");
+    update("DELETE FROM deleted_song; DELETE FROM shelved_file; DELETE FROM shelved_songinfo;"
+           "DELETE FROM songinfo WHERE title = 'Three'; UPDATE songinfo SET bitrate = 0;"
+           "DELETE FROM song_sound WHERE id NOT IN (SELECT id FROM songinfo);");
+    EXPECT_EQ(library(), "Three Two*");
+}
+
 TEST_F(DeletedTracks, AreBackWithTheirWholeFile) {
     const QString kept = home.path() + "/Stick/CDImage.flac";
     remove("Two");

@@ -416,7 +416,7 @@ void Shelf::keepChoices(int former, int present) {
         MediaItem::keepChoices(before, after);
 }
 
-void Shelf::forgoDeletedTracks(const QString &path, std::optional<int> newestSong) {
+void Shelf::forgoDeletedTracks(const QString &path, const QList<int> &added) {
     // The whole music folder may have moved: its files are still the same.
     static const QByteArray deletions =
         " FROM deleted_song WHERE id = ?1 AND node IS NOT NULL AND (root = " + shelf::MusicFolder +
@@ -424,15 +424,16 @@ void Shelf::forgoDeletedTracks(const QString &path, std::optional<int> newestSon
     static const QByteArray tracks =
         "WITH place AS (SELECT songinfo.* FROM folder JOIN songinfo ON folderid = folder.id"
         " WHERE folder = ?1 AND appid = 1 AND url = ?2 AND type = 1)"
-        " SELECT id, id > ?3 AND NOT EXISTS (SELECT 1 FROM place WHERE songvalid <= 0)"
+        " SELECT id, NOT EXISTS (SELECT 1 FROM place WHERE songvalid <= 0)"
         " FROM place JOIN song_sound USING(id) WHERE songvalid > 0 AND begin >= 0";
     const StoredPath place(path);
     QList<int> deleted;
     bool isFileDeleted = true; // and taken out of the trash again
     Statement rows(database_, tracks);
-    for (rows.bind(place.folder, place.name, newestSong); rows.step();)
-        if (rows.integer(1) != 0 || database_.exists("SELECT 1" + deletions, rows.integer(0)))
-            deleted.append(rows.integer(0));
+    for (rows.bind(place.folder, place.name); rows.step();)
+        if (const int track = rows.integer(0); (added.contains(track) && rows.integer(1) != 0) ||
+                                               database_.exists("SELECT 1" + deletions, track))
+            deleted.append(track);
         else
             isFileDeleted = false;
     for (const int track : std::as_const(deleted))

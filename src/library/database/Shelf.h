@@ -48,9 +48,9 @@ public:
     int welcome(int song);
 
     // A cue sheet's tracks have been read from their file. Those that the user has deleted here stay away
-    // while others of the file are there. An older version didn't note them: of a file that is still the
-    // same, they are those that came only after the newest song.
-    void forgoDeletedTracks(const QString &path, std::optional<int> newestSong);
+    // while others of the file are there. An older version didn't note them: they are those that an update
+    // has added to a file and its sheet that are still the same.
+    void forgoDeletedTracks(const QString &path, const QList<int> &added);
 
     // Songs whose very file stands at its place again come back without its being read, some at a time.
     // Whether any did.

@@ -17,11 +17,11 @@ int newestSong(const ListDbOperator &database) {
     return static_cast<int>(*database.integer(QByteArray("SELECT ") + ListDbOperator::NewestSong));
 }
 
-// An update has files read once more that are as they were.
-bool isOnlyReadOnceMore(const ListDbOperator &database, const ConcreteMediaItem &song) {
+// An update has files read once more that are as they were. Nothing for others.
+std::optional<qint64> bitrateBeforeUpdate(const ListDbOperator &database, const ConcreteMediaItem &song) {
     const StoredPath place(song.contentOfURL());
-    return database.exists(
-        "SELECT 1 FROM songinfo WHERE url = ? AND size = ? AND time_modified = -? AND type = 1"
+    return database.integer(
+        "SELECT bitrate FROM songinfo WHERE url = ? AND size = ? AND time_modified = -? AND type = 1"
         " AND folderid IN (SELECT id FROM folder WHERE folder = ? AND appid = 1)",
         place.name, song.size(), databaseTime(song.timeModified()), place.folder);
 }
@@ -139,12 +139,16 @@ bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
         for (auto song = songs.cbegin(); song != songs.cend();) {
             const auto &first = static_cast<const ConcreteMediaItem &>(**song);
             const QString path = first.contentOfURL();
-            const bool isSame = first.isPartOfFile() && isOnlyReadOnceMore(database, first);
+            const auto bitrate = first.isPartOfFile() ? bitrateBeforeUpdate(database, first) : std::nullopt;
             marks.add(path);
+            QList<int> written;
             for (; song != songs.cend() && (*song)->contentOfURL() == path; ++song)
-                writer.replaceSongInfo(**song, true);
+                written.append(writer.replaceSongInfo(**song, true));
+            if (bitrate == 0)
+                written.removeLast(); // it couldn't be seen while the file's length wasn't known
+            written.removeIf([&](int track) { return !bitrate || track <= newest; });
             if (first.isPartOfFile())
-                shelf.forgoDeletedTracks(path, isSame ? std::optional(newest) : std::nullopt);
+                shelf.forgoDeletedTracks(path, written);
         }
         return true;
     });
