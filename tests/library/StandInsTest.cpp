@@ -232,6 +232,28 @@ TEST_P(StandIns, GiveWayToOneThatIsMoreLikeTheMissingSong) {
     expectAfter([&] { return move(away("copy.mp3"), "copy.mp3"); }, atCopy);
 }
 
+// Others that have only its name.
+TEST_P(StandIns, GiveWayToTheFormerOneOnceThatIsThereAgain) {
+    const auto write = [&](const QString &name, const QString &sound) {
+        writeSong(at(name), {"", "", "", sound});
+        return true;
+    };
+    const Things atFormer = {{"6.mp3", {"Mine", "effect"}}, {"Other/5.mp3", {}}};
+    write("5.mp3", "old");
+    write("Other/5.mp3", "another song");
+    start();
+    give("5.mp3", {"Mine", "effect"});
+    const int old = songAt("5.mp3")->songId();
+    expectAfter([&] { return write("5.mp3", "new"); }, {{"5.mp3", {"Mine", "effect"}}, {"Other/5.mp3", {}}});
+    EXPECT_TRUE(comesTrue([&] { return songAt("5.mp3")->songId() != old && !effectOf("5.mp3").isEmpty(); }));
+    expectAfter([&] { return move("5.mp3", "6.mp3"); }, atFormer);
+    for (const bool isEncodedAnew : {false, true}) {
+        expectAfter([&] { return move("6.mp3", away("6.mp3")); }, {{"Other/5.mp3", {"Mine", "effect"}}});
+        expectAfter([&] { return isEncodedAnew ? write("6.mp3", "newest") : move(away("6.mp3"), "6.mp3"); },
+                    atFormer);
+    }
+}
+
 TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
     writeSong(at("Flac/Song.mp3"), {"Song", "Anna", "First", "one encoding"});
     writeSong(at("Mp3/Song.mp3"), {"Song", "Anna", "First", "another"});

@@ -52,6 +52,8 @@ Loans::Loans(ListDbOperator &database)
       standIn_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM loan WHERE id = ?"
                          " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
                          " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)"),
+      lentOnwards_(database, "SELECT id FROM loan WHERE former = ? AND NOT " + IsCopy +
+                                 " AND id NOT IN (SELECT id FROM deleted_song)"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
 // Only what it shows: anything else would pass for taken off.
@@ -72,12 +74,28 @@ void Loans::show(int song) {
 }
 
 void Loans::lend(int missing, int standIn) {
-    const int former = release(missing);
+    // Who has stood for it and is missing, too, gets it back later.
+    static constexpr char former[] = "SELECT ifnull(former, song) FROM loan WHERE id = ?";
+    move(missing, standIn, standInFor(missing) == 0 ? database_.integer(former, missing) : std::nullopt);
+    resume(missing, standIn);
+}
+
+void Loans::resume(int song, int standIn) {
+    QList<int> all;
+    for (lentOnwards_.bind(song); lentOnwards_.step();)
+        all.append(lentOnwards_.integer(0));
+    for (const int missing : std::as_const(all))
+        move(missing, standIn, song);
+}
+
+void Loans::move(int missing, int standIn, std::optional<qint64> former) {
+    const int present = release(missing);
     hide(standIn);
-    database_.run("INSERT INTO loan(id, song) VALUES(?, ?)", missing, standIn);
+    database_.run("INSERT INTO loan(id, song, former) VALUES(?1, ?2, nullif(?3, ?2))", missing, standIn,
+                  former);
     show(standIn);
-    if (former != 0)
-        database_.news.areBack.append({former, standIn});
+    if (present != 0)
+        database_.news.areBack.append({present, standIn});
 }
 
 void Loans::end(int missing) {

@@ -6,10 +6,11 @@
 
 namespace library {
 
+// Whether a missing song's stand-in is a copy of it.
+inline const QByteArray IsCopy = "ifnull((SELECT sound, begin FROM song_sound WHERE id = loan.id)"
+                                 " = (SELECT sound, begin FROM song_sound WHERE id = loan.song), 0)";
 // How far a song is from the one for whom it stands and that one's kin: its copies are the nearest.
-inline const QByteArray NextDistance =
-    "distance + iif((SELECT sound, begin FROM song_sound WHERE id = loan.id)"
-    " = (SELECT sound, begin FROM song_sound WHERE id = loan.song), 1, 100)";
+inline const QByteArray NextDistance = "distance + iif(" + IsCopy + ", 1, 100)";
 
 // The song ?1 and all for whom it stands, with how far they are from it: the beginning of a query. Pictures
 // and effects are never lent as copies. Who has none of his own shows that of the nearest one.
@@ -27,7 +28,7 @@ inline const QByteArray WithKin =
 // What he took off is off for both, what he added belongs to the song that he saw.
 //
 // The song that stands for another may lose its own file, too. Then the one that stands for it shows the
-// things of both, until it is back.
+// things of both, until it is back. If there is none, others may stand for the first one meanwhile.
 class Loans {
 public:
     explicit Loans(ListDbOperator &database);
@@ -35,6 +36,8 @@ public:
     void lend(int missing, int standIn); // in place of the one that has stood for it so far
     // The missing song is about to come back from the shelf.
     void end(int missing);
+    // A song is there again, by itself or in another: so are those for whom it stood before it went.
+    void resume(int song, int standIn);
 
     // The lists and plays that a song shows of others. They have to be taken from it before it leaves the
     // library, and given to it after it came back.
@@ -50,6 +53,7 @@ public:
 
 private:
     int release(int missing); // from the stand-in that it answers, if there is one
+    void move(int missing, int standIn, std::optional<qint64> former);
 
     ListDbOperator &database_;
     Statement shows_;
@@ -57,6 +61,7 @@ private:
     std::vector<Statement> show_; // each with the song
     std::vector<Statement> hide_;
     Statement standIn_;
+    Statement lentOnwards_;
     Statement forget_;
 };
 

@@ -306,6 +306,7 @@ void Shelf::putBack(int song) {
     for (Statement &step : putBack_)
         step.bind(song).run();
     loans_.show(song);
+    loans_.resume(song, song);
     lookAgain(song);
 }
 

@@ -27,12 +27,13 @@ QByteArray statementsForNewColumns(const Database &database) {
             steps += "ALTER TABLE shelved_" + table + " ADD COLUMN " + columns.utf8(0).toByteArray() +
                      " DEFAULT " + columns.utf8(1).toByteArray() + ';';
     }
-    if (!database.exists("SELECT 1 FROM pragma_table_info('song_sound') WHERE name = 'node'"))
-        steps += "ALTER TABLE song_sound ADD COLUMN node integer;";
-    if (!database.exists("SELECT 1 FROM pragma_table_info('deleted_song') WHERE name = 'node'"))
-        steps += "ALTER TABLE deleted_song ADD COLUMN node integer;";
-    if (!database.exists("SELECT 1 FROM pragma_table_info('shelved_file') WHERE name = 'schema'"))
-        steps += "ALTER TABLE shelved_file ADD COLUMN schema integer;";
+    for (const auto &[table, column] : {std::pair<QByteArray, QByteArray>("song_sound", "node"),
+                                        {"deleted_song", "node"},
+                                        {"shelved_file", "schema"},
+                                        {"loan", "former"}})
+        if (!database.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", QString::fromLatin1(table),
+                             QString::fromLatin1(column)))
+            steps += "ALTER TABLE " + table + " ADD COLUMN " + column + " integer;";
     return steps;
 }
 
@@ -108,8 +109,9 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_song_sound_sound ON song_sound(sound, begin);"
         // Songs that look for another to stand for them, with the newest song when they went.
         "CREATE TABLE IF NOT EXISTS shelved_lately(id integer PRIMARY KEY, newestsong integer NOT NULL);"
-        // The missing song and the one that stands for it, and what that one had before.
-        "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
+        // The missing song, the one that stands for it, and who did before and is missing himself. And what
+        // that one had before.
+        "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL, former integer);"
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
@@ -126,7 +128,8 @@ void shelf::ensureTables(Database &database) {
                          ListDbOperator::NewestSong + " FROM shelved_file");
     database.execute(statementsForNewColumns(database));
     // With all that a deletion is, so that it outlives a damaged page of the table.
-    database.execute("CREATE INDEX IF NOT EXISTS idx_deleted_song_whole ON deleted_song(id, root, node)");
+    database.execute("CREATE INDEX IF NOT EXISTS idx_deleted_song_whole ON deleted_song(id, root, node);"
+                     "CREATE INDEX IF NOT EXISTS idx_loan_former ON loan(former)");
     step.commit();
 }
 
