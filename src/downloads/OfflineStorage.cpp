@@ -245,11 +245,11 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
         keepOneCopy(path, older, isUsersOwn);
     });
     const auto added = [this, task] { // until then the archive has the task, too
-        const int id = task->songId();
-        arrivedSongIds_.remove(id);
+        const int song = task->songId();
+        arrivedSongIds_.remove(song);
         // The library says nothing while its first synchronisation runs.
         if (setOfflinedSongIdsViaDb())
-            Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(id), id});
+            Notices::OfflinedCollectionChanged.post({stateOfOnlineSongId(song), song});
     };
     const QDateTime begun = task->startDate.isValid() ? task->startDate : RunLoop::date();
     if (!library.scanSongWithFilePath(path, begun, id, task->title, task->artist, {self_, added}))
