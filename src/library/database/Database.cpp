@@ -88,6 +88,12 @@ void Statement::run() {
     }
 }
 
+std::optional<qint64> Statement::first() {
+    const auto value = step() ? std::optional(int64(0)) : std::nullopt;
+    reset();
+    return value;
+}
+
 void Statement::reset() noexcept {
     sqlite3_reset(statement_.get());
 }

@@ -50,6 +50,8 @@ public:
     bool step();
     // Runs a statement that has no rows to read.
     void run();
+    // The first column of the first row, and the end of the reading; nothing without a row.
+    [[nodiscard]] std::optional<qint64> first();
     // Ends the reading, which otherwise keeps writers out.
     void reset() noexcept;
 
@@ -110,8 +112,7 @@ public:
     // The first column of the first row; nothing without a row.
     template <class... Values>
     std::optional<qint64> integer(const char *sql, const Values &...values) const {
-        Statement statement(*this, sql);
-        return statement.bind(values...).step() ? std::optional(statement.int64(0)) : std::nullopt;
+        return Statement(*this, sql).bind(values...).first();
     }
     template <class... Values>
     std::optional<QString> text(const char *sql, const Values &...values) const {

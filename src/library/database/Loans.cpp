@@ -58,17 +58,13 @@ Loans::Loans(ListDbOperator &database)
 
 // Only what it shows: anything else would pass for taken off.
 void Loans::hide(int song) {
-    const bool shows = shows_.bind(song).step();
-    shows_.reset();
-    if (shows)
+    if (shows_.bind(song).first())
         for (Statement &step : hide_)
             step.bind(song).run();
 }
 
 void Loans::show(int song) {
-    const bool hasToShow = hasToShow_.bind(song).step();
-    hasToShow_.reset();
-    if (hasToShow)
+    if (hasToShow_.bind(song).first())
         for (Statement &step : show_)
             step.bind(song).run();
 }
@@ -112,9 +108,7 @@ int Loans::release(int missing) {
 }
 
 int Loans::standInFor(int missing) {
-    const int song = standIn_.bind(missing).step() ? standIn_.integer(0) : 0;
-    standIn_.reset();
-    return song;
+    return static_cast<int>(standIn_.bind(missing).first().value_or(0));
 }
 
 QList<int> Loans::onlineSongsOf(int standIn) {

@@ -44,6 +44,14 @@ std::optional<SongTrace> traceOf(Statement &songs, int song) {
     return trace;
 }
 
+bool isAny(Statement &songs, const std::function<bool(const SongTrace &)> &isMeant) {
+    bool isThere = false;
+    while (!isThere && songs.step())
+        isThere = isMeant(SongTrace(songs));
+    songs.reset();
+    return isThere;
+}
+
 } // namespace
 
 Shelf::Shelf(ListDbOperator &database)
@@ -110,7 +118,7 @@ Shelf::Shelf(ListDbOperator &database)
                      " UNION SELECT * FROM (SELECT id FROM song_sound"
                      " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
                      " WHERE id IN (SELECT id FROM shelved_file)"),
-      deletion_(database, "SELECT max(root = " + shelf::MusicFolder +
+      deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +
                               shelf::MusicFolder +
                               " OR substr(directory || '/', 1, length(root) + 1) = root || '/')"),
@@ -119,8 +127,9 @@ Shelf::Shelf(ListDbOperator &database)
                        " FROM shelved_songinfo WHERE id = ?"
                        " UNION ALL SELECT 1, title, artist_id, album_id, duration FROM songinfo WHERE id = ?)"
                        " JOIN artist ON artist.id = artist_id ORDER BY place"),
-      place_(database, "SELECT type, songvalid, folder, url FROM songinfo JOIN folder ON folder.id = folderid"
-                       " WHERE songinfo.id = ?"),
+      place_(database, "SELECT iif(type = 1, ?1, '') || folder || '/' || url FROM songinfo"
+                       " JOIN folder ON folder.id = folderid"
+                       " WHERE songinfo.id = ?2 AND type <> 2 AND songvalid > 0"),
       inLibrary_(database, SongTrace::inLibrary("songs.id = ?")),
       onShelf_(database, SongTrace::onShelf("songs.id = ?")),
       othersSound_(database, "SELECT 1 FROM song_sound AS own JOIN song_sound AS other USING(sound)"
@@ -283,10 +292,9 @@ void Shelf::removeFromList(qint64 onlineId, int list) {
 
 int Shelf::onlineSong(const Database &database, qint64 onlineId) {
     static const QByteArray nobodyElse =
-        "SELECT id FROM shelved_songinfo AS missing JOIN shelved_file USING(id) LEFT JOIN song_sound "
-        "USING(id)"
-        " WHERE missing.persistent_id = ?1 AND missing.type <> 0 AND ifnull(begin, -1) < 0"
-        " AND NOT EXISTS (" +
+        "SELECT id FROM shelved_songinfo AS missing JOIN shelved_file USING(id)"
+        " LEFT JOIN song_sound USING(id) WHERE missing.persistent_id = ?1 AND missing.type <> 0"
+        " AND ifnull(begin, -1) < 0 AND NOT EXISTS (" +
         OnlineSongInLibrary + ") ORDER BY playcount DESC";
     return onlineId > 0 ? static_cast<int>(database.integer(nobodyElse, onlineId).value_or(0)) : 0;
 }
@@ -312,9 +320,8 @@ void Shelf::putBack(int song) {
 
 // A new song, or one that is back, may stand for what has found none so far.
 void Shelf::lookAgain(int song, std::optional<int> newestSong) {
-    if (anyOnShelf_.bind().step())
+    if (anyOnShelf_.bind().first())
         lookAgain_.bind(newestSong, song).run();
-    anyOnShelf_.reset();
 }
 
 int Shelf::welcome(int song) {
@@ -341,9 +348,7 @@ void Shelf::goOn(int former, int present) {
 
 // Of several songs that sound the same, the one whose file it is most likely.
 int Shelf::formerOf(int present) {
-    const bool isAlone = !othersSound_.bind(present).step();
-    othersSound_.reset();
-    const auto file = isAlone ? std::nullopt : traceOf(inLibrary_, present);
+    const auto file = othersSound_.bind(present).first() ? traceOf(inLibrary_, present) : std::nullopt;
     if (!file)
         return 0;
     QList<SongTrace> missing; // those that went last stand last
@@ -383,38 +388,26 @@ bool Shelf::hasLeftItsFileBehind(const SongTrace &missing, const SongTrace &pres
     const auto isInFile = [&](const SongTrace &song) {
         return song.folder == missing.folder && song.name == missing.name;
     };
-    bool isThere = false;
-    if (!isInFile(present))
-        for (soundOfFile_.bind(missing.sound, missing.name); !isThere && soundOfFile_.step();)
-            if (const SongTrace song(soundOfFile_); isInFile(song))
-                isThere = hasFile(song.id);
-    soundOfFile_.reset();
-    return isThere;
+    return !isInFile(present) && isAny(soundOfFile_.bind(missing.sound, missing.name),
+                                       [&](const auto &song) { return isInFile(song) && hasFile(song.id); });
 }
 
 // Whether the user has deleted it himself: where it was last, or in the present music folder before that.
 Shelf::Deletion Shelf::deletionOf(int missing) {
-    const bool isDeleted = deletion_.bind(missing).step() && !deletion_.isNull(0);
-    const bool isHere = isDeleted && deletion_.integer(0) != 0;
-    deletion_.reset();
-    return isHere ? Deletion::Here : isDeleted ? Deletion::InAnotherFolder : Deletion::None;
+    return static_cast<Deletion>(deletion_.bind(missing).first().value_or(0));
 }
 
 // Lyrics and pictures are kept by the song's names, which may be others now.
 void Shelf::keepChoices(int former, int present) {
-    const auto read = [this](MediaItem &song) {
-        if (!names_.step())
-            return;
-        song.setItemWithId(0, LocationType::HomeRelative, names_.text(0), names_.text(1), names_.text(2));
-        song.setDuration(names_.integer(3));
-    };
-    MediaItem before, after;
+    std::array<MediaItem, 2> songs;
     names_.bind(former, present);
-    read(before);
-    read(after);
+    for (auto song = songs.begin(); song != songs.end() && names_.step(); ++song) {
+        song->setItemWithId(0, LocationType::HomeRelative, names_.text(0), names_.text(1), names_.text(2));
+        song->setDuration(names_.integer(3));
+    }
     names_.reset();
     if (database_.disk.areEnough())
-        MediaItem::keepChoices(before, after);
+        MediaItem::keepChoices(songs[0], songs[1]);
 }
 
 void Shelf::forgoDeletedTracks(const QString &path, const QList<int> &added) {
@@ -449,9 +442,10 @@ QString Shelf::root() const {
     return target.isEmpty() ? Documents : target;
 }
 
-bool Shelf::giveBack(const StoredFiles &files) {
+// The songs whose very file stands at its place, with its folder below Documents.
+QHash<int, QString> Shelf::foldersOfPresent(const StoredFiles &files) const {
     const QString root = this->root() + u'/';
-    QHash<int, QString> places;
+    QHash<int, QString> folders;
     // Of deleted ones, others may have taken the place: their files are read.
     Statement songs(database_, "SELECT id, directory, url, size, time_modified FROM shelved_file"
                                " JOIN shelved_songinfo USING(id) WHERE id NOT IN (SELECT id FROM deleted_song"
@@ -467,8 +461,12 @@ bool Shelf::giveBack(const StoredFiles &files) {
         const qint64 modified = songs.int64(4);
         if (file != files.cend() && file->size == songs.int64(3) &&
             (modified == 0 || file->modified == modified || file->modified == -modified))
-            places.insert(songs.integer(0), StoredPath(path).folder);
+            folders.insert(songs.integer(0), StoredPath(path).folder);
     }
+    return folders;
+}
+
+bool Shelf::giveBack(const StoredFiles &files) {
     // Where a track of a cue sheet was deleted, the file may have others in this music folder: it is read
     // again, as if nobody knew it. And a newer schema may have fields that were never read of its file.
     Statement comeBack(database_,
@@ -486,21 +484,21 @@ bool Shelf::giveBack(const StoredFiles &files) {
                                     " AS former WHERE id = ? AND NOT EXISTS (SELECT 1 FROM songinfo"
                                     " WHERE folderid = former.folderid"
                                     " AND url = former.url AND track = former.track)");
-    QHash<QString, int> folders;
     constexpr int Some = 250;
     int count = 0;
-    for (const auto &[song, folder] : places.asKeyValueRange()) {
-        if (!folders.contains(folder))
-            folders.insert(folder, database_.getFolderIdWithValue(folder, ListDbOperator::OwnFolders));
-        if (streamed.bind(song).step()) { // an older version has added the online song again meanwhile
-            const int again = streamed.integer(0);
-            streamed.reset();
+    const auto folders = foldersOfPresent(files);
+    QHash<QString, int> rows;
+    for (const auto &[song, folder] : folders.asKeyValueRange()) {
+        // An older version may have added the online song again meanwhile.
+        if (const int again = static_cast<int>(streamed.bind(song).first().value_or(0)); again != 0) {
             goOn(song, again);
             database_.news.haveNewIds.append({again, song});
             ++count;
             continue;
         }
-        comeBack.bind(folders[folder], song).run();
+        if (!rows.contains(folder))
+            rows.insert(folder, database_.getFolderIdWithValue(folder, ListDbOperator::OwnFolders));
+        comeBack.bind(rows[folder], song).run();
         insert.bind(song).run();
         if (database_.changedRows() == 0)
             continue;
@@ -513,17 +511,12 @@ bool Shelf::giveBack(const StoredFiles &files) {
 }
 
 void Shelf::findStandIns() {
-    const auto some = [this](const char *which) {
-        std::vector<std::pair<int, int>> songs;
-        Statement rows(database_, QByteArray("SELECT id, newestsong FROM shelved_lately WHERE id ") + which +
-                                      " (SELECT id FROM loan) LIMIT 500");
-        while (rows.step())
-            songs.emplace_back(rows.integer(0), rows.integer(1));
-        return songs;
-    };
-    auto lately = some("NOT IN");
-    if (lately.empty()) // those for whom a missing song stood: they stay with it if it has found another
-        lately = some("IN");
+    // Those for whom a missing song stood come last: they stay with it if it has found another.
+    Statement rows(database_, "SELECT id, newestsong FROM shelved_lately"
+                              " ORDER BY id IN (SELECT id FROM loan) LIMIT 500");
+    std::vector<std::pair<int, int>> lately;
+    while (rows.step())
+        lately.emplace_back(rows.integer(0), rows.integer(1));
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
@@ -581,35 +574,27 @@ int Shelf::fileOfState(const SongTrace &missing) {
     return files.size() == 1 && files.first() > missing.id && hasFile(files.first()) ? files.first() : 0;
 }
 
-Shelf::Place Shelf::placeOf(int song) {
-    Place place;
-    if (place_.bind(song).step()) {
-        place.isOwn = place_.integer(0) != static_cast<int>(LocationType::Online) && place_.integer(1) > 0;
-        place.path =
-            (place_.integer(0) == static_cast<int>(LocationType::HomeRelative) ? Home::path() : QString()) +
-            place_.text(2) + u'/' + place_.text(3);
-    }
+// Null when it is streamed, or another file may have taken its place.
+QString Shelf::fileOf(int song) {
+    const QString path = place_.bind(Home::path(), song).step() ? place_.text(0) : QString();
     place_.reset();
-    return place;
+    return path;
 }
 
 bool Shelf::hasFile(int song) {
-    const Place place = placeOf(song);
-    return place.isOwn && database_.disk.exists(place.path);
+    const QString file = fileOf(song);
+    return !file.isNull() && database_.disk.exists(file);
 }
 
 bool Shelf::hasLostItsFile(int song) {
-    const Place place = placeOf(song);
-    return !place.isOwn || database_.disk.isGone(place.path);
+    const QString file = fileOf(song);
+    return file.isNull() || database_.disk.isGone(file);
 }
 
 bool Shelf::hasCopy(const SongTrace &song) {
-    bool isThere = false;
-    for (bindSound(soundsInLibrary_, song); !isThere && soundsInLibrary_.step();)
-        if (const SongTrace copy(soundsInLibrary_); copy.soundsLike(song))
-            isThere = hasFile(copy.id);
-    soundsInLibrary_.reset();
-    return isThere;
+    return isAny(
+        bindSound(soundsInLibrary_, song),
+        [&](const SongTrace &copy) { return copy.soundsLike(song) && hasFile(copy.id); });
 }
 
 } // namespace library

@@ -73,6 +73,7 @@ private:
 
     [[nodiscard]] QString root() const; // the folder to which Documents leads
     [[nodiscard]] QList<int> songsWhere(const QByteArray &condition, const QVariantList &values) const;
+    [[nodiscard]] QHash<int, QString> foldersOfPresent(const StoredFiles &files) const;
     void streamUnlessCopied(int onlineSong);
     void stream(int onlineSong);
     void put(int song);
@@ -86,11 +87,7 @@ private:
     [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong, int present);
     [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none
 
-    struct Place {
-        QString path;
-        bool isOwn = false; // else another file may have taken it
-    };
-    [[nodiscard]] Place placeOf(int song);
+    [[nodiscard]] QString fileOf(int song);
     [[nodiscard]] bool hasFile(int song);
     [[nodiscard]] bool hasLostItsFile(int song);
     [[nodiscard]] bool hasCopy(const SongTrace &song);
@@ -109,7 +106,7 @@ private:
     Statement addWhatTheFormerHad_;
     Statement anyOnShelf_;
     Statement lookAgain_; // for what is like a song: with the newest one then, and the song
-    Statement deletion_;
+    Statement deletion_;  // as the number of a Deletion
     Statement names_;
     Statement place_;
     Statement inLibrary_;
