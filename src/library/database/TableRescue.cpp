@@ -44,7 +44,8 @@ int TableRescue::run() {
         if (!id_.isEmpty())
             row.insert(id_, id);
         complete(row);
-        insert(row);
+        insertion(row.keys()).bindList(row.values()).run();
+        count_ += database_.changedRows();
     }
     return count_;
 }
@@ -73,10 +74,8 @@ std::set<qint64> TableRescue::rows() {
 }
 
 void TableRescue::copyRows() {
-    const QByteArray columns = columns_.join(", ");
-    Statement row(damaged_, "SELECT " + columns + " FROM " + table_ + " WHERE rowid = ?");
-    Statement copy(database_, "INSERT OR IGNORE INTO " + table_ + '(' + columns + ") VALUES(" +
-                                  QByteArray(", ?").repeated(columns_.size()).mid(2) + ')');
+    Statement row(damaged_, "SELECT " + columns_.join(", ") + " FROM " + table_ + " WHERE rowid = ?");
+    Statement copy = insertion(columns_);
     for (const qint64 id : rows()) {
         try {
             if (!row.bind(id).step())
@@ -154,12 +153,9 @@ LocationType TableRescue::typeOfSong(Row &row) const {
     return owner == ListDbOperator::AbsoluteFolders ? LocationType::AbsolutePath : LocationType::HomeRelative;
 }
 
-void TableRescue::insert(const Row &row) {
-    Statement(database_, "INSERT OR IGNORE INTO " + table_ + '(' + row.keys().join(", ") + ") VALUES(" +
-                             QByteArray(", ?").repeated(row.size()).mid(2) + ')')
-        .bindList(row.values())
-        .run();
-    count_ += database_.changedRows();
+Statement TableRescue::insertion(const QByteArrayList &columns) const {
+    return {database_, "INSERT OR IGNORE INTO " + table_ + '(' + columns.join(", ") + ") VALUES(" +
+                           QByteArray(", ?").repeated(columns.size()).mid(2) + ')'};
 }
 
 } // namespace library

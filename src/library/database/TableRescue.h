@@ -25,7 +25,7 @@ private:
     void collectPieces(QByteArray index);
     void complete(Row &row) const;
     [[nodiscard]] LocationType typeOfSong(Row &row) const;
-    void insert(const Row &row);
+    [[nodiscard]] Statement insertion(const QByteArrayList &columns) const;
 
     const Database &damaged_;
     Database &database_;
