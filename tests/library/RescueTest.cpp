@@ -228,6 +228,29 @@ TEST_F(Rescue, KnowsWhereTheTablesOfTheNewestFileBegin) {
     EXPECT_TRUE(lists() == before);
 }
 
+TEST_F(Rescue, KnowsWhereTheSongsAndListsOfOlderVersionsBegin) {
+    QList<qsizetype> places;
+    {
+        const library::Database whole(path);
+        library::Statement page(whole, "SELECT pgoffset FROM dbstat WHERE name = 'sqlite_schema'");
+        while (page.step())
+            places.append(page.int64(0));
+    }
+    ASSERT_GT(places.size(), 3);
+    contents = read(path);
+    log.clear();
+    for (const qsizetype at : std::as_const(places)) {
+        SCOPED_TRACE(at / Page + 1);
+        damage(at, Damage::Overwritten);
+        QFile::remove(path + ".schema"); // which they didn't make
+        EXPECT_TRUE(manager.ensureDBExecutable());
+        const Lists now = lists();
+        EXPECT_EQ(now.favorites, before.favorites);
+        EXPECT_EQ(now.mine, before.mine);
+        EXPECT_EQ(now.yours, before.yours);
+    }
+}
+
 TEST_F(Rescue, TakesNoOtherPagesForThoseThatAFileLacks) {
     const QByteArray whole = read(path);
     log.clear();

@@ -1,5 +1,6 @@
 #include "library/database/DamagedFile.h"
 
+#include "library/database/Schema.h"
 #include "platform/core/PropertyList.h"
 
 #include <QFile>
@@ -136,18 +137,42 @@ bool isSound(const Database &database) {
     }
 }
 
-bool hasWholeSchema(const Database &database) {
+// False also where that can't be read.
+bool finds(const Database &database, const char *query) {
     try {
-        for (Statement entry(database, "SELECT sql FROM sqlite_schema"); entry.step();)
-            (void)entry.utf8(0);
-        return true;
+        return database.exists(query);
     } catch (const DatabaseError &) {
         return false;
     }
 }
 
+QVariantMap schemaOf(const Database &database) {
+    QVariantList entries;
+    for (Statement row(database, "SELECT type, name, tbl_name, rootpage, ifnull(sql, '') FROM sqlite_schema");
+         row.step();)
+        entries.append(
+            QVariant(QVariantList{row.text(0), row.text(1), row.text(2), row.int64(3), row.text(4)}));
+    return {{Version, database.integer("PRAGMA user_version").value_or(0)}, {Entries, entries}};
+}
+
+// Where no note was made, as by older versions: the first step of the schema has put the songs and their
+// lists at the same place in every library, and there they stay.
+QVariantMap schemaOfFirstTables(const QByteArray &pages) {
+    constexpr qsizetype VersionAt = 60;
+    const int version = pages.startsWith("SQLite format 3")
+                            ? static_cast<int>(qFromBigEndian<quint32>(pages.constData() + VersionAt))
+                            : NewestSchemaVersion - 1; // the newest step does no harm when it is done again
+    Database library = Database::inMemory();
+    upgradeSchema(library, 1);
+    const auto last = library.integer("SELECT max(rootpage) FROM sqlite_schema WHERE type = 'table'");
+    upgradeSchema(library, std::min(version, NewestSchemaVersion));
+    library.execute("PRAGMA writable_schema = ON");
+    library.run("DELETE FROM sqlite_schema WHERE rootpage NOT BETWEEN 1 AND ?", last);
+    return schemaOf(library);
+}
+
 // The schema comes behind all pages of the file, and the first page leads there.
-QByteArray withSchema(QByteArray pages, const QVariantMap &note) {
+Database withSchema(QByteArray pages, const QVariantMap &note) {
     const QVariantList entries = note[Entries].toList();
     for (const QVariant &entry : entries) // also behind those that a file lacks which was cut short
         if (const qint64 end = entry.toList()[RootPage].toLongLong() * PageBytes; pages.size() < end)
@@ -161,19 +186,16 @@ QByteArray withSchema(QByteArray pages, const QVariantMap &note) {
         add.bindList(entry.toList()).run();
     schema.execute("PRAGMA user_version = " + QByteArray::number(note[Version].toInt()));
     const QByteArray made = schema.pages();
-    return made.first(PageBytes) + pages.sliced(PageBytes) + made.sliced(pages.size());
+    Database mended =
+        Database::inMemory(made.first(PageBytes) + pages.sliced(PageBytes) + made.sliced(pages.size()));
+    mended.execute("PRAGMA writable_schema = ON");
+    return mended;
 }
 
 } // namespace
 
 void noteSchema(const Database &database, const QString &path) {
-    QVariantList entries;
-    for (Statement row(database, "SELECT type, name, tbl_name, rootpage, ifnull(sql, '') FROM sqlite_schema");
-         row.step();)
-        entries.append(
-            QVariant(QVariantList{row.text(0), row.text(1), row.text(2), row.int64(3), row.text(4)}));
-    const QVariantMap now = {{Version, database.integer("PRAGMA user_version").value_or(0)},
-                             {Entries, entries}};
+    const QVariantMap now = schemaOf(database);
     const QString note = noteOf(path);
     if (PropertyList::readDictionary(note) != now)
         (void)PropertyList::write(note, now, PropertyList::Format::Binary);
@@ -185,12 +207,15 @@ std::optional<Database> readDamagedFile(const QString &path) {
     if (pages.areWhole() && isSound(file))
         return std::nullopt;
     file.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
-    const QVariantMap note = PropertyList::readDictionary(noteOf(path));
-    if (hasWholeSchema(file) || note.isEmpty() || pages.bytes().size() <= PageBytes)
+    if (finds(file, "SELECT sum(length(sql)) FROM sqlite_schema")) // all of it can be read
         return file;
-    Database mended = Database::inMemory(withSchema(pages.bytes(), note));
-    mended.execute("PRAGMA writable_schema = ON");
-    return mended;
+    if (const QVariantMap note = PropertyList::readDictionary(noteOf(path)); !note.isEmpty())
+        return withSchema(pages.bytes(), note);
+    if (finds(file, "SELECT 1 FROM pragma_table_info('songinlist')")) // the last of the first tables
+        return file;
+    Database mended = withSchema(pages.bytes(), schemaOfFirstTables(pages.bytes()));
+    const bool isRight = finds(mended, "SELECT 1 FROM listname WHERE list = 'ListTypeFavorite'");
+    return isRight ? std::move(mended) : std::move(file); // which another program may have arranged
 }
 
 } // namespace library

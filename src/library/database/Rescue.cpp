@@ -123,7 +123,7 @@ std::optional<int> rescueDatabase(const QString &damagedPath, const QString &new
     bool hasShelf = false; // whose tables are no part of the schema
     unlessUnreadable([&] {
         version = static_cast<int>(damaged.integer("PRAGMA user_version").value_or(0));
-        hasShelf = damaged.exists("SELECT 1 FROM sqlite_schema WHERE name = 'shelved_file'");
+        hasShelf = damaged.exists("SELECT 1 FROM pragma_table_info('shelved_file')");
     });
     QFile::remove(newPath);
     Database database(newPath);
