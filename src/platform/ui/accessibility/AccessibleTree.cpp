@@ -214,10 +214,7 @@ private:
         return cover;
     }
 
-    std::vector<int> &siblings() {
-        return around_.parent == None ? tree_.top_
-                                      : tree_.nodes_[static_cast<std::size_t>(around_.parent)].children;
-    }
+    std::vector<int> &siblings() { return tree_.childrenOf(around_.parent); }
 
     Node &add(Node node) {
         const int number = static_cast<int>(tree_.nodes_.size());
@@ -257,7 +254,7 @@ private:
         around_.parent = number;
         around_.texts = isRead(role) ? nullptr : &inside;
         readContent(view, frame, marks, isWhole(role));
-        auto &name = tree_.nodes_[static_cast<std::size_t>(number)].element.name;
+        auto &name = tree_.edit(number).element.name;
         if (name.isEmpty())
             name = joined(inside);
     }
@@ -314,7 +311,7 @@ private:
         bool isEnded = false;
         const auto parts = rows.accessibleParts();
         const auto near = partsNearScreen(parts);
-        auto &all = tree_.nodes_[static_cast<std::size_t>(current)];
+        auto &all = tree_.edit(current);
         all.rows =
             static_cast<int>(std::ranges::count_if(parts, [](const auto &part) { return part.row >= 0; }));
         all.isLong = near.size() < parts.size();
@@ -352,7 +349,7 @@ private:
         around_.isRow = true;
         read(*view);
         thingsInRow_ = thingsAround;
-        if (auto &node = tree_.nodes_[static_cast<std::size_t>(parent)]; node.place.mark <= NextList)
+        if (auto &node = tree_.edit(parent); node.place.mark <= NextList)
             node.frame |= inWindow(*view);
     }
 
@@ -371,6 +368,15 @@ private:
     int thingsInRow_ = 0;
     std::vector<Front> fronts_;
 };
+
+std::vector<int> &AccessibleTree::childrenOf(int parent) {
+    return parent == None ? top_ : edit(parent).children;
+}
+
+void AccessibleTree::drop(int node) {
+    std::erase(childrenOf(at(node).parent), node);
+    places_.erase(at(node).place);
+}
 
 bool AccessibleTree::isText(const AccessibleElement &element) {
     return !element.isPressable &&
@@ -469,13 +475,9 @@ int AccessibleTree::textBeside(const Node &thing, const std::vector<int> &among)
 
 // A switch, a slider or a field says nothing itself: the text in its row or beside it does.
 void AccessibleTree::nameByNeighbours() {
-    const auto at = [this](int number) -> Node & { return nodes_[static_cast<std::size_t>(number)]; };
-    const auto childrenOf = [&](int node) -> std::vector<int> & {
-        return node == None ? top_ : at(node).children;
-    };
     std::vector<int> used;
     for (int number = 0; number < std::ssize(nodes_); ++number) {
-        auto &node = at(number);
+        auto &node = edit(number);
         if (node.element.name.isEmpty() && node.element.role == QAccessible::Dialog)
             node.element.name = titleIn(node);
         if (!node.element.name.isEmpty() || holdsThings(node.element.role))
@@ -493,13 +495,13 @@ void AccessibleTree::nameByNeighbours() {
             const auto place = siblings.erase(std::ranges::find(siblings, number));
             siblings.insert(place, things.begin(), things.end());
             for (const int thing : things)
-                at(thing).parent = node.parent;
+                edit(thing).parent = node.parent;
             places_.erase(node.place);
             continue;
         }
         if (node.element.role != QAccessible::Button && node.parent != None &&
             at(node.parent).element.role == QAccessible::ListItem) {
-            auto &row = at(node.parent);
+            auto &row = edit(node.parent);
             node.element.name = row.element.name;
             if (!row.element.isPressable)
                 becameItsOnlyThing(row);
@@ -511,10 +513,8 @@ void AccessibleTree::nameByNeighbours() {
             used.push_back(nearest);
         }
     }
-    for (const int label : used) { // or it would be said twice
-        std::erase(childrenOf(at(label).parent), label);
-        places_.erase(at(label).place);
-    }
+    for (const int label : used) // or it would be said twice
+        drop(label);
 }
 
 // What a tap beside a panel does, a button in it may do as well.
@@ -531,12 +531,8 @@ void AccessibleTree::dropSecondWaysOut() {
                                          thing.element.name == ground.element.name &&
                                          isIn(thing, ground.parent);
                               });
-        if (isSecond) {
-            std::erase(ground.parent == None ? top_
-                                             : nodes_[static_cast<std::size_t>(ground.parent)].children,
-                       numberOf(ground));
-            places_.erase(ground.place);
-        }
+        if (isSecond)
+            drop(numberOf(ground));
     }
 }
 
@@ -559,7 +555,7 @@ void AccessibleTree::addOwnTexts() {
         own.frame = groundOf(thing);
         own.parent = number;
         own.children.clear();
-        auto &node = nodes_[static_cast<std::size_t>(number)];
+        auto &node = edit(number);
         node.children.insert(node.children.begin(), static_cast<int>(std::ssize(nodes_)));
         if (node.element.role == QAccessible::Button)
             node.element.role = QAccessible::Grouping;

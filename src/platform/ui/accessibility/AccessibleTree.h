@@ -62,6 +62,9 @@ public:
 
 private:
     class Walk;
+    Node &edit(int node) { return nodes_[static_cast<std::size_t>(node)]; }
+    std::vector<int> &childrenOf(int parent);
+    void drop(int node);
     void nameByNeighbours();
     [[nodiscard]] QString titleIn(const Node &dialog) const;
     [[nodiscard]] int textBeside(const Node &thing, const std::vector<int> &among) const;
