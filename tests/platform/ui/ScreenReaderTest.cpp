@@ -186,6 +186,26 @@ TEST_F(ScreenReaders, GetOfAVeryLongListWhatIsNearTheScreen) {
     EXPECT_THAT(songs->played, ElementsAre("Song 0."));
 }
 
+// Some only ask, and are never sent anywhere.
+TEST_F(ScreenReaders, LetGoOfWhatIsGone) {
+    ScreenReader::setListener({});
+    auto showTexts = [&, page = ViewPtr()]() mutable {
+        if (page)
+            page->removeFromSuperview();
+        page = window->add<UIView>(window->bounds());
+        for (int line = 0; line < 40; ++line)
+            page->add<UILabel>({0, 10.0 * line, 200, 10})->setText(QString::number(line));
+    };
+    showTexts();
+    const auto first = QAccessible::uniqueId(reader.find("0"));
+    for (int time = 0; time < 100; ++time) {
+        showTexts();
+        ASSERT_TRUE(reader.find("39"));
+        hand.wait(20);
+    }
+    EXPECT_FALSE(QAccessible::accessibleInterface(first));
+}
+
 // Some readers pass over whatever has other things in it.
 TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
     const auto table = addSongs();

@@ -24,7 +24,8 @@ constexpr Milliseconds PressTime{3000}; // until then, what changes is its doing
 constexpr Milliseconds NoticeTime{5000};
 constexpr Milliseconds ResultsTime{20000};
 constexpr int NoticeMark = -2;
-constexpr double ClickSlip = 8; // more is a drag
+constexpr std::size_t MostLeft = 1000; // objects of what is gone
+constexpr double ClickSlip = 8;        // more is a drag
 
 std::function<void(QAccessibleEvent &)> listenerInTests;
 
@@ -340,10 +341,7 @@ ScreenReader::ScreenReader(UIWindow &window) : window_(window) {
 
 ScreenReader::~ScreenReader() {
     readers().erase(&window_.surface());
-    for (const auto &[place, known] : known_)
-        QAccessible::deleteAccessibleInterface(known.id);
-    for (const auto &objects : {left_, former_})
-        std::ranges::for_each(objects, QAccessible::deleteAccessibleInterface);
+    forgetAll();
 }
 
 // What there is
@@ -354,6 +352,8 @@ void ScreenReader::refresh() {
         return;
     read_ = RunLoop::now();
     tree_ = AccessibleTree(window_);
+    if (!isHeard()) // who only asks is told of no changes
+        leaveWhatIsGone();
 }
 
 const ScreenReader::Node *ScreenReader::find(const Place &place) {
@@ -619,6 +619,8 @@ void ScreenReader::switched(bool isOn) {
     formerly_.clear();
     opened_.clear();
     covered_.clear();
+    if (!isOn)
+        forgetAll();
     frameMade();
 }
 
@@ -684,8 +686,7 @@ void ScreenReader::moveTo(const Place &place) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         tell(focus);
     }
-    std::ranges::for_each(std::exchange(former_, std::exchange(left_, {})),
-                          QAccessible::deleteAccessibleInterface);
+    forgetFormer();
 }
 
 // Who hears of a field expects to write there at once, and of a list alone one knows nothing. Better the
@@ -736,6 +737,33 @@ void ScreenReader::renew(const Place &place) {
 void ScreenReader::leave(const Known &known) {
     static_cast<Thing *>(QAccessible::accessibleInterface(known.id))->leave(known.told);
     left_.push_back(known.id);
+    if (left_.size() == MostLeft) // while nobody is sent anywhere
+        RunLoop::onMain({lifetime_, [this] { forgetFormer(); }});
+}
+
+void ScreenReader::leaveWhatIsGone() {
+    for (auto next = known_.begin(); next != known_.end();) {
+        const auto one = next++;
+        const auto &[place, known] = *one;
+        const auto *node = tree_.find(place);
+        const auto owner = known.owner.lock();
+        const bool isElsewhere =
+            place == noticePlace() || (place == place.ofRow() && tree_.find({place.list}));
+        if (!owner || (node ? node->owner.lock() != owner : !isElsewhere))
+            leave(known_.extract(one).mapped());
+    }
+}
+
+void ScreenReader::forgetFormer() {
+    std::ranges::for_each(std::exchange(former_, std::exchange(left_, {})),
+                          QAccessible::deleteAccessibleInterface);
+}
+
+void ScreenReader::forgetAll() {
+    for (const auto &[place, known] : std::exchange(known_, {}))
+        left_.push_back(known.id);
+    forgetFormer();
+    forgetFormer();
 }
 
 void ScreenReader::tellChanges() {
@@ -747,26 +775,17 @@ void ScreenReader::tellChanges() {
         renew(at_);
         hasPressed_ = true;
     }
+    leaveWhatIsGone();
     std::vector<std::pair<Known, Told>> changed;
-    for (auto at = known_.begin(); at != known_.end();) {
-        auto &[place, known] = *at;
+    for (auto &[place, known] : known_) {
         const auto *node = tree_.find(place);
-        const auto owner = known.owner.lock();
-        const bool isElsewhere =
-            place == noticePlace() || (place == place.ofRow() && tree_.find({place.list}));
-        if (owner && !node && isElsewhere) {
-            ++at;
-        } else if (!owner || !node || node->owner.lock() != owner) {
-            leave(known);
-            at = known_.erase(at);
-        } else {
-            auto now = toldOf(*node);
-            if (place == at_) // a song's time would be said in every second
-                now.value = known.told.value;
-            if (const auto before = std::exchange(known.told, now); before != now)
-                changed.emplace_back(known, before);
-            ++at;
-        }
+        if (!node)
+            continue;
+        auto now = toldOf(*node);
+        if (place == at_) // a song's time would be said in every second
+            now.value = known.told.value;
+        if (const auto before = std::exchange(known.told, now); before != now)
+            changed.emplace_back(known, before);
     }
     for (const auto &[known, before] : changed) {
         auto *thing = QAccessible::accessibleInterface(known.id);

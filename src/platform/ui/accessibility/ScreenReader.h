@@ -79,6 +79,9 @@ private:
     void tellChanges();
     void renew(const Place &place);
     void leave(const Known &known);
+    void leaveWhatIsGone();
+    void forgetFormer();
+    void forgetAll();
     bool isComing() const;
     void tellOfScreens();
     void say(const QString &text);
