@@ -251,11 +251,10 @@ TEST_F(Program, KnowsFromTheStartWhetherItsConnectionIsMetered) {
 
 // The desktop's side of screen readers, all on one bus. Its reader listens for where the user is.
 struct ReadersDesktop : QDBusVirtualObject {
+    using Listeners = QList<std::pair<QString, QString>>;
     ReadersDesktop() {
-        using Listener = std::pair<QString, QString>;
-        qDBusRegisterMetaType<Listener>();
-        qDBusRegisterMetaType<QList<Listener>>();
-        listeners = QVariant::fromValue(QList<Listener>{{bus.baseService(), "object:"}});
+        qDBusRegisterMetaType<Listeners::value_type>();
+        qDBusRegisterMetaType<Listeners>();
         EXPECT_TRUE(bus.registerVirtualObject("/", this, QDBusConnection::SubPath));
         for (const char *name : {"org.a11y.atspi.Registry", "org.a11y.Bus"})
             EXPECT_TRUE(bus.registerService(name));
@@ -267,39 +266,36 @@ struct ReadersDesktop : QDBusVirtualObject {
     QString introspect(const QString &) const override { return {}; }
     bool handleMessage(const QDBusMessage &question, const QDBusConnection &) override {
         const auto &asked = question.member();
-        knowsListeners |= asked == "GetRegisteredEvents";
+        timesAsked += asked == "GetRegisteredEvents";
         const auto answer = asked == "GetAddress"            ? QVariant(address)
-                            : asked == "GetRegisteredEvents" ? listeners
-                            : asked == "GetAll"              ? QVariant(properties)
+                            : asked == "GetRegisteredEvents" ? QVariant::fromValue(listeners)
                             : asked == "Get"                 ? QVariant::fromValue(QDBusVariant(false))
                                                              : QVariant();
         return bus.send(answer.isValid() ? question.createReply(answer) : question.createReply());
     }
-    void turn(const QString &property, bool isOn) {
+    void changeReader(const QString &reader) {
         told.stop();
-        properties[property] = isOn;
-        auto signal = QDBusMessage::createSignal("/org/a11y/bus", "org.freedesktop.DBus.Properties",
-                                                 "PropertiesChanged");
-        bus.send(signal << "org.a11y.Status" << QVariantMap{{property, isOn}} << QStringList());
+        listeners = {{reader, "object:"}};
+        auto signal = QDBusMessage::createSignal("/org/a11y/atspi/registry", "org.a11y.atspi.Registry",
+                                                 "EventListenerRegistered");
+        bus.send(signal << reader << "object:");
     }
 
     const PrivateBus daemon;
     const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
     QDBusConnection bus = QDBusConnection::connectToBus(address, "readers");
-    QVariantMap properties{{"IsEnabled", false}, {"ScreenReaderEnabled", false}};
-    QVariant listeners;
-    bool knowsListeners = false;
+    Listeners listeners;
+    int timesAsked = 0;
     QTimer told; // runs since it was
 };
 
-TEST_F(Program, TellsAReaderThatIsSwitchedOnLaterWhereTheUserIs) {
+TEST_F(Program, TellsEachReaderThatIsSwitchedOnLaterWhereTheUserIs) {
     ReadersDesktop desktop;
     ASSERT_NE(open({}, {{"DBUS_SESSION_BUS_ADDRESS", desktop.address}}), "");
-    ASSERT_TRUE(RunLoop::runUntil([&] { return desktop.knowsListeners; }));
-    for (const char *property : {"ScreenReaderEnabled", "IsEnabled"}) {
-        desktop.turn(property, true);
-        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.isActive(); })) << property;
-        desktop.turn(property, false);
+    ASSERT_TRUE(RunLoop::runUntil([&] { return desktop.timesAsked >= 2; })); // by Qt, too
+    for (const char *reader : {":1.100", ":1.101"}) {
+        desktop.changeReader(reader);
+        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.isActive(); })) << reader;
     }
 }
 

@@ -1,77 +1,83 @@
 #include "platform/desktop/ReaderStatus.h"
 
+#include <QAccessible>
+#include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
-#include <QDBusServiceWatcher>
+#include <QSet>
 #include <memory>
 
 namespace {
 
-// With it Qt stays reachable for readers. Else it only asks for them when the program starts.
-constexpr const char *AlwaysOn = "QT_LINUX_ACCESSIBILITY_ALWAYS_ON";
-bool isOurs = false;
-
-// Who sets it has a desktop that doesn't tell of its reader.
-bool isUsersWish() {
-    return qEnvironmentVariableIsSet(AlwaysOn) && !isOurs;
-}
-
-class Watcher : public QObject {
+// Whoever wants to hear what happens in windows is in the desktop's registry, and each restart of a reader
+// shows there. The desktop's own switch is on for others, too: with a keyboard on the screen, for one.
+class Watcher : public QObject, QAccessible::ActivationObserver {
     Q_OBJECT
 
 public:
     explicit Watcher(std::function<void(bool)> changed) : changed_{std::move(changed)} {
-        bus_.connect({}, path_, properties_, QStringLiteral("PropertiesChanged"), this,
-                     SLOT(propertiesChanged(QString, QVariantMap)));
-        connect(&service_, &QDBusServiceWatcher::serviceOwnerChanged, this, &Watcher::ask);
-        ask();
+        QAccessible::installActivationObserver(this);
+        accessibilityActiveChanged(QAccessible::isActive());
+    }
+    ~Watcher() override {
+        QAccessible::removeActivationObserver(this);
+        QDBusConnection::disconnectFromBus(busName_);
     }
 
 private slots:
-    void propertiesChanged(const QString &interface, const QVariantMap &changed) {
-        if (interface == status_)
-            heed(changed);
+    void askForListeners() {
+        const auto question = QDBusMessage::createMethodCall(registry_, registryPath_, registry_,
+                                                             QStringLiteral("GetRegisteredEvents"));
+        ask(QDBusConnection(busName_), question, [this](const QVariant &listeners) {
+            QSet<QString> readers;
+            for (const auto &[reader, event] : qdbus_cast<QList<std::pair<QString, QString>>>(listeners))
+                readers << reader;
+            heed(readers);
+        });
     }
 
 private:
-    void ask() {
-        auto question = QDBusMessage::createMethodCall(name_, path_, properties_, QStringLiteral("GetAll"));
-        question.setAutoStartService(false);
-        question << status_;
-        auto *answer = new QDBusPendingCallWatcher(bus_.asyncCall(question), this);
-        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, answer] {
-            answer->deleteLater();
-            const QDBusPendingReply<QVariantMap> said = *answer;
-            isRead_ = hasReader_ = false;
-            heed(said.isError() ? QVariantMap() : said.value());
+    // From then on Qt can tell readers something. They have a bus of their own.
+    void accessibilityActiveChanged(bool isActive) override {
+        if (!isActive)
+            return;
+        const auto question =
+            QDBusMessage::createMethodCall(QStringLiteral("org.a11y.Bus"), QStringLiteral("/org/a11y/bus"),
+                                           QStringLiteral("org.a11y.Bus"), QStringLiteral("GetAddress"));
+        ask(QDBusConnection::sessionBus(), question, [this](const QVariant &address) {
+            auto bus = QDBusConnection::connectToBus(address.toString(), busName_);
+            for (const char *change : {"EventListenerRegistered", "EventListenerDeregistered"})
+                bus.connect({}, registryPath_, registry_, change, this, SLOT(askForListeners()));
+            askForListeners();
         });
     }
-    void heed(const QVariantMap &said) {
-        isRead_ = said.value(QStringLiteral("IsEnabled"), isRead_).toBool();
-        hasReader_ = said.value(QStringLiteral("ScreenReaderEnabled"), hasReader_).toBool();
-        const bool isOn = isRead_ || hasReader_ || isUsersWish();
-        if (std::exchange(isOn_, isOn) != isOn)
-            changed_(isOn);
+    void ask(const QDBusConnection &bus, QDBusMessage question, std::function<void(const QVariant &)> use) {
+        question.setAutoStartService(false);
+        auto *answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
+        connect(answer, &QDBusPendingCallWatcher::finished, this, [answer, use = std::move(use)] {
+            answer->deleteLater();
+            if (!answer->isError())
+                use(answer->reply().arguments().value(0));
+        });
+    }
+    void heed(const QSet<QString> &readers) {
+        const auto former = std::exchange(readers_, readers);
+        if (readers != former && !readers.intersects(former))
+            changed_(!readers.isEmpty());
     }
 
-    const QString name_ = QStringLiteral("org.a11y.Bus");
-    const QString path_ = QStringLiteral("/org/a11y/bus");
-    const QString status_ = QStringLiteral("org.a11y.Status");
-    const QString properties_ = QStringLiteral("org.freedesktop.DBus.Properties");
+    const QString registry_ = QStringLiteral("org.a11y.atspi.Registry");
+    const QString registryPath_ = QStringLiteral("/org/a11y/atspi/registry");
+    const QString busName_ = QStringLiteral("readers of %1").arg(quintptr(this));
     const std::function<void(bool)> changed_;
-    QDBusConnection bus_ = QDBusConnection::sessionBus();
-    QDBusServiceWatcher service_{name_, bus_, QDBusServiceWatcher::WatchForOwnerChange};
-    bool isRead_ = false;
-    bool hasReader_ = false;
-    bool isOn_ = false;
+    QSet<QString> readers_;
 };
 
 } // namespace
 
+// Else Qt only asks for readers when the program starts.
 void ReaderStatus::welcomeLateOnes() {
-    if (!qEnvironmentVariableIsSet(AlwaysOn))
-        isOurs = qputenv(AlwaysOn, "1");
+    qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
 }
 
 Observation ReaderStatus::watch(std::function<void(bool)> changed) {
