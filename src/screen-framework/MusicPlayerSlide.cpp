@@ -123,7 +123,9 @@ void MusicPlayerSlide::dragged(UIGestureRecognizer &drag) {
                                                : drag.translationIn(area).y());
     const double velocity = drag.velocityIn(area).y();
     const bool isFar = std::abs(player_->view()->frame().y()) > area.bounds().height() / 2;
-    if (isDraggedFromBar() ? velocity > 0 : std::abs(velocity) > FlickVelocity || isFar)
+    const bool isLifted = drag.state() == GestureState::Ended; // else it goes back to where it was
+    if (isDraggedFromBar() ? !isLifted || velocity > 0
+                           : isLifted && (std::abs(velocity) > FlickVelocity || isFar))
         slideOut(velocity);
     else
         slideIn(velocity);

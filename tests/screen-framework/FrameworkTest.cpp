@@ -320,12 +320,23 @@ TEST_F(Phone, ThePlayerComesFromItsBar) {
     hand.wait(400);
     hand.lift();
     EXPECT_EQ(happened(), "queue");
+    const auto loseFling = [&](QPointF from, QPointF to) {
+        hand.press(from);
+        hand.moveTo(to, 80);
+        hand.loseFingers();
+        settle();
+    };
+    loseFling({100, 540}, {100, 100});
+    EXPECT_FALSE(a->shownMusicPlayer());
+    diary.clear();
     hand.tap({100, 540});
     EXPECT_EQ(happened(), "A- P+ A. P*");
     const auto player = a->shownMusicPlayer();
     ASSERT_TRUE(player && a->canRotate());
     hand.drag({100, 100}, {100, 300});
     settle();
+    EXPECT_EQ(player->view()->frame(), window->bounds());
+    loseFling({100, 100}, {100, 500});
     EXPECT_EQ(player->view()->frame(), window->bounds());
     diary.clear();
     player->push(b);
