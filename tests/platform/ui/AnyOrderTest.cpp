@@ -4,8 +4,9 @@
 #include "platform/ui/scrolling/UITableView.h"
 #include "platform/ui/views/ProgressOverlay.h"
 #include "platform/ui/views/UIAlertView.h"
-#include "support/Hand.h"
+#include "support/PressedViews.h"
 
+#include <QInputMethodEvent>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -65,7 +66,7 @@ protected:
 
     void step() {
         const bool animated = any(3) > 0;
-        switch (any(12)) {
+        switch (any(20)) {
         case 0:
             return known()->present(fresh(), animated);
         case 1:
@@ -96,9 +97,31 @@ protected:
             return window->setFrame({0, 0, 500.0 + any(300), 500.0 + any(300)});
         case 8:
             return hand.fling(anywhere(), anywhere());
-        default:
+        case 9:
+            return compose();
+        case 10:
+        case 11:
+        case 12:
             return hand.tap(anywhere());
+        default:
+            return touch();
         }
+    }
+    void touch() {
+        const int finger = any(3);
+        if (any(15) == 0)
+            hand.loseFingers();
+        else if (!hand.isDown(finger))
+            hand.press(anywhere(), finger);
+        else if (any(2))
+            hand.moveTo(anywhere(), 48, finger);
+        else
+            hand.lift(finger);
+    }
+    void compose() {
+        QInputMethodEvent half("yue", {});
+        if (auto *editor = window->surface().focusWidget())
+            QCoreApplication::sendEvent(editor, &half);
     }
 
     void newRoot() {
@@ -126,6 +149,10 @@ TEST_P(AnyOrder, ScreensComeAndGoWithoutATrace) {
         step();
         hand.wait(any(3) == 0 ? 400 : any(60));
     }
+    for (int finger = 0; finger < 3; ++finger)
+        hand.lift(finger);
+    hand.wait(1000);
+    EXPECT_TRUE(pressedViews(hand).empty());
     window->setRootViewController(nullptr);
     for (const auto &view : window->subviews())
         view->removeFromSuperview();

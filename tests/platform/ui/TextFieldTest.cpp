@@ -14,6 +14,8 @@
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -132,6 +134,38 @@ TEST_F(TextFields, WhatIsStillComposedIsKeptByATouchAndByTheEndOfEditing) {
     hand.tap(*send);
     EXPECT_EQ(letter->text(), "ge");
     EXPECT_FALSE(letter->isComposing());
+}
+
+TEST_F(TextFields, EachTellsOnceOfWhatWasComposedBehindAQuestionOrOnAScreenThatCloses) {
+    QStringList told;
+    const auto tell = [&](UIControl &field) { told << field.readableText(); };
+    name->addTarget(weak(window.get()), tell, ControlEvent::EditingChanged);
+    const auto alert = make<UIAlertView>({}, "Name", QString(), "Cancel", QStringList{"OK"});
+    alert->addTextField();
+    alert->textField(0)->addTarget(weak(window.get()), tell, ControlEvent::EditingChanged);
+    const auto ask = window->add<UIButton>({20, 300, 100, 40});
+    ask->addTarget(weak(window.get()), [&](UIControl &) { alert->show(); });
+
+    name->becomeFirstResponder();
+    compose("yi");
+    hand.tap(*ask);
+    hand.wait(400);
+    hand.tap(*alert->textField(0));
+    compose("er");
+    EXPECT_THAT(told, IsEmpty());
+    hand.tap("OK");
+    hand.wait(600);
+    EXPECT_THAT(told, UnorderedElementsAre("yi", "er"));
+
+    told.clear();
+    name->becomeFirstResponder();
+    compose("san");
+    hand.press({200, 500});
+    name->removeFromSuperview();
+    hand.wait(400);
+    EXPECT_THAT(told, IsEmpty());
+    hand.lift();
+    EXPECT_THAT(told, ElementsAre("yisan"));
 }
 
 TEST_F(TextFields, TabLeadsRoundAllFieldsFromNone) {
