@@ -238,6 +238,10 @@ TEST_F(NowPlaying, AHoldEndsWithItsSong) {
 TEST_F(NowPlaying, DraggingTheLyricSeeksAndLeavesThePagingOn) {
     openPaused(0, 40);
     swipe(true);
+    hand.press({512, 450});
+    hand.moveTo({516, 250});
+    hand.loseFingers();
+    EXPECT_NEAR(wholeLyric().curPlayingTime(), 40'000, 500);
     hand.drag({512, 450}, {516, 250});
     const int dragged = wholeLyric().curPlayingTime();
     EXPECT_GT(dragged, 50'000);

@@ -34,9 +34,10 @@ void LyricView::setLyricData(const LyricDataPtr &lyric) {
 }
 
 void LyricView::setCurPlayingTime(int time, bool forceRedraw) {
+    auto &shown = drag_ ? drag_->songTime : curPlayingTime_;
+    shown = std::clamp(time, -LyricParser::LongestTime, LyricParser::LongestTime);
     if (drag_)
         return;
-    curPlayingTime_ = std::clamp(time, -LyricParser::LongestTime, LyricParser::LongestTime);
     const bool inSight = !window() || convertRect(bounds(), nullptr).intersects(window()->bounds());
     if (forceRedraw || userScrollingView_ || inSight)
         refresh();

@@ -33,7 +33,7 @@ public:
     const LyricDataPtr &lyricData() const { return lyricData_; }
     void setLyricData(const LyricDataPtr &lyric); // from its start; null: none
     int curPlayingTime() const { return curPlayingTime_; }
-    // Milliseconds. Ignored during a drag; out of sight it waits, unless it is forced.
+    // Milliseconds. During a drag it waits; out of sight, too, unless it is forced.
     void setCurPlayingTime(int time, bool forceRedraw = false);
     // While the user turns the pages it follows the song out of sight too.
     bool userScrollingView() const { return userScrollingView_; }
@@ -61,12 +61,12 @@ public:
     bool mtvStroke() const { return mtvStroke_; }
     void setMtvStroke(bool on) { change(mtvStroke_, on); } // outlined letters in the MTV mode
 
-    // A drag moves the rows with the finger;
-    // at its end the screen is asked to seek to the time in the middle.
+    // A drag moves the rows with the finger. When that is lifted, the screen is asked to seek to the time in
+    // the middle; when it is taken away, the rows go back to the song.
     Deferred<int> guageValueChangedByDragLyric;
     void onTouchEventDragBegin(QPointF point);
     void onTouchEventDraging(QPointF point);
-    void onTouchEventDragEnd();
+    void onTouchEventDragEnd(bool isLifted);
 
 private:
     // The current row, and how far into it the time is.
@@ -79,6 +79,7 @@ private:
     struct Drag {
         double fingerY;
         double rows; // where it began: 2.5 is halfway through row 2
+        int songTime;
     };
     struct Fade {
         QColor in, out;

@@ -140,7 +140,7 @@ void LyricView::onTouchEventDragBegin(QPointF point) {
     if (rows_.count() == 0)
         return;
     const auto at = position();
-    drag_ = Drag{point.y(), at.row + at.share()};
+    drag_ = Drag{point.y(), at.row + at.share(), curPlayingTime_};
 }
 
 void LyricView::onTouchEventDraging(QPointF point) {
@@ -157,9 +157,13 @@ void LyricView::onTouchEventDraging(QPointF point) {
     refresh();
 }
 
-void LyricView::onTouchEventDragEnd() {
-    if (!std::exchange(drag_, {}))
+void LyricView::onTouchEventDragEnd(bool isLifted) {
+    const auto drag = std::exchange(drag_, {});
+    if (!drag)
         return;
+    if (!isLifted)
+        curPlayingTime_ = drag->songTime;
     refresh();
-    guageValueChangedByDragLyric(curPlayingTime_);
+    if (isLifted)
+        guageValueChangedByDragLyric(curPlayingTime_);
 }

@@ -204,7 +204,7 @@ void PageView::lyricPanned(UIGestureRecognizer &pan) {
         lyricShow()->onTouchEventDraging(point);
     } else {
         touchEnd();
-        lyricShow()->onTouchEventDragEnd();
+        lyricShow()->onTouchEventDragEnd(pan.state() == GestureState::Ended);
     }
 }
 

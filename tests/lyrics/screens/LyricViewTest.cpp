@@ -104,8 +104,15 @@ TEST_F(EvenLyricView, ADragSeeksAndHoldsThePlayPositionOff) {
     EXPECT_EQ(origin("one").y(), 106 - 1.5 * 26);
     view->onTouchEventDraging({0, 200});
     view->onTouchEventDraging({0, -900});
-    view->onTouchEventDragEnd();
-    view->onTouchEventDragEnd();
+    view->onTouchEventDragEnd(true);
+    view->onTouchEventDragEnd(true);
+    EXPECT_EQ(seeks, std::vector{8000});
+
+    view->onTouchEventDragBegin({0, 100});
+    view->onTouchEventDraging({0, 200});
+    view->setCurPlayingTime(8100);
+    view->onTouchEventDragEnd(false);
+    EXPECT_EQ(view->curPlayingTime(), 8100);
     EXPECT_EQ(seeks, std::vector{8000});
 }
 
