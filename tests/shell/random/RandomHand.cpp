@@ -8,12 +8,16 @@
 #include "screen-framework/PlayerViews.h"
 #include "shell/frames/MasterTableViewCell.h"
 #include "shell/frames/NMainFrameController.h"
+#include "support/PressedViews.h"
 #include "support/Reader.h"
 
+#include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <cxxabi.h>
 
 namespace {
+
+constexpr int Thumb = 1;
 
 QString classOf(const UIResponder &responder) {
     static std::map<std::type_index, QString> names;
@@ -76,8 +80,10 @@ QString RandomHand::move() {
                           {&RandomHand::holdOn, 3},
                           {&RandomHand::cancelTouch, 2},
                           {&RandomHand::restThumb, 3},
+                          {&RandomHand::useFingers, 5},
                           {&RandomHand::turnWheel, 5},
                           {&RandomHand::type, isEditing ? 70. : 1},
+                          {&RandomHand::compose, isEditing ? 20. : 0},
                           {&RandomHand::resize, 2},
                           {&RandomHand::minimise, 1},
                           {&RandomHand::tapAtOnce, 6},
@@ -89,7 +95,8 @@ QString RandomHand::move() {
     const auto make = dice_.pickWeighted(moves).make;
     const bool mayHold = make == &RandomHand::resize || make == &RandomHand::type ||
                          make == &RandomHand::turnWheel || make == &RandomHand::minimise ||
-                         make == &RandomHand::useMouse || make == &RandomHand::pressKeys;
+                         make == &RandomHand::useMouse || make == &RandomHand::pressKeys ||
+                         make == &RandomHand::compose;
     if (hand_.isDown() && !mayHold) {
         const QPointF to = anywhere();
         if (dice_.oneIn(2))
@@ -178,6 +185,14 @@ QMap<QString, int> RandomHand::stillAlive() {
     return counts;
 }
 
+QStringList RandomHand::stillPressed() {
+    QStringList pressed;
+    if (!isMouseDown_ && !hand_.isDown() && !hand_.isDown(Thumb))
+        for (const auto &view : pressedViews(hand_))
+            pressed.append(classOf(*view) + ' ' + firstTextIn(*view).left(12));
+    return pressed;
+}
+
 QPointF RandomHand::anywhere() {
     const double x = dice_.between(0, window_.bounds().width());
     return {x, dice_.between(0, window_.bounds().height())};
@@ -249,7 +264,6 @@ QString RandomHand::cancelTouch() {
 
 // As it lies where the tablet is held, while other fingers go on.
 QString RandomHand::restThumb() {
-    constexpr int Thumb = 1;
     if (hand_.isDown(Thumb)) {
         hand_.lift(Thumb);
         return "lifts the thumb";
@@ -258,6 +272,36 @@ QString RandomHand::restThumb() {
     hand_.press(point, Thumb);
     hand_.wait(dice_.pick({0, 100, 700}));
     return "rests the thumb on " + described(point);
+}
+
+// They land, go and leave in any order, or the desktop takes them all.
+QString RandomHand::useFingers() {
+    constexpr int Fingers = 3;
+    QStringList told;
+    for (int events = 4 + dice_.below(24); events > 0; --events) {
+        const int finger = dice_.below(Fingers);
+        const QString name = QString("finger %1 ").arg(finger);
+        if (dice_.oneIn(20)) {
+            hand_.loseFingers();
+            told.append("all are lost");
+        } else if (!hand_.isDown(finger)) {
+            const Target target = aim();
+            hand_.press(target.point, finger);
+            told.append(name + "on " + target.name);
+        } else if (dice_.oneIn(3)) {
+            hand_.lift(finger);
+            told.append(name + "up");
+        } else {
+            const QPointF to = awayFrom(anywhere());
+            hand_.moveTo(to, dice_.pick({16, 48, 160}), finger);
+            told.append(name + "to " + described(to));
+        }
+        glance();
+        hand_.wait(dice_.pick({0, 0, 16, 100, 400, 700}));
+    }
+    for (int finger = 0; finger < Fingers; ++finger)
+        hand_.lift(finger);
+    return "uses fingers: " + told.join(", ");
 }
 
 QString RandomHand::turnWheel() {
@@ -297,6 +341,16 @@ QString RandomHand::type() {
                     Qt::Key_Escape, Qt::Key_Backspace, Qt::Key_Space, Qt::Key_Home, Qt::Key_Down});
     hand_.key(key);
     return "types \"" + text.left(20) + "\" and " + QKeySequence(key).toString();
+}
+
+// As an input method does, which may leave it unfinished.
+QString RandomHand::compose() {
+    const QString unfinished = dice_.pick<QString>({"yue", "ni hao", ""});
+    QInputMethodEvent event(unfinished, {});
+    if (unfinished.isEmpty() || dice_.oneIn(4))
+        event.setCommitString("月");
+    QCoreApplication::sendEvent(window_.surface().focusWidget(), &event);
+    return "composes \"" + unfinished + '"';
 }
 
 QString RandomHand::resize() {
@@ -345,6 +399,8 @@ QString RandomHand::useMouse() {
                                       QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick});
         const auto button = dice_.pick({Qt::LeftButton, Qt::LeftButton, Qt::RightButton});
         const QPointF point = dice_.oneIn(6) ? QPointF(-50, 4000) : aim().point * window_.zoom();
+        if (button == Qt::LeftButton && type != QEvent::MouseMove)
+            isMouseDown_ = type != QEvent::MouseButtonRelease;
         QMouseEvent event(type, point, point, type == QEvent::MouseMove ? Qt::NoButton : button,
                           type == QEvent::MouseButtonRelease ? Qt::NoButton : button, Qt::NoModifier);
         QCoreApplication::sendEvent(&window_.surface(), &event);

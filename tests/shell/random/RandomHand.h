@@ -18,6 +18,7 @@ public:
     const QMap<QString, int> &screensSeen() const { return screensSeen_; } // by class: during how many moves
     QString screensInFront();
     QMap<QString, int> stillAlive(); // of the views and screens that it has met, by class
+    QStringList stillPressed();      // what behaves as if a finger lay on it, while none does
 
 private:
     struct Target {
@@ -42,8 +43,10 @@ private:
     QString holdOn();
     QString cancelTouch();
     QString restThumb();
+    QString useFingers();
     QString turnWheel();
     QString type();
+    QString compose();
     QString resize();
     QString minimise();
     QString tapAtOnce();
@@ -58,6 +61,7 @@ private:
     UIWindow &window_;
     Dice &dice_;
     int moves_ = 0;
+    bool isMouseDown_ = false;
     QMap<QString, int> touched_;
     QMap<QString, int> screensSeen_;
     std::map<std::weak_ptr<UIResponder>, QString, std::owner_less<>> met_;

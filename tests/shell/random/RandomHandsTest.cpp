@@ -77,6 +77,7 @@ TEST_P(RandomHands, BreakNothingAndFindTheWayHome) {
         if (dice.oneIn(hand->isDown() ? 2 : 8))
             tell("    " + world.change());
         pause();
+        ASSERT_EQ(user.stillPressed().join(u" | ").toStdString(), "") << "after move " << move;
         if (move == moves ? endsInTheMiddle : move % MovesBetweenVisitsHome != 0)
             continue;
         world.calmDown();
