@@ -1,6 +1,7 @@
 #include "library/tags/BareFile.h"
 
 #include "library/tags/PlainFrames.h"
+#include "platform/core/CharacterSets.h"
 
 #include <taglib/apefooter.h>
 #include <taglib/id3v1tag.h>
@@ -95,10 +96,9 @@ long BareFile::readApeTag(long end) {
 
 // Those of the ID3v1 tag, which cuts off longer names: the APE tag has them whole.
 TagTexts BareFile::shortTexts() const {
-    constexpr qsizetype Room = 30;
     TagTexts texts = id3v1Texts_;
     for (size_t name = 0; name < texts.names.size(); ++name)
-        if (texts.names[name].bytes.size() >= Room - 1 && // it may end with a space
+        if (texts.names[name].bytes.size() >= RoomInOldTags - 1 && // it may end with a space
             !apeTexts_.names[name].isEmpty())
             texts.names[name] = apeTexts_.names[name];
     return texts;

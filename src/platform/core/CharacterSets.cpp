@@ -295,7 +295,6 @@ double inUnicode(char32_t character, char32_t before) {
 // Those beyond ASCII. They tell only once: the singer's name stands at every song.
 struct Words {
     explicit Words(const QByteArrayList &texts) {
-        constexpr qsizetype RoomInOldTags = 30;
         constexpr qsizetype Enough = 2000;
         for (const QByteArray &text : texts) {
             qsizetype start = 0;

@@ -49,7 +49,6 @@ QString plainText(const QByteArray &bytes, char16_t firstCharacter) {
 }
 
 QStringList plainTexts(const QByteArrayList &texts) {
-    constexpr qsizetype RoomInOldTags = 30;
     const auto setOfAll = likeliestCharacterSet(texts);
     QStringList decoded;
     for (const QByteArray &bytes : texts) { // other programs may have changed some of them
