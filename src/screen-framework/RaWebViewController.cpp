@@ -146,9 +146,7 @@ bool RaWebViewController::shouldLoad(WebView &, const QUrl &url, WebNavigation c
     return !disableInnerLink || cause != WebNavigation::LinkClicked;
 }
 
-void RaWebViewController::didReachFile(WebView &, const QUrl &url, const QString &name, WebNavigation cause) {
-    if (cause == WebNavigation::ByPage)
-        return;
+void RaWebViewController::didReachFile(WebView &, const QUrl &url, const QString &name) {
     if (const auto song = SongLink::from(url, name))
         downloadSong(*song);
     else if (isWebAddress(url))

@@ -35,7 +35,7 @@ public:
     void didStartLoad(WebView &) override;
     void didFinishLoad(WebView &) override;
     void didFailLoad(WebView &) override;
-    void didReachFile(WebView &, const QUrl &url, const QString &name, WebNavigation cause) override;
+    void didReachFile(WebView &, const QUrl &url, const QString &name) override;
     void didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) override;
 
     void didTapToRefresh(RaContentLoadView &) override { reload(); }

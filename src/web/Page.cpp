@@ -64,8 +64,12 @@ std::string addressOf(WebKitNavigationAction *action) {
     return textOf(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
 }
 
-bool isLink(WebKitNavigationAction *action) {
-    return webkit_navigation_action_get_navigation_type(action) == WEBKIT_NAVIGATION_TYPE_LINK_CLICKED;
+// Or a key that does the same.
+bool isTap(const GdkEvent &event) {
+    constexpr guint Keys[] = {GDK_KEY_Return, GDK_KEY_KP_Enter, GDK_KEY_space};
+    return event.type == GDK_KEY_PRESS
+               ? std::ranges::count(Keys, event.key.keyval) > 0
+               : event.type == GDK_BUTTON_RELEASE && event.button.button == GDK_BUTTON_PRIMARY;
 }
 
 // Made by the page itself.
@@ -73,10 +77,28 @@ bool isOwn(const std::string &address) {
     return address.starts_with("data:") || address.starts_with("blob:");
 }
 
-constexpr char Cause[] = "cause"; // of a download, which is nobody's without one
+// What a download carries: the document that it is for, and nobody's has none; and that it may still be a
+// page.
+constexpr char Document[] = "document", MayBePage[] = "page";
 
-std::string causeOf(WebKitDownload *download) {
-    return textOf(static_cast<const char *>(g_object_get_data(G_OBJECT(download), Cause)));
+void note(WebKitDownload *download, const char *name, const std::string &text) {
+    g_object_set_data_full(G_OBJECT(download), name, g_strdup(text.c_str()), g_free);
+}
+
+const char *noteOf(WebKitDownload *download, const char *name) {
+    return static_cast<const char *>(g_object_get_data(G_OBJECT(download), name));
+}
+
+// The engine would play it.
+bool isSound(WebKitURIResponse *response) {
+    const auto type = textOf(webkit_uri_response_get_mime_type(response));
+    return type.starts_with("audio/") || type.starts_with("video/");
+}
+
+bool isOffered(WebKitURIResponse *response) {
+    auto *headers = webkit_uri_response_get_http_headers(response);
+    return headers &&
+           textOf(soup_message_headers_get_one(headers, "Content-Disposition")).starts_with("attachment");
 }
 
 std::string beginningOf(const char *text, int letters) {
@@ -155,8 +177,10 @@ void Page::obey(const std::string &order, const Words &words) {
     const auto whole = [&](std::size_t index) { return static_cast<int>(number(index)); };
     if (order == "load") {
         lastLoad_ = word(1);
-        load(word(0));
+        ways_.stop();
+        load({.address = word(0)});
     } else if (order == "stop") {
+        ways_.stop();
         webkit_web_view_stop_loading(view_);
     } else if (order == "network") {
         webkit_user_content_manager_remove_all_filters(content_.get());
@@ -222,11 +246,10 @@ void Page::connect() {
     on(view_, "load-changed",
        [](WebKitWebView *, WebKitLoadEvent event, Page *page) { page->loadChanged(event); });
     on(view_, "load-failed",
-       [](WebKitWebView *, WebKitLoadEvent, char *, GError *error, Page *page) -> gboolean {
-           const bool isStopped =
-               error->domain == WEBKIT_POLICY_ERROR ||
-               g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
-           if (!isStopped)
+       [](WebKitWebView *, WebKitLoadEvent, char *address, GError *error, Page *page) -> gboolean {
+           if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+               page->passedBy(address);
+           else if (error->domain != WEBKIT_POLICY_ERROR)
                page->say("failed");
            return TRUE;
        });
@@ -245,6 +268,9 @@ void Page::connect() {
     on(
         view_, "create",
         [](WebKitWebView *, WebKitNavigationAction *action, Page *page) -> GtkWidget * {
+            const auto address = addressOf(action);
+            if (address.empty() || address.starts_with("about:"))
+                return page->makeWindow();
             page->openWindow(action);
             return nullptr;
         });
@@ -289,9 +315,15 @@ void Page::connect() {
         webkit_authentication_request_authenticate(request, nullptr); // the server says what it needs
         return TRUE;
     });
-    // All of these would open a window of the desktop.
-    for (const auto *signal : {"permission-request", "print", "run-file-chooser", "show-notification"})
-        on(view_, signal, []() -> gboolean { return TRUE; });
+    refuseWindows(view_);
+}
+
+// All of these would open a window of the desktop.
+void Page::refuseWindows(gpointer view) {
+    for (const auto *signal :
+         {"permission-request", "print", "run-file-chooser", "show-notification", "script-dialog"})
+        on(
+            view, signal, []() -> gboolean { return TRUE; });
 }
 
 void Page::hearScript(const std::string &news, const std::string &text) {
@@ -303,6 +335,10 @@ void Page::hearScript(const std::string &news, const std::string &text) {
         frameMoved(text);
     else if (news == "drawn")
         showAgain();
+    else if (news == "heard")
+        heardBy(text);
+    else if (news == "guest")
+        ways_.meetGuest(text);
     else
         say(news, {text});
 }
@@ -315,9 +351,12 @@ void Page::copied(const std::string &text) {
 
 // Where it goes
 
-void Page::load(const std::string &address) {
-    const Owned<WebKitURIRequest> request(webkit_uri_request_new(address.c_str()));
-    wanted_ = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
+void Page::load(Way way, const std::string &referrer) {
+    const Owned<WebKitURIRequest> request(webkit_uri_request_new(way.address.c_str()));
+    if (auto *headers = webkit_uri_request_get_http_headers(request.get()); headers && !referrer.empty())
+        soup_message_headers_replace(headers, "Referer", referrer.c_str());
+    wanted_ = way.address = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
+    ways_.begin(std::move(way));
     watch_.start([&] { webkit_web_view_load_request(view_, request.get()); });
 }
 
@@ -325,8 +364,8 @@ void Page::loadChanged(WebKitLoadEvent event) {
     isThere_ |= event == WEBKIT_LOAD_COMMITTED;
     if (event == WEBKIT_LOAD_COMMITTED) {
         steps_.clear(); // they were meant for the former page
-        ways_.clear();
-        sentOn_.clear();
+        ways_.leave();
+        windows_.clear();
         showAgain();
     }
     if (event == WEBKIT_LOAD_STARTED)
@@ -339,6 +378,7 @@ void Page::loadChanged(WebKitLoadEvent event) {
 
 void Page::ended() {
     questions_.clear();
+    windows_.clear();
     dialogsSinceTouch_ = 0;
     g_cancellable_cancel(life_.get());
     life_.reset(g_cancellable_new());
@@ -347,31 +387,9 @@ void Page::ended() {
     const auto reason = std::exchange(reason_, {});
     const bool wasInTheWay = std::exchange(isThere_, false) && !wanted_.empty();
     if (wasInTheWay && !reason.empty())
-        load(std::string(wanted_));
+        load({.address = wanted_});
     else
         say("ended", {reason});
-}
-
-Page::Guide Page::guideOf(WebKitNavigationAction *action) {
-    if (!webkit_navigation_action_is_user_gesture(action))
-        return Guide::Player;
-    return isLink(action) && webkit_navigation_action_get_mouse_button(action) ? Guide::Link : Guide::Script;
-}
-
-// A tap leads to one place by the link that it hit and to one that the page's scripts choose, such as a frame
-// with an advertisement, and on to where their servers send it. All else the page does by itself.
-std::string Page::causeOf(WebKitNavigationAction *action) {
-    const auto guide = guideOf(action);
-    if (webkit_navigation_action_is_redirect(action)) {
-        const bool isOnTheWay =
-            guide != Guide::Player ||
-            addressOf(action) == textOf(webkit_web_view_get_uri(view_)); // else it's a frame
-        const auto way = isOnTheWay ? ways_.extract(guide) : decltype(ways_)::node_type();
-        return way ? way.mapped().cause : "page";
-    }
-    if (!mayGuide_.erase(guide))
-        return "page";
-    return isLink(action) ? "link" : "touch";
 }
 
 bool Page::staysInPage(WebKitNavigationAction *action) const {
@@ -390,8 +408,6 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     if (address == wanted_) {
         wanted_.clear();
         load_ = lastLoad_;
-        ways_ = {{Guide::Player, {"player", address}}};
-        sentOn_.clear();
         return false;
     }
     if (type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION) {
@@ -405,11 +421,12 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
         webkit_policy_decision_ignore(decision);
         return true;
     }
-    const auto guide = guideOf(action);
-    const auto cause = causeOf(action);
+    if (webkit_navigation_action_get_mouse_button(action)) // one without scripts has told nothing
+        heardBy("");
+    const auto way = ways_.wayOf(action);
     if (isOwn(address)) {
-        if (cause != "page")
-            ways_[guide] = {cause, address};
+        if (way)
+            ways_.begin(*way);
         return false;
     }
     // One that is never answered has an end too.
@@ -418,85 +435,130 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
                                                          webkit_policy_decision_ignore(unanswered);
                                                          g_object_unref(unanswered);
                                                      });
-    ask("may", {cause, address}, [this, kept, guide, cause, address](const Words &answer) {
-        if (answer.at(0) != "yes")
-            return;
-        const auto download = guide == Guide::Player ? std::exchange(sentOn_, {}) : "";
-        if (!download.empty() || cause != "page")
-            ways_[guide] = {download.empty() ? cause : download, address};
-        (download.empty() ? webkit_policy_decision_use : webkit_policy_decision_download)(kept.get());
+    askWhetherItMay(address, way, [this, kept, way] {
+        if (way)
+            ways_.begin(*way);
+        webkit_policy_decision_use(kept.get());
     });
     return true;
+}
+
+void Page::heardBy(const std::string &site) {
+    if (const auto document = ways_.heardBy(site))
+        say("heard", {*document});
+}
+
+void Page::askWhetherItMay(const std::string &address, const std::optional<Way> &way,
+                           std::function<void()> go) {
+    ask(
+        "may",
+        {!way          ? "page"
+         : way->isLink ? "link"
+                       : "touch",
+         address, way ? way->document : ""},
+        [go = std::move(go)](const Words &answer) {
+            if (answer.at(0) == "yes")
+                go();
+        });
 }
 
 // There is but one, which goes there once the tap is over: it may have hit a link, too.
 void Page::openWindow(WebKitNavigationAction *action) {
     const auto address = addressOf(action);
-    if (address.empty() || address.starts_with("about:") || isOwn(address) || address.size() > LongestAddress)
+    const auto way = ways_.wayOf(action);
+    if (!way || address.starts_with("about:") || isOwn(address) || address.size() > LongestAddress)
         return;
-    const auto guide = guideOf(action);
-    const auto cause = causeOf(action);
-    if (cause == "page")
-        return;
-    ask("may", {cause, address}, [this, guide, address](const Words &answer) {
-        if (answer.at(0) == "yes")
-            add({[this, guide, address] {
-                if (guide == Guide::Link || mayGuide_.contains(Guide::Link))
-                    load(address);
-            }});
+    auto *headers = webkit_uri_request_get_http_headers(webkit_navigation_action_get_request(action));
+    const auto referrer = textOf(headers ? soup_message_headers_get_one(headers, "Referer") : nullptr);
+    askWhetherItMay(address, way, [this, way = *way, referrer] {
+        add({[this, way, referrer] {
+            if (way.isLink || !ways_.hasHitLink())
+                load(way, referrer);
+        }});
     });
+}
+
+// Some pages open a window first, and say later where to.
+GtkWidget *Page::makeWindow() {
+    constexpr std::size_t MostWindows = 5;
+    auto *window = webkit_web_view_new_with_related_view(view_);
+    windows_.emplace_back(GTK_WIDGET(g_object_ref_sink(window)));
+    if (windows_.size() > MostWindows)
+        windows_.pop_front();
+    on(window, "decide-policy",
+       [](WebKitWebView *, WebKitPolicyDecision *decision, WebKitPolicyDecisionType type,
+          Page *page) -> gboolean {
+           if (type != WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
+               page->openWindow(webkit_navigation_policy_decision_get_navigation_action(
+                   WEBKIT_NAVIGATION_POLICY_DECISION(decision)));
+           webkit_policy_decision_ignore(decision);
+           return TRUE;
+       });
+    refuseWindows(window);
+    return window;
 }
 
 bool Page::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
     auto *response = webkit_response_policy_decision_get_response(decision);
-    auto cause =
-        endOfWay(textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision))));
-    const auto type = textOf(webkit_uri_response_get_mime_type(response));
-    const bool isSound = type.starts_with("audio/") || type.starts_with("video/"); // it would play them
-    if (!isSound && webkit_response_policy_decision_is_mime_type_supported(decision))
+    const auto way =
+        ways_.end(textOf(webkit_uri_request_get_uri(webkit_response_policy_decision_get_request(decision))));
+    if (!isSound(response) && !isOffered(response) &&
+        webkit_response_policy_decision_is_mime_type_supported(decision))
         return false;
-    if (cause.empty() && webkit_response_policy_decision_is_main_frame_main_resource(decision))
-        cause = std::exchange(sentOn_, {});
-    reachedFile(cause, response, webkit_uri_response_get_suggested_filename(response));
+    if (way && (!way->isForPage || webkit_response_policy_decision_is_main_frame_main_resource(decision)))
+        reachedFile(way->document, response, webkit_uri_response_get_suggested_filename(response));
     webkit_policy_decision_ignore(WEBKIT_POLICY_DECISION(decision));
     return true;
 }
 
+// The page goes elsewhere before there was an answer. It may be a song, which the user still wants.
+void Page::passedBy(const std::string &address) {
+    if (const auto way = ways_.end(address); way && way->canRepeat && !way->document.empty())
+        lookBeside(address, way->document);
+}
+
+void Page::lookBeside(const std::string &address, const std::string &document) {
+    const Owned<WebKitDownload> download(webkit_web_view_download_uri(view_, address.c_str()));
+    note(download.get(), Document, document);
+    note(download.get(), MayBePage, "yes");
+}
+
 // Several can be on their way, and the page may go on meanwhile.
 void Page::downloadBegan(WebKitDownload *download) {
-    const auto address = textOf(webkit_uri_request_get_uri(webkit_download_get_request(download)));
-    g_object_set_data_full(G_OBJECT(download), Cause, g_strdup(endOfWay(address).c_str()), g_free);
+    const auto way = ways_.end(textOf(webkit_uri_request_get_uri(webkit_download_get_request(download))));
+    if (!way)
+        return;
+    note(download, Document, way->document);
+    ways_.beginDownload(way->document);
 }
 
 void Page::downloadArrived(WebKitDownload *download, const char *name) {
-    reachedFile(::causeOf(download), webkit_download_get_response(download), name);
+    auto *response = webkit_download_get_response(download);
+    const auto *document = noteOf(download, Document);
+    const bool isPage =
+        noteOf(download, MayBePage) && !isSound(response) && !isOffered(response) &&
+        webkit_web_view_can_show_mime_type(view_, webkit_uri_response_get_mime_type(response));
+    if (document && !isPage)
+        reachedFile(document, response, name);
 }
 
 // When its server sends it to another one, the engine gives it up and goes there as if to a page, which we
 // hear of sooner or later than of this.
 void Page::downloadFailed(WebKitDownload *download, const GError *error) {
-    const auto cause = ::causeOf(download);
-    if (cause.empty() ||
+    const auto *document = noteOf(download, Document);
+    if (!document || noteOf(download, MayBePage) ||
         g_error_matches(error, WEBKIT_DOWNLOAD_ERROR, WEBKIT_DOWNLOAD_ERROR_CANCELLED_BY_USER))
         return;
-    if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
-        sentOn_ = cause;
-    else
+    auto *request = webkit_download_get_request(download);
+    if (!g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
         say("failed");
+    else if (!ways_.goesOn(document, request))
+        lookBeside(textOf(webkit_uri_request_get_uri(request)), document);
 }
 
-// Of the way that ends there, or nothing.
-std::string Page::endOfWay(const std::string &address) {
-    const auto found =
-        std::ranges::find_if(ways_, [&](const auto &way) { return way.second.address == address; });
-    return found == ways_.end() ? "" : ways_.extract(found).mapped().cause;
-}
-
-// What the page or a part of it takes by itself is for nobody.
-void Page::reachedFile(const std::string &cause, WebKitURIResponse *response, const char *name) {
-    if (!cause.empty())
-        say("file", {cause, beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
-                     beginningOf(name, LongestName)});
+void Page::reachedFile(const std::string &document, WebKitURIResponse *response, const char *name) {
+    say("file", {document, beginningOf(webkit_uri_response_get_uri(response), LongestAddress),
+                 beginningOf(name, LongestName)});
 }
 
 // What it asks
@@ -763,9 +825,10 @@ void Page::follow(int link) {
 void Page::send(GdkEvent *event, GdkDevice *device) {
     if (event->type != GDK_BUTTON_RELEASE && event->type != GDK_KEY_RELEASE && event->type != GDK_SCROLL) {
         touched_ = g_get_monotonic_time();
-        mayGuide_ = {Guide::Link, Guide::Script};
         dialogsSinceTouch_ = 0;
     }
+    if (isTap(*event) && !(cursor_ && event->type == GDK_KEY_PRESS && event->key.keyval == GDK_KEY_space))
+        ways_.tap();
     if (auto *window = gtk_widget_get_window(GTK_WIDGET(view_))) {
         event->any.window = GDK_WINDOW(g_object_ref(window));
         gdk_event_set_device(event, device);

@@ -2,6 +2,7 @@
 
 #include "web/PageInput.h"
 #include "web/PageWatch.h"
+#include "web/PageWays.h"
 #include "web/Words.h"
 
 #include <array>
@@ -10,7 +11,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -47,11 +47,7 @@ private:
     using Owned = std::unique_ptr<Object, Freed>;
     using Answer = std::function<void(const Words &)>;
 
-    // Who has chosen where to go: the player, the user's own tap on a link, or a script that heard a touch.
-    enum class Guide { Player, Link, Script };
-    struct Way {
-        std::string cause, address;
-    };
+    using Way = PageWays::Way;
 
     struct Picture {
         Owned<cairo_surface_t> surface;
@@ -74,22 +70,25 @@ private:
     template <class Function>
     void on(gpointer object, const char *signal, Function function);
     void connect();
+    void refuseWindows(gpointer view);
     void say(const std::string &news, Words words = {}) const;
     void ask(const std::string &question, Words words, Answer answer);
 
     void hearScript(const std::string &news, const std::string &text);
 
-    void load(const std::string &address);
+    void load(Way way, const std::string &referrer = {});
     void loadChanged(WebKitLoadEvent event);
     void ended();
     bool decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type);
     bool decideOnAnswer(WebKitResponsePolicyDecision *decision);
     void openWindow(WebKitNavigationAction *action);
-    std::string causeOf(WebKitNavigationAction *action);
-    static Guide guideOf(WebKitNavigationAction *action);
+    GtkWidget *makeWindow();
     bool staysInPage(WebKitNavigationAction *action) const;
-    std::string endOfWay(const std::string &address);
-    void reachedFile(const std::string &cause, WebKitURIResponse *response, const char *name);
+    void heardBy(const std::string &site);
+    void askWhetherItMay(const std::string &address, const std::optional<Way> &way, std::function<void()> go);
+    void passedBy(const std::string &address);
+    void lookBeside(const std::string &address, const std::string &document);
+    void reachedFile(const std::string &document, WebKitURIResponse *response, const char *name);
 
     void complain(const std::string &text);
     bool askFor(WebKitScriptDialog *dialog);
@@ -132,13 +131,12 @@ private:
     PageWatch watch_;
     std::string reason_; // for which it was ended
 
-    std::string wanted_;        // an address that the player has asked for, until the engine goes there
-    std::string lastLoad_;      // the player's number for it
-    std::string load_;          // the last one that the engine has gone for
-    std::map<Guide, Way> ways_; // until something has come of them
-    std::set<Guide> mayGuide_;  // since the last touch
-    std::string sentOn_;        // the cause of a download that the engine goes on with as with a page
-    bool isThere_ = false;      // a page, since its process has started
+    std::string wanted_;   // an address that the player has asked for, until the engine goes there
+    std::string lastLoad_; // the player's number for it
+    std::string load_;     // the last one that the engine has gone for
+    PageWays ways_;
+    std::deque<Owned<GtkWidget>> windows_; // that wait for their addresses
+    bool isThere_ = false;                 // a page, since its process has started
     gint64 touched_ = 0;
     int dialogsSinceTouch_ = 0;
     std::map<std::string, Answer> questions_;

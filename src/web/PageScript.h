@@ -259,6 +259,14 @@ addEventListener('submit', event => {
 
 addEventListener('scroll', () => tell('moved', ''), {capture: true, passive: true});
 
+// Which document the user has touched.
+for (const event of ['pointerup', 'keydown'])
+    addEventListener(event, ({isTrusted}) => isTrusted && tell('heard', origin), true);
+// Who is a guest in it, and who passes for its host: what a guest has brought along from there.
+const around = [...location.ancestorOrigins], nearest = around.findIndex(other => other != origin);
+if (nearest >= 0)
+    tell('guest', around.includes(origin, nearest) ? origin : '');
+
 // Where the text of the frame stands that the user works in, by a point in the picture and in that text.
 let pressed;
 const tellFrame = () =>
@@ -280,7 +288,7 @@ function follow() {
     new MutationObserver(lookLater)
         .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
 }
-if (self == top)
+if (self == top && !opener)
     addEventListener('DOMContentLoaded', () => {
         isThere = true;
         if (isHeard)

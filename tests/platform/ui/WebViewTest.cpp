@@ -27,7 +27,7 @@ struct Log : WebViewDelegate {
     }
     void didFinishLoad(WebView &) override { ends << "finished"; }
     void didFailLoad(WebView &) override { ends << "failed"; }
-    void didReachFile(WebView &, const QUrl &, const QString &name, WebNavigation) override { files << name; }
+    void didReachFile(WebView &, const QUrl &, const QString &name) override { files << name; }
     void didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) override {
         questions << question;
         answer(replies.takeFirst());
@@ -52,6 +52,18 @@ protected:
     void page(const std::string &path, const std::string &html,
               const std::string &type = "text/html; charset=utf-8") {
         server.answer(path, {.body = html, .headers = {{"Content-Type", type}}});
+    }
+    static LocalServer::Answer song(const std::string &name, bool isSlow = false) {
+        return {.body = "ID3",
+                .headers = {{"Content-Type", "audio/mpeg"},
+                            {"Content-Disposition", "attachment; filename=" + name}},
+                .silent = isSlow};
+    }
+    std::string elsewhere(const std::string &path) { // as another site
+        return "http://localhost:" + std::to_string(server.port()) + '/' + path;
+    }
+    bool hasAsked(const std::string &path) {
+        return std::ranges::count(server.requests(), path, &LocalServer::Request::path) > 0;
     }
     void afterLoad(const std::function<void()> &start) {
         const auto ends = log->ends.size();
@@ -255,15 +267,8 @@ TEST_F(WebViews, OfferedFilesAreNeverStoredAndOnlyATappedOneIsTold) {
 
 // The page shows something of its own for the same tap, and the song lies on another server.
 TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
-    const auto song = [](const char *name) {
-        return LocalServer::Answer{
-            .body = "ID3",
-            .headers = {{"Content-Type", "audio/mpeg"},
-                        {"Content-Disposition", std::string("attachment; filename=") + name}}};
-    };
-    const auto elsewhere = "http://localhost:" + std::to_string(server.port());
-    server.answer("/get", {.status = 302, .headers = {{"Location", elsewhere + "/song"}}});
-    server.answer("/turn", {.status = 302, .headers = {{"Location", elsewhere + "/notice"}}});
+    server.answer("/get", {.status = 302, .headers = {{"Location", elsewhere("song")}}});
+    server.answer("/turn", {.status = 302, .headers = {{"Location", elsewhere("notice")}}});
     server.answer("/song", song("Morning.mp3"));
     server.answer("/unasked", song("unasked.mp3"));
     page("/notice", "<script>setInterval(() => location = '/unasked', 50)</script>");
@@ -283,25 +288,76 @@ TEST_F(WebViews, ATappedSongIsNotLostOnItsWay) {
 }
 
 TEST_F(WebViews, TappedSongsArriveFromSlowServersWhileThePageGoesOn) {
-    page("/", "<body style='margin:0'><p style='height:40px;margin:0'><a download href=one>song</a>"
-              "<p style='height:40px;margin:0'><a download href=two onclick=\"setTimeout(() => "
-              "location = 'thanks', 500)\">song</a>");
+    const std::string links[] = {
+        "<a download href=song0>song</a>",
+        "<a download href=on>song</a>", // to another server
+        "<a href=song2>song</a>", "<a onclick=\"window.open('song3')\">song</a>",
+        "<a download href=song4 onclick=\"setTimeout(() => location = 'thanks', 500)\">song</a>"};
+    std::string rows = "<style>body { margin: 0 } a { display: block; height: 40px }</style>";
+    for (int row = 0; const auto &link : links) {
+        rows += link;
+        server.answer("/song" + std::to_string(row), song(std::to_string(row) + ".mp3", true));
+        ++row;
+    }
+    server.answer("/on", {.status = 302, .headers = {{"Location", elsewhere("song1")}}});
+    page("/", rows);
     page("/thanks", "thanks");
-    for (const std::string name : {"one", "two"})
-        server.answer('/' + name,
-                      {.body = "ID3",
-                       .headers = {{"Content-Type", "audio/mpeg"},
-                                   {"Content-Disposition", "attachment; filename=" + name + ".mp3"}},
-                       .silent = true});
     load("/");
-    hand.tap({20, 50});
-    ASSERT_TRUE(until([&] { return server.requests().size() == 2; }));
-    hand.wait(1000);
-    afterLoad([&] { hand.tap({20, 90}); });
-    EXPECT_EQ(web->url().path(), "/thanks");
+    for (int row = 0; row < 4; ++row) {
+        hand.tap({20, 60.0 + 40 * row});
+        ASSERT_TRUE(until([&] { return hasAsked("/song" + std::to_string(row)); })) << row;
+    }
+    hand.tap({20, 220});
+    ASSERT_TRUE(until([&] { return web->url().path() == "/thanks"; }));
     server.release();
-    EXPECT_TRUE(until([&] { return log->files.size() == 2; }));
-    EXPECT_THAT(log->files, testing::UnorderedElementsAre("one.mp3", "two.mp3"));
+    EXPECT_TRUE(until([&] { return log->files.size() == 5; }));
+    EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3", "3.mp3", "4.mp3"));
+}
+
+// By then the engine knows of no tap any more.
+TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
+    const std::string take =
+        "const take = href => Object.assign(document.createElement('a'), {href, download: ''})"
+        ".click(); const later = work => setTimeout(work, 1500);";
+    for (const std::string script :
+         {"fetch('/').then(() => take('song'))", "later(() => location = 'song')",
+          "const opened = window.open(); later(() => opened.location = 'song')",
+          "later(() => { for (let file = 0; file < 5; ++file) setTimeout(take, 100 * file, 'song'); })"}) {
+        page("/", "<button style='width:300px;height:60px' onclick=\"" + script + "\">song</button><script>" +
+                      take + "</script>");
+        server.answer("/song", song("Morning.mp3"));
+        load("/");
+        log->files.clear();
+        hand.tap({60, 80});
+        ASSERT_TRUE(until([&] { return !log->files.isEmpty(); })) << script;
+        load("/");
+        EXPECT_THAT(log->files, ElementsAre("Morning.mp3")) << script;
+    }
+}
+
+// It has heard of the tap, or is the site's own page, brought back by a guest.
+TEST_F(WebViews, AFrameTakesNoFileForATapOnThePage) {
+    const std::string take = "const take = (href, more) => Object.assign(document.createElement('a'), "
+                             "{href, download: '', ...more}).click();";
+    page("/", "<body style='margin:0'><button style='display:block;width:300px;height:60px' "
+              "onclick=\"guest.contentWindow.postMessage('tapped', '*')\">more</button>"
+              "<iframe id=guest style='height:200px' src='" +
+                  elsewhere("guest") + "'></iframe>");
+    page("/guest",
+         "<p id=p>guest<iframe src='" + server.url("/host") + "'></iframe><script>" + take +
+             "let heard = 0; onmessage = () => { ++heard; };"
+             "setInterval(() => { take('evil?late'); take('evil?unnamed', {referrerPolicy: 'no-referrer'});"
+             "if (heard) fetch('/heard'); }, 100)</script>");
+    page("/host", "<script>" + take + "setInterval(take, 100, 'evil?host')</script>");
+    page("/heard", "");
+    server.answer("/evil", song("evil.mp3"));
+    load("/");
+    ASSERT_TRUE(until([&] { return hasAsked("/evil?host"); }));
+    hand.tap({60, 70});
+    ASSERT_TRUE(until([&] { return hasAsked("/heard"); }));
+    const auto asked = server.requests().size();
+    ASSERT_TRUE(until([&] { return server.requests().size() > asked + 20; }));
+    EXPECT_THAT(log->files, ElementsAre());
 }
 
 TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {

@@ -25,6 +25,7 @@ namespace {
 constexpr auto TimeOut = std::chrono::seconds(60);
 constexpr double Endless = 1e7; // points
 constexpr Milliseconds RestTime{50};
+constexpr auto LongestWait = std::chrono::minutes(2); // from a tap until there is a file
 
 QString word(double value) {
     return QString::number(value, 'f', 2);
@@ -40,8 +41,7 @@ std::optional<WebFailure> obstacleTo(const QUrl &url) {
 }
 
 WebNavigation causeOf(const QString &word) {
-    return word == u"player"  ? WebNavigation::Requested
-           : word == u"link"  ? WebNavigation::LinkClicked
+    return word == u"link"    ? WebNavigation::LinkClicked
            : word == u"touch" ? WebNavigation::Touched
                               : WebNavigation::ByPage;
 }
@@ -112,8 +112,10 @@ void WebView::begin() {
             WebPage::Heard{weak(this), [this](const Words &words) { hear(words); }});
         setMayUseNetwork(mayUseNetwork_);
         isRead_ = false;
+        taps_.clear();
     }
     fit();
+    tapHeard({QString()});
     tell("load", {url.toString(QUrl::FullyEncoded), QString::number(lastLoad_)});
     patience_ = RunLoop::after(TimeOut, [this] {
         stop();
@@ -155,7 +157,7 @@ void WebView::hear(const Words &words) {
         {"ready", &WebView::finished},     {"failed", &WebView::failed},   {"ended", &WebView::ended},
         {"picture", &WebView::drawn},      {"place", &WebView::placed},    {"content", &WebView::contentTold},
         {"cursor", &WebView::cursorMoved}, {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
-        {"sideways", &WebView::sidesTold},
+        {"sideways", &WebView::sidesTold}, {"heard", &WebView::tapHeard},
     };
     const auto &news = words.first();
     if (const auto listener = listeners.find(news); listener != listeners.end())
@@ -224,6 +226,7 @@ void WebView::arrived(const Words &words) {
     ++lastTouch_; // it was on the former page
     sides_ = QString();
     asked_.clear();
+    useTap({});
 }
 
 void WebView::finished(const Words &) {
@@ -292,10 +295,28 @@ void WebView::cursorMoved(const Words &words) {
                          words.value(4) == u"secret");
 }
 
+// No page takes a file by itself: each tap brings one at most, to the document that has heard it.
+void WebView::tapHeard(const Words &words) {
+    taps_.push_back({words.value(0), RunLoop::now()});
+}
+
+bool WebView::hasTap(const QString &document) {
+    std::erase_if(taps_, [](const Tap &tap) { return RunLoop::now() - tap.time > LongestWait; });
+    return std::ranges::count(taps_, document, &Tap::document) > 0;
+}
+
+void WebView::useTap(const QString &document) {
+    if (const auto tap = std::ranges::find(taps_, document, &Tap::document); tap != taps_.end())
+        taps_.erase(tap);
+}
+
 void WebView::asksToGo(const Words &words) {
-    const auto number = words.value(0);
+    const auto number = words.value(0), document = words.value(3);
     const QUrl url(words.value(2));
-    const bool may = mayLoad(url, causeOf(words.value(1))) && isWebAddress(url);
+    const auto cause = hasTap(document) ? causeOf(words.value(1)) : WebNavigation::ByPage;
+    const bool may = mayLoad(url, cause) && isWebAddress(url);
+    if (!may && cause != WebNavigation::ByPage)
+        useTap(document);
     const auto obstacle = may ? obstacleTo(url) : std::nullopt;
     tell("answer", {number, may && !obstacle ? "yes" : "no"});
     if (obstacle)
@@ -303,8 +324,12 @@ void WebView::asksToGo(const Words &words) {
 }
 
 void WebView::reachedFile(const Words &words) {
+    const auto document = words.value(0);
+    if (!hasTap(document))
+        return;
+    useTap(document);
     if (const auto delegate = delegate_.lock())
-        delegate->didReachFile(*this, QUrl(words.value(1)), words.value(2), causeOf(words.value(0)));
+        delegate->didReachFile(*this, QUrl(words.value(1)), words.value(2));
 }
 
 void WebView::asks(WebQuestion question, const QString &number) {

@@ -54,8 +54,8 @@ public:
     virtual void didStartLoad(WebView &) {}
     virtual void didFinishLoad(WebView &) {} // the text is there; pictures follow
     virtual void didFailLoad(WebView &) {}   // see failure; the former page stays if it can
-    // In place of a page there is a file, which the server calls by that name.
-    virtual void didReachFile(WebView &, const QUrl &, const QString &name, WebNavigation) { Q_UNUSED(name) }
+    // In place of a page there is a file, which the server calls by that name. The user has asked for it.
+    virtual void didReachFile(WebView &, const QUrl &, const QString &name) { Q_UNUSED(name) }
     virtual void didAsk(WebView &, const WebQuestion &, const WebAnswer &answer) { answer({}); }
 };
 
@@ -115,8 +115,11 @@ private:
     void contentTold(const Words &words);
     void sidesTold(const Words &words);
     void cursorMoved(const Words &words);
+    void tapHeard(const Words &words);
     void asksToGo(const Words &words);
     void reachedFile(const Words &words);
+    bool hasTap(const QString &document);
+    void useTap(const QString &document);
     void asks(WebQuestion question, const QString &number);
     void askUser();
 
@@ -139,6 +142,12 @@ private:
     bool isNew_ = false;     // nobody has heard yet what it says
     bool hasPage_ = false;
     bool mayUseNetwork_ = true;
+
+    struct Tap {
+        QString document; // that has heard it; none for an order to load
+        Milliseconds time;
+    };
+    std::vector<Tap> taps_; // that nothing has come of
     WebFailure failure_ = WebFailure::Unreachable;
     Timer patience_;
     mutable bool isRead_ = false; // then the page tells what it says
