@@ -11,12 +11,13 @@ namespace {
 constexpr double IndicatorHeight = 2;
 constexpr double IndicatorSeconds = 0.3;
 
+// Of a tab, some readers never say whether it is open. So it is one choice of several, as in other programs.
 class TabBarButton : public UIButton {
 public:
     AccessibleElement accessibleElement() override {
         auto element = UIButton::accessibleElement();
-        element.role = QAccessible::PageTab;
-        element.isSelected = selected();
+        element.role = QAccessible::RadioButton;
+        element.isOn = selected();
         return element;
     }
 };

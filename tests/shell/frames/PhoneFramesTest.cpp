@@ -15,6 +15,7 @@
 #include "shell/frames/NMainFrameController.h"
 #include "shell/frames/NRaNavigationController.h"
 #include "shell/frames/UserAvatarView.h"
+#include "support/Reader.h"
 #include "support/TaggedSong.h"
 #include "ui-kit/NetworkSwitch.h"
 
@@ -117,6 +118,20 @@ TEST_F(PhoneFrames, PushedScreensCountUnderTheirTab) {
         goBack();
     }
     EXPECT_THAT(diary, IsSupersetOf({"search*", "online*", "timeline 2/0*"}));
+}
+
+TEST_F(PhoneFrames, AScreenReaderHearsWhichTabIsOpen) {
+    startAfterTheGuides();
+    Reader reader(*window, hand);
+    const auto isOpen = [&](const char *tab) {
+        auto *found = reader.find(Bundle::text(tab), QAccessible::RadioButton);
+        return found && found->state().checked;
+    };
+    EXPECT_TRUE(isOpen("My"));
+    EXPECT_FALSE(isOpen("Online"));
+    reader.press(*reader.find(Bundle::text("Online"), QAccessible::RadioButton));
+    EXPECT_TRUE(isOpen("Online"));
+    EXPECT_FALSE(isOpen("My"));
 }
 
 TEST_F(PhoneFrames, TheSideBarOpensOneScreenAtATime) {

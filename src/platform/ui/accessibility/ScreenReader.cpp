@@ -697,7 +697,8 @@ void ScreenReader::moveNear(const Place &place) {
     };
     const auto isTitle = [](const Node &node) {
         const auto role = node.element.role;
-        return role == QAccessible::Heading || (role == QAccessible::PageTab && node.element.isSelected);
+        return role == QAccessible::Heading ||
+               (role == QAccessible::RadioButton && node.element.isOn == true);
     };
     const auto *node = tree_.find(place);
     if (!node || !isVague(*node))
