@@ -1,6 +1,7 @@
 #include "ui-kit/entries/RaEntryView.h"
 
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "themes/SkinColors.h"
 
 #include <QRegularExpression>
@@ -42,6 +43,15 @@ constexpr Kind Kinds[] = {
     {EntryType::Search, "onlinemusic_search.png"},
 };
 
+// Comes up while the user is somewhere else already.
+class Complaint : public UILabel {
+public:
+    using UILabel::UILabel;
+    AccessibleElement accessibleElement() override {
+        return {.role = QAccessible::Notification, .name = text()};
+    }
+};
+
 const Kind *kindOf(const RaEntryElement &element) {
     const auto *kind = std::ranges::find(Kinds, element.entryType, &Kind::type);
     return kind == std::end(Kinds) ? nullptr : kind;
@@ -67,7 +77,7 @@ void RaEntryView::init() {
         ControlEvent::ValueChanged);
     field_->addTarget(
         weak(this), [this](UIControl &) { textFieldEditingChanged(); }, ControlEvent::EditingChanged);
-    error_ = add<UILabel>({}, systemFont(13), SkinColors::light().warning);
+    error_ = add<Complaint>({}, systemFont(13), SkinColors::light().warning);
     error_->setMinimumFontSize(10);
     error_->setHidden(true);
 }

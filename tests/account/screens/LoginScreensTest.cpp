@@ -5,6 +5,7 @@
 #include "foundation/storage/ServiceConfiguration.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "support/OpenedAddresses.h"
+#include "support/Reader.h"
 
 using namespace testing;
 
@@ -44,6 +45,29 @@ TEST_F(LoginScreens, WrongInputIsToldUnderItsEntryAndNeverSent) {
     }
     hand.save("register");
     EXPECT_EQ(accountCalls(), 0);
+}
+
+TEST_F(LoginScreens, AScreenReaderGoesOnInTheFormAndHearsWhatIsWrong) {
+    Reader reader(*window, hand);
+    open(sharedScreens().login());
+    const auto isAt = [&](const char *key) {
+        hand.wait(1000);
+        const auto *now = reader.window()->focusChild();
+        return now && now->text(QAccessible::Name) == Bundle::text(key);
+    };
+    reader.press(Bundle::text("input your mailbox"));
+    EXPECT_TRUE(isAt("input your mailbox"));
+    hand.type("anna@");
+    reader.heard.clear();
+    hand.key(Qt::Key_Return);
+    EXPECT_TRUE(isAt("input your password"));
+    EXPECT_TRUE(reader.heard.contains(Bundle::text("Mailbox is invalid")));
+    hand.key(Qt::Key_Return);
+    EXPECT_TRUE(isAt("Login"));
+    EXPECT_EQ(reader.window()->focusChild()->role(), QAccessible::Button); // and not the title
+    reader.press(Bundle::text("input your mailbox"));
+    hand.key(Qt::Key_Escape);
+    EXPECT_TRUE(isAt("Login"));
 }
 
 TEST_F(LoginScreens, ARefusalLeavesTheFormAsItIsAndASuccessClosesIt) {

@@ -403,6 +403,12 @@ const AccessibleTree::Node *AccessibleTree::find(const Place &place) const {
     return found == places_.end() ? nullptr : &nodes_[static_cast<std::size_t>(found->second)];
 }
 
+const AccessibleTree::Node *AccessibleTree::nodeOf(const UIView &touched) const {
+    const auto found =
+        std::ranges::find_if(nodes_, [&](const Node &node) { return node.touched.lock().get() == &touched; });
+    return found == nodes_.end() ? nullptr : &*found;
+}
+
 const AccessibleTree::Node *AccessibleTree::listOf(const Place &row) const {
     const auto found = std::ranges::find_if(nodes_, [&](const Node &node) {
         return node.element.role == QAccessible::List && node.place.view == row.list &&

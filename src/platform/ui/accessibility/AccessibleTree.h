@@ -51,6 +51,7 @@ public:
     [[nodiscard]] const std::vector<int> &top() const { return top_; }
     [[nodiscard]] const Node &at(int node) const { return nodes_[static_cast<std::size_t>(node)]; }
     [[nodiscard]] const Node *find(const Place &place) const; // null: it isn't there any more
+    [[nodiscard]] const Node *nodeOf(const UIView &touched) const;
     // That has this row, which may lie beyond its children.
     [[nodiscard]] const Node *listOf(const Place &row) const;
     [[nodiscard]] int numberOf(const Node &node) const { return static_cast<int>(&node - nodes_.data()); }

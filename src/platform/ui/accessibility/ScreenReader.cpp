@@ -689,8 +689,28 @@ void ScreenReader::moveTo(const Place &place) {
     forgetFormer();
 }
 
-// Who hears of a field expects to write there at once, and of a list alone one knows nothing. Better the
-// title, or the tab that is open.
+// What comes next: a button or a row, on a line without a field.
+std::optional<ScreenReader::Place> ScreenReader::afterField(const Node &field) const {
+    const auto &beside = field.parent == AccessibleTree::None ? tree_.top() : tree_.at(field.parent).children;
+    const auto isInLineOfField = [&](const Node &node) {
+        return std::ranges::any_of(beside, [&](int other) {
+            const auto *one = other < 0 ? nullptr : &tree_.at(other);
+            const double middle = node.frame.center().y();
+            return one && isField(*one) && one->frame.top() < middle && middle < one->frame.bottom();
+        });
+    };
+    for (auto next = std::ranges::find(beside, tree_.numberOf(field)); next != beside.end(); ++next) {
+        const auto *node = *next < 0 ? nullptr : &tree_.at(*next);
+        if (node && node->element.role == QAccessible::List && !node->children.empty())
+            return placeOf(*node, node->children.front());
+        if (node && node->element.isPressable && !isInLineOfField(*node))
+            return node->place;
+    }
+    return {};
+}
+
+// Who hears of a field expects to write there at once, and of a list alone one knows nothing. Better what
+// comes after the field, the title, or the tab that is open.
 void ScreenReader::moveNear(const Place &place) {
     const auto isVague = [](const Node &node) {
         return isField(node) || node.element.role == QAccessible::List;
@@ -703,6 +723,8 @@ void ScreenReader::moveNear(const Place &place) {
     const auto *node = tree_.find(place);
     if (!node || !isVague(*node))
         return moveTo(place);
+    if (const auto next = isField(*node) ? afterField(*node) : std::nullopt)
+        return moveTo(*next);
     const auto &all = tree_.nodes();
     auto there = std::ranges::find_if(all, isTitle);
     if (there == all.end())
@@ -843,13 +865,19 @@ void ScreenReader::tellOfScreens() {
                                   [](const Node &node) { return isQuestion(node.element.role); }))
         covered_.clear();
     opened_ = std::move(open);
-    const auto *here = tree_.find(at_);
-    if (here)
-        point_ = here->frame.center();
     const bool wasWriting = std::exchange(isWriting_, editor() != nullptr);
     const bool hasWritten = wasWriting && !isWriting_;
     if (isWriting_ && !wasWriting)
         tellOfEditor();
+    const auto *here = tree_.find(at_);
+    if (isWriting_) {
+        field_ = TextEditing::field();
+    } else if (const auto field = field_.lock(); field && hasWritten && (!here || isField(*here))) {
+        here = tree_.nodeOf(*field); // he may have gone from field to field
+        at_ = here ? here->place : at_;
+    }
+    if (here)
+        point_ = here->frame.center();
     const bool hasPressed = std::exchange(hasPressed_, false) && !(here && isField(*here));
     const bool isLost = !editor() && !here && !tree_.listOf(at_.ofRow());
     const auto known = std::find_if(formerly_.rbegin(), formerly_.rend(), [this](const Place &place) {

@@ -87,6 +87,7 @@ private:
     void say(const QString &text);
     void moveTo(const Place &place);
     void moveNear(const Place &place);
+    std::optional<Place> afterField(const Node &field) const;
     void tellOfEditor();
     const Node *firstResult();
 
@@ -108,6 +109,7 @@ private:
     std::vector<QAccessible::Id> left_;   // objects of what is gone since it was sent there
     std::vector<QAccessible::Id> former_; // and before
     bool isWriting_ = false;
+    std::weak_ptr<UIView> field_; // in which he writes
     Milliseconds pressed_{-10000};
     bool hasPressed_ = false; // what it is on may have another name now
     std::weak_ptr<UIView> results_;
