@@ -5,6 +5,7 @@
 #include "online/OnlineMusicManager.h"
 #include "online/TalentShow.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controls/UIButton.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NavigationPopoverController.h"
@@ -29,22 +30,32 @@ int masterRowCount() {
     return static_cast<int>(showsPartner ? MasterRow::TalentShow : MasterRow::Download) + 1;
 }
 
+// What lies beside a screen isn't on its lines, for who reads them with a screen reader.
+template <class View>
+class MenuColumn : public View {
+public:
+    AccessibleElement accessibleElement() override {
+        return {.role = QAccessible::MenuBar, .name = Bundle::text("Spoken Menu")};
+    }
+};
+
 } // namespace
 
 void MasterViewController::viewDidLoad() {
-    userAvatarImage_ = view()->add<UserAvatarView>({}, QStringLiteral("master_default_avatar.png"));
+    head_ = view()->add<MenuColumn<UIView>>({});
+    userAvatarImage_ = head_->add<UserAvatarView>({}, QStringLiteral("master_default_avatar.png"));
     userAvatarImage_->tapped = {weak(this), [this] { tapOnAvatar(); }};
-    nicknameLabel_ = view()->add<UILabel>({}, systemFont(14), Qt::black, Alignment::Center);
+    nicknameLabel_ = head_->add<UILabel>({}, systemFont(14), Qt::black, Alignment::Center);
     userAvatarImage_->userChanged = {
         weak(this), [this] { nicknameLabel_->setText(UserAvatarView::nickNameOr(Bundle::text("未登录"))); }};
     userAvatarImage_->userChanged();
 
-    settingButton_ = view()->add<UIButton>({});
+    settingButton_ = head_->add<UIButton>({});
     settingButton_->addTarget(
         weak(this), [this](UIControl &) { popController(make<SideBarViewController>(), *settingButton_); });
 
     rowCount_ = masterRowCount();
-    entryTableView_ = view()->add<UITableView>({});
+    entryTableView_ = view()->add<MenuColumn<UITableView>>({});
     entryTableView_->setBackground(Qt::transparent);
     entryTableView_->setShowsSeparators(false);
     entryTableView_->setShowsIndicators(false, false);
@@ -74,6 +85,7 @@ void MasterViewController::viewDidLayoutForRotate(bool isLandscape) {
 void MasterViewController::layoutSubViews() {
     const double width = view()->bounds().width();
     const auto centred = [width](double y, double side) { return QRectF((width - side) / 2, y, side, side); };
+    head_->setFrame({0, 0, width, MasterRowsTop});
     userAvatarImage_->setFrame(isLandscape_ ? centred(94, 70) : centred(112, 64));
     nicknameLabel_->setHidden(!isLandscape_);
     nicknameLabel_->setFrame({8, 174, width - 16, 22});

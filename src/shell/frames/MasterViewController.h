@@ -35,6 +35,7 @@ private:
     void tapOnAvatar();
     void popController(const ScreenPtr &screen, const UIView &anchor);
 
+    ViewPtr head_; // above the rows
     std::shared_ptr<UserAvatarView> userAvatarImage_;
     std::shared_ptr<UILabel> nicknameLabel_;
     std::shared_ptr<UIButton> settingButton_;

@@ -223,6 +223,23 @@ TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
     EXPECT_FALSE(said->rect().intersects(list->child(1)->child(1)->rect()));
 }
 
+// They take for one line what has one middle.
+TEST_F(ScreenReaders, FindWhatLiesInARowOnOneLineThoughABarCoversMostOfIt) {
+    const auto table = addSongs();
+    table->setRowHeight(60);
+    const auto bar = window->add<UIButton>({0, 245, 200, 195});
+    bar->setTitle("Bar");
+    bar->addTarget(weak(bar.get()), [](UIControl &) {});
+    for (const char *song : {"Song 0.", "Song 2."}) { // seen whole, and less than its half
+        auto *row = reader.find(song);
+        ASSERT_EQ(row->childCount(), 2);
+        const auto text = row->child(0)->rect(), heart = row->child(1)->rect();
+        EXPECT_EQ(text.top(), heart.top()) << song;
+        EXPECT_EQ(text.bottom(), heart.bottom()) << song;
+        EXPECT_LE(heart.center().y(), window->surface().mapToGlobal(QPoint(0, 245)).y());
+    }
+}
+
 TEST_F(ScreenReaders, ClickOnTheMiddleOrTheEdgeOfWhatTheyHaveFound) {
     const auto ground = window->add<UIView>({10.4, 50.4, 150.3, 100.3});
     int taps = 0;

@@ -16,6 +16,7 @@
 #include "stand-in/StandInService.h"
 #include "support/FileDialogue.h"
 #include "support/OpenedAddresses.h"
+#include "support/Reader.h"
 #include "support/TaggedSong.h"
 #include "ui-kit/UiKitServices.h"
 #include "ui-kit/bars/TVNavigationBar.h"
@@ -47,7 +48,7 @@ protected:
     void tapGear() {
         const auto column = split->masterViewController()->view();
         for (const auto &button : hand.findAll<UIButton>())
-            if (button->superview() == column.get())
+            if (button->isDescendantOf(*column))
                 return tapAndSettle(*button);
     }
     void closePopover() { tapAndSettle(QPointF(900, 600)); }
@@ -68,6 +69,20 @@ TEST_F(PadFrames, StartsOnlineOnlyWithAService) {
     start();
     EXPECT_EQ(barTitle(), "online");
     EXPECT_TRUE(row("在线")->selected());
+}
+
+// Who reads the window line by line would hear them with what the screen has beside them.
+TEST_F(PadFrames, AScreenReaderFindsTheColumnInMenuBars) {
+    start();
+    Reader reader(*window, hand);
+    for (const auto &name : {Bundle::text("Spoken Account"), titleOfMasterRow(MasterRow::My)}) {
+        const auto things = reader.all();
+        EXPECT_TRUE(std::ranges::any_of(things, [&](auto *thing) {
+            return Reader::nameOf(*thing) == name && thing->parent()->role() == QAccessible::MenuBar;
+        })) << qPrintable(name);
+    }
+    reader.press(*reader.find(titleOfMasterRow(MasterRow::Discovery)));
+    EXPECT_TRUE(row(titleOfMasterRow(MasterRow::Discovery))->selected());
 }
 
 TEST_F(PadFrames, EachRowKeepsItsStackUntilItIsChosenAgain) {

@@ -43,7 +43,8 @@ QRectF inWindow(const UIView &view) {
 }
 
 bool holdsThings(QAccessible::Role role) {
-    return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu;
+    return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu ||
+           role == QAccessible::MenuBar;
 }
 
 // What is written in it is read for itself, and is no part of what it is called.

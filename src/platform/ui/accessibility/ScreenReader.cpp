@@ -474,7 +474,29 @@ const ScreenReader::Node *ScreenReader::nodeIn(QPointF point, const std::vector<
 
 // What a reader does. It is done in a later turn, since the desktop's bridge still holds the object.
 
+// As high as all of it, or what is seen of it beside a bar.
+std::optional<QRectF> ScreenReader::lineOfRow(const Node &thing) const {
+    constexpr int Parts = 9;
+    const auto *row = thing.place.list ? tree_.find(thing.place.ofRow()) : nullptr;
+    const auto view = row ? row->touched.lock() : nullptr;
+    if (!view)
+        return {};
+    const auto isSeen = [&](const QRectF &line) {
+        const auto *hit = window_.hitTest(line.center());
+        return hit && hit->isDescendantOf(*view);
+    };
+    if (isSeen(row->frame))
+        return row->frame;
+    auto line = row->frame;
+    line.setHeight(row->frame.height() / Parts);
+    for (int part = 0; part < Parts; ++part, line.translate(0, line.height()))
+        if (isSeen(line))
+            return line;
+    return {};
+}
+
 // Where a finger means the thing itself and none of those in and over it: all of it, if its middle does.
+// Readers take for one line what has one middle, so what lies in a row is as high as that.
 std::optional<QRectF> ScreenReader::touchablePart(const Node &node) const {
     constexpr int Parts = 9;
     const auto view = node.touched.lock();
@@ -499,6 +521,11 @@ std::optional<QRectF> ScreenReader::touchablePart(const Node &node) const {
     };
     if (!view)
         return {};
+    if (const auto line = lineOfRow(node)) {
+        const QRectF part(node.frame.left(), line->top(), node.frame.width(), line->height());
+        if (meansIt(part))
+            return part;
+    }
     if (meansIt(node.frame))
         return node.frame;
     if (const auto all = view->convertRect(area, nullptr); meansIt(all))

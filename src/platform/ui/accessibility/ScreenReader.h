@@ -70,6 +70,7 @@ private:
     void goTo(const Place &place);
     void clicked(QPointF point);
     const Node *bringIntoView(const Place &place);
+    std::optional<QRectF> lineOfRow(const Node &thing) const;
     std::optional<QRectF> touchablePart(const Node &node) const;
     bool isUnderBar(const Node &node) const;
 
