@@ -400,7 +400,8 @@ std::optional<ScreenReader::Node> ScreenReader::nodeAt(const Place &place,
 
 ScreenReader::Place ScreenReader::placeOf(const Node &parent, int child) const {
     const auto *list = parent.place.view;
-    return child >= 0 ? tree_.at(child).place : Place{list, -1, list, AccessibleTree::rowOfChild(child)};
+    return child >= 0 ? tree_.at(child).place
+                      : Place{list, AccessibleTree::Whole, list, AccessibleTree::rowOfChild(child)};
 }
 
 ScreenReader::Place ScreenReader::noticePlace() const {
@@ -646,6 +647,8 @@ void ScreenReader::switched(bool isOn) {
     formerly_.clear();
     opened_.clear();
     covered_.clear();
+    telling_.cancel();
+    clicked_.cancel();
     if (!isOn)
         forgetAll();
     frameMade();

@@ -107,6 +107,8 @@ private:
     std::unique_ptr<Clicks> clicks_;
     Place at_;                            // where the reader is
     Place told_;                          // and has been told to be
+    QPointF point_;                       // in the middle of that
+    std::vector<Place> formerly_;         // where it was before other screens came
     std::vector<QAccessible::Id> left_;   // objects of what is gone since it was sent there
     std::vector<QAccessible::Id> former_; // and before
     bool isWriting_ = false;
@@ -115,8 +117,6 @@ private:
     bool hasPressed_ = false; // what it is on may have another name now
     std::weak_ptr<UIView> results_;
     Timer patience_;                                // for them
-    QPointF point_;                                 // a point on that
-    std::vector<Place> formerly_;                   // and was, before other screens came
     std::vector<std::pair<Place, QString>> opened_; // titles, questions and the like that it has been told of
     std::vector<std::pair<Place, QString>> covered_; // and those that a question covers
     QString notice_;
