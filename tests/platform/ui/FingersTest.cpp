@@ -1,4 +1,5 @@
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UITextField.h"
 #include "platform/ui/scrolling/UITableView.h"
 #include "support/Hand.h"
 
@@ -84,6 +85,20 @@ TEST_F(Fingers, MayEndLongBeforeTheWindowHearsOfIt) {
     hand.wait(1000);
     hand.moveTo({351, 50}, 8, Thumb);
     EXPECT_EQ(menus, 1);
+}
+
+TEST_F(Fingers, WhoseEndWasNeverToldLandAnewOnAFieldAndBesideIt) {
+    const auto field = window->add<UITextField>({300, 200, 100, 40});
+    field->becomeFirstResponder();
+    hand.wait(50);
+    hand.press({350, 500}, Thumb);
+    hand.press({350, 50});
+    hand.press({350, 220});
+    EXPECT_FALSE(button->highlighted());
+    hand.press({350, 50});
+    hand.lift();
+    EXPECT_FALSE(button->highlighted());
+    EXPECT_EQ(presses, 1);
 }
 
 TEST_F(Fingers, ThatHoldTheTabletLeaveTheListToOthers) {

@@ -20,6 +20,10 @@ public:
     bool began(QPointF position, int finger);
     bool moved(QPointF position, int finger);
     bool ended(QPointF position, int finger);
+    void lost(int finger) {
+        if (follows(finger))
+            cancelled();
+    }
     void cancelled();
 
     static void openMenu(QWidget &editor, QPointF position);

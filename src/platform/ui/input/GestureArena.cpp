@@ -23,8 +23,7 @@ bool isSlidingAway(const UIView &view) {
 } // namespace
 
 void GestureArena::began(QPointF position, int number) {
-    if (const auto unseen = fingerOf(number)) // its end was
-        unseen->cancel();
+    lost(number);
     auto *hit = window_.hitTest(position);
     const auto view = hit ? std::static_pointer_cast<UIView>(hit->shared_from_this()) : nullptr;
     // It means what the user sees there, and not what follows from text that was still being composed.
@@ -65,6 +64,11 @@ void GestureArena::ended(QPointF position, int number) {
     lastTapPosition_ = position;
     tapCount_ = finger->touch().tapCount;
     finger->lift();
+}
+
+void GestureArena::lost(int number) {
+    if (const auto finger = fingerOf(number))
+        finger->cancel();
 }
 
 void GestureArena::cancelled() {

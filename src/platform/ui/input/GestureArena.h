@@ -19,7 +19,8 @@ public:
     void began(QPointF position, int finger = Mouse);
     void moved(QPointF position, int finger = Mouse);
     void ended(QPointF position, int finger = Mouse);
-    void cancelled(); // the system has taken all fingers away, but not the mouse
+    void lost(int finger); // without an end that was seen
+    void cancelled();      // the system has taken all fingers away, but not the mouse
     // With several fingers down, some desktops tell of one's end only when another one moves. Then a press is
     // long once it is seen to go on.
     void setCrowded(bool isCrowded) { isCrowded_ = isCrowded; }

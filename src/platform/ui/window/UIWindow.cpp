@@ -154,6 +154,8 @@ private:
         const auto position = point.scenePosition();
         switch (point.state()) {
         case QEventPoint::Pressed:
+            editorTouch_.lost(point.id());
+            window_.touches().lost(point.id());
             if (!editorTouch_.began(position, point.id()))
                 window_.touches().began(position / zoom(), point.id());
             break;
