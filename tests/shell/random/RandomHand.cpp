@@ -513,6 +513,8 @@ bool RandomHand::goHome() {
     constexpr int MostTries = 400;
     constexpr int Ways[] = {0, 0, 1, 0, 3, 2, 0, 5, 0, 1, 3, 0, 4, 4, 4, 4, 1, 0, 6};
     hand_.loseFingers();
+    if (std::exchange(isMouseDown_, false))
+        window_.touches().ended({});
     for (int tried = 0; tried < MostTries; ++tried) {
         QCoreApplication::processEvents();
         EXPECT_TRUE(RunLoop::settle());
