@@ -11,6 +11,7 @@
 #include "support/PressedViews.h"
 #include "support/Reader.h"
 
+#include <QApplication>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <cxxabi.h>
@@ -55,6 +56,12 @@ bool answersTouches(const UIView &view) {
            });
 }
 
+// The menu of a text field is the desktop's own, and takes all touches until one beside it closes it.
+void closeFieldMenu() {
+    while (auto *menu = QApplication::activePopupWidget())
+        menu->close();
+}
+
 bool isReachable(const UIView &view, QPointF point) {
     const UIView *hit = view.window() ? view.window()->hitTest(point) : nullptr;
     return hit && hit->isDescendantOf(view);
@@ -92,6 +99,7 @@ QString RandomHand::move() {
                           {&RandomHand::useReader, 4},
                           {&RandomHand::goBack, isWellKnown() ? 25. : 2}};
     ++moves_;
+    closeFieldMenu();
     const auto make = dice_.pickWeighted(moves).make;
     const bool mayHold = make == &RandomHand::resize || make == &RandomHand::type ||
                          make == &RandomHand::turnWheel || make == &RandomHand::minimise ||
@@ -519,6 +527,7 @@ bool RandomHand::goHome() {
         QCoreApplication::processEvents();
         EXPECT_TRUE(RunLoop::settle());
         hand_.wait(600);
+        closeFieldMenu();
         if (isHome())
             return true;
         tryToLeave(Ways[tried % std::ssize(Ways)]);
