@@ -121,9 +121,12 @@ std::vector<double> numbersOf(const std::string &text) {
     return numbers;
 }
 
-// The engine makes so many pixels of a wheel's notch, in a view of this length.
-double pixelsOfNotch(int length) {
-    return std::max(std::floor(std::pow(length, 2.0 / 3)), 1.0);
+// Of a wheel, by which the engine scrolls. It makes so many pixels of one in a view of this length, and cuts
+// off what is missing to a whole one.
+float notchesOf(double pixels, int length) {
+    const auto notch = static_cast<float>(std::max(std::floor(std::pow(length, 2.0 / 3)), 1.0));
+    const auto wanted = static_cast<float>(pixels), notches = wanted / notch;
+    return notches * notch == wanted ? notches : std::nextafter(notches, HUGE_VALF);
 }
 
 std::string wordOf(double number) {
@@ -135,8 +138,10 @@ std::string wordOf(double number) {
 
 Page::Page(std::string number, const Engine &engine) : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
-    webkit_user_content_manager_register_script_message_handler_with_reply(content_.get(), "hand", PageWorld);
-    addScript(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
+    char *secret = g_uuid_string_random();
+    addScript(("const secret = '" + textOf(secret) + "';" + PageScript).c_str(),
+              WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
+    g_free(secret);
 
     const Owned<WebKitSettings> settings(makeSettings());
     view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", engine.context,
@@ -198,21 +203,22 @@ void Page::obey(const std::string &order, const Words &words) {
     } else if (order == "hold") { // this is what it scrolls from now on
         add({[this, x = number(0), y = number(1)] {
             held_ = {x, y};
-            handChanged(true);
             run(
                 "hold(" + inPage(x, y) + ')', [](const std::string &) {});
         }});
     } else if (order == "release") {
-        add({[this] { handChanged(false); }});
+        add({[this] {
+            run(
+                "letGo()", [](const std::string &) {});
+        }});
     } else if (order == "read") { // from now on it tells what there is to read and to touch
         addScript("hear()", WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
         run("hear()", [](const std::string &) {});
     } else if (order == "reach") { // with a finger, that may go on to the side
         run(
-            "reach(" + inPage(number(0), number(1)) + ',' + word(2) + ')',
-            [this, touch = word(2)](const std::string &answer) {
-                if (answer.empty()) // there is no script in it yet
-                    say("sideways", {touch});
+            "reach(" + inPage(number(0), number(1)) + ')',
+            [this, touch = word(2)](const std::string &sides) {
+                say("sideways", {touch, sides});
             });
     } else if (order == "follow") {
         follow(whole(0));
@@ -295,15 +301,6 @@ void Page::connect() {
            page->hearScript(text.substr(0, blank), text.substr(blank + 1));
            g_free(message);
        });
-    on(content_.get(), "script-message-with-reply-received::hand",
-       [](WebKitUserContentManager *, JSCValue *message, WebKitScriptMessageReply *reply,
-          Page *page) -> gboolean {
-           page->moving_.push_back({Owned<JSCValue>(JSC_VALUE(g_object_ref(message))),
-                                    Owned<WebKitScriptMessageReply>(webkit_script_message_reply_ref(reply))});
-           if (!page->isHeld_) // a slow page has heard of it too late
-               page->handChanged(false);
-           return TRUE;
-       });
     on(view_, "context-menu",
        [](WebKitWebView *, WebKitContextMenu *, GdkEvent *, WebKitHitTestResult *place,
           Page *page) -> gboolean {
@@ -363,7 +360,7 @@ void Page::load(Way way, const std::string &referrer) {
 void Page::loadChanged(WebKitLoadEvent event) {
     isThere_ |= event == WEBKIT_LOAD_COMMITTED;
     if (event == WEBKIT_LOAD_COMMITTED) {
-        steps_.clear(); // they were meant for the former page
+        forgetSteps(); // they were meant for the former page
         ways_.leave();
         windows_.clear();
         showAgain();
@@ -380,10 +377,7 @@ void Page::ended() {
     questions_.clear();
     windows_.clear();
     dialogsSinceTouch_ = 0;
-    g_cancellable_cancel(life_.get());
-    life_.reset(g_cancellable_new());
-    steps_.clear();
-    isTaking_ = isAsked_ = false;
+    forgetSteps();
     const auto reason = std::exchange(reason_, {});
     const bool wasInTheWay = std::exchange(isThere_, false) && !wanted_.empty();
     if (wasInTheWay && !reason.empty())
@@ -708,15 +702,16 @@ std::string Page::inPage(double x, double y) const {
     return wordOf(x / zoom) + ',' + wordOf(y / zoom);
 }
 
+// Waits for what it promises, too.
 void Page::run(const std::string &script, std::function<void(const std::string &answer)> then) {
     using Then = decltype(then);
-    webkit_web_view_evaluate_javascript(
-        view_, script.c_str(), -1, PageWorld, nullptr, life_.get(),
+    webkit_web_view_call_async_javascript_function(
+        view_, ("return " + script).c_str(), -1, nullptr, PageWorld, nullptr, life_.get(),
         [](GObject *view, GAsyncResult *result, gpointer data) {
             const std::unique_ptr<Then> next(static_cast<Then *>(data));
             GError *error = nullptr;
             const Owned<JSCValue> value(
-                webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(view), result, &error));
+                webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, &error));
             const bool isOver = g_error_matches(error, G_IO_ERROR, G_IO_ERROR_CANCELLED); // the page is gone
             g_clear_error(&error);
             char *answer = value ? jsc_value_to_string(value.get()) : nullptr;
@@ -747,11 +742,20 @@ void Page::add(Step step) {
     takeNext();
 }
 
+// Nor does the former page answer any more.
+void Page::forgetSteps() {
+    g_cancellable_cancel(life_.get());
+    life_.reset(g_cancellable_new());
+    steps_.clear();
+    isTaking_ = isAsked_ = false;
+}
+
 void Page::takeNext() {
     if (isTaking_ || steps_.empty())
         return;
     isTaking_ = true;
-    run(steps_.front().scroll ? "placeOfHeld()" : "0", [this](const std::string &answer) {
+    const auto script = steps_.front().scroll ? "placeOfHeld(" + inPage(held_[0], held_[1]) + ')' : "0";
+    run(script, [this](const std::string &answer) {
         isTaking_ = false;
         if (steps_.empty())
             return; // there is another page
@@ -765,15 +769,6 @@ void Page::takeNext() {
             lookWhetherItMoved();
         takeNext();
     });
-}
-
-// Each document in which something moves has asked for that.
-void Page::handChanged(bool isHeld) {
-    isHeld_ = isHeld;
-    for (const auto &[question, reply] : std::exchange(moving_, {})) {
-        const Owned<JSCValue> hasLetGo(jsc_value_new_boolean(jsc_value_get_context(question.get()), !isHeld));
-        webkit_script_message_reply_return_value(reply.get(), hasLetGo.get());
-    }
 }
 
 void Page::lookWhetherItMoved() {
@@ -796,18 +791,14 @@ void Page::scroll(Scroll by) {
 
 // The engine finds what lies there and can move: a part of the page, a frame or the page itself.
 void Page::turnWheel(const Scroll &by) {
-    constexpr double Rounding = 0.001; // the engine cuts fractions off
-    const auto notches = [](double pixels, int length) {
-        return pixels == 0 ? 0 : (pixels + Rounding) / pixelsOfNotch(length);
-    };
     auto *event = gdk_event_new(GDK_SCROLL);
     auto &scroll = event->scroll;
     scroll.time = static_cast<guint32>(g_get_monotonic_time() / 1000);
     scroll.x = scroll.x_root = held_[0];
     scroll.y = scroll.y_root = held_[1];
     scroll.direction = GDK_SCROLL_SMOOTH;
-    scroll.delta_x = notches(by.right, gtk_widget_get_allocated_width(GTK_WIDGET(view_)));
-    scroll.delta_y = notches(by.down, gtk_widget_get_allocated_height(GTK_WIDGET(view_)));
+    scroll.delta_x = notchesOf(by.right, gtk_widget_get_allocated_width(GTK_WIDGET(view_)));
+    scroll.delta_y = notchesOf(by.down, gtk_widget_get_allocated_height(GTK_WIDGET(view_)));
     send(event, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
 }
 

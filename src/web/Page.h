@@ -41,7 +41,6 @@ private:
         void operator()(gpointer object) const { g_object_unref(object); }
         void operator()(cairo_surface_t *surface) const { cairo_surface_destroy(surface); }
         void operator()(cairo_region_t *region) const { cairo_region_destroy(region); }
-        void operator()(WebKitScriptMessageReply *reply) const { webkit_script_message_reply_unref(reply); }
     };
     template <class Object>
     using Owned = std::unique_ptr<Object, Freed>;
@@ -55,11 +54,6 @@ private:
     };
     struct Scroll {
         double right, down; // pixels
-    };
-    // A document that follows the hand, and waits to be told when that lets go or takes hold anew.
-    struct Moving {
-        Owned<JSCValue> question;
-        Owned<WebKitScriptMessageReply> reply;
     };
     // Something that the user does to the page.
     struct Step {
@@ -105,9 +99,9 @@ private:
     std::string inPage(double x, double y) const;
     void add(Step step);
     void takeNext();
+    void forgetSteps();
     void scroll(Scroll by);
     void turnWheel(const Scroll &by);
-    void handChanged(bool isHeld);
     void lookWhetherItMoved();
     void follow(int link);
     void setFocus(bool has);
@@ -125,7 +119,7 @@ private:
     GtkWidget *const window_ = gtk_offscreen_window_new();
     const Owned<WebKitUserContentManager> content_{webkit_user_content_manager_new()};
     const Owned<WebKitInputMethodContext> input_{PageInput::create(*this)};
-    Owned<GCancellable> life_{g_cancellable_new()}; // of the page's process
+    Owned<GCancellable> life_{g_cancellable_new()}; // of the page
     WebKitWebView *view_ = nullptr;
 
     PageWatch watch_;
@@ -157,9 +151,7 @@ private:
 
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
-    std::array<double, 2> held_{}; // the place in the picture where the hand moves it
-    bool isHeld_ = false;
-    std::vector<Moving> moving_;
+    std::array<double, 2> held_{};    // the place in the picture where the hand moves it
     gint64 scrolled_ = 0, moved_ = 0; // when it was last to, and when it did
     bool isAsked_ = false;            // for a sign of life
 };

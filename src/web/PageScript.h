@@ -98,110 +98,139 @@ function partAt(x, y) {
         part = inner;
     return part;
 }
-// What can scroll it, from the inside to the whole page. What a frame does is its own script's to know.
-const isFrame = part => /^i?frame$/.test(part?.localName);
+// What can scroll it, from the inside to the whole page, which its root or else its body says how to scroll.
+const scrollerOfPage = () => page.scrollingElement ?? page.documentElement;
+const rulerOfPage = () =>
+    (getComputedStyle(page.documentElement).overflow == 'visible' && page.body) || page.documentElement;
 function scrollersOf(part) {
-    const scrollers = isFrame(part) ? [part] : [];
+    const scrollers = isFrame(part) ? [part] : [], ofPage = [page.documentElement, rulerOfPage()];
     for (; part; part = part.assignedSlot ?? part.parentElement ?? part.getRootNode().host)
-        if (part != page.scrollingElement && /auto|scroll/.test(getComputedStyle(part).overflow))
+        if (/auto|scroll/.test(getComputedStyle(part).overflow) && !ofPage.includes(part))
             scrollers.push(part);
-    return [...scrollers, page.scrollingElement ?? page.documentElement];
+    return [...scrollers, scrollerOfPage()];
 }
 
-// Tells whether a finger may move "back" or "on" to the side what it touches there.
-function reach(x, y, touch, sides = '') {
-    const part = partAt(x, y);
-    const ofPage = [page.documentElement, page.body].map(root => root ? getComputedStyle(root).overflowX : 'visible')
-                       .find(overflow => overflow != 'visible') ?? 'auto';
-    for (const scroller of scrollersOf(part)) {
-        const style = getComputedStyle(scroller), room = scroller.scrollWidth - scroller.clientWidth;
-        const gone = scroller.scrollLeft + (style.direction == 'rtl' ? room : 0);
-        if (!/auto|scroll/.test(scroller == page.scrollingElement ? ofPage : style.overflowX))
-            continue;
-        sides += (gone >= 1 ? ' back' : '') + (room - gone > 1 ? ' on' : '');
-    }
-    const answer = () => tell('sideways', touch + sides);
-    if (!isFrame(part))
-        return answer(), true;
+// What happens in a frame is its own script's to know. One without scripts says nothing, and on a busy page the
+// answer takes some turns. The secret keeps pages from asking, too, what the sites in their frames show.
+const isFrame = part => /^i?frame$/.test(part?.localName);
+const cornerOf = part => {
     const box = part.getBoundingClientRect();
-    const place = [x - box.x - part.clientLeft, y - box.y - part.clientTop];
-    part.contentWindow.postMessage({touchedByPlayer: [...place, touch, sides]}, '*');
-    setTimeout(answer, 100); // one without scripts says nothing
-    return true;
-}
-addEventListener('message', event => {
-    const touched = event.source == parent && event.data?.touchedByPlayer;
-    if (touched)
-        event.stopImmediatePropagation(), reach(...touched);
+    return [box.x + part.clientLeft, box.y + part.clientTop];
+};
+const turn = milliseconds => new Promise(next => setTimeout(next, milliseconds));
+const questions = new Map();
+let lastQuestion = 0;
+const askFrame = (frame, call, ...words) => new Promise(async answer => {
+    const number = ++lastQuestion;
+    questions.set(number, answer);
+    frame.contentWindow?.postMessage({[secret]: {number, call, words}}, '*');
+    for (let turns = 0; turns < 5; ++turns)
+        await turn(20);
+    questions.delete(number);
+    answer();
+});
+addEventListener('message', async event => {
+    const said = event.data?.[secret];
+    if (!said)
+        return;
+    event.stopImmediatePropagation();
+    const {number, call, words, answer} = said;
+    if (call)
+        event.source.postMessage(
+            {[secret]: {number, answer: await {reach, hold, placeOfHeld, letGo}[call](...words)}}, '*');
+    else
+        questions.get(number)?.(answer);
 }, true);
+
+// Tells whether a finger may move "back" or "on" to the side what it touches there.
+async function reach(x, y) {
+    const part = partAt(x, y), sides = [];
+    for (const scroller of scrollersOf(part)) {
+        const isPage = scroller == scrollerOfPage(), text = getComputedStyle((isPage && page.body) || scroller);
+        const room = scroller.scrollWidth - scroller.clientWidth;
+        const gone = scroller.scrollLeft + (text.direction == 'rtl' || text.writingMode.endsWith('-rl') ? room : 0);
+        if (!/hidden|clip/.test(getComputedStyle(isPage ? rulerOfPage() : scroller).overflowX))
+            sides.push(gone >= 1 && 'back', room - gone > 1 && 'on');
+    }
+    if (isFrame(part)) {
+        const [left, top] = cornerOf(part);
+        sides.push(await askFrame(part, 'reach', x - left, y - top));
+    }
+    return sides.filter(Boolean).join(' ');
+}
 
 // What the hand has taken hold of is what it scrolls, wherever both have got to meanwhile. The engine scrolls
 // what lies at a place: that is where it still lies, or else something that scrolls with it.
 let held;
 function hold(x, y) {
-    const part = partAt(x, y), box = part?.getBoundingClientRect();
-    held = part && {part, x: x - box.x, y: y - box.y, scrollers: scrollersOf(part).reverse(), last: [x, y]};
+    const part = partAt(x, y), [left, top] = part ? cornerOf(part) : [];
+    if (isFrame(held?.part) && held.part != part)
+        askFrame(held.part, 'letGo');
+    held = part && {part, x: x - left, y: y - top, scrollers: scrollersOf(part).reverse(), last: [x, y]};
+    if (isFrame(part))
+        held.isHeldInside = askFrame(part, 'hold', held.x, held.y);
+    for (const [scroller, state] of loose)
+        go(scroller, state.from = whereIs(scroller), 'instant'); // it may be on its way to a rest
+    return true;
 }
-function placeOfHeld() {
-    if (held && !held.scrollers.at(-1).isConnected)
-        hold(...held.last); // there is something else in its place
+async function placeOfHeld(x, y, ...view) {
+    if (!view.length) // else that is over
+        await turn(); // the page may still have to take the last way that the hand has gone
+    if (!held?.scrollers.at(-1).isConnected)
+        hold(...held?.last ?? [x, y]); // there is something else in its place
     if (!held)
         return;
-    let scroller, left = 0, top = 0, right = innerWidth, bottom = innerHeight;
-    for (const inner of held.scrollers) {
-        const isPage = inner == page.scrollingElement, box = inner.getBoundingClientRect();
-        const seen = isPage ? [left, top, right, bottom]
-                            : [Math.max(left, box.left), Math.max(top, box.top), Math.min(right, box.right),
-                               Math.min(bottom, box.bottom)];
-        if (seen[2] - seen[0] < 4 || seen[3] - seen[1] < 4)
-            break; // it has gone out of sight
-        scroller = inner, [left, top, right, bottom] = seen;
+    const {scroller, left, top, right, bottom} = whatIsSeenOfHeld(...view);
+    const places = [held.last];
+    if (held.part.isConnected) {
+        const [x, y] = cornerOf(held.part), {part, isHeldInside} = held;
+        const inside = scroller == part && await isHeldInside &&
+            await askFrame(part, 'placeOfHeld', held.x, held.y, left - x, top - y, right - x, bottom - y);
+        places[0] = inside ? [x + inside[0], y + inside[1]] : [x + held.x, y + held.y];
     }
-    const within = (value, low, high) => Math.min(Math.max(value, low + 1), high - 1);
-    const box = held.part.getBoundingClientRect();
-    const wanted = held.part.isConnected ? [box.x + held.x, box.y + held.y] : held.last;
-    const places = [[within(wanted[0], left, right), within(wanted[1], top, bottom)]];
     for (const across of [0, 1, 0.5])
         for (const down of [0, 0.25, 0.5, 0.75, 1])
-            places.push([within(left + across * (right - left), left, right),
-                         within(top + down * (bottom - top), top, bottom)]);
-    return held.last = places.find(place => scrollersOf(partAt(...place))[0] == scroller) ?? places[0];
+            places.push([left + across * (right - left), top + down * (bottom - top)]);
+    const within = (value, low, high) => Math.min(Math.max(value, low + 1), high - 1);
+    const seen = places.map(([x, y]) => [within(x, left, right), within(y, top, bottom)]);
+    return held.last = seen.find(place => scrollersOf(partAt(...place))[0] == scroller) ?? seen[0];
+}
+// The innermost scroller that is in sight, and what is seen of it. Of a frame, the page around it may hide a part.
+function whatIsSeenOfHeld(left = 0, top = 0, right = innerWidth, bottom = innerHeight) {
+    let seen = {left, top, right, bottom};
+    for (const scroller of held.scrollers) {
+        const isPage = scroller == scrollerOfPage();
+        const box = isPage ? new DOMRect(0, 0, innerWidth, innerHeight) : scroller.getBoundingClientRect();
+        const inner = {scroller, left: Math.max(seen.left, box.left), top: Math.max(seen.top, box.top),
+                       right: Math.min(seen.right, box.right), bottom: Math.min(seen.bottom, box.bottom)};
+        if (!isPage && (inner.right - inner.left < 4 || inner.bottom - inner.top < 4))
+            break;
+        seen = inner;
+    }
+    return seen;
 }
 
 // Some parts of pages rest only at certain places. The engine would go on to the next one with each point that
 // the hand moves. So it isn't told of them before that is over, and they have gone on to where they were going.
-// The page and each of its frames see to what moves in them.
 const loose = new Map();
-let isMoved, restoring;
+let restoring;
 const whereIs = scroller => [scroller.scrollLeft, scroller.scrollTop];
-const loosen = scroller => scroller.style.setProperty('scroll-snap-type', 'none', 'important');
-addEventListener('wheel', event => {
-    if (!event.isTrusted)
-        return;
-    if (!isMoved)
-        followHand();
-    for (const scroller of scrollersOf(event.composedPath()[0]))
-        if (!loose.has(scroller) && getComputedStyle(scroller).scrollSnapType != 'none') {
-            loose.set(scroller, {own: scroller.style.scrollSnapType, from: whereIs(scroller)});
-            loosen(scroller);
-            whereIs(scroller); // now the engine knows
-        }
-}, {capture: true, passive: true});
-async function followHand() {
-    isMoved = true;
+const go = (scroller, [left, top], behavior) => scroller.scrollTo({left, top, behavior});
+const ignoreRests = scroller => scroller.style.setProperty('scroll-snap-type', 'none', 'important');
+function loosen(scroller) {
     clearTimeout(restoring);
-    let hasLetGo; // else it has taken hold anew
-    do {
-        for (const [scroller, state] of loose)
-            state.from = whereIs(scroller);
-        hasLetGo = await webkit.messageHandlers.hand.postMessage('');
-    } while (!hasLetGo);
-    isMoved = false;
-    release();
+    if (!loose.has(scroller) && getComputedStyle(scroller).scrollSnapType != 'none')
+        loose.set(scroller, {own: scroller.style.scrollSnapType, from: whereIs(scroller)}), ignoreRests(scroller);
+    whereIs(scroller); // now the engine knows
 }
-function release() {
+addEventListener('wheel', event => event.isTrusted && scrollersOf(event.composedPath()[0]).forEach(loosen),
+                 {capture: true, passive: true});
+function letGo() {
+    if (isFrame(held?.part))
+        askFrame(held.part, 'letGo');
     for (const [scroller, state] of loose)
         goOnToRest(scroller, state);
+    clearTimeout(restoring);
     restoring = setTimeout(() => {
         for (const [scroller, {own}] of loose)
             scroller.style.scrollSnapType = own;
@@ -212,7 +241,6 @@ function release() {
 // lies behind. Nobody sees that: then it goes there from where it was.
 function goOnToRest(scroller, {own, from}) {
     const here = whereIs(scroller), ways = here.map((place, axis) => Math.sign(place - from[axis]));
-    const go = ([left, top], behavior) => scroller.scrollTo({left, top, behavior});
     scroller.style.scrollSnapType = own;
     const [left, top] = whereIs(scroller).map((place, axis) => (place - here[axis]) * ways[axis] < 0 ? ways[axis] : 0);
     scroller.scrollBy({left, top, behavior: 'instant'});
@@ -220,7 +248,7 @@ function goOnToRest(scroller, {own, from}) {
     // What is longer than its window rests anywhere within: the hand comes to its nearer end.
     for (const axis of [0, 1]) {
         const mayRestAt = place => {
-            go(rest.with(axis, place), 'instant');
+            go(scroller, rest.with(axis, place), 'instant');
             return Math.abs(whereIs(scroller)[axis] - place) < 1;
         };
         let beyond = here[axis];
@@ -234,9 +262,9 @@ function goOnToRest(scroller, {own, from}) {
                     beyond = middle;
             }
     }
-    loosen(scroller);
-    go(here, 'instant');
-    go(rest, 'smooth');
+    ignoreRests(scroller);
+    go(scroller, here, 'instant');
+    go(scroller, rest, 'smooth');
 }
 
 // A form that isn't filled in stays.

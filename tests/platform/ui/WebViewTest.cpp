@@ -73,6 +73,15 @@ protected:
     void load(const std::string &path) {
         afterLoad([&] { web->load(QUrl(server.url(path).c_str())); });
     }
+    // As it is, and in a frame of another site. Both show what it tells the top.
+    std::vector<std::string> aloneAndInFrame(const std::string &html) {
+        const std::string shown = "<p id=p style='position:fixed;top:0;margin:0'>rests</p>"
+                                  "<script>onmessage = event => p.textContent = event.data + '|'</script>";
+        page("/frame", html);
+        return {html + shown, "<!doctype html><body style='margin:0'><iframe src='http://localhost:" +
+                                  std::to_string(server.port()) +
+                                  "/frame' style='width:100%;height:400px;border:0'></iframe>" + shown};
+    }
     bool until(const std::function<bool()> &condition) {
         return RunLoop::runUntil(
             [&] {
@@ -530,6 +539,7 @@ TEST_F(WebViews, ToTheSideAFingerMovesWhatHasAWayToGoThere) {
         {wide(900) + "<script>scrollTo(100, 0)</script>", true, true},
         {wide(900) + "<script>scrollTo(9999, 0)</script>", true, false},
         {wide(900) + "<style>body { overflow-x: hidden }</style>", false, false},
+        {wide(900) + "<style>body { direction: rtl }</style>", true, false},
         {"<!doctype html>" + rolls + "<script>d.scrollLeft = 100</script>", true, true},
         {frame("localhost", "/text", text), false, false},
         {frame("localhost", "/wide", wide(900)), false, true},
@@ -562,21 +572,27 @@ TEST_F(WebViews, AFlickToTheSideThatIsOverBeforeThePageAnswersMovesIt) {
 }
 
 TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {
-    page("/",
-         "<!doctype html><body style='margin:0'><p id=p style='margin:0;height:120px'>rests</p>"
-         "<div id=d style='height:100px;overflow:auto'><p style='height:2000px'></div>"
-         "<div style='height:3000px'></div>"
-         "<script>onscroll = d.onscroll = () => p.textContent = [d.scrollTop > 0, scrollY > 0]</script>");
-    const std::pair<double, const char *> drags[] = {
-        {250, "true,false"},  // in the list, and out of it
-        {300, "false,true"}}; // below it, which then comes under the place
-    for (const auto &[from, moved] : drags) {
-        load("/");
-        hand.fling({160, from}, {160, 50});
-        EXPECT_TRUE(comesToRead(moved));
-        ASSERT_TRUE(until([&] { return !web->isMoving(); }));
-        EXPECT_TRUE(web->readableText().startsWith(moved)) << web->readableText().toStdString();
-    }
+    const std::string html = "<!doctype html><body style='margin:0'><div style='height:200px'></div>"
+                             "<div id=d style='height:100px;overflow:auto'><p style='height:2000px'></div>"
+                             "<div style='height:3000px'></div><script>onscroll = d.onscroll = () => "
+                             "top.postMessage([d.scrollTop, scrollY].join(), '*')</script>";
+    const struct {
+        double from;
+        const char *first, *second;
+    } drags[] = {{300, "90,0|", "140,0|"},  // in the list, and out of it
+                 {200, "0,90|", "0,140|"}}; // above it, which then comes under the place
+    for (const auto &whole : aloneAndInFrame(html))
+        for (const auto &[from, first, second] : drags) {
+            SCOPED_TRACE(whole);
+            page("/", whole);
+            load("/");
+            hand.press({160, from});
+            hand.moveTo({160, from - 100});
+            EXPECT_TRUE(comesToRead(first)) << web->readableText().toStdString();
+            hand.moveTo({160, from - 150});
+            EXPECT_TRUE(comesToRead(second)) << web->readableText().toStdString();
+            hand.lift();
+        }
 }
 
 TEST_F(WebViews, AListCatchesNoDragThatBeganOnWhatHasBeenReplacedSince) {
@@ -595,6 +611,19 @@ TEST_F(WebViews, AListCatchesNoDragThatBeganOnWhatHasBeenReplacedSince) {
     }
 }
 
+TEST_F(WebViews, WhatIsWrittenFromTheRightStaysUnderTheFinger) {
+    page("/",
+         "<!doctype html><body dir=rtl><p style='width:2000px;height:300px'>wide</p>"
+         "<p id=p style='position:fixed;top:0'></p><script>onscroll = () => p.textContent = -scrollX + '|'"
+         "</script>");
+    load("/");
+    hand.press({100, 200});
+    for (const auto &[place, moved] : {std::pair(200, "90|"), std::pair(207, "97|"), std::pair(157, "47|")}) {
+        hand.moveTo({static_cast<double>(place), 200});
+        EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
+    }
+}
+
 TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
     const std::string slides =
         "<!doctype html><style>#d { display: flex; overflow-x: auto; scroll-padding-left: 30px;"
@@ -602,16 +631,9 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
         "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
         "scroll-snap-align:start'>${i}</div>`);"
         "d.onscroll = () => parent.postMessage(d.scrollLeft, '*')</script></div>";
-    page("/frame", slides);
-    const auto frame =
-        "<!doctype html><body style='margin:0'><iframe style='border:0;width:100%;height:300px' "
-        "src='http://localhost:" +
-        std::to_string(server.port()) + "/frame'></iframe>";
-    for (const auto &html : {slides, frame}) {
+    for (const auto &html : aloneAndInFrame(slides)) {
         SCOPED_TRACE(html);
-        page("/",
-             html +
-                 "<p id=p>rests</p><script>onmessage = event => p.textContent = event.data + '|'</script>");
+        page("/", html);
         load("/");
         for (const auto &[moved, rest] : {std::pair("90|", "220|"), std::pair("310|", "470|")}) {
             hand.press({250, 200});
@@ -621,6 +643,15 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
             hand.lift();
             EXPECT_TRUE(comesToRead(rest)) << web->readableText().toStdString();
         }
+        // The second one begins while they are on their way.
+        for (int drag = 0; drag < 2; ++drag) {
+            hand.press({250, 200});
+            hand.moveTo({90, 200});
+            hand.wait(500);
+            hand.lift();
+            hand.wait(100);
+        }
+        EXPECT_TRUE(comesToRead("970|")) << web->readableText().toStdString();
     }
 }
 

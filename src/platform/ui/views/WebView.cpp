@@ -410,10 +410,9 @@ void WebView::touched(QPointF place) {
 }
 
 void WebView::sidesTold(const Words &words) {
-    const auto answer = words.value(0).split(u' ');
-    if (sides_ || answer.first().toInt() != lastTouch_)
-        return; // the first one knows best
-    sides_ = words.value(0);
+    if (words.value(0).toInt() != lastTouch_)
+        return;
+    sides_ = words.value(1);
     if (window())
         window()->touches().letGoSideways(*this);
 }
