@@ -1,6 +1,6 @@
 #include "shell/app/SingleInstance.h"
 
-#include "platform/ui/window/WayToFront.h"
+#include "platform/ui/window/ActivationToken.h"
 
 #include <QDeadlineTimer>
 #include <QFile>
@@ -20,7 +20,7 @@ constexpr qint64 LongestHandOver = 8 * 1024 * 1024; // more than a command line 
 
 // Older desktops hand it on under the name that X11 has for it.
 QByteArray activationToken() {
-    const auto token = qgetenv(WayToFront::Token);
+    const auto token = qgetenv(ActivationToken::Variable);
     return token.isEmpty() ? qgetenv("DESKTOP_STARTUP_ID") : token;
 }
 
@@ -85,7 +85,7 @@ void SingleInstance::listen() {
             if (!startedAgain)
                 return;
             if (const auto token = words.takeLast(); !token.isEmpty())
-                qputenv(WayToFront::Token, QByteArray::fromPercentEncoding(token));
+                qputenv(ActivationToken::Variable, QByteArray::fromPercentEncoding(token));
             QList<QUrl> addresses;
             for (const auto &word : std::as_const(words))
                 addresses.append(QUrl::fromEncoded(word));

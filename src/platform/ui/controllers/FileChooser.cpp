@@ -3,11 +3,11 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/ui/drawing/ImageDecoding.h"
+#include "platform/ui/window/ActivationToken.h"
 #include "platform/ui/window/UIWindow.h"
 
 #include <QFileDialog>
 #include <QGridLayout>
-#include <QGuiApplication>
 #include <QLabel>
 #include <QStandardPaths>
 
@@ -57,7 +57,7 @@ void open(QFileDialog &chooser, const Deferred<const QString &> &finished) {
                      [finished](const QString &path) { finished(path); });
     // A Wayland desktop doesn't know that its own dialogue belongs to the window, which may come to lie over
     // it and must not look frozen then.
-    if (QGuiApplication::platformName().startsWith(u"wayland")) {
+    if (isOnWayland()) {
         chooser.show();
         if (chooser.testAttribute(Qt::WA_DontShowOnScreen))
             return;

@@ -7,6 +7,7 @@
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/drawing/ViewPainter.h"
 #include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/window/ActivationToken.h"
 #include "platform/ui/window/StatusBar.h"
 #include "platform/ui/window/WayToFront.h"
 
@@ -19,6 +20,7 @@
 #include <QWidget>
 #include <QWindow>
 #include <algorithm>
+#include <qpa/qplatformwindow.h>
 
 namespace {
 
@@ -63,6 +65,18 @@ public:
     }
     double zoom() const {
         return shorterSide_ && isVisible() ? side() / static_cast<double>(shorterSide_) : 1;
+    }
+
+    bool fillsScreen() const { return asked_ ? fills_ : isFullScreen(); }
+    // Qt tells the desktop only what differs from its last answer, so a wish waits until the one before it is
+    // answered: taken back sooner, that would still come true.
+    void fillScreen(bool fills) {
+        fills_ = fills;
+        if (asked_ || fills == isFullScreen())
+            return;
+        setWindowState(windowState() ^ Qt::WindowFullScreen);
+        if (isOnWayland())
+            asked_ = fills;
     }
 
 protected:
@@ -122,6 +136,9 @@ protected:
         case QEvent::Expose:
             followExposure();
             return false;
+        case QEvent::WindowStateChange: // which Qt hasn't taken over yet
+            answer_ = RunLoop::after({}, [this] { stateAnswered(); });
+            return false;
         case QEvent::TouchBegin:
         case QEvent::TouchUpdate:
         case QEvent::TouchEnd:
@@ -173,6 +190,13 @@ private:
         }
     }
 
+    void stateAnswered() {
+        if (asked_ != isFullScreen())
+            return; // not asked, or an answer to something else
+        asked_.reset();
+        fillScreen(fills_);
+    }
+
     // A compositor that is merely late with a frame makes Qt think the same for a moment.
     void followExposure() {
         const auto setHidden = [this](bool isHidden) {
@@ -180,12 +204,20 @@ private:
             followSight();
         };
         if (!isVisible() || windowHandle()->isExposed()) {
+            if (isOnWayland() && (hiding_.isActive() || isHidden_))
+                tellSize();
             hiding_ = {};
             setHidden(false);
         } else if (!isHidden_ && !hiding_.isActive()) {
             hiding_ = RunLoop::after(
                 HidingTime, [=] { setHidden(true); });
         }
+    }
+
+    // Qt took over the size that the compositor gave it meanwhile, but hasn't said so.
+    void tellSize() {
+        auto *window = windowHandle()->handle();
+        window->setGeometry(window->geometry());
     }
 
     // A window that can be seen is active, with or without the focus: people watch a lyric while they type.
@@ -214,6 +246,9 @@ private:
     bool areFingersOurs_ = true;
     bool isHidden_ = false; // without being minimised, as on another workspace
     Timer hiding_;
+    bool fills_ = false;        // wanted of the desktop's screen
+    std::optional<bool> asked_; // and not answered yet
+    Timer answer_;
     double scale_ = 0;
 };
 
@@ -367,13 +402,13 @@ void UIWindow::turn() {
 
 void UIWindow::followOrientations(bool hasClosed) {
     const auto *controller = front();
-    if (controller && controller->fillsScreen() && !stateBeforeFilling_) {
-        stateBeforeFilling_ = wayToFront_->states();
-        wayToFront_->setStates(*stateBeforeFilling_ | Qt::WindowFullScreen);
-    } else if (controller && !controller->fillsScreen() && stateBeforeFilling_) {
-        wayToFront_->setStates(*std::exchange(stateBeforeFilling_, std::nullopt));
+    if (controller && controller->fillsScreen() && !filledBefore_) {
+        filledBefore_ = surface_->fillsScreen();
+        surface_->fillScreen(true);
+    } else if (controller && !controller->fillsScreen() && filledBefore_) {
+        surface_->fillScreen(*std::exchange(filledBefore_, std::nullopt));
     }
-    if (!controller || (hasClosed && !turnedFrom_) || stateBeforeFilling_)
+    if (!controller || (hasClosed && !turnedFrom_) || filledBefore_)
         return;
     const auto supported = controller->supportedOrientations();
     const auto fits = [&](bool landscape) {

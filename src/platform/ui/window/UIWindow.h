@@ -65,8 +65,8 @@ private:
     std::unique_ptr<ScreenReader> reader_;
     std::shared_ptr<StatusBar> statusBar_;
     ControllerPtr root_;
-    std::optional<Orientation> turnedFrom_;              // the user's own, while a screen needs the other
-    std::optional<Qt::WindowStates> stateBeforeFilling_; // while a screen fills the desktop's
+    std::optional<Orientation> turnedFrom_; // the user's own, while a screen needs the other
+    std::optional<bool> filledBefore_;      // the desktop's screen, while a screen here does so
     bool visible_ = false;
     TextEditing *editing_ = nullptr;
 
