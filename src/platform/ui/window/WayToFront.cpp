@@ -30,7 +30,7 @@ WayToFront::~WayToFront() = default;
 
 void WayToFront::take() {
     if (QGuiApplication::platformName() == u"xcb")
-        return askInTime(window_.isMinimized());
+        return askInTime();
     if (isOnWayland() && qEnvironmentVariableIsEmpty(ActivationToken::Variable))
         return sendCompanion();
     ask();
@@ -49,13 +49,17 @@ void WayToFront::ask() {
 
 // The answer of an X server tells what time it is. With an older one the desktop thinks that the user has
 // turned to something else since.
-void WayToFront::askInTime(bool isMinimized) {
+void WayToFront::askInTime() {
     window_.windowHandle()->setTitle(window_.windowTitle());
-    next_ = RunLoop::after(Moment, [=, this] {
+    next_ = RunLoop::after(Moment, [this] {
         ask();
-        whenRefused([=, this] {
-            if (isMinimized) // and still is, since the answer was late
-                window_.setWindowState(window_.windowState() | Qt::WindowMinimized);
+        whenRefused([this] {
+            // Still minimised, since the answer was late, or on another workspace, from where some desktops
+            // fetch nothing.
+            if (!window_.windowHandle()->isExposed()) {
+                window_.hide();
+                window_.show();
+            }
             ask();
         });
     });

@@ -19,7 +19,7 @@ public:
 
 private:
     void ask();
-    void askInTime(bool isMinimized);
+    void askInTime();
     void sendCompanion();
     void whenRefused(std::function<void()> goOn);
 
