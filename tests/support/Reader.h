@@ -14,7 +14,7 @@ public:
     Reader(UIWindow &window, Hand &hand) : window_(window), hand_(hand) {
         ScreenReader::setListener([this](QAccessibleEvent &event) {
             if (auto *thing = event.accessibleInterface())
-                heard << thing->text(QAccessible::Name);
+                hear(event, *thing);
         });
     }
     ~Reader() { ScreenReader::setListener({}); }
@@ -58,6 +58,9 @@ public:
         return names;
     }
     static QString nameOf(QAccessibleInterface &thing) { return thing.text(QAccessible::Name); }
+    static const char *roleOf(QAccessibleInterface &thing) {
+        return QMetaEnum::fromType<QAccessible::Role>().valueToKey(thing.role());
+    }
     static bool canPress(QAccessibleInterface &thing) {
         return thing.actionInterface() &&
                thing.actionInterface()->actionNames().contains(QAccessibleActionInterface::pressAction());
@@ -86,11 +89,18 @@ public:
     }
 
 private:
+    void hear(const QAccessibleEvent &event, QAccessibleInterface &thing) {
+        heard << nameOf(thing);
+        EXPECT_TRUE(event.type() != QAccessible::Focus || thing.role() == QAccessible::List ||
+                    !nameOf(thing).isEmpty())
+            << "It is sent to a nameless " << roleOf(thing) << " after "
+            << qPrintable(heard.value(heard.size() - 2));
+    }
     static QString told(QAccessibleInterface &thing, int depth) {
         const auto state = thing.state();
-        const auto *role = QMetaEnum::fromType<QAccessible::Role>().valueToKey(thing.role());
-        auto all = QString("%1%2 \"%3\" %4")
-                       .arg(QString(4 * depth, u' '), role, nameOf(thing), thing.text(QAccessible::Value));
+        auto all =
+            QString("%1%2 \"%3\" %4")
+                .arg(QString(4 * depth, u' '), roleOf(thing), nameOf(thing), thing.text(QAccessible::Value));
         for (const auto &[is, word] : {std::pair(bool(state.selected), " selected"),
                                        {bool(state.checked), " on"},
                                        {bool(state.disabled), " disabled"},

@@ -57,7 +57,7 @@ void OnlineSearchTabBarFrameController::colorHeader() {
     searchEntry_->setColors(colors());
     if (!closeButton_)
         return;
-    closeButton_->setImage(iconImage("chevron_left", 30, colors().text));
+    closeButton_->setImage(iconImage("chevron_left", 30, colors().text).saying(Bundle::text("Picture_Back")));
     tabBar()->titleView()->setBackground(colors().ground); // the clock stands on it too
 }
 

@@ -1,5 +1,6 @@
 #include "ui-kit/menus/RaPopup.h"
 
+#include "platform/ui/accessibility/Unheard.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/window/KeyboardNotices.h"
 #include "ui-kit/UiKitServices.h"
@@ -208,14 +209,14 @@ void RaPopup::layoutGridview() {
         const auto origin = GridMargin + QPointF(index % GridColumns * GridStep.width(),
                                                  headerHeight() + line * GridStep.height());
         const auto button = view->add<UIButton>({origin, QSizeF(GridButtonSize, GridButtonSize)});
-        button->setImage(colors_.icon(item.leftIcon));
+        button->setImage(colors_.icon(item.leftIcon).saying(item.title));
         button->setBackgroundImage(tint, ControlState::Highlighted);
         button->addTarget(weak(this), [this, index](UIControl &) { choose(index); });
         // A caption may be wider than its button, up to its neighbours'.
         const QRectF caption(button->center().x() - GridStep.width() / 2,
                              button->frame().bottom() - CaptionLift, GridStep.width(),
                              GridStep.height() - GridButtonSize);
-        view->add<UILabel>(caption, systemFont(14), colors_.text, Alignment::Center, item.title);
+        view->add<Unheard<UILabel>>(caption, systemFont(14), colors_.text, Alignment::Center, item.title);
     }
     if (const auto header = titleViewWithWidth(GridWidth))
         view->addSubview(header);

@@ -30,7 +30,6 @@
 #include "shell/frames/UserAvatarView.h"
 #include "shell/tour/SongsOnTour.h"
 #include "stand-in/EffectPaths.h"
-#include "support/Reader.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/controls/TVAutoScrollLabel.h"
@@ -107,9 +106,11 @@ Tour::Tour(const Surroundings &surroundings)
     window().surface().resize(surroundings.window);
     ThemeManage::shared().replaceThemeWithThemeName(surroundings.skin, SkinType::BuiltIn);
     readSongs();
+    reader_.emplace(window(), *hand);
 }
 
 Tour::~Tour() {
+    reader_.reset();
     HttpQueue::shared().cancelAll();
     quit();
 }
@@ -247,7 +248,7 @@ void Tour::look(const QString &stop) {
     arrive();
     const auto name = QString("%1-%2-%3").arg(surroundings_.name).arg(++stops_, 3, 10, QChar(u'0')).arg(stop);
     hand->save(name);
-    Reader(window(), *hand).save(name);
+    reader_->save(name);
     checkTexts(stop);
     checkButtons(stop);
     dragLists(stop);
@@ -328,9 +329,8 @@ void Tour::checkHearts(const QString &stop) {
             << "The heart of the player's bar is wrong at " << qPrintable(stop);
 }
 
-// Who can't see the screen finds whatever takes a tap, by its name.
+// Who can't see the screen finds whatever there is by its name.
 void Tour::checkNames(const QString &stop) {
-    Reader reader(window(), *hand);
     const auto placeOf = [](const QRect &place) {
         return QString("%1 x %2 at %3, %4")
             .arg(place.width())
@@ -338,17 +338,23 @@ void Tour::checkNames(const QString &stop) {
             .arg(place.x())
             .arg(place.y());
     };
-    for (auto *thing : reader.all())
-        EXPECT_FALSE((Reader::canPress(*thing) || thing->valueInterface()) &&
-                     Reader::nameOf(*thing).isEmpty())
-            << "What is " << qPrintable(placeOf(thing->rect())) << " in \""
-            << qPrintable(Reader::nameOf(*thing->parent())) << "\" has no name at " << qPrintable(stop);
+    const auto isGround = [](QAccessibleInterface &thing) { // it only holds others, or fills a line
+        const auto role = thing.role();
+        const bool isBlankTile = role == QAccessible::ListItem && thing.state().offscreen;
+        return role == QAccessible::List || role == QAccessible::PopupMenu ||
+               ((role == QAccessible::Grouping || isBlankTile) && !Reader::canPress(thing));
+    };
+    for (auto *thing : reader_->all())
+        EXPECT_FALSE(!isGround(*thing) && Reader::nameOf(*thing).isEmpty())
+            << "The " << Reader::roleOf(*thing) << " that is " << qPrintable(placeOf(thing->rect()))
+            << " in \"" << qPrintable(Reader::nameOf(*thing->parent())) << "\" has no name at "
+            << qPrintable(stop);
     for (const auto &view : hand->findAll()) {
         const auto middle = Hand::middleOf(*view);
         const auto *hit = window().hitTest(middle);
         if (!hit || !hit->isDescendantOf(*view) || !view->accessibleElement().isPressable)
             continue;
-        EXPECT_NE(reader.at(middle), reader.window())
+        EXPECT_NE(reader_->at(middle), reader_->window())
             << typeid(*view).name() << " can't be found at " << qPrintable(stop);
     }
 }

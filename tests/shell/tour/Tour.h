@@ -1,6 +1,7 @@
 #pragma once
 
 #include "stand-in/StandInService.h"
+#include "support/Reader.h"
 #include "support/WholeApplication.h"
 
 class UIControl;
@@ -71,5 +72,6 @@ private:
     const Surroundings surroundings_;
     const QSet<QString> ownTexts_;
     std::optional<StandInService> service_;
+    std::optional<Reader> reader_; // listens all the way
     int stops_ = 0;
 };

@@ -482,7 +482,7 @@ int AccessibleTree::textBeside(const Node &thing, const std::vector<int> &among)
 
 // A switch, a slider or a field says nothing itself: the text in its row or beside it does.
 void AccessibleTree::nameByNeighbours() {
-    std::vector<int> used;
+    std::vector<int> unneeded;
     for (int number = 0; number < std::ssize(nodes_); ++number) {
         auto &node = edit(number);
         if (node.element.name.isEmpty() && node.element.role == QAccessible::Dialog)
@@ -493,6 +493,9 @@ void AccessibleTree::nameByNeighbours() {
             continue;
         if (node.element.role == QAccessible::ListItem) { // of a grid
             node.element.name = joinedNamesIn(node);
+            const bool isFiller = node.element.name.isEmpty() && !node.element.isPressable;
+            if (isFiller && node.children.empty())
+                unneeded.push_back(number);
             continue;
         }
         if (node.element.role == QAccessible::Button && !node.children.empty()) {
@@ -514,14 +517,16 @@ void AccessibleTree::nameByNeighbours() {
                 becameItsOnlyThing(row);
             continue;
         }
+        if (node.element.role == QAccessible::Button) // it would take the text of something else
+            continue;
         const int nearest = textBeside(node, childrenOf(node.parent));
         if (nearest != None) {
             node.element.name = at(nearest).element.name;
-            used.push_back(nearest);
+            unneeded.push_back(nearest); // or it would be said twice
         }
     }
-    for (const int label : used) // or it would be said twice
-        drop(label);
+    for (const int one : unneeded)
+        drop(one);
 }
 
 // What a tap beside a panel does, a button in it may do as well.

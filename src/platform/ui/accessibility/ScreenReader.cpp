@@ -759,7 +759,8 @@ void ScreenReader::moveNear(const Place &place) {
     auto there = std::ranges::find_if(all, isTitle);
     if (there == all.end())
         there = std::ranges::find_if_not(all, isVague);
-    moveTo(there == all.end() ? place : there->place);
+    if (there != all.end())
+        moveTo(there->place);
 }
 
 // Qt tells of the editor when it comes up, but not when it is back after a slide.

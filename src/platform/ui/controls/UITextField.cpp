@@ -30,7 +30,9 @@ QString questionAround(const UIView &field) {
     for (auto *view = field.superview(); view; view = view->superview())
         if (view->accessibleElement().role == QAccessible::AlertMessage)
             return AccessibleTree::elementOf(*view).name;
-    return {};
+    const AccessibleTree all(*field.window());
+    const auto *node = all.nodeOf(field);
+    return node ? node->element.name : QString();
 }
 
 } // namespace
@@ -89,6 +91,8 @@ bool UITextField::becomeFirstResponder() {
     editor_ = new QLineEdit;
     editor_->setFrame(false);
     editor_->setText(text_);
+    if (placeholder_.isEmpty())
+        editor_->setAccessibleName(questionAround(*this));
     editor_->setValidator(new Judge(*this, editor_));
     configure();
     QAccessible::installUpdateHandler(formerHandler);
@@ -165,7 +169,8 @@ void UITextField::configure() {
     const double zoom = window() ? window()->zoom() : 1;
     TextEditing::dress(*editor_, font_, textColor_, zoom);
     editor_->setPlaceholderText(placeholder_);
-    editor_->setAccessibleName(placeholder_.isEmpty() ? questionAround(*this) : placeholder_);
+    if (!placeholder_.isEmpty())
+        editor_->setAccessibleName(placeholder_);
     editor_->setAlignment(toQt(alignment_));
     editor_->setEchoMode(secure_ ? QLineEdit::Password : QLineEdit::Normal);
     editor_->setClearButtonEnabled(showsClearButton_);
