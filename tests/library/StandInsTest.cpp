@@ -476,6 +476,22 @@ TEST_P(DeletedSongs, AreDeletedInThatMusicFolderAlone) {
     }
 }
 
+// From outside, another song's file may look just like theirs in the other folder.
+TEST_P(DeletedSongs, GiveNothingToOthersWhoseFileHasTheirPlace) {
+    ASSERT_TRUE(name("Stick"));
+    start();
+    ASSERT_TRUE(deleteHere("Flac/Song.mp3"));
+    writeSong(at("Flac/Song.mp3"), {"Else", "Anna", "First", "new encoding"});
+    const QFileInfo other(home.path() + "/Music/Flac/Song.mp3");
+    ASSERT_EQ(QFileInfo(at("Flac/Song.mp3")).size(), other.size());
+    QFile file(at("Flac/Song.mp3"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) &&
+                file.setFileTime(other.lastModified(), QFileDevice::FileModificationTime));
+    file.close();
+    expectAfter([&] { return name("Music"); }, {{"Flac/Song.mp3", Own}, {"Mp3/Song.mp3", {"Yours"}}});
+    expectAfter([&] { return name("Stick"); }, {{"Flac/Song.mp3", {}}, {"Mp3/Song.mp3", {"Yours"}}});
+}
+
 TEST_P(DeletedSongs, AreWholeAgainWhenTheirFileIsBack) {
     const QString kept = home.path() + "/Stick/Flac/Song.mp3";
     expectAfter([&] { return deleteHere("Flac/Song.mp3"); },

@@ -38,6 +38,11 @@ const QByteArray OnlineSongInLibrary =
     "SELECT id FROM songinfo LEFT JOIN stand_in AS own USING(id)"
     " WHERE songinfo.persistent_id = ?1 AND type <> 0 AND ifnull(own.persistent_id, ?1) = ?1";
 
+// Songs deleted in the music folder that follows. Others may have taken their places, and look like them from
+// outside: those files are read. One whose sound isn't known could never be told again.
+const QByteArray DeletedIn = "(SELECT id FROM deleted_song JOIN song_sound USING(id)"
+                             " WHERE sound IS NOT NULL AND root = ";
+
 std::optional<SongTrace> traceOf(Statement &songs, int song) {
     const auto trace = songs.bind(song).step() ? std::optional<SongTrace>(songs) : std::nullopt;
     songs.reset();
@@ -152,13 +157,14 @@ Shelf::Shelf(ListDbOperator &database)
               " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)) ORDER BY songs.id")) {}
 
 void Shelf::changeTarget(const QString &folder) {
-    Statement songs(database_, "SELECT songinfo.id, folder, url, size, time_modified FROM songinfo"
-                               " JOIN folder ON folderid = folder.id WHERE type = 1 AND appid = 1"
-                               " AND (folder = '/Documents' OR folder LIKE '/Documents/%')");
+    Statement songs(database_,
+                    "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " + DeletedIn +
+                        "?) FROM songinfo JOIN folder ON folderid = folder.id WHERE type = 1"
+                        " AND appid = 1 AND (folder = '/Documents' OR folder LIKE '/Documents/%')");
     QList<int> others;
-    while (songs.step()) {
+    for (songs.bind(folder.isEmpty() ? Documents : folder); songs.step();) {
         const QString path = Home::path() + songs.text(1) + u'/' + songs.text(2);
-        if (!database_.disk.isStill(path, songs.int64(3), songs.int64(4)))
+        if (songs.integer(5) != 0 || !database_.disk.isStill(path, songs.int64(3), songs.int64(4)))
             others.append(songs.integer(0));
     }
     for (const int song : std::as_const(others))
@@ -446,11 +452,9 @@ QString Shelf::root() const {
 QHash<int, QString> Shelf::foldersOfPresent(const StoredFiles &files) const {
     const QString root = this->root() + u'/';
     QHash<int, QString> folders;
-    // Of deleted ones, others may have taken the place: their files are read.
     Statement songs(database_, "SELECT id, directory, url, size, time_modified FROM shelved_file"
-                               " JOIN shelved_songinfo USING(id) WHERE id NOT IN (SELECT id FROM deleted_song"
-                               " JOIN song_sound USING(id) WHERE sound IS NOT NULL AND root = " +
-                                   shelf::MusicFolder + ')');
+                               " JOIN shelved_songinfo USING(id) WHERE id NOT IN " +
+                                   DeletedIn + shelf::MusicFolder + ')');
     while (songs.step()) {
         const QString place = songs.text(1) + u'/' + songs.text(2);
         if (!place.startsWith(root))
