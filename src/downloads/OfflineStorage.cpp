@@ -7,6 +7,7 @@
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
+#include "library/tags/MeasuredSound.h"
 #include "online/OnlineMusicManager.h"
 #include "platform/core/Bundle.h"
 #include "playback/PlaybackServices.h"
@@ -81,14 +82,19 @@ bool isInDownloadFolders(const QString &path) {
     return folder == library::downloadDirectory() || folder == offlineCopiesDirectory();
 }
 
-// What the user has asked for takes the place of older copies, and an offline copy gives way to them.
-void keepOneCopy(const QString &path, const QStringList &older, bool isUsersOwn) {
-    const auto isThere = [](const QString &old) { return QFileInfo(old).isFile(); };
-    if (!isUsersOwn && !older.contains(path) && std::ranges::any_of(older, isThere))
-        QFile::remove(path);
-    for (const QString &old : older)
-        if (isUsersOwn && old != path && isInDownloadFolders(old))
-            QFile::remove(old);
+// What the user has asked for takes the place of older copies. An offline copy gives way to them, and so does
+// a file that the player doesn't play.
+void keepOneCopy(const QString &path, int songId, bool isUsersOwn) {
+    QStringList older = copiesOf(songId);
+    const bool isKnown = older.removeAll(path) > 0;
+    older.removeIf([](const QString &old) { return !QFileInfo(old).isFile(); });
+    if (older.isEmpty() || (isKnown && !isUsersOwn))
+        return;
+    if (!isUsersOwn || library::measuredSound(path).channels == 0)
+        older = {path};
+    for (const QString &unwanted : std::as_const(older))
+        if (isInDownloadFolders(unwanted))
+            QFile::remove(unwanted);
 }
 
 } // namespace
@@ -241,9 +247,8 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
     arrivedSongIds_.insert(id);
     auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
     // First: a song takes the place in the lists of a file that has gone.
-    library.arrivals().async([path, older = copiesOf(id), isUsersOwn = isUsersOwn(*task)] {
-        keepOneCopy(path, older, isUsersOwn);
-    });
+    library.arrivals().async(
+        [path, id, isUsersOwn = isUsersOwn(*task)] { keepOneCopy(path, id, isUsersOwn); });
     const auto added = [this, task] { // until then the archive has the task, too
         const int song = task->songId();
         arrivedSongIds_.remove(song);

@@ -500,6 +500,31 @@ TEST_F(Downloads, StayInTheArchiveUntilTheLibraryHasThem) {
     EXPECT_EQ(archived(), 0);
 }
 
+TEST_F(Downloads, InTwoQualitiesLeaveOneFileHoweverBusyTheLibraryIs) {
+    const int id = songWithLossless();
+    const auto &arrivals = SongsSynchronizationManager::sharedSynchronizedManager().arrivals();
+    arrivals.suspend();
+    for (const int type : {Lossless, Normal}) {
+        download(id, User, type);
+        ASSERT_TRUE(await([] { return queue().getDownloadRequestInfo(User).isEmpty(); }));
+    }
+    arrivals.resume();
+    expectStored(id, original(id));
+    EXPECT_EQ(filesIn().size(), 1);
+}
+
+TEST_F(Downloads, ThatAreNoSongsLeaveTheOlderCopy) {
+    const int id = songWithLossless();
+    download(id);
+    expectStored(id, original(id));
+    const std::string noise(original(id, Lossless).size(), '\x5a');
+    service.serve(pathAtService(id, Lossless), {.body = noise});
+    download(id, User, Lossless);
+    ASSERT_TRUE(await([] { return queue().getDownloadRequestInfo(User).isEmpty(); }));
+    EXPECT_TRUE(RunLoop::settle());
+    expectStored(id, original(id));
+}
+
 // The program of the next test, in the home that it is given.
 TEST(KilledProgram, DISABLED_Downloads) {
     Reachability::pretend(ReachableViaWiFi);
