@@ -193,6 +193,9 @@ bool DownloadManager::resumeWhatWaits() {
 }
 
 bool DownloadManager::addRequestFirstBecomeActive() {
+    for (const auto all = tasks_; const auto &task : all)
+        if (task->state == Finished) // the program was killed before a delegate had stored that
+            removeFromList(task, Finished);
     resumeWhere(
         [](const RequestInfo &task) { return task.state != Paused && task.state != PausedForNetwork; });
     return !tasks_.isEmpty();
@@ -246,7 +249,6 @@ void DownloadManager::setDownloadState(const RequestInfoPtr &task, DownloadState
 
 RequestInfoPtr DownloadManager::archivedWhileHeld(const RequestInfo &task) {
     const auto archived = task.copy();
-    archived->state = Waiting;
     unstored_.append(archived);
     const Deferred<> letGo(weak(this), [this, archived] {
         unstored_.removeOne(archived);

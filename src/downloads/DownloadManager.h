@@ -9,7 +9,7 @@
 
 // Follows downloads, on the main thread. It may change the list, or end the manager, while it is told. A task
 // that has left its list comes as a copy. Should the program end while somebody still holds that of a
-// finished one, the next start begins the download anew.
+// finished one, the next start tells of it again.
 class DownloadManagerDelegate {
 public:
     virtual ~DownloadManagerDelegate() = default;

@@ -500,6 +500,25 @@ TEST_F(Downloads, StayInTheArchiveUntilTheLibraryHasThem) {
     EXPECT_EQ(archived(), 0);
 }
 
+TEST_F(Downloads, OfLinksComeOnceWhenTheProgramIsKilledBeforeTheLibraryHasThem) {
+    service.serve("/f/play.mp3", {.body = testSound().toStdString()});
+    const auto &arrivals = SongsSynchronizationManager::sharedSynchronizedManager().arrivals();
+    arrivals.suspend();
+    downloadLink("/f/play.mp3");
+    ASSERT_TRUE(await([] { return queue().getDownloadRequestInfo(User).isEmpty(); }));
+    queue().archiveToFile();
+    const QVariant archived = RaSerialization::objectForKey("RequestInfo_3");
+    arrivals.resume();
+    TemporaryHome::restart();
+    RaSerialization::addObject(archived, "RequestInfo_3");
+    launch();
+    ASSERT_TRUE(await([] { return queue().getDownloadRequestInfo(User).isEmpty(); }));
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_THAT(filesIn(), ElementsAre("-1_play.mp3"));
+    ASSERT_EQ(downloadedSongs().size(), 1);
+    EXPECT_EQ(downloadedSongs()[0]->title(), "play");
+}
+
 TEST_F(Downloads, InTwoQualitiesLeaveOneFileHoweverBusyTheLibraryIs) {
     const int id = songWithLossless();
     const auto &arrivals = SongsSynchronizationManager::sharedSynchronizedManager().arrivals();
