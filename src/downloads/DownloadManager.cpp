@@ -281,7 +281,7 @@ void DownloadManager::tellWhenIdle() {
 }
 
 // The folder may be the user's own: only what is named like our partial songs, or those that gave way to
-// them, is ours to delete. Nobody waits for its disk.
+// them, is ours to clear away. Nobody waits for its disk.
 void DownloadManager::removeInvalidDownloadingTask() {
     const auto songOf = [](const QString &name) {
         const bool isOurs = name.endsWith(TemporaryEnding) || name.endsWith(DownloadedFiles::OlderEnding);
@@ -297,9 +297,12 @@ void DownloadManager::removeInvalidDownloadingTask() {
         return names;
     };
     const auto remove = [this, songOf](const QStringList &names) {
-        for (const QString &name : names)
-            if (!isFileNameInDownloadRequest(songOf(name)))
+        for (const QString &name : names) {
+            if (name.endsWith(DownloadedFiles::OlderEnding))
+                DownloadedFiles::endMoveOfKilledProgram(destDownloadingFold(songOf(name)));
+            else if (!isFileNameInDownloadRequest(songOf(name)))
                 DownloadedFiles::remove(destDownloadingFold(name));
+        }
     };
     DispatchQueue::global().async(find, {weak(this), remove});
 }

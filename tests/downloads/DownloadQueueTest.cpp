@@ -470,11 +470,15 @@ TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
     ASSERT_TRUE(awaitHalf(own));
     for (const QString name : {"notes.tmp", "2015_thesis.txttmp", "1777_Lost - Task.mp3tmp"})
         ASSERT_TRUE(QFile(library::downloadDirectory() + '/' + name).open(QFile::WriteOnly));
+    // Copies that were giving way to new ones, of which the first has not arrived.
+    for (const QString name : {"1778_Away.mp3old", "1779_There.mp3", "1779_There.mp3old"})
+        ASSERT_TRUE(QFile(library::downloadDirectory() + '/' + name).open(QFile::WriteOnly));
 
     networkIs(NotReachable);
     crashAndLaunch();
     crashAndLaunch();
-    EXPECT_THAT(filesIn(), UnorderedElementsAre("notes.tmp", "2015_thesis.txttmp", own->fileName() + "tmp"));
+    EXPECT_THAT(filesIn(), UnorderedElementsAre("notes.tmp", "2015_thesis.txttmp", own->fileName() + "tmp",
+                                                "1778_Away.mp3", "1779_There.mp3"));
     EXPECT_TRUE(std::dynamic_pointer_cast<DownloadingMusicRequestInfo>(queue().requestInfoWithID("1002")));
     letGo();
     networkIs(ReachableViaWiFi);

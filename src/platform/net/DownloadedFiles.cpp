@@ -18,6 +18,13 @@ bool rename(const QString &from, const QString &to) {
     return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
 }
 
+void endMove(const QString &place) {
+    if (const QString older = olderFileOf(place); QFile::exists(place))
+        QFile::remove(older);
+    else
+        rename(older, place);
+}
+
 void tell(const Deferred<const QString &> &moved, bool isMoved, const QString &place) {
     RunLoop::onMain({Unowned, [=] { moved(isMoved ? place : QString()); }});
 }
@@ -31,7 +38,7 @@ void DownloadedFiles::remove(const QString &path) {
 void DownloadedFiles::move(const QString &from, const QString &to, Deferred<const QString &> moved) {
     HttpNetwork::run([=](HttpConnections &) {
         const QString older = olderFileOf(to);
-        QFile::remove(older); // the program may have ended before it was known
+        endMove(to); // a former one
         if (link(QFile::encodeName(to).constData(), QFile::encodeName(older).constData()) != 0)
             rename(to, older); // FAT has no links
         const bool isMoved = rename(from, to);
@@ -49,6 +56,10 @@ void DownloadedFiles::takeBack(const QString &place) {
         else
             QFile::remove(place);
     });
+}
+
+void DownloadedFiles::endMoveOfKilledProgram(const QString &place) {
+    HttpNetwork::run([=](HttpConnections &) { endMove(place); });
 }
 
 void DownloadedFiles::moveToFreePlace(const QString &from, const QString &to,

@@ -19,5 +19,7 @@ void moveToFreePlace(const QString &from, const QString &to, std::function<QStri
 // waits beside it, under its name plus this.
 void takeBack(const QString &place);
 inline constexpr QStringView OlderEnding = u"old";
+// Where it still waits at the start of the program. On some disks the new one may not have got there.
+void endMoveOfKilledProgram(const QString &place);
 
 } // namespace DownloadedFiles
