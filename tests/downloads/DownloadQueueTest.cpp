@@ -477,6 +477,7 @@ TEST_F(Downloads, SurviveCrashesAndLeaveTheUsersFilesAlone) {
     networkIs(NotReachable);
     crashAndLaunch();
     crashAndLaunch();
+    EXPECT_TRUE(await([] { return filesIn().size() == 5; }));
     EXPECT_THAT(filesIn(), UnorderedElementsAre("notes.tmp", "2015_thesis.txttmp", own->fileName() + "tmp",
                                                 "1778_Away.mp3", "1779_There.mp3"));
     EXPECT_TRUE(std::dynamic_pointer_cast<DownloadingMusicRequestInfo>(queue().requestInfoWithID("1002")));
