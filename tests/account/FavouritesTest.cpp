@@ -653,6 +653,19 @@ TEST_F(Favourites, AreSettledWithTheServiceThoughItsAnswersBreakOff) {
     EXPECT_EQ(anna().lists.size(), 1);
 }
 
+TEST_F(Favourites, AreSentSoonAfterTheServiceIsBackHoweverManyCameMeanwhile) {
+    logIn();
+    service.setTrouble(Trouble::HangingUp, "/favorites/");
+    for (int id = 1001; id <= 1006; ++id) {
+        songs().collectSongWithMediaItem(online(id));
+        wait(12s);
+    }
+    service.setTrouble(Trouble::None, "/favorites/");
+    for (int step = 0; step < 8; ++step) // about as long as it was away
+        wait(10s);
+    EXPECT_EQ(anna().favourites.size(), 6);
+}
+
 TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {
     logIn();
     songs().collectSongWithMediaItem(online(1001));

@@ -99,7 +99,8 @@ public:
         timer_.cancel();
         if (service_ != Service::Known && hasUnsent()) {
             service_ = Service::Asked;
-            submitAgainLater();
+            if (!askingAgain_.isActive()) // else each change would make the others wait longer
+                submitAgainLater();
             return pull_();
         }
         askingAgain_.cancel();
