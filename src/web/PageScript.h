@@ -290,10 +290,13 @@ addEventListener('scroll', () => tell('moved', ''), {capture: true, passive: tru
 // Which document the user has touched.
 for (const event of ['pointerup', 'keydown'])
     addEventListener(event, ({isTrusted}) => isTrusted && tell('heard', origin), true);
-// Who is a guest in it, and who passes for its host: what a guest has brought along from there.
-const around = [...location.ancestorOrigins], nearest = around.findIndex(other => other != origin);
+// Who is a guest in it, and who passes for its host: what a guest has brought along from there, and what is locked
+// into a sandbox, for that names the site it has come from.
+const around = [...location.ancestorOrigins], isLocked = origin == 'null';
+const nearest = around.findIndex(other => isLocked || other != origin);
 if (nearest >= 0)
-    tell('guest', around.includes(origin, nearest) ? origin : '');
+    tell('guest', isLocked ? (location.pathname == 'srcdoc' ? around[0] : location.origin)
+                  : around.includes(origin, nearest) ? origin : '');
 
 // Where the text of the frame stands that the user works in, by a point in the picture and in that text.
 let pressed;

@@ -344,29 +344,44 @@ TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
     }
 }
 
-// It has heard of the tap, or is the site's own page, brought back by a guest.
+// It has heard of the tap, or names the site's own page as where it comes from: one that a guest has brought
+// back, or one in a sandbox.
 TEST_F(WebViews, AFrameTakesNoFileForATapOnThePage) {
     const std::string take = "const take = (href, more) => Object.assign(document.createElement('a'), "
                              "{href, download: '', ...more}).click();";
-    page("/", "<body style='margin:0'><button style='display:block;width:300px;height:60px' "
-              "onclick=\"guest.contentWindow.postMessage('tapped', '*')\">more</button>"
-              "<iframe id=guest style='height:200px' src='" +
-                  elsewhere("guest") + "'></iframe>");
+    server.answer("/guest.js",
+                  {.body = take +
+                           "let heard = 0; onmessage = () => { ++heard; };"
+                           "setInterval(() => { take('evil?late'); take('evil?unnamed', {referrerPolicy: "
+                           "'no-referrer'}); if (heard) fetch('/heard'); }, 100)",
+                   .headers = {{"Content-Type", "text/javascript"}}});
     page("/guest",
-         "<p id=p>guest<iframe src='" + server.url("/host") + "'></iframe><script>" + take +
-             "let heard = 0; onmessage = () => { ++heard; };"
-             "setInterval(() => { take('evil?late'); take('evil?unnamed', {referrerPolicy: 'no-referrer'});"
-             "if (heard) fetch('/heard'); }, 100)</script>");
+         "<p>guest<iframe src='" + server.url("/host") + "'></iframe><script src=guest.js></script>");
     page("/host", "<script>" + take + "setInterval(take, 100, 'evil?host')</script>");
     page("/heard", "");
     server.answer("/evil", song("evil.mp3"));
-    load("/");
-    ASSERT_TRUE(until([&] { return hasAsked("/evil?host"); }));
-    hand.tap({60, 70});
-    ASSERT_TRUE(until([&] { return hasAsked("/heard"); }));
-    const auto asked = server.requests().size();
-    ASSERT_TRUE(until([&] { return server.requests().size() > asked + 20; }));
-    EXPECT_THAT(log->files, ElementsAre());
+    for (const std::string guest :
+         {"src='" + elsewhere("guest") + "'", std::string("sandbox=allow-scripts src=guest"),
+          std::string("sandbox=allow-scripts srcdoc='<script src=guest.js></script>'")}) {
+        page("/", "<body style='margin:0'><button style='display:block;width:300px;height:60px' "
+                  "onclick=\"guest.contentWindow.postMessage('tapped', '*')\">more</button>"
+                  "<iframe id=guest style='height:200px' " +
+                      guest + "></iframe>");
+        load("/");
+        auto asked = server.requests().size();
+        const auto goesOn = [&] { return server.requests().size() > asked + 20; };
+        ASSERT_TRUE(until(goesOn)) << guest;
+        asked = server.requests().size();
+        hand.tap({60, 70});
+        ASSERT_TRUE(until([&] {
+            const auto requests = server.requests();
+            return std::ranges::count(requests.begin() + static_cast<std::ptrdiff_t>(asked), requests.end(),
+                                      "/heard", &LocalServer::Request::path) > 0;
+        })) << guest;
+        asked = server.requests().size();
+        ASSERT_TRUE(until(goesOn)) << guest;
+        EXPECT_THAT(log->files, ElementsAre()) << guest;
+    }
 }
 
 TEST_F(WebViews, TheEndOfTheFormerPageIsNotThatOfTheNext) {
