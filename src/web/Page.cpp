@@ -353,6 +353,7 @@ void Page::load(Way way, const std::string &referrer) {
     if (auto *headers = webkit_uri_request_get_http_headers(request.get()); headers && !referrer.empty())
         soup_message_headers_replace(headers, "Referer", referrer.c_str());
     wanted_ = way.address = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
+    ways_.turn();
     ways_.begin(std::move(way));
     watch_.start([&] { webkit_web_view_load_request(view_, request.get()); });
 }
@@ -432,7 +433,10 @@ bool Page::decide(WebKitPolicyDecision *decision, WebKitPolicyDecisionType type)
     askWhetherItMay(address, way, [this, kept, way] {
         if (way)
             ways_.begin(*way);
-        webkit_policy_decision_use(kept.get());
+        if (way && ways_.isPassedBy(*way))
+            passedBy(way->address);
+        else
+            webkit_policy_decision_use(kept.get());
     });
     return true;
 }
@@ -466,7 +470,7 @@ void Page::openWindow(WebKitNavigationAction *action) {
     const auto referrer = textOf(headers ? soup_message_headers_get_one(headers, "Referer") : nullptr);
     askWhetherItMay(address, way, [this, way = *way, referrer] {
         add({[this, way, referrer] {
-            if (way.isLink || !ways_.hasHitLink())
+            if (way.isLink || !ways_.isBesideLink(way))
                 load(way, referrer);
         }});
     });

@@ -36,6 +36,7 @@ std::string PageWays::documentOf(const std::string &site) const {
 void PageWays::tap() {
     isTapped_ = true;
     hasHitLink_ = false;
+    beforeTap_ = count_;
 }
 
 std::optional<std::string> PageWays::heardBy(const std::string &site) {
@@ -60,7 +61,8 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
             .address = address,
             .isLink = isLink,
             .isForPage = !isLink && !(isTrusted && isMeant),
-            .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET"};
+            .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
+            .number = ++count_};
     if (isRedirect) {
         const auto from = std::ranges::find_if(ways_.rbegin(), ways_.rend(), [&](const Way &other) {
             return isLink ? other.isLink : site.empty() || other.document == way.document;
@@ -70,12 +72,15 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
         way.document = from->document;
     } else if (isLink) {
         hasHitLink_ = true;
+        passed_ = std::max(passed_, beforeTap_);
         way.document = lastDocument_;
     } else {
         const auto heard = heard_.find(way.document);
         if (!isTrusted || heard == heard_.end() ||
             (g_get_monotonic_time() - heard->second > LongestDelay && !loading_.contains(way.document)))
             return {};
+        if (loading_.contains(way.document)) // it may be a download that goes on
+            passed_ = way.number - 1;
     }
     return way;
 }

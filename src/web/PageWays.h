@@ -17,6 +17,7 @@ public:
         bool isLink = false;    // that the user has hit
         bool isForPage = false; // a file in a part of it wasn't asked for
         bool canRepeat = true;
+        int number = 0; // in the order in which they were asked for
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
@@ -27,7 +28,11 @@ public:
     void meetGuest(const std::string &site) { distrusted_.insert({"", site}); }
 
     std::optional<Way> wayOf(WebKitNavigationAction *action);
-    [[nodiscard]] bool hasHitLink() const { return hasHitLink_; } // the last tap
+    // The same tap has hit a link, too.
+    [[nodiscard]] bool isBesideLink(const Way &way) const { return hasHitLink_ && way.number > beforeTap_; }
+    // The engine goes elsewhere, and gives up what isn't decided yet.
+    void turn() { passed_ = count_; }
+    [[nodiscard]] bool isPassedBy(const Way &way) const { return way.number <= passed_; }
 
     void begin(Way way) { ways_.push_back(std::move(way)); }
     std::optional<Way> end(const std::string &address); // there is something
@@ -47,5 +52,6 @@ private:
     std::string lastDocument_;
     std::set<std::string> loading_, distrusted_;
     int pages_ = 0;
-    bool isTapped_ = false, hasHitLink_ = false;
+    int count_ = 0, beforeTap_ = 0, passed_ = 0; // of ways
+    bool isTapped_ = false, hasHitLink_ = false; // by the last tap
 };

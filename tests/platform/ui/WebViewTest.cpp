@@ -344,6 +344,25 @@ TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
     }
 }
 
+// The engine forgets what the player answers too late, when the user has already gone for something else.
+TEST_F(WebViews, TappedSongsArriveWhileThePlayerIsBusy) {
+    server.answer("/on", {.status = 302, .headers = {{"Location", elsewhere("song0")}}});
+    for (const std::string number : {"0", "1", "2"})
+        server.answer("/song" + number, song(number + ".mp3"));
+    page("/",
+         "<style>body { margin: 0 } a { display: block; height: 40px }</style><a download href=on>song</a>"
+         "<a onclick=\"window.open('song1')\">song</a>"
+         "<a href=song2 onclick=\"setTimeout(() => fetch('tapped'))\">song</a>");
+    load("/");
+    const auto asked = server.requests().size();
+    for (const double row : {60, 100, 140})
+        hand.tap({20, row});
+    QCoreApplication::processEvents();              // now the page hears of them
+    ASSERT_TRUE(server.waitForRequests(asked + 1)); // and meanwhile it answers nothing
+    EXPECT_TRUE(until([&] { return log->files.size() == 3; }));
+    EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3"));
+}
+
 // It has heard of the tap, or names the site's own page as where it comes from: one that a guest has brought
 // back, or one in a sandbox.
 TEST_F(WebViews, AFrameTakesNoFileForATapOnThePage) {
