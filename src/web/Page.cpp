@@ -139,8 +139,7 @@ std::string wordOf(double number) {
 Page::Page(std::string number, const Engine &engine) : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
     char *secret = g_uuid_string_random();
-    addScript(("const secret = '" + textOf(secret) + "';" + PageScript).c_str(),
-              WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
+    addScript((PageScript + ("('" + textOf(secret)) + "')").c_str(), WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
     g_free(secret);
 
     const Owned<WebKitSettings> settings(makeSettings());
@@ -218,7 +217,7 @@ void Page::obey(const std::string &order, const Words &words) {
         run(
             "reach(" + inPage(number(0), number(1)) + ')',
             [this, touch = word(2)](const std::string &sides) {
-                say("sideways", {touch, sides});
+                say("sideways", {touch, beginningOf(sides.c_str(), LongestName)});
             });
     } else if (order == "follow") {
         follow(whole(0));

@@ -1,9 +1,10 @@
 #pragma once
 
 // Runs beside the scripts of a page and of its frames, in a world of its own, and tells the player what it
-// needs to know: what there is to read and to touch, and whether anything has moved.
+// needs to know: what there is to read and to touch, and whether anything has moved. Where a page writes
+// itself or a frame anew, the engine drops all listeners and starts the script once more.
 inline constexpr char PageWorld[] = "player";
-inline constexpr char PageScript[] = R"js(
+inline constexpr char PageScript[] = R"js((secret => {
 const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
 // A part of the page that is named "body", say, hides the document's own.
 const own = (object, type) => new Proxy({}, {get: (_, name) => {
@@ -113,9 +114,12 @@ function scrollersOf(part) {
 // What happens in a frame is its own script's to know. One without scripts says nothing, and on a busy page the
 // answer takes some turns. The secret keeps pages from asking, too, what the sites in their frames show.
 const isFrame = part => /^i?frame$/.test(part?.localName);
-const cornerOf = part => {
-    const box = part.getBoundingClientRect();
-    return [box.x + part.clientLeft, box.y + part.clientTop];
+// Where what is in a part begins, and how large the page shows a pixel of it.
+const insideOf = part => {
+    const box = part.getBoundingClientRect(), {paddingLeft, paddingTop} = getComputedStyle(part);
+    const scale = box.width / part.offsetWidth || 1;
+    return [box.x + scale * (part.clientLeft + parseFloat(paddingLeft)),
+            box.y + scale * (part.clientTop + parseFloat(paddingTop)), scale];
 };
 const turn = milliseconds => new Promise(next => setTimeout(next, milliseconds));
 const questions = new Map();
@@ -135,11 +139,10 @@ addEventListener('message', async event => {
         return;
     event.stopImmediatePropagation();
     const {number, call, words, answer} = said;
-    if (call)
-        event.source.postMessage(
-            {[secret]: {number, answer: await {reach, hold, placeOfHeld, letGo}[call](...words)}}, '*');
-    else
+    if (!call)
         questions.get(number)?.(answer);
+    else if (event.source == parent)
+        parent.postMessage({[secret]: {number, answer: await {reach, hold, placeOfHeld, letGo}[call](...words)}}, '*');
 }, true);
 
 // Tells whether a finger may move "back" or "on" to the side what it touches there.
@@ -153,8 +156,8 @@ async function reach(x, y) {
             sides.push(gone >= 1 && 'back', room - gone > 1 && 'on');
     }
     if (isFrame(part)) {
-        const [left, top] = cornerOf(part);
-        sides.push(await askFrame(part, 'reach', x - left, y - top));
+        const [left, top, scale] = insideOf(part);
+        sides.push(await askFrame(part, 'reach', (x - left) / scale, (y - top) / scale));
     }
     return sides.filter(Boolean).join(' ');
 }
@@ -163,10 +166,11 @@ async function reach(x, y) {
 // what lies at a place: that is where it still lies, or else something that scrolls with it.
 let held;
 function hold(x, y) {
-    const part = partAt(x, y), [left, top] = part ? cornerOf(part) : [];
+    const part = partAt(x, y), [left, top, scale] = part ? insideOf(part) : [];
     if (isFrame(held?.part) && held.part != part)
         askFrame(held.part, 'letGo');
-    held = part && {part, x: x - left, y: y - top, scrollers: scrollersOf(part).reverse(), last: [x, y]};
+    held = part && {part, x: (x - left) / scale, y: (y - top) / scale, scrollers: scrollersOf(part).reverse(),
+                    last: [x, y]};
     if (isFrame(part))
         held.isHeldInside = askFrame(part, 'hold', held.x, held.y);
     for (const [scroller, state] of loose)
@@ -183,10 +187,12 @@ async function placeOfHeld(x, y, ...view) {
     const {scroller, left, top, right, bottom} = whatIsSeenOfHeld(...view);
     const places = [held.last];
     if (held.part.isConnected) {
-        const [x, y] = cornerOf(held.part), {part, isHeldInside} = held;
+        const [x, y, scale] = insideOf(held.part), {part, isHeldInside} = held;
+        const sight = [left - x, top - y, right - x, bottom - y].map(length => length / scale);
         const inside = scroller == part && await isHeldInside &&
-            await askFrame(part, 'placeOfHeld', held.x, held.y, left - x, top - y, right - x, bottom - y);
-        places[0] = inside ? [x + inside[0], y + inside[1]] : [x + held.x, y + held.y];
+            await askFrame(part, 'placeOfHeld', held.x, held.y, ...sight);
+        const [across, down] = inside || [held.x, held.y];
+        places[0] = [x + scale * across, y + scale * down];
     }
     for (const across of [0, 1, 0.5])
         for (const down of [0, 0.25, 0.5, 0.75, 1])
@@ -317,7 +323,7 @@ function follow() {
     addEventListener('scroll', tellPlace, {passive: true});
     addEventListener('resize', lookLater);
     new MutationObserver(lookLater)
-        .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
+        .observe(page.documentElement, {subtree: true, childList: true, attributes: true, characterData: true});
 }
 if (self == top && !opener)
     addEventListener('DOMContentLoaded', () => {
@@ -326,4 +332,6 @@ if (self == top && !opener)
             follow();
         tell('ready', '');
     });
-)js";
+
+Object.assign(self, {tell, hear, reach, hold, placeOfHeld, letGo, placeOf}); // for the player
+}))js";

@@ -73,14 +73,20 @@ protected:
     void load(const std::string &path) {
         afterLoad([&] { web->load(QUrl(server.url(path).c_str())); });
     }
-    // As it is, and in a frame of another site. Both show what it tells the top.
-    std::vector<std::string> aloneAndInFrame(const std::string &html) {
+    // As it is, in a frame of another site, and in one that the page writes. All show what it tells the top.
+    std::vector<std::string> aloneAndInFrames(const std::string &html) {
         const std::string shown = "<p id=p style='position:fixed;top:0;margin:0'>rests</p>"
                                   "<script>onmessage = event => p.textContent = event.data + '|'</script>";
+        const auto inFrame = [&](const std::string &source) {
+            return "<!doctype html><body style='margin:0'><iframe id=f "
+                   "style='width:100%;height:400px;border:0' src='" +
+                   source + "'></iframe>" + shown;
+        };
         page("/frame", html);
-        return {html + shown, "<!doctype html><body style='margin:0'><iframe src='http://localhost:" +
-                                  std::to_string(server.port()) +
-                                  "/frame' style='width:100%;height:400px;border:0'></iframe>" + shown};
+        return {html + shown, inFrame(elsewhere("frame")),
+                inFrame("") + "<textarea id=t hidden>" + html +
+                    "</textarea><script>"
+                    "f.contentDocument.write(t.value); f.contentDocument.close()</script>"};
     }
     bool until(const std::function<bool()> &condition) {
         return RunLoop::runUntil(
@@ -615,7 +621,7 @@ TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {
         const char *first, *second;
     } drags[] = {{300, "90,0|", "140,0|"},  // in the list, and out of it
                  {200, "0,90|", "0,140|"}}; // above it, which then comes under the place
-    for (const auto &whole : aloneAndInFrame(html))
+    for (const auto &whole : aloneAndInFrames(html))
         for (const auto &[from, first, second] : drags) {
             SCOPED_TRACE(whole);
             page("/", whole);
@@ -665,7 +671,7 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
         "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
         "scroll-snap-align:start'>${i}</div>`);"
         "d.onscroll = () => parent.postMessage(d.scrollLeft, '*')</script></div>";
-    for (const auto &html : aloneAndInFrame(slides)) {
+    for (const auto &html : aloneAndInFrames(slides)) {
         SCOPED_TRACE(html);
         page("/", html);
         load("/");
