@@ -40,9 +40,10 @@ function findLinks() {
     return found;
 }
 // And what is written besides, line by line. Of a long text that is its beginning: the engine takes ever longer
-// to tell where a line lies.
+// to tell where a line lies. A short one is read whole, however busy the machine is.
 function findLines() {
-    const latest = performance.now() + 300, isEnough = () => found.length >= 1000 || performance.now() > latest;
+    const latest = performance.now() + 300;
+    const isEnough = () => found.length >= 1000 || (found.length >= 10 && performance.now() > latest);
     const found = [], range = page.createRange(), texts = page.createTreeWalker(document, NodeFilter.SHOW_TEXT);
     while (texts.nextNode() && !isEnough()) {
         const text = texts.currentNode, parent = text.parentElement;

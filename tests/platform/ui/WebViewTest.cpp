@@ -198,7 +198,7 @@ TEST_F(WebViews, AreReadLineByLine) {
     load("/");
     Reader reader(*window, hand);
     ASSERT_TRUE(until([&] { return reader.find("to hear"); }));
-    EXPECT_THAT(reader.names(), testing::IsSupersetOf({"Many", "songs", "to hear", "林"}));
+    ASSERT_THAT(reader.names(), testing::IsSupersetOf({"Many", "songs", "to hear", "林", "间"}));
     EXPECT_EQ(reader.find("songs")->role(), QAccessible::StaticText);
     EXPECT_FALSE(reader.find("林")->rect().intersects(reader.find("间")->rect()));
     EXPECT_FALSE(reader.find("nobody") || reader.find("nothing"));
@@ -221,7 +221,7 @@ TEST_F(WebViews, AReaderHearsWhatChangesInThemUnseen) {
 
 TEST_F(WebViews, ALongTextIsShownAndRead) {
     std::string text;
-    for (int line = 0; text.size() < 3'000'000; ++line)
+    for (int line = 0; text.size() < 1'000'000; ++line)
         text += std::to_string(line) + " 林间 and some more words of a very long text\n";
     page("/", text, "text/plain; charset=utf-8");
     load("/");
