@@ -51,6 +51,12 @@ protected:
         table->setDelegate(songs);
         return table;
     }
+    void click(QPointF place) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, place, place, Qt::LeftButton, Qt::NoButton, {});
+            QCoreApplication::sendEvent(&window->surface(), &event);
+        }
+    }
 
     std::shared_ptr<Songs> songs = std::make_shared<Songs>();
     std::shared_ptr<UIWindow> window = make<UIWindow>({0, 0, 200, 440});
@@ -266,19 +272,24 @@ TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
         auto &button = static_cast<UIButton &>(self);
         button.setTitle(button.title() == u"Love" ? "Unlove" : "Love");
     });
-    const auto click = [&] {
+    const auto clickAndListen = [&] {
         reader.window();
         reader.heard.clear();
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            QMouseEvent event(type, QPointF(50, 15), QPointF(50, 15), Qt::LeftButton, Qt::NoButton, {});
-            QCoreApplication::sendEvent(&window->surface(), &event);
-        }
+        click({50, 15});
         hand.wait(1000);
         return reader.heard.value(reader.heard.size() - 1);
     };
-    EXPECT_EQ(click(), "Unlove");
-    EXPECT_EQ(click(), "Love");
+    EXPECT_EQ(clickAndListen(), "Unlove");
+    EXPECT_EQ(clickAndListen(), "Love");
     EXPECT_EQ(reader.window()->focusChild(), reader.find("Love"));
+    // Or a key, at any time.
+    hand.wait(5000);
+    const auto *loved = reader.window()->focusChild();
+    hand.key(Qt::Key_Escape);
+    heart->setTitle("Unlove");
+    hand.wait(200);
+    EXPECT_NE(reader.window()->focusChild(), loved);
+    EXPECT_EQ(clickAndListen(), "Love");
     // It may take until a slide has ended.
     heart->removeTargets();
     Timer slide;
@@ -287,12 +298,39 @@ TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
     });
     const auto *former = reader.window()->focusChild();
     const auto place = former->rect();
-    EXPECT_EQ(click(), "Back");
+    EXPECT_EQ(clickAndListen(), "Back");
     // Some readers take two things with one name in one place for the same, and say nothing.
     EXPECT_NE(reader.window()->focusChild(), former);
     EXPECT_EQ(reader.window()->focusChild()->rect(), place);
     EXPECT_EQ(former->text(QAccessible::Name), "Love");
     EXPECT_NE(former->rect(), place);
+}
+
+// One that isn't sure whether its click has arrived does the same again, and then by an action.
+TEST_F(ScreenReaders, PressOnceWhateverBecomesOfTheirClicks) {
+    int presses = 0;
+    const auto heart = window->add<UIButton>({0, 0, 100, 30});
+    heart->setTitle("Love");
+    heart->addTarget(
+        weak(heart.get()), [&](UIControl &) { ++presses; });
+    const auto act = [&] {
+        reader.find("Love")->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    };
+    const auto pressesAfter = [&](const std::vector<char> &ways) {
+        presses = 0;
+        for (const char way : ways) {
+            way == 'a' ? act() : way == 'c' ? click({50, 15}) : click({51, 15});
+            hand.wait(10);
+        }
+        hand.wait(1000);
+        return presses;
+    };
+    EXPECT_EQ(pressesAfter({'c', 'C', 'a'}), 1);
+    EXPECT_EQ(pressesAfter({'a', 'c', 'C'}), 1);
+    EXPECT_EQ(pressesAfter({'a', 'a'}), 2); // these are meant
+    click({50, 15});
+    hand.wait(200);
+    EXPECT_EQ(pressesAfter({'c'}), 1);
 }
 
 TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {

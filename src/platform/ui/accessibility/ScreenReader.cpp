@@ -19,8 +19,9 @@ namespace {
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds FrameTime{16};
 constexpr Milliseconds SlideTime{50};
-constexpr Milliseconds ClickTime{500};  // a reader says nothing of what has changed before it looks
-constexpr Milliseconds PressTime{3000}; // until then, what changes is its doing
+constexpr Milliseconds ClickTime{500};      // a reader says nothing of what has changed before it looks
+constexpr Milliseconds SecondClickTime{50}; // no hand is as quick
+constexpr Milliseconds PressTime{3000};     // until then, what changes is its doing
 constexpr Milliseconds NoticeTime{5000};
 constexpr Milliseconds ResultsTime{20000};
 constexpr int NoticeMark = -2;
@@ -180,7 +181,7 @@ public:
         const auto &element = self->element;
         state.disabled = !element.isEnabled;
         state.focusable = true;
-        state.focused = !left_ && place_ == reader_.told_ && !editor();
+        state.focused = !left_ && place_ == reader_.visit_.told && !editor();
         state.offscreen = !self->frame.intersects(reader_.window_.bounds()) || reader_.isUnderBar(*self);
         state.selected = element.isSelected;
         state.selectable = element.isSelected || element.role == QAccessible::ListItem;
@@ -283,7 +284,7 @@ public:
     }
     QAccessibleInterface *focusChild() const override {
         auto *writing = editor();
-        return writing || !reader() ? writing : reader()->objectOf(reader()->told_);
+        return writing || !reader() ? writing : reader()->objectOf(reader()->visit_.told);
     }
 
 private:
@@ -309,19 +310,26 @@ public:
         reader.window_.surface().installEventFilter(this);
     }
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() == QEvent::MouseButtonPress)
-            pressed_ = static_cast<QMouseEvent *>(event)->position();
-        if (event->type() != QEvent::MouseButtonRelease || !reader_.isHeard())
+        const auto type = event->type();
+        if (type == QEvent::KeyPress) // it may lead back
+            reader_.visit_.pressed = RunLoop::now();
+        const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+        if (!reader_.isHeard() || !(isPress || type == QEvent::MouseButtonRelease))
             return false;
         const auto point = static_cast<QMouseEvent *>(event)->position();
-        if (QLineF(pressed_, point).length() < ClickSlip)
+        if (isPress) {
+            pressed_ = point;
+            isLeftOut_ = reader_.isSecondTry(point / reader_.window_.zoom(), true);
+        } else if (!isLeftOut_ && QLineF(pressed_, point).length() < ClickSlip) {
             reader_.clicked(point / reader_.window_.zoom());
-        return false;
+        }
+        return isLeftOut_;
     }
 
 private:
     ScreenReader &reader_;
     QPointF pressed_;
+    bool isLeftOut_ = false;
 };
 
 QAccessibleInterface *ScreenReader::makeSurface(const QString &className, QObject *object) {
@@ -564,21 +572,26 @@ const ScreenReader::Node *ScreenReader::bringIntoView(const Place &place) {
 }
 
 void ScreenReader::press(const Place &place, bool isLong) {
-    at_ = place;
-    hasPressed_ = true;
-    pressed_ = RunLoop::now();
-    results_.reset();
+    visit_.at = place;
+    visit_.hasPressed = true;
+    visit_.pressed = RunLoop::now();
+    visit_.results.reset();
     const auto touch = [this, place, isLong] {
-        if (const auto *known = find(place); known && known->element.press && !isLong)
-            return known->element.press();
+        if (const auto *known = find(place)) {
+            if (isSecondTry(known->frame.center(), false))
+                return;
+            visit_.touch = {known->frame, RunLoop::now()};
+            if (known->element.press && !isLong)
+                return known->element.press();
+        }
         const auto *node = bringIntoView(place);
         const auto view = node ? node->touched.lock() : nullptr;
         const auto part = view ? touchablePart(*node) : std::nullopt;
         const auto point = part ? std::optional(part->center()) : std::nullopt;
-        point_ = point.value_or(point_);
+        visit_.point = point.value_or(visit_.point);
         isStale_ = true;
         if (view && isSliding(*view)) // until then it takes no touches
-            waiting_ = RunLoop::after(SlideTime, [this, place, isLong] { press(place, isLong); });
+            visit_.waiting = RunLoop::after(SlideTime, [this, place, isLong] { press(place, isLong); });
         else if (point && isLong)
             window_.touches().pressedLong(*point);
         else if (point)
@@ -588,7 +601,7 @@ void ScreenReader::press(const Place &place, bool isLong) {
 }
 
 void ScreenReader::set(const Place &place, double value) {
-    at_ = place;
+    visit_.at = place;
     const auto turn = [this, place, value] {
         const auto *node = find(place);
         const auto view = node && node->element.isEnabled ? node->touched.lock() : nullptr;
@@ -615,18 +628,27 @@ void ScreenReader::goTo(const Place &place) {
     RunLoop::onMain({lifetime_, go});
 }
 
+// One that isn't sure whether its click has arrived clicks once more, and then presses. The desktop may bring
+// all of that at once, and in another order.
+bool ScreenReader::isSecondTry(QPointF point, bool isClick) const {
+    const auto &[area, time, wasClick] = visit_.touch;
+    const auto longest = isClick != wasClick ? ClickTime : isClick ? SecondClickTime : Milliseconds(0);
+    return area.contains(point) && RunLoop::now() - time < longest;
+}
+
 void ScreenReader::clicked(QPointF point) {
     refresh();
     const auto *node = nodeIn(point, tree_.top());
+    visit_.touch = {node ? node->frame : QRectF(), RunLoop::now(), true};
     const bool isPressed = node && (node->element.isPressable || node->element.scale);
     if (isPressed) {
-        at_ = node->place;
-        pressed_ = RunLoop::now();
-        results_.reset();
+        visit_.at = node->place;
+        visit_.pressed = RunLoop::now();
+        visit_.results.reset();
     }
-    telling_.cancel();
-    clicked_ = RunLoop::after(ClickTime, [this, isPressed] {
-        hasPressed_ = isPressed;
+    visit_.telling.cancel();
+    visit_.clicked = RunLoop::after(ClickTime, [this, isPressed] {
+        visit_.hasPressed = isPressed;
         tellChanges();
     });
 }
@@ -640,15 +662,7 @@ bool ScreenReader::isHeard() const {
 // Who comes later knows nothing of what is there, whatever another one was told before.
 void ScreenReader::switched(bool isOn) {
     isOn_ = isOn;
-    at_ = told_ = {};
-    point_ = {};
-    isWriting_ = hasPressed_ = false;
-    results_.reset();
-    formerly_.clear();
-    opened_.clear();
-    covered_.clear();
-    telling_.cancel();
-    clicked_.cancel();
+    visit_ = {};
     if (!isOn)
         forgetAll();
     frameMade();
@@ -676,15 +690,15 @@ void ScreenReader::goOnIn(UIView &results) {
     auto *reader = results.window() ? readers().at(&results.window()->surface()) : nullptr;
     if (!reader || !reader->isHeard())
         return;
-    reader->results_ = weak(&results);
-    reader->patience_ = RunLoop::after(
-        ResultsTime, [reader] { reader->results_.reset(); });
-    reader->telling_ = RunLoop::after(BetweenTellings, [reader] { reader->tellChanges(); });
+    reader->visit_.results = weak(&results);
+    reader->visit_.patience = RunLoop::after(
+        ResultsTime, [reader] { reader->visit_.results.reset(); });
+    reader->visit_.telling = RunLoop::after(BetweenTellings, [reader] { reader->tellChanges(); });
 }
 
 // The first row, a page, or the text that there is nothing.
 const ScreenReader::Node *ScreenReader::firstResult() {
-    const auto results = results_.lock();
+    const auto results = visit_.results.lock();
     const Node *text = nullptr;
     for (const auto &node : tree_.nodes()) {
         const auto view = results ? node.touched.lock() : nullptr;
@@ -705,13 +719,13 @@ const ScreenReader::Node *ScreenReader::firstResult() {
 }
 
 void ScreenReader::moveTo(const Place &place) {
-    if (place == told_) // there is something else now
+    if (place == visit_.told) // there is something else now
         renew(place);
-    at_ = place;
-    told_ = {};
+    visit_.at = place;
+    visit_.told = {};
     if (editor()) // it has the focus
         return;
-    told_ = place;
+    visit_.told = place;
     if (auto *thing = objectOf(place)) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         tell(focus);
@@ -775,8 +789,8 @@ void ScreenReader::setListener(std::function<void(QAccessibleEvent &)> listener)
 
 void ScreenReader::frameMade() {
     isStale_ = true;
-    if (isHeard() && !telling_.isActive() && !clicked_.isActive())
-        telling_ = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
+    if (isHeard() && !visit_.telling.isActive() && !visit_.clicked.isActive())
+        visit_.telling = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
 }
 
 // Who goes through the screen line by line does so in a copy, until there is something new to be at. It may
@@ -784,7 +798,7 @@ void ScreenReader::frameMade() {
 void ScreenReader::renew(const Place &place) {
     if (const auto known = known_.extract(place))
         leave(known.mapped());
-    told_ = {};
+    visit_.told = {};
 }
 
 // A reader that is sent on looks back to where it was, and to all that this lay in.
@@ -822,12 +836,12 @@ void ScreenReader::forgetAll() {
 
 void ScreenReader::tellChanges() {
     refresh();
-    const bool isPressed = told_ == at_ && RunLoop::now() - pressed_ < PressTime;
-    const auto *pressed = isPressed ? tree_.find(at_) : nullptr;
-    const auto former = known_.find(at_);
+    const bool isPressed = visit_.told == visit_.at && RunLoop::now() - visit_.pressed < PressTime;
+    const auto *pressed = isPressed ? tree_.find(visit_.at) : nullptr;
+    const auto former = known_.find(visit_.at);
     if (pressed && former != known_.end() && former->second.told.name != pressed->element.name) {
-        renew(at_);
-        hasPressed_ = true;
+        renew(visit_.at);
+        visit_.hasPressed = true;
     }
     leaveWhatIsGone();
     std::vector<std::pair<Known, Told>> changed;
@@ -836,7 +850,7 @@ void ScreenReader::tellChanges() {
         if (!node)
             continue;
         auto now = toldOf(*node);
-        if (place == at_) // a song's time would be said in every second
+        if (place == visit_.at) // a song's time would be said in every second
             now.value = known.told.value;
         if (const auto before = std::exchange(known.told, now); before != now)
             changed.emplace_back(known, before);
@@ -862,7 +876,7 @@ void ScreenReader::tellChanges() {
 
 // A screen that the reader has opened still slides, or the field in which he is to write.
 bool ScreenReader::isComing() const {
-    if (RunLoop::now() - pressed_ >= PressTime)
+    if (RunLoop::now() - visit_.pressed >= PressTime)
         return false;
     return TextEditing::isIn(window_) || std::ranges::any_of(tree_.nodes(), [](const Node &node) {
                const auto view = node.touched.lock();
@@ -883,7 +897,7 @@ void ScreenReader::tellOfScreens() {
             continue;
         // One dialog may show screen after screen.
         open.emplace_back(node.place, role == QAccessible::Dialog ? QString() : node.element.name);
-        if (std::ranges::count(opened_, open.back()) || std::ranges::count(covered_, open.back()))
+        if (std::ranges::count(visit_.opened, open.back()) || std::ranges::count(visit_.covered, open.back()))
             continue;
         if (role == QAccessible::Notification)
             notices << node.element.name;
@@ -891,60 +905,62 @@ void ScreenReader::tellOfScreens() {
             newest = &node;
     }
     if (newest && isQuestion(newest->element.role))
-        covered_.insert(covered_.end(), opened_.begin(), opened_.end());
+        visit_.covered.insert(visit_.covered.end(), visit_.opened.begin(), visit_.opened.end());
     else if (std::ranges::none_of(tree_.nodes(),
                                   [](const Node &node) { return isQuestion(node.element.role); }))
-        covered_.clear();
-    opened_ = std::move(open);
-    const bool wasWriting = std::exchange(isWriting_, editor() != nullptr);
-    const bool hasWritten = wasWriting && !isWriting_;
-    if (isWriting_ && !wasWriting)
+        visit_.covered.clear();
+    visit_.opened = std::move(open);
+    const bool wasWriting = std::exchange(visit_.isWriting, editor() != nullptr);
+    const bool hasWritten = wasWriting && !visit_.isWriting;
+    if (visit_.isWriting && !wasWriting)
         tellOfEditor();
-    const auto *here = tree_.find(at_);
-    if (isWriting_) {
-        field_ = TextEditing::field();
-    } else if (const auto field = field_.lock(); field && hasWritten && (!here || isField(*here))) {
+    const auto *here = tree_.find(visit_.at);
+    if (visit_.isWriting) {
+        visit_.field = TextEditing::field();
+    } else if (const auto field = visit_.field.lock(); field && hasWritten && (!here || isField(*here))) {
         here = tree_.nodeOf(*field); // he may have gone from field to field
-        at_ = here ? here->place : at_;
+        visit_.at = here ? here->place : visit_.at;
     }
     if (here)
-        point_ = here->frame.center();
-    const bool hasPressed = std::exchange(hasPressed_, false) && !(here && isField(*here));
-    const bool isLost = !editor() && !here && !tree_.listOf(at_.ofRow());
-    const auto known = std::find_if(formerly_.rbegin(), formerly_.rend(), [this](const Place &place) {
-        return tree_.find(place) && !isField(*tree_.find(place));
-    });
+        visit_.point = here->frame.center();
+    const bool hasPressed = std::exchange(visit_.hasPressed, false) && !(here && isField(*here));
+    const bool isLost = !editor() && !here && !tree_.listOf(visit_.at.ofRow());
+    const auto known =
+        std::find_if(visit_.formerly.rbegin(), visit_.formerly.rend(), [this](const Place &place) {
+            return tree_.find(place) && !isField(*tree_.find(place));
+        });
     if (newest && isQuestion(newest->element.role)) {
-        formerly_.push_back(at_);
+        visit_.formerly.push_back(visit_.at);
         // A menu has no name; what it begins with says what it is about.
         while (newest->element.name.isEmpty() && !newest->children.empty() && newest->children[0] >= 0)
             newest = &tree_.at(newest->children[0]);
         moveTo(newest->place);
-    } else if (isLost && known != formerly_.rend()) {
+    } else if (isLost && known != visit_.formerly.rend()) {
         const auto back = known->ofRow(); // "Delete" alone says little
-        formerly_.erase(known.base() - 1, formerly_.end());
+        visit_.formerly.erase(known.base() - 1, visit_.formerly.end());
         moveTo(back);
     } else if (isLost && newest) {
-        formerly_.push_back(at_);
+        visit_.formerly.push_back(visit_.at);
         moveTo(newest->place);
     } else if (isLost && isComing()) { // what that begins with may be the last to be seen
-        telling_ = RunLoop::after(
+        visit_.telling = RunLoop::after(
             SlideTime, [this] { tellChanges(); });
     } else {
         if (newest)
             notices << newest->element.name;
         if (const auto *result = firstResult()) {
-            results_.reset();
+            visit_.results.reset();
             moveTo(result->place);
         } else if (isLost && !tree_.top().empty()) { // such as a button that has made way for others
-            const auto *there = nodeIn(point_, tree_.top());
+            const auto *there = nodeIn(visit_.point, tree_.top());
             moveNear(there ? there->place : tree_.at(tree_.top().front()).place);
-        } else if (!isLost && results_.expired() && (hasWritten || (hasPressed && told_ != at_))) {
-            moveNear(at_);
+        } else if (!isLost && visit_.results.expired() &&
+                   (hasWritten || (hasPressed && visit_.told != visit_.at))) {
+            moveNear(visit_.at);
         }
     }
-    if (isLost && !results_.expired()) // those come next
-        telling_ = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
+    if (isLost && !visit_.results.expired()) // those come next
+        visit_.telling = RunLoop::after(BetweenTellings, [this] { tellChanges(); });
     for (const auto &notice : notices)
         say(notice);
 }

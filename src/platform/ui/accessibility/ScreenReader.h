@@ -47,6 +47,30 @@ private:
         std::weak_ptr<UIView> owner;
         Told told;
     };
+    struct Touch {   // one that it has made
+        QRectF area; // in the window, of what lay there
+        Milliseconds time{};
+        bool isClick = false;
+    };
+    struct Visit {                   // of one reader; the next begins anew
+        Place at;                    // where it is
+        Place told;                  // and has been told to be
+        QPointF point;               // in the middle of that
+        std::vector<Place> formerly; // where it was before other screens came
+        bool isWriting = false;
+        std::weak_ptr<UIView> field; // in which he writes
+        Milliseconds pressed{-10000};
+        Touch touch;
+        bool hasPressed = false; // what it is on may have another name now
+        std::weak_ptr<UIView> results;
+        Timer patience; // for them
+        // Titles, questions and the like that it has been told of, and those that a question covers.
+        std::vector<std::pair<Place, QString>> opened;
+        std::vector<std::pair<Place, QString>> covered;
+        Timer telling;
+        Timer waiting; // for a screen that still slides
+        Timer clicked;
+    };
 
     static QAccessibleInterface *makeSurface(const QString &className, QObject *object);
 
@@ -69,6 +93,7 @@ private:
     void set(const Place &place, double value);
     void goTo(const Place &place);
     void clicked(QPointF point);
+    bool isSecondTry(QPointF point, bool isClick) const;
     const Node *bringIntoView(const Place &place);
     std::optional<QRectF> lineOfRow(const Node &thing) const;
     std::optional<QRectF> touchablePart(const Node &node) const;
@@ -99,26 +124,12 @@ private:
     bool isStale_ = true;
     Milliseconds read_{};
     std::map<Place, Known> known_;
-    Timer telling_;
-    Timer waiting_; // for a screen that still slides
-    Timer clicked_;
     Lifetime lifetime_;
 
     std::unique_ptr<Clicks> clicks_;
-    Place at_;                            // where the reader is
-    Place told_;                          // and has been told to be
-    QPointF point_;                       // in the middle of that
-    std::vector<Place> formerly_;         // where it was before other screens came
-    std::vector<QAccessible::Id> left_;   // objects of what is gone since it was sent there
+    Visit visit_;
+    std::vector<QAccessible::Id> left_;   // objects of what is gone since the reader was sent there
     std::vector<QAccessible::Id> former_; // and before
-    bool isWriting_ = false;
-    std::weak_ptr<UIView> field_; // in which he writes
-    Milliseconds pressed_{-10000};
-    bool hasPressed_ = false; // what it is on may have another name now
-    std::weak_ptr<UIView> results_;
-    Timer patience_;                                // for them
-    std::vector<std::pair<Place, QString>> opened_; // titles, questions and the like that it has been told of
-    std::vector<std::pair<Place, QString>> covered_; // and those that a question covers
     QString notice_;
     Timer noticeEnds_;
 };
