@@ -7,6 +7,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/ui/scrolling/TableIndexBar.h"
 #include "stand-in/Pictures.h"
+#include "support/Reader.h"
 #include "support/SongWithCover.h"
 #include "themes/ThemeManage.h"
 #include "ui-kit/scrolling/SectionIndexBar.h"
@@ -218,6 +219,8 @@ TEST_F(SongList, OnlyTheListThatPlaysMarksItsSong) {
     hand.tap("Three");
     ASSERT_TRUE(plays("Three"));
     EXPECT_THAT(queue(), UnorderedElementsAre("One", "Three"));
+    auto *said = Reader(*window, hand).find(Bundle::text("Picture_Playing"), QAccessible::ListItem);
+    EXPECT_TRUE(said && Reader::nameOf(*said).contains("Three"));
 }
 
 TEST_F(SongList, TheIndexesLeadToTheirLetters) {

@@ -1,6 +1,8 @@
 #include "library-screens/rows/SongTableViewCell.h"
 
 #include "foundation/device/DeviceFacts.h"
+#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "themes/ThemePanels.h"
 #include "ui-kit/cells/IndicatorView.h"
 
@@ -32,4 +34,11 @@ void SongTableViewCell::configWithTheme(const SongListItemPanel &panel) {
 void SongTableViewCell::setEditing(bool editing) {
     UITableViewCell::setEditing(editing);
     songContentView_->setEditing(editing);
+}
+
+AccessibleElement SongTableViewCell::accessibleElement() {
+    auto element = UITableViewCell::accessibleElement();
+    if (selected()) // the bar at its edge shows it
+        element.marks.push_back({Bundle::text("Picture_Playing"), bounds(), true});
+    return element;
 }

@@ -18,6 +18,7 @@ public:
     void configWithTheme(const SongListItemPanel &panel);           // after that: the grounds take turns
 
     void setEditing(bool editing) override;
+    AccessibleElement accessibleElement() override;
 
 protected:
     void setSongContentView(std::shared_ptr<SongContentView> view);
