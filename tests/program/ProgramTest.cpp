@@ -273,12 +273,14 @@ struct ReadersDesktop : QDBusVirtualObject {
                                                              : QVariant();
         return bus.send(answer.isValid() ? question.createReply(answer) : question.createReply());
     }
-    void changeReader(const QString &reader) {
+    void changeReaders(const QStringList &readers) {
         told.stop();
-        listeners = {{reader, "object:"}};
+        listeners.clear();
+        for (const auto &reader : readers)
+            listeners.emplace_back(reader, "object:");
         auto signal = QDBusMessage::createSignal("/org/a11y/atspi/registry", "org.a11y.atspi.Registry",
                                                  "EventListenerRegistered");
-        bus.send(signal << reader << "object:");
+        bus.send(signal << readers.last() << "object:");
     }
 
     const PrivateBus daemon;
@@ -293,9 +295,10 @@ TEST_F(Program, TellsEachReaderThatIsSwitchedOnLaterWhereTheUserIs) {
     ReadersDesktop desktop;
     ASSERT_NE(open({}, {{"DBUS_SESSION_BUS_ADDRESS", desktop.address}}), "");
     ASSERT_TRUE(RunLoop::runUntil([&] { return desktop.timesAsked >= 2; })); // by Qt, too
-    for (const char *reader : {":1.100", ":1.101"}) {
-        desktop.changeReader(reader);
-        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.isActive(); })) << reader;
+    for (const QStringList &readers : {QStringList{":1.100"}, {":1.101"}, {":1.101", ":1.102"}}) {
+        desktop.changeReaders(readers);
+        EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.isActive(); }))
+            << qPrintable(readers.join(u' '));
     }
 }
 

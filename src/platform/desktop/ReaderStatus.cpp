@@ -62,7 +62,8 @@ private:
     }
     void heed(const QSet<QString> &readers) {
         const auto former = std::exchange(readers_, readers);
-        if (readers != former && !readers.intersects(former))
+        const bool hasNewOne = !former.contains(readers);
+        if (hasNewOne || readers.isEmpty() != former.isEmpty())
             changed_(!readers.isEmpty());
     }
 

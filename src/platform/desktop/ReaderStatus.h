@@ -8,7 +8,7 @@ namespace ReaderStatus {
 // Lets readers in that are switched on later. Before the application is made.
 void welcomeLateOnes();
 
-// Another reader that takes the former's place is told of, too.
+// Each further reader is told of, too, whether it comes beside another or in its place.
 [[nodiscard]] Observation watch(std::function<void(bool isOn)> changed);
 
 } // namespace ReaderStatus
