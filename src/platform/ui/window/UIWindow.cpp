@@ -31,6 +31,7 @@ constexpr double AnglePerNotch = 120;
 constexpr QSize Smallest(320, 320);
 constexpr double SmallestZoom = 0.625; // text can still be read
 constexpr Milliseconds HidingTime{3000};
+constexpr Milliseconds AnswerTime{10000}; // of a desktop that is busy
 
 // The innermost view that can still scroll that way.
 std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, bool pulling) {
@@ -75,8 +76,10 @@ public:
         if (asked_ || fills == isFullScreen())
             return;
         setWindowState(windowState() ^ Qt::WindowFullScreen);
-        if (isOnWayland())
-            asked_ = fills;
+        if (!isOnWayland())
+            return;
+        asked_ = fills;
+        patience_ = RunLoop::after(AnswerTime, [this] { goOnFilling(); }); // who refuses says nothing
     }
 
 protected:
@@ -193,6 +196,10 @@ private:
     void stateAnswered() {
         if (asked_ != isFullScreen())
             return; // not asked, or an answer to something else
+        goOnFilling();
+    }
+    void goOnFilling() {
+        patience_ = {};
         asked_.reset();
         fillScreen(fills_);
     }
@@ -248,7 +255,7 @@ private:
     Timer hiding_;
     bool fills_ = false;        // wanted of the desktop's screen
     std::optional<bool> asked_; // and not answered yet
-    Timer answer_;
+    Timer answer_, patience_;
     double scale_ = 0;
 };
 
