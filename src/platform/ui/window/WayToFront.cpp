@@ -56,11 +56,14 @@ void WayToFront::askInTime() {
         whenRefused([this] {
             // Still minimised, since the answer was late, or on another workspace, from where some desktops
             // fetch nothing.
-            if (!window_.windowHandle()->isExposed()) {
-                window_.hide();
+            if (window_.windowHandle()->isExposed())
+                return ask();
+            // A desktop that hasn't put the window away yet would do so with the one that opens.
+            window_.hide();
+            next_ = RunLoop::after(Patience, [this] {
                 window_.show();
-            }
-            ask();
+                ask();
+            });
         });
     });
 }
