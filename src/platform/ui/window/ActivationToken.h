@@ -13,7 +13,10 @@ public:
     // The variable in which programs hand one on, and where Qt looks for it.
     static constexpr char Variable[] = "XDG_ACTIVATION_TOKEN";
 
-    explicit ActivationToken(std::function<void()> isThere);
+    // Compositors end a program that listens to a keyboard where there is none.
+    static bool canBeAskedFor();
+    // Older compositors give none, and then it is over without.
+    explicit ActivationToken(std::function<void()> isOver);
     ~ActivationToken();
 
 private:

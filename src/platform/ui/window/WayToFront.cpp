@@ -73,6 +73,8 @@ void WayToFront::askInTime() {
 void WayToFront::sendCompanion() {
     if (isInFront())
         return;
+    if (!ActivationToken::canBeAskedFor())
+        return ask();
     companion_ = std::make_unique<QWidget>(nullptr, Qt::FramelessWindowHint);
     companion_->setAttribute(Qt::WA_TranslucentBackground);
     companion_->resize(1, 1);
