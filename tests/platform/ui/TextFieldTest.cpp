@@ -235,6 +235,20 @@ TEST_F(TextFields, FingersSelectWordsAndParts) {
     EXPECT_EQ(editor->selectedText(), "one two three");
 }
 
+TEST_F(TextFields, AFingerThatTheDesktopTakesClearsNothing) {
+    constexpr QPointF Sign(305, 55);
+    name->setShowsClearButton(true);
+    name->setText("one two three");
+    hand.tap({30, 55});
+    hand.press(Sign + QPointF(6, 0));
+    hand.moveTo(Sign - QPointF(6, 0));
+    hand.loseFingers();
+    EXPECT_EQ(name->text(), "one two three");
+    hand.wait(1000);
+    hand.tap(Sign);
+    EXPECT_EQ(name->text(), "");
+}
+
 TEST_F(TextFields, OneFieldAtATime) {
     name->becomeFirstResponder();
     hand.key(Qt::Key_Tab);

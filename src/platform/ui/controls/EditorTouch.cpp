@@ -92,8 +92,8 @@ bool EditorTouch::ended(QPointF position, int finger) {
 void EditorTouch::cancelled() {
     hold_ = {};
     isDue_ = false;
-    if (part_ && isPressed_)
-        send(QEvent::MouseButtonRelease, *part_, start_);
+    if (part_ && isPressed_) // off the sign that clears the text, which takes a release on it for a tap
+        send(QEvent::MouseButtonRelease, *part_, {start_.x(), -1});
     part_ = nullptr;
 }
 
