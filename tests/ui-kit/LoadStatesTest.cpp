@@ -197,7 +197,7 @@ TEST_F(Pulling, AFarPullRefreshesOnceAndTheListComesBackUnderItsBar) {
     EXPECT_FALSE(sees("refreshing"));
 }
 
-TEST_F(Pulling, APullThatIsTakenBackAndABounceAskNothing) {
+TEST_F(Pulling, APullThatIsTakenBackOrLostAndABounceAskNothing) {
     hand.press({160, 80});
     hand.moveTo({160, 380});
     EXPECT_TRUE(sees("release to refresh"));
@@ -208,6 +208,15 @@ TEST_F(Pulling, APullThatIsTakenBackAndABounceAskNothing) {
     hand.fling({160, 400}, {160, 300}, 16);
     hand.wait(3000);
     hand.drag({160, 200}, {160, 260});
+    EXPECT_THAT(screen->calls, IsEmpty());
+
+    table->setContentOffset({0, -64});
+    hand.press({160, 80});
+    hand.moveTo({160, 380});
+    EXPECT_TRUE(sees("release to refresh"));
+    hand.loseFingers();
+    hand.wait(1500);
+    EXPECT_EQ(table->contentOffset().y(), -64);
     EXPECT_THAT(screen->calls, IsEmpty());
 }
 

@@ -204,7 +204,7 @@ void UIScrollView::dragged(UIGestureRecognizer &gesture) {
         endDrag(-gesture.velocityIn(*this));
         break;
     default:
-        endDrag({});
+        endDrag({}, false);
         break;
     }
 }
@@ -233,7 +233,7 @@ QPointF UIScrollView::pulledIntoRange(QPointF offset) const {
     return inside + QPointF(held(beyond.x(), bounds().width()), held(beyond.y(), bounds().height()));
 }
 
-void UIScrollView::endDrag(QPointF velocity) {
+void UIScrollView::endDrag(QPointF velocity, bool isLetGo) {
     if (!std::exchange(dragging_, false))
         return;
     if (!dragged_.testFlag(Qt::Horizontal) || std::abs(velocity.x()) < SlowestFling)
@@ -245,7 +245,8 @@ void UIScrollView::endDrag(QPointF velocity) {
     const bool rests = velocity.isNull() && goal == offset;
     if (const auto delegate = scrollDelegate_.lock())
         delegate->didEndDragging(*this, !rests);
-    dragEndObservers_.tell({}, 0);
+    if (isLetGo)
+        dragEndObservers_.tell({}, 0);
     if (!rests && !isMoving())
         glide(velocity, true);
 }

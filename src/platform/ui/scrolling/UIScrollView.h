@@ -25,7 +25,8 @@ public:
     void init() override;
     void setDelegate(std::weak_ptr<UIScrollViewDelegate> delegate) { scrollDelegate_ = std::move(delegate); }
     [[nodiscard]] Observation observeOffset(std::function<void()> handler);
-    [[nodiscard]] Observation observeDragEnd(std::function<void()> handler); // before it springs back
+    // Hears when the user lets go, before it springs back.
+    [[nodiscard]] Observation observeDragEnd(std::function<void()> handler);
     // The notches of a wheel pull nothing past an end. This tells of one that would have, at the bottom.
     void onWheelPastBottom(Deferred<> handler) { wheelPastBottom_ = std::move(handler); }
 
@@ -98,7 +99,7 @@ private:
     Qt::Orientations movable() const;
     void dragged(UIGestureRecognizer &gesture);
     void startDrag();
-    void endDrag(QPointF velocity);
+    void endDrag(QPointF velocity, bool isLetGo = true); // else the touch was cancelled
     void glide(QPointF velocity, bool byHand);
     void travel(Travel travel);
     void nextStep();
