@@ -219,6 +219,23 @@ TEST_F(WebViews, AReaderHearsWhatChangesInThemUnseen) {
     EXPECT_TRUE(reader.heard.contains("Films"));
 }
 
+TEST_F(WebViews, APageThatWritesItselfAnewIsStillFollowed) {
+    page("/", "<script>onload = () => { document.open(); document.write(`<!doctype html><p "
+              "style='margin-top:300px'>Songs</p>"
+              "<p style='height:2000px'></p>`); document.close() }</script>");
+    page("/former", "former");
+    load("/former");
+    ASSERT_TRUE(comesToRead("former"));
+    load("/");
+    Reader reader(*window, hand);
+    ASSERT_TRUE(until([&] { return reader.find("Songs"); }));
+    const int top = reader.find("Songs")->rect().top();
+    for (const int moved : {50, 110}) {
+        hand.drag({160, 400}, {160, 330});
+        EXPECT_TRUE(until([&] { return reader.find("Songs")->rect().top() < top - moved; })) << moved;
+    }
+}
+
 TEST_F(WebViews, ALongTextIsShownAndRead) {
     std::string text;
     for (int line = 0; text.size() < 1'000'000; ++line)
