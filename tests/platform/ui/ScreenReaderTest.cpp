@@ -360,6 +360,28 @@ TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
     EXPECT_EQ(text->text(0, text->characterCount()), "All settings");
 }
 
+TEST_F(ScreenReaders, StayInADialogWhoseLastThingIsAField) {
+    struct Panel : UIView {
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::Dialog, .marks = {{"Close", bounds()}}};
+        }
+    };
+    struct Title : UILabel {
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::Heading, .name = text()};
+        }
+    };
+    const auto panel = window->add<Panel>(window->bounds());
+    panel->add<Title>({0, 0, 200, 40})->setText("Feedback");
+    const auto field = panel->add<UITextField>({0, 50, 200, 30});
+    field->setPlaceholder("Your words");
+    reader.press("Your words");
+    field->resignFirstResponder();
+    hand.wait(500);
+    ASSERT_TRUE(reader.window()->focusChild());
+    EXPECT_EQ(Reader::nameOf(*reader.window()->focusChild()), "Feedback");
+}
+
 TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
     const auto results = window->add<UIView>({0, 100, 200, 300});
     const auto table = results->add<UITableView>(results->bounds());

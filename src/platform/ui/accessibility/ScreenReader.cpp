@@ -733,7 +733,8 @@ void ScreenReader::moveTo(const Place &place) {
     forgetFormer();
 }
 
-// What comes next: a button or a row, on a line without a field.
+// What comes next: a button or a row, on a line without a field. The ground on which all lies is read last,
+// too.
 std::optional<ScreenReader::Place> ScreenReader::afterField(const Node &field) const {
     const auto &beside = field.parent == AccessibleTree::None ? tree_.top() : tree_.at(field.parent).children;
     const auto isInLineOfField = [&](const Node &node) {
@@ -747,7 +748,7 @@ std::optional<ScreenReader::Place> ScreenReader::afterField(const Node &field) c
         const auto *node = *next < 0 ? nullptr : &tree_.at(*next);
         if (node && node->element.role == QAccessible::List && !node->children.empty())
             return placeOf(*node, node->children.front());
-        if (node && node->element.isPressable && !isInLineOfField(*node))
+        if (node && node->element.isPressable && !node->isGround && !isInLineOfField(*node))
             return node->place;
     }
     return {};
