@@ -402,7 +402,7 @@ TEST_F(WebViews, AFrameTakesNoFileForATapOnThePage) {
     page("/host", "<script>" + take + "setInterval(take, 100, 'evil?host')</script>");
     page("/heard", "");
     server.answer("/evil", song("evil.mp3"));
-    for (const std::string guest :
+    for (const std::string &guest :
          {"src='" + elsewhere("guest") + "'", std::string("sandbox=allow-scripts src=guest"),
           std::string("sandbox=allow-scripts srcdoc='<script src=guest.js></script>'")}) {
         page("/", "<body style='margin:0'><button style='display:block;width:300px;height:60px' "
