@@ -19,7 +19,8 @@ public:
     }
     ~Reader() { ScreenReader::setListener({}); }
 
-    QStringList heard; // the names of what it was told of
+    QStringList heard;    // the names of what it was told of
+    QStringList nameless; // where it was sent though that has no name
 
     QAccessibleInterface *window() {
         window_.composer().makeFrame();
@@ -90,11 +91,10 @@ public:
 
 private:
     void hear(const QAccessibleEvent &event, QAccessibleInterface &thing) {
+        if (event.type() == QAccessible::Focus && thing.role() != QAccessible::List &&
+            nameOf(thing).isEmpty())
+            nameless << QString("%1 after \"%2\"").arg(roleOf(thing), heard.value(heard.size() - 1));
         heard << nameOf(thing);
-        EXPECT_TRUE(event.type() != QAccessible::Focus || thing.role() == QAccessible::List ||
-                    !nameOf(thing).isEmpty())
-            << "It is sent to a nameless " << roleOf(thing) << " after "
-            << qPrintable(heard.value(heard.size() - 2));
     }
     static QString told(QAccessibleInterface &thing, int depth) {
         const auto state = thing.state();

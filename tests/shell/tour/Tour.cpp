@@ -344,6 +344,8 @@ void Tour::checkNames(const QString &stop) {
         return role == QAccessible::List || role == QAccessible::PopupMenu ||
                ((role == QAccessible::Grouping || isBlankTile) && !Reader::canPress(thing));
     };
+    EXPECT_EQ(reader_->nameless.join(u", ").toStdString(), "")
+        << "It was sent there up to " << qPrintable(stop);
     for (auto *thing : reader_->all())
         EXPECT_FALSE(!isGround(*thing) && Reader::nameOf(*thing).isEmpty())
             << "The " << Reader::roleOf(*thing) << " that is " << qPrintable(placeOf(thing->rect()))
