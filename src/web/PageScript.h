@@ -112,8 +112,8 @@ function scrollersOf(part) {
     return [...scrollers, scrollerOfPage()];
 }
 
-// What happens in a frame is its own script's to know. One without scripts says nothing, and on a busy page the
-// answer takes some turns. The secret keeps pages from asking, too, what the sites in their frames show.
+// What happens in a frame is its own script's to know, which first says that it is there. On a busy page its
+// answers take their time. The secret keeps pages from asking, too, what the sites in their frames show.
 const isFrame = part => /^i?frame$/.test(part?.localName);
 // Where what is in a part begins, and how large the page shows a pixel of it.
 const insideOf = part => {
@@ -123,16 +123,18 @@ const insideOf = part => {
             box.y + scale * (part.clientTop + parseFloat(paddingTop)), scale];
 };
 const turn = milliseconds => new Promise(next => setTimeout(next, milliseconds));
-const questions = new Map();
+const questions = new Map(), scripted = new WeakSet();
 let lastQuestion = 0;
-const askFrame = (frame, call, ...words) => new Promise(async answer => {
+const askFrame = ({contentWindow: frame}, call, ...words) => new Promise(async answer => {
+    if (!scripted.has(frame))
+        return answer();
     const number = ++lastQuestion;
     questions.set(number, answer);
-    frame.contentWindow?.postMessage({[secret]: {number, call, words}}, '*');
-    for (let turns = 0; turns < 5; ++turns)
+    frame.postMessage({[secret]: {number, call, words}}, '*');
+    for (let turns = 0; turns < 50 && questions.has(number); ++turns)
         await turn(20);
-    questions.delete(number);
-    answer();
+    if (questions.delete(number)) // it may have gone on to a page without one
+        scripted.delete(frame), answer();
 });
 addEventListener('message', async event => {
     const said = event.data?.[secret];
@@ -140,11 +142,15 @@ addEventListener('message', async event => {
         return;
     event.stopImmediatePropagation();
     const {number, call, words, answer} = said;
-    if (!call)
-        questions.get(number)?.(answer);
+    if (!number)
+        scripted.add(event.source);
+    else if (!call)
+        questions.get(number)?.(answer), questions.delete(number);
     else if (event.source == parent)
         parent.postMessage({[secret]: {number, answer: await {reach, hold, placeOfHeld, letGo}[call](...words)}}, '*');
 }, true);
+if (self != top)
+    parent.postMessage({[secret]: {}}, '*');
 
 // Tells whether a finger may move "back" or "on" to the side what it touches there.
 async function reach(x, y) {

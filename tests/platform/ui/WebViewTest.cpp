@@ -73,8 +73,10 @@ protected:
     void load(const std::string &path) {
         afterLoad([&] { web->load(QUrl(server.url(path).c_str())); });
     }
-    // As it is, in a frame of another site, and in one that the page writes. All show what it tells the top.
-    std::vector<std::string> aloneAndInFrames(const std::string &html) {
+    // As it is, in a frame of another site, and in one that the page writes. All show what it tells the top,
+    // and first that it is there.
+    std::vector<std::string> aloneAndInFrames(std::string html) {
+        html += "<script>top.postMessage('there', '*')</script>";
         const std::string shown = "<p id=p style='position:fixed;top:0;margin:0'>rests</p>"
                                   "<script>onmessage = event => p.textContent = event.data + '|'</script>";
         const auto inFrame = [&](const std::string &source) {
@@ -643,6 +645,7 @@ TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {
             SCOPED_TRACE(whole);
             page("/", whole);
             load("/");
+            ASSERT_TRUE(comesToRead("there|"));
             hand.press({160, from});
             hand.moveTo({160, from - 100});
             EXPECT_TRUE(comesToRead(first)) << web->readableText().toStdString();
@@ -692,6 +695,7 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
         SCOPED_TRACE(html);
         page("/", html);
         load("/");
+        ASSERT_TRUE(comesToRead("there|"));
         for (const auto &[moved, rest] : {std::pair("90|", "220|"), std::pair("310|", "470|")}) {
             hand.press({250, 200});
             hand.moveTo({150, 200});
