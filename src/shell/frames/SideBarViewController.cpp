@@ -6,7 +6,9 @@
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/statistics/collectors/SidebarStatCollector.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/controllers/UIPopoverController.h"
+#include "platform/ui/window/Application.h"
 #include "platform/ui/window/StatusBar.h"
 #include "screen-framework/ControllerUtility.h"
 #include "screen-framework/NavigationPopoverController.h"
@@ -71,7 +73,20 @@ public:
     std::shared_ptr<UIImageView> markedIcon;
 };
 
+// A screen reader goes into it, and back to the menu button.
+class SideBarMenu : public UIView {
+public:
+    AccessibleElement accessibleElement() override { return {.role = QAccessible::PopupMenu}; }
+};
+
 } // namespace
+
+void SideBarViewController::loadView() {
+    if (deviceFacts().isPad) // the popover says what it is
+        NRaBaseViewController::loadView();
+    else
+        setView(make<SideBarMenu>(Screen::bounds()));
+}
 
 void SideBarViewController::viewDidLoad() {
     tableView_ = view()->add<UITableView>({});

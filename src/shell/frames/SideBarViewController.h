@@ -9,6 +9,7 @@ class UserAvatarView;
 // main frame, under the user's avatar; on the pad it is the first screen of a popover.
 class SideBarViewController : public NRaBaseViewController, public UITableViewDelegate {
 public:
+    void loadView() override;
     void viewDidLoad() override;
     void viewDidLayoutSubviews() override;
     void viewWillAppear(bool animated) override;

@@ -134,6 +134,26 @@ TEST_F(PhoneFrames, AScreenReaderHearsWhichTabIsOpen) {
     EXPECT_FALSE(isOpen("My"));
 }
 
+TEST_F(PhoneFrames, AScreenReaderGoesIntoTheMenuAndBack) {
+    startAfterTheGuides();
+    Reader reader(*window, hand);
+    const auto isAt = [&](const QString &name) {
+        auto *thing = reader.window()->focusChild();
+        return thing && Reader::nameOf(*thing).startsWith(name);
+    };
+    reader.press(Bundle::text("Spoken Menu"));
+    hand.wait(500);
+    EXPECT_TRUE(isAt(Bundle::text("Spoken Account"))) << qPrintable(reader.heard.join(u" | "));
+    const auto effects = Bundle::text("sidebarmenu eq");
+    reader.press(effects);
+    settle();
+    for (const auto &place : {effects, Bundle::text("Spoken Menu")}) {
+        hand.key(Qt::Key_Escape);
+        hand.wait(500);
+        EXPECT_TRUE(isAt(place)) << qPrintable(reader.heard.join(u" | "));
+    }
+}
+
 TEST_F(PhoneFrames, TheSideBarOpensOneScreenAtATime) {
     startAfterTheGuides();
     tapAndSettle(*mainFrame->livelyButton());

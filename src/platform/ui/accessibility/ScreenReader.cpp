@@ -930,16 +930,16 @@ void ScreenReader::tellOfScreens() {
         std::find_if(visit_.formerly.rbegin(), visit_.formerly.rend(), [this](const Place &place) {
             return tree_.find(place) && !isField(*tree_.find(place));
         });
-    if (newest && isQuestion(newest->element.role)) {
+    if (isLost && known != visit_.formerly.rend()) {
+        const auto back = known->ofRow(); // "Delete" alone says little
+        visit_.formerly.erase(known.base() - 1, visit_.formerly.end());
+        moveTo(back);
+    } else if (newest && isQuestion(newest->element.role)) {
         visit_.formerly.push_back(visit_.at);
         // A menu has no name; what it begins with says what it is about.
         while (newest->element.name.isEmpty() && !newest->children.empty() && newest->children[0] >= 0)
             newest = &tree_.at(newest->children[0]);
         moveTo(newest->place);
-    } else if (isLost && known != visit_.formerly.rend()) {
-        const auto back = known->ofRow(); // "Delete" alone says little
-        visit_.formerly.erase(known.base() - 1, visit_.formerly.end());
-        moveTo(back);
     } else if (isLost && newest) {
         visit_.formerly.push_back(visit_.at);
         moveTo(newest->place);
