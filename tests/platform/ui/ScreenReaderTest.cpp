@@ -306,6 +306,24 @@ TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
     EXPECT_NE(former->rect(), place);
 }
 
+// Readers ask a thing only once in what it lies.
+TEST_F(ScreenReaders, FindWhatLiesInARowAnewWhenThatIsCalledOtherwise) {
+    const auto table = addSongs();
+    const auto parents = [&] {
+        std::map<QAccessible::Id, QAccessible::Id> found;
+        for (auto *thing : reader.all())
+            found[QAccessible::uniqueId(thing)] = QAccessible::uniqueId(thing->parent());
+        return found;
+    };
+    reader.press("Song 2.");
+    const auto before = parents();
+    table->cellAt({0, 2})->textLabel().setText("Song 2, playing");
+    hand.wait(200);
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "Song 2, playing");
+    for (const auto &[thing, parent] : parents())
+        EXPECT_TRUE(!before.contains(thing) || before.at(thing) == parent);
+}
+
 // One that isn't sure whether its click has arrived does the same again, and then by an action.
 TEST_F(ScreenReaders, PressOnceWhateverBecomesOfTheirClicks) {
     int presses = 0;

@@ -796,9 +796,17 @@ void ScreenReader::frameMade() {
 
 // Who goes through the screen line by line does so in a copy, until there is something new to be at. It may
 // be the button that has been pressed, when that is called otherwise now, or another page in the same view.
+// What lies in it goes along: readers remember in what they have found a thing, and ask for that later.
 void ScreenReader::renew(const Place &place) {
-    if (const auto known = known_.extract(place))
-        leave(known.mapped());
+    const auto liesThere = [&](const Place &other) {
+        const auto *node = tree_.find(other);
+        while (node && node->place != place)
+            node = node->parent == AccessibleTree::None ? nullptr : &tree_.at(node->parent);
+        return node || other == place;
+    };
+    for (auto next = known_.begin(); next != known_.end();)
+        if (const auto one = next++; liesThere(one->first))
+            leave(known_.extract(one).mapped());
     visit_.told = {};
 }
 
