@@ -26,13 +26,15 @@ const nameOf = element =>
     element.ariaLabel || element.labels?.[0]?.innerText || element.placeholder ||
     (/submit|button/.test(element.type) && element.value) || element.innerText ||
     element.querySelector('[alt]')?.alt || element.title;
+// Where to tap it. What goes on in the next line has nothing in its middle.
+const boxOf = element => [...element.getClientRects()].find(box => box.width && box.height);
 function findLinks() {
     const found = [];
     links = [];
     for (const element of page.querySelectorAll('a[href], button, input, select, textarea, [onclick]')) {
         if (links.length == 200)
             break;
-        const box = element.getBoundingClientRect(), name = box.width && box.height && nameOf(element);
+        const box = boxOf(element), name = box && nameOf(element);
         if (name)
             links.push(element),
                 found.push([name.slice(0, 200), box.x + scrollX, box.y + scrollY, box.width, box.height]);
@@ -86,10 +88,9 @@ function tellContent() {
 // A large page is looked through less often.
 const lookLater = () => waiting ||= setTimeout(tellContent, Math.max(50, 20 * cost));
 
-// Where to tap a link. One that goes on in the next line has nothing in its middle.
 function placeOf(link) {
     links[link]?.scrollIntoView({block: 'center', inline: 'center', behavior: 'instant'});
-    const box = links[link]?.getClientRects()[0];
+    const box = links[link] && boxOf(links[link]);
     return box && [box.x + box.width / 2, box.y + box.height / 2];
 }
 

@@ -182,6 +182,7 @@ TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
     load("/");
     Reader reader(*window, hand);
     ASSERT_TRUE(until([&] { return reader.find("next one"); }));
+    EXPECT_LT(reader.find("next one")->rect().height(), 30); // some readers click on the middle themselves
     auto *read = reader.find("Songs", QAccessible::WebDocument);
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->text(QAccessible::Value).startsWith("Many"));
