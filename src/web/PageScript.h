@@ -172,8 +172,9 @@ async function reach(x, y) {
 
 // What the hand has taken hold of is what it scrolls, wherever both have got to meanwhile. The engine scrolls
 // what lies at a place: that is where it still lies, or else something that scrolls with it.
-let held;
+let held, isHeld = false;
 function hold(x, y) {
+    isHeld = true;
     const part = partAt(x, y), [left, top, scale] = part ? insideOf(part) : [];
     if (isFrame(held?.part) && held.part != part)
         askFrame(held.part, 'letGo');
@@ -237,9 +238,14 @@ function loosen(scroller) {
         loose.set(scroller, {own: scroller.style.scrollSnapType, from: whereIs(scroller)}), ignoreRests(scroller);
     whereIs(scroller); // now the engine knows
 }
-addEventListener('wheel', event => event.isTrusted && scrollersOf(event.composedPath()[0]).forEach(loosen),
-                 {capture: true, passive: true});
+addEventListener('wheel', event => {
+    if (event.isTrusted)
+        scrollersOf(event.composedPath()[0]).forEach(loosen);
+    if (!isHeld) // a busy page hears of the last way only now
+        clearTimeout(restoring), restoring = setTimeout(letGo, 100);
+}, {capture: true, passive: true});
 function letGo() {
+    isHeld = false;
     if (isFrame(held?.part))
         askFrame(held.part, 'letGo');
     for (const [scroller, state] of loose)
