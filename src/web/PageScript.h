@@ -239,10 +239,11 @@ function loosen(scroller) {
     whereIs(scroller); // now the engine knows
 }
 addEventListener('wheel', event => {
-    if (event.isTrusted)
-        scrollersOf(event.composedPath()[0]).forEach(loosen);
+    if (!event.isTrusted)
+        return;
+    scrollersOf(event.composedPath()[0]).forEach(loosen);
     if (!isHeld) // a busy page hears of the last way only now
-        clearTimeout(restoring), restoring = setTimeout(letGo, 100);
+        restoring = setTimeout(letGo, 100);
 }, {capture: true, passive: true});
 function letGo() {
     isHeld = false;
