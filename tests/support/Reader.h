@@ -19,7 +19,7 @@ public:
     }
     ~Reader() { ScreenReader::setListener({}); }
 
-    QStringList heard;    // the names of what it was told of
+    QStringList heard;    // notices, and the names of what it was told of
     QStringList nameless; // where it was sent though that has no name
 
     QAccessibleInterface *window() {
@@ -94,6 +94,12 @@ private:
         if (event.type() == QAccessible::Focus && thing.role() != QAccessible::List &&
             nameOf(thing).isEmpty())
             nameless << QString("%1 after \"%2\"").arg(roleOf(thing), heard.value(heard.size() - 1));
+#if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
+        if (event.type() == QAccessible::Announcement) {
+            heard << static_cast<const QAccessibleAnnouncementEvent &>(event).message();
+            return;
+        }
+#endif
         heard << nameOf(thing);
     }
     static QString told(QAccessibleInterface &thing, int depth) {

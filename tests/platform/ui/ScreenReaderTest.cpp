@@ -556,7 +556,5 @@ TEST_F(ScreenReaders, AreToldWhatChangesAndWhatIsAnnounced) {
     EXPECT_FALSE(runsOn());
 
     ScreenReader::announce("A new song");
-#if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
     EXPECT_THAT(reader.heard, Contains("A new song"));
-#endif
 }
