@@ -343,6 +343,7 @@ void OfflineStorage::listChangedNotify(const LibraryChange &change) {
 }
 
 bool OfflineStorage::setOfflinedSongIdsViaDb() {
-    const auto stored = ListManager::sharedListManager().filesOfOnlineSongs();
-    return std::exchange(offlinedFiles_, stored) != stored;
+    const auto &library = ListManager::sharedListManager();
+    const auto stored = library.unlessRefused([&] { return library.filesOfOnlineSongs(); });
+    return stored && std::exchange(offlinedFiles_, *stored) != *stored;
 }

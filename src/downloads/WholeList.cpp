@@ -1,6 +1,7 @@
 #include "downloads/WholeList.h"
 
 #include "foundation/network/GeneralParameter.h"
+#include "library/lists/ListManager.h"
 #include "online/OnlineMusicManager.h"
 
 WholeList::WholeList(const OnlineListInfoModel &list, TakePage takePage)
@@ -8,6 +9,7 @@ WholeList::WholeList(const OnlineListInfoModel &list, TakePage takePage)
     observations_.push_back(Notices::OMMessage_GetOnlineListSongsResult.observe(
         [this](const SongsAnswer &answer) { take(answer); }));
     observations_.push_back(Notices::NetChanged.observe([this] { askIn({}); }));
+    observations_.push_back(Notices::LibraryRescued.observe([this] { askIn({}); }));
     askIn({});
 }
 
@@ -17,7 +19,9 @@ void WholeList::askIn(Milliseconds delay) {
 }
 
 void WholeList::ask() {
-    isAwaiting_ = GeneralParameter::sharedParameter().isWiFi();
+    // Until the library can be read, nobody knows which songs have their copy.
+    isAwaiting_ =
+        GeneralParameter::sharedParameter().isWiFi() && !ListManager::sharedListManager().isBeingRescued();
     if (isAwaiting_)
         OnlineMusicManager::getInstance().requestOnlineListSongs(list_, pages_.next());
 }

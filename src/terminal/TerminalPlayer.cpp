@@ -87,7 +87,9 @@ int TerminalPlayer::playLibrary() {
 
 // False when the user has had enough.
 bool TerminalPlayer::synchronize() {
-    ListManager::sharedListManager().ensureDBExecutable();
+    auto &songs = ListManager::sharedListManager();
+    songs.ensureDBExecutable();
+    RunLoop::runUntil([&] { return isStopped_ || !songs.isBeingRescued(); }, std::chrono::hours(24));
     const auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
     const QString folder = Home::musicFolder();
     const auto showProgress = [&] {

@@ -1,7 +1,7 @@
-#include "LibraryFixture.h"
+#include "SynchronizedLibrary.h"
 #include "library/database/Database.h"
 #include "library/database/Schema.h"
-#include "platform/core/RunLoop.h"
+#include "library/lists/ListNotification.h"
 #include "support/FullDisk.h"
 
 #include <algorithm>
@@ -16,15 +16,15 @@ namespace {
 
 constexpr qsizetype Page = 4096;
 
-// Where the disk has lost a part of a file.
+std::atomic<bool> isDiskAway = false;
+// Where it has lost a part of a file.
 std::atomic<ino_t> damagedFile = 0;
 std::atomic<off_t> lostPart = 0;
-std::atomic<off_t> lostBytes = Page;
 
 bool isLost(int file, size_t count, off64_t from) {
     struct stat status = {};
-    return damagedFile != 0 && fstat(file, &status) == 0 && status.st_ino == damagedFile &&
-           from < lostPart + lostBytes && lostPart < from + static_cast<off_t>(count);
+    return isDiskAway || (damagedFile != 0 && fstat(file, &status) == 0 && status.st_ino == damagedFile &&
+                          from < lostPart + Page && lostPart < from + static_cast<off_t>(count));
 }
 
 ssize_t readUnlessLost(int file, void *bytes, size_t count, off64_t from) {
@@ -53,92 +53,13 @@ extern "C" ssize_t pwrite64(int file, const void *bytes, size_t count, off64_t f
 
 namespace {
 
-// A library of all that a user can lose: songs of files, some of them missing, and of the online service, in
-// the favourites and in two lists.
-class Rescue : public LibraryFixture {
+using namespace std::chrono_literals;
+
+class DamagedLibrary : public SynchronizedLibrary {
 protected:
-    struct Lists {
-        QStringList favorites, mine, yours;
-        qint64 missing = 0; // memberships of songs without their files
-        qint64 chosen = 0;  // effects and pictures
-        bool operator==(const Lists &) const = default;
-    };
-
-    Rescue() {
-        constexpr int Count = 300;
-        QList<MediaItemPtr> songs;
-        QStringList missing;
-        for (int number = 0; number < Count; ++number) {
-            const QString name = QStringLiteral("Song %1").arg(number);
-            const QString place = QStringLiteral("/Documents/%1/%2.mp3").arg(number / 20).arg(number);
-            const bool isOnline = number % 5 == 0;
-            songs.append(isOnline ? online(number + 1, name)
-                                  : file(place, name, "Anna", QStringLiteral("Album %1").arg(number / 10)));
-            if (!isOnline && number % 7 == 0)
-                missing.append(place);
-            else if (!isOnline)
-                create(place);
-        }
-        EXPECT_TRUE(manager.addNewMediaItems(songs));
-        EXPECT_TRUE(
-            manager.addMediaItem(songs.first(Count / 2), manager.addMediaList(QString::fromUtf8("夜"))));
-        const auto all = manager.listDataOfAllSongs(*permanent(PermanentList::AllSong))->mediaCollection();
-        for (const auto &song : all)
-            EXPECT_TRUE(manager.bindSong(song->songId(), "Bass of " + song->title()));
-        EXPECT_TRUE(manager.noDisplayPictureWithMediaItems(all));
-        EXPECT_TRUE(manager.ensureDBExecutable());
-        manager.closeIdleConnections();
-        // What follows stands in the log alone, as after a sudden end.
-        EXPECT_TRUE(manager.addMediaItem(songs.first(Count / 2), manager.addMediaList("Mine")));
-        for (int from = 0; from < Count; from += 50)
-            EXPECT_TRUE(manager.addMediaItem(songs.mid(from, 50), permanent(PermanentList::Favorite)));
-        EXPECT_TRUE(manager.removeSongsOfMissingFiles(missing, {}));
-        contents = read(path);
-        log = read(path + "-wal");
-        before = lists();
-    }
-    ~Rescue() override { damagedFile = 0; }
-
-    // Each song in each list, whether its file is missing or not.
-    QSet<QString> memberships() {
-        manager.closeIdleConnections();
-        const library::Database database(path);
-        library::Statement rows(database, "SELECT DISTINCT listid || '/' || title FROM"
-                                          " (SELECT songid, listid FROM songinlist UNION ALL"
-                                          " SELECT songid, listid FROM shelved_songinlist)"
-                                          " JOIN (SELECT id, title FROM songinfo UNION ALL"
-                                          " SELECT id, title FROM shelved_songinfo) AS song"
-                                          " ON song.id = songid JOIN listname ON listname.id = listid");
-        QSet<QString> all;
-        while (rows.step())
-            all.insert(rows.text(0));
-        return all;
-    }
-
-    // It is a single file afterwards.
-    Lists lists() {
-        const auto of = [this](const char *name) {
-            const auto list = manager.userdefinedListByListName(QString::fromUtf8(name));
-            return list ? titlesIn(*list) : QStringList();
-        };
-        const ListPtr favorites = permanent(PermanentList::Favorite);
-        Lists now{favorites ? titlesIn(*favorites) : QStringList(), of("Mine"), of("夜")};
-        manager.closeIdleConnections();
-        if (QFile::exists(path)) {
-            const library::Database database(path);
-            now.chosen =
-                database
-                    .integer("SELECT (SELECT count(*) FROM song_eq WHERE eq_value LIKE 'Bass of Song%')"
-                             " + (SELECT count(*) FROM songpic WHERE display = 0)"
-                             " + (SELECT count(*) FROM shelved_songpic WHERE display = 0)")
-                    .value_or(0);
-            now.missing = database
-                              .integer("SELECT count(*) FROM shelved_songinlist JOIN shelved_file"
-                                       " ON shelved_file.id = songid JOIN shelved_songinfo AS song"
-                                       " ON song.id = songid WHERE title LIKE 'Song %'")
-                              .value_or(0);
-        }
-        return now;
+    ~DamagedLibrary() override {
+        damagedFile = 0;
+        isDiskAway = false;
     }
 
     static QByteArray read(const QString &name) {
@@ -154,147 +75,341 @@ protected:
         return status.st_ino;
     }
 
-    enum class Damage { Overwritten, Unreadable, UnreadableLog };
-    void damage(qsizetype at, Damage kind) {
-        damagedFile = 0;
-        EXPECT_TRUE(RunLoop::settle());
-        manager.closeIdleConnections(); // to the file before
-        for (const auto &left : QDir(folder).entryList({"ratb*"}, QDir::Files))
-            if (!left.endsWith(".schema"))
-                QFile::remove(folder + u'/' + left);
-        QByteArray damaged = contents;
-        if (kind == Damage::Overwritten)
-            std::fill_n(damaged.begin() + at, Page, 'x');
-        const ino_t file = write(path, damaged);
-        const ino_t itsLog = write(path + "-wal", log);
-        lostPart = at;
-        if (kind != Damage::Overwritten)
-            damagedFile = kind == Damage::Unreadable ? file : itsLog;
+    // A page of the table, counted among those with rows.
+    void damagePage(int number, const char *table) {
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+        const library::Database database(path);
+        library::Statement page(database, "SELECT pgoffset FROM dbstat WHERE name = ? AND pagetype = 'leaf'"
+                                          " ORDER BY pageno LIMIT 1 OFFSET ?");
+        ASSERT_TRUE(page.bind(QString(table), number).step());
+        write(path, read(path).replace(page.int64(0), Page, QByteArray(Page, 'x')));
     }
-    QStringList setAside() const { return QDir(folder).entryList({"ratb.damaged-*"}, QDir::Files); }
+
+    // The next change brings a new copy then.
+    void letTheCopyAge(std::chrono::hours by = std::chrono::hours(2)) {
+        EXPECT_TRUE(RunLoop::settle());
+        QFile file(path + ".copy");
+        EXPECT_TRUE(file.open(QIODevice::ReadWrite) &&
+                    file.setFileTime(QDateTime::currentDateTime().addSecs(-std::chrono::seconds(by).count()),
+                                     QFileDevice::FileModificationTime));
+    }
+    void changeAndCopy() {
+        letTheCopyAge();
+        EXPECT_TRUE(manager.addMediaList("Another"));
+        EXPECT_TRUE(RunLoop::settle());
+    }
+
+    // The program is used, until all is well.
+    void use() {
+        manager.ensureDBExecutable();
+        manager.addMediaList("Another"); // a change, after which it is copied
+        EXPECT_TRUE(RunLoop::settle());
+        EXPECT_TRUE(comesTrue([this] { return !manager.isBeingRescued() && manager.isDBExecutable(); }));
+    }
+    QStringList files() const { return QDir(folder).entryList({"ratb*"}, QDir::Files, QDir::Name); }
 
     const QString folder = home.path() + "/Library/ORVAN";
     const QString path = folder + "/ratb";
+};
+
+// A library of all that a user can lose: songs of files, some of them missing, and of the online service, in
+// the favourites and in a list. The newest list has come after its copy.
+class Rescue : public DamagedLibrary {
+protected:
+    static constexpr int Count = 300;
+
+    struct Lists {
+        QStringList favorites, mine;
+        qint64 missing = 0; // memberships of songs without their files
+        qint64 chosen = 0;  // effects and pictures
+        bool operator==(const Lists &) const = default;
+        friend void PrintTo(const Lists &lists, std::ostream *to) {
+            *to << lists.favorites.size() << " hearts, " << lists.mine.size() << " in a list, "
+                << lists.missing << " missing, " << lists.chosen << " chosen";
+        }
+    };
+
+    Rescue() {
+        QList<MediaItemPtr> songs;
+        QStringList missing;
+        for (int number = 0; number < Count; ++number) {
+            const QString name = QStringLiteral("Song %1").arg(number);
+            const QString place = QStringLiteral("/Documents/%1/%2.mp3").arg(number / 20).arg(number);
+            const bool isOnline = number % 5 == 0;
+            songs.append(isOnline ? online(number + 1, name)
+                                  : file(place, name, "Anna", QStringLiteral("Album %1").arg(number / 10)));
+            if (!isOnline && number % 7 == 0)
+                missing.append(place);
+            else if (!isOnline)
+                create(place);
+        }
+        EXPECT_TRUE(manager.addNewMediaItems(songs));
+        EXPECT_TRUE(manager.addMediaItem(songs.first(Count / 2), manager.addMediaList("Mine")));
+        EXPECT_TRUE(manager.addMediaItem(songs, permanent(PermanentList::Favorite)));
+        const auto all = manager.listDataOfAllSongs(*permanent(PermanentList::AllSong))->mediaCollection();
+        for (const auto &song : all)
+            EXPECT_TRUE(manager.bindSong(song->songId(), "Bass of " + song->title()));
+        EXPECT_TRUE(manager.noDisplayPictureWithMediaItems(all));
+        letTheCopyAge();
+        EXPECT_TRUE(manager.removeSongsOfMissingFiles(missing, {}));
+        manager.closeIdleConnections();
+        copy = read(path + ".copy");
+        before = lists();
+        // What follows stands in the log alone, as after a sudden end.
+        EXPECT_TRUE(manager.addMediaItem(songs.first(Count / 2), manager.addMediaList(Newest)));
+        contents = read(path);
+        log = read(path + "-wal");
+    }
+
+    Lists lists() {
+        const auto mine = manager.userdefinedListByListName("Mine");
+        Lists now{titlesIn(*permanent(PermanentList::Favorite)), mine ? titlesIn(*mine) : QStringList()};
+        manager.closeIdleConnections();
+        const library::Database database(path);
+        now.chosen = database
+                         .integer("SELECT (SELECT count(*) FROM song_eq WHERE eq_value LIKE 'Bass of Song%')"
+                                  " + (SELECT count(*) FROM songpic WHERE display = 0)"
+                                  " + (SELECT count(*) FROM shelved_songpic WHERE display = 0)")
+                         .value_or(0);
+        now.missing = database
+                          .integer("SELECT count(*) FROM shelved_songinlist JOIN shelved_file"
+                                   " ON shelved_file.id = songid JOIN shelved_songinfo AS song"
+                                   " ON song.id = songid WHERE title LIKE 'Song %' AND listid <> "
+                                   "(SELECT ifnull(max(id), 0) FROM listname WHERE list = 'Newest')")
+                          .value_or(0);
+        return now;
+    }
+
+    // The library as it was, with that file.
+    ino_t lay(const QByteArray &damaged) {
+        damagedFile = 0;
+        manager.closeIdleConnections(); // to the file before
+        for (const auto &left : QDir(folder).entryList({"ratb*"}, QDir::Files))
+            QFile::remove(folder + u'/' + left);
+        write(path + ".copy", copy);
+        letTheCopyAge();
+        write(path + "-wal", log);
+        return write(path, damaged);
+    }
+
+    const QString Newest = QStringLiteral("Newest");
     QByteArray contents;
-    QByteArray log; // with the newest changes
+    QByteArray log; // with the newest list
+    QByteArray copy;
     Lists before;
 };
 
-TEST_F(Rescue, KeepsEveryListWhicheverPageIsLost) {
+TEST_F(Rescue, KeepsAllThatTheCopyHasWhateverIsLost) {
     ASSERT_EQ(before.favorites.size(), 266);
     ASSERT_GT(before.missing, 34);
     ASSERT_EQ(before.chosen, 480);
-    ASSERT_GT(log.size(), 20 * Page);
-    const QSet<QString> all = memberships();
-    ASSERT_EQ(all.size(), 600);
-    constexpr struct {
-        Damage kind;
-        qsizetype step;
-    } Kinds[] = {{Damage::Overwritten, 5 * Page}, {Damage::Unreadable, Page}, {Damage::UnreadableLog, Page}};
-    for (const auto &[kind, step] : Kinds)
-        for (qsizetype at = 0; at < (kind == Damage::UnreadableLog ? log : contents).size(); at += step) {
-            SCOPED_TRACE(testing::Message() << static_cast<int>(kind) << ' ' << at / Page + 1);
-            damage(at, kind);
-            EXPECT_TRUE(manager.ensureDBExecutable());
-            create("/Library/ORVAN/ratb.suspect"); // as who meets the damage later
-            EXPECT_TRUE(manager.ensureDBExecutable());
-            if (kind == Damage::UnreadableLog)
-                EXPECT_EQ(all - memberships(), QSet<QString>()); // missing files may have lost a change
-            else
-                EXPECT_TRUE(lists() == before);
+    const QByteArray noise(Page, 'x');
+    const QByteArray nothing(Page, '\0');
+    for (qsizetype at = 0; at < contents.size(); at += 11 * Page)
+        for (const QByteArray &instead : {noise, nothing, contents.sliced(contents.size() / 2, Page)}) {
+            SCOPED_TRACE(testing::Message() << at / Page + 1 << ' ' << static_cast<int>(instead[0]));
+            lay(QByteArray(contents).replace(at, Page, instead));
+            use();
+            EXPECT_EQ(lists(), before);
         }
-}
-
-TEST_F(Rescue, TakesNothingFromALogOfNoise) {
-    log = QByteArray(log.size(), '\xff');
-    damage(0, Damage::UnreadableLog); // so that nothing tells that it is none
-    EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_EQ(allTitles().size(), 240); // as the file alone has them
-}
-
-TEST_F(Rescue, KnowsWhereTheTablesOfTheNewestFileBegin) {
-    {
-        library::Database other(path); // whose count of changes says nothing
-        const auto change = other.integer("PRAGMA schema_version");
-        other.execute("VACUUM");
-        other.execute("PRAGMA schema_version = " + QByteArray::number(*change));
-    }
-    EXPECT_TRUE(manager.ensureDBExecutable());
-    manager.closeIdleConnections();
-    contents = read(path);
-    log.clear();
-    damage(0, Damage::Overwritten);
-    EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_TRUE(lists() == before);
-}
-
-TEST_F(Rescue, KnowsWhereTheSongsAndListsOfOlderVersionsBegin) {
-    QList<qsizetype> places;
-    {
-        const library::Database whole(path);
-        library::Statement page(whole, "SELECT pgoffset FROM dbstat WHERE name = 'sqlite_schema'");
-        while (page.step())
-            places.append(page.int64(0));
-    }
-    ASSERT_GT(places.size(), 3);
-    contents = read(path);
-    log.clear();
-    for (const qsizetype at : std::as_const(places)) {
-        SCOPED_TRACE(at / Page + 1);
-        damage(at, Damage::Overwritten);
-        QFile::remove(path + ".schema"); // which they didn't make
-        EXPECT_TRUE(manager.ensureDBExecutable());
-        const Lists now = lists();
-        EXPECT_EQ(now.favorites, before.favorites);
-        EXPECT_EQ(now.mine, before.mine);
-        EXPECT_EQ(now.yours, before.yours);
+    const QByteArray half = contents.sliced(contents.size() / 2);
+    for (const QByteArray &left : {QByteArray(), QByteArray(contents.size(), '\0'), contents.first(7 * Page),
+                                   QByteArray(contents.size() - half.size(), '\0') + half}) {
+        SCOPED_TRACE(left.size());
+        lay(left);
+        use();
+        EXPECT_EQ(lists(), before);
     }
 }
 
-TEST_F(Rescue, TakesNoOtherPagesForThoseThatAFileLacks) {
-    const QByteArray whole = read(path);
-    log.clear();
-    for (qsizetype pages = 2; pages < 60; pages += 3) {
-        SCOPED_TRACE(pages);
-        contents = whole.first(pages * Page);
-        damage(0, Damage::Overwritten);
-        EXPECT_TRUE(manager.ensureDBExecutable());
-        manager.closeIdleConnections();
-        EXPECT_FALSE(library::Database(path).exists(
-            "SELECT 1 FROM songinlist WHERE listid NOT IN (SELECT id FROM listname)"));
+TEST_F(Rescue, KeepsWhatHasComeSinceTheCopy) {
+    lay(contents);
+    damagePage(0, "artist");
+    use();
+    EXPECT_EQ(lists(), before);
+    const auto newest = manager.userdefinedListByListName(Newest);
+    ASSERT_TRUE(newest);
+    EXPECT_EQ(newest->itemCount, Count / 2);
+    EXPECT_TRUE(files().contains("ratb.damaged"));
+}
+
+TEST_F(Rescue, ReplacesNothingWhenTheDiskWasOnlyAway) {
+    constexpr int UntilARescue = 5;
+    for (const int seconds : {0, 3, 4 * UntilARescue}) {
+        SCOPED_TRACE(seconds);
+        const ino_t file = lay(contents);
+        isDiskAway = true;
+        manager.ensureDBExecutable();
+        EXPECT_TRUE(RunLoop::settle());
+        for (int second = 0; second < seconds; ++second) {
+            clock.advance(1s);
+            EXPECT_TRUE(RunLoop::settle());
+        }
+        EXPECT_FALSE(manager.addMediaList("Another"));
+        isDiskAway = false;
+        use();
+        EXPECT_EQ(lists(), before);
+        EXPECT_TRUE(manager.listExist(Newest));
+        EXPECT_FALSE(files().contains("ratb.damaged"));
+        struct stat status = {};
+        EXPECT_EQ(stat(QFile::encodeName(path).constData(), &status), 0);
+        EXPECT_EQ(status.st_ino, file);
     }
 }
 
 TEST_F(Rescue, WaitsForRoomWhileNobodyTouchesTheDamagedFile) {
-    damage(0, Damage::Unreadable);
+    lostPart = 0;
+    damagedFile = lay(contents);
     {
         const FullDisk disk;
         EXPECT_FALSE(manager.ensureDBExecutable());
-        EXPECT_FALSE(manager.ensureDBExecutable());
-        EXPECT_FALSE(manager.addMediaList("More"));
+        EXPECT_FALSE(comesTrue([this] { return !manager.isDBExecutable(); }) && manager.addMediaList("More"));
     }
     EXPECT_FALSE(manager.addMediaList("More"));
-    EXPECT_TRUE(setAside().isEmpty());
-    EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_TRUE(lists() == before);
+    EXPECT_FALSE(files().contains("ratb.damaged"));
+    use();
+    EXPECT_EQ(lists(), before);
     EXPECT_TRUE(manager.addMediaList("More"));
 }
 
-TEST_F(Rescue, GoesOnWhereItWasInterrupted) {
-    // The damaged file has left its place already, but not yet its log.
-    QFile::rename(path, path + ".rescued");
-    create("/Library/ORVAN/ratb-wal");
-    EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_TRUE(lists() == before);
-    EXPECT_THAT(setAside(), testing::ElementsAre(
-                                testing::Truly([](const QString &name) { return name.endsWith("-wal"); })));
+TEST_F(Rescue, GoesOnWhereAnOlderVersionWasInterrupted) {
+    // It had made a new library, and the damaged one had left its place already, but not yet its log.
+    lay(contents);
+    manager.closeIdleConnections();
+    QFile::remove(path + ".copy");
+    QFile::remove(path);
+    write(path + ".rescued", copy);
+    use();
+    EXPECT_EQ(lists(), before);
+    EXPECT_FALSE(files().contains("ratb.rescued"));
+}
+
+TEST_F(Rescue, CopiesTheLibraryOnceAnHour) {
+    const auto isInCopy = [this](const QString &list) {
+        EXPECT_TRUE(RunLoop::settle());
+        return library::Database(path + ".copy", library::Database::Access::ReadOnly)
+            .exists("SELECT 1 FROM listname WHERE list = ?", list);
+    };
+    lay(contents);
+    letTheCopyAge(0h);
+    EXPECT_TRUE(manager.addMediaList("Soon"));
+    EXPECT_FALSE(isInCopy("Soon"));
+    letTheCopyAge();
+    {
+        const FullDisk disk(QFileInfo(path + ".copy").size() / 2);
+        manager.addMediaList("Later");
+        EXPECT_FALSE(isInCopy("Soon"));
+    }
+    EXPECT_TRUE(manager.addMediaList("At last"));
+    EXPECT_TRUE(isInCopy("Soon"));
+
+    // Most songs have gone from one day to the next, and stay away.
+    manager.closeIdleConnections();
+    library::Database(path).execute("DELETE FROM songinfo; DELETE FROM shelved_songinfo");
+    letTheCopyAge(24h);
+    EXPECT_TRUE(manager.addMediaList("Without songs"));
+    EXPECT_FALSE(isInCopy("Without songs"));
+    letTheCopyAge(24h * 8);
+    EXPECT_TRUE(manager.addMediaList("For good"));
+    EXPECT_TRUE(isInCopy("For good"));
+}
+
+TEST_F(DamagedLibrary, IsSetAsideThoughNothingOfItCanBeRead) {
+    const auto noise = QByteArray("no database ").repeated(1000);
+    QDir().mkpath(folder);
+    write(path, noise);
+    use();
+    EXPECT_TRUE(manager.addMediaList("Mine"));
+    EXPECT_EQ(read(path + ".damaged"), noise);
+}
+
+TEST_F(DamagedLibrary, IsReadOnBothSidesOfADamageBeforeItsFirstCopy) {
+    constexpr int Count = 1000;
+    QList<MediaItemPtr> songs;
+    for (int number = 0; number < Count; ++number)
+        songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
+    ASSERT_TRUE(manager.addNewMediaItems(songs));
+    ASSERT_TRUE(manager.addMediaItem(songs, manager.addMediaList("Mine")));
+    damagePage(20, "songinfo");
+    library::Database(path).run("DELETE FROM songinfo WHERE id = ?", Count);
+    QFile::remove(path + ".copy");
+    use();
+    EXPECT_GT(allTitles().size(), Count - 50);
+    EXPECT_EQ(manager.takeRescuedSongs(), allTitles().size());
+    EXPECT_EQ(manager.userdefinedListByListName("Mine")->itemCount, allTitles().size());
+    // What hung on a song that had left the library never comes to a new one.
+    EXPECT_GT(manager.addNewMediaItem(file("/Documents/new.mp3", "New")), Count);
+}
+
+TEST_F(DamagedLibrary, IsMendedAtOnceWhateverScreenMeetsTheDamage) {
+    constexpr int Count = 1000;
+    QList<MediaItemPtr> songs;
+    for (int number = 0; number < Count; ++number)
+        songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
+    ASSERT_TRUE(manager.addNewMediaItems(songs));
+    ASSERT_TRUE(manager.addMediaItem(songs, manager.addMediaList("Mine")));
+    changeAndCopy();
+    for (const char *part : {"idx_songinfo_title", "artist", "listname", "songinlist"}) {
+        SCOPED_TRACE(part);
+        damagePage(0, part);
+        bool isTold = false;
+        const auto observation = Notices::LibraryRescued.observe([&] { isTold = true; });
+        for (const auto &list : manager.mediaLists() + manager.customLists())
+            for (const OrderBy order : {OrderBy::Title, OrderBy::TimeInserted})
+                titlesIn(*list, GroupBy::None, order);
+        EXPECT_TRUE(comesTrue([&] { return isTold; }));
+        EXPECT_EQ(allTitles().size(), Count);
+        const auto mine = manager.userdefinedListByListName("Mine");
+        ASSERT_TRUE(mine);
+        EXPECT_EQ(titlesIn(*mine).size(), Count);
+    }
+}
+
+TEST_F(DamagedLibrary, FindsSongsByTheirSoundWhoseFoldersAreLost) {
+    constexpr int Count = 300;
+    for (int number = 0; number < Count; ++number) {
+        const QString name = QString::number(number);
+        writeSong(at(QString("A folder for the song with the number %1/%1.mp3").arg(name)),
+                  {name, "Anna", "First", name});
+    }
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    damagePage(2, "folder");
+    QFile::remove(path + ".copy");
+    use();
+    start();
+    EXPECT_EQ(paths().size(), Count);
+    EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)).size(), Count);
+}
+
+TEST_F(DamagedLibrary, IsMendedWhileTheProgramRuns) {
+    constexpr int Count = 300;
+    for (int number = 0; number < Count; ++number)
+        writeSong(at(QString::number(number) + ".mp3"), {QString::number(number), "Anna"});
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    end();
+    changeAndCopy();
+    damagePage(2, "songinfo");
+    bool isTold = false;
+    const auto observation = Notices::LibraryRescued.observe([&] { isTold = true; });
+
+    auto &library = ListManager::sharedListManager();
+    EXPECT_TRUE(library.ensureDBExecutable()); // no start reads all of it
+    start();
+    EXPECT_TRUE(comesTrue([&] {
+        const auto hearts = library.permanentListByPermanentListType(PermanentList::Favorite);
+        return isTold && hearts && hearts->itemCount == Count;
+    }));
 }
 
 // A step that writes what it can't read stops there, and so the file stays at its old version.
-TEST_F(Rescue, BringsADamagedFileOfAnOlderVersionToTheNewest) {
+TEST_F(DamagedLibrary, OfAnOlderVersionIsBroughtToTheNewest) {
     constexpr int Older = 13; // the next step moves songs to another folder
     constexpr int Count = 500;
-    QFile::remove(path);
+    QDir().mkpath(folder);
     {
         library::Database old(path);
         old.execute("PRAGMA synchronous = OFF");
@@ -309,18 +424,16 @@ TEST_F(Rescue, BringsADamagedFileOfAnOlderVersionToTheNewest) {
             Count);
         old.execute("INSERT INTO songinlist(songid, listid) SELECT songinfo.id, listname.id"
                     " FROM songinfo, listname WHERE listname.id > 0");
-        const auto page = old.integer("SELECT pageno FROM dbstat WHERE name = 'songinfo'"
+        const auto page = old.integer("SELECT pgoffset FROM dbstat WHERE name = 'songinfo'"
                                       " AND pagetype = 'leaf' LIMIT 1 OFFSET 3");
-        QFile file(path);
-        ASSERT_TRUE(page && file.open(QIODevice::ReadWrite) && file.seek((*page - 1) * Page));
-        file.write(QByteArray(Page, 'x'));
+        ASSERT_TRUE(page);
+        write(path, read(path).replace(*page, Page, QByteArray(Page, 'x')));
     }
-    EXPECT_TRUE(manager.ensureDBExecutable());
-    const Lists now = lists();
-    EXPECT_EQ(now.favorites.size(), Count);
-    EXPECT_EQ(now.mine.size(), Count);
-    EXPECT_EQ(library::Database(path).integer("SELECT count(*) FROM songinfo WHERE folderid = 2100000"),
-              Count);
+    use();
+    constexpr int OnOnePage = 60;
+    EXPECT_GT(permanent(PermanentList::Favorite)->itemCount, Count - OnOnePage);
+    manager.closeIdleConnections();
+    EXPECT_EQ(library::Database(path).integer("SELECT count(*) FROM songinfo WHERE folderid <> 2100000"), 0);
 }
 
 } // namespace

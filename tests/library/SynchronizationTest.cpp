@@ -556,28 +556,6 @@ TEST_F(DeletedTracks, AreInACopyOfTheirFile) {
     EXPECT_EQ(library(), "One Three Two*");
 }
 
-TEST_F(DeletedTracks, StayAwayThoughAPageOfTheLibraryIsLost) {
-    const QString path = home.path() + "/Library/ORVAN/ratb";
-    for (const QString table : {"deleted_song", "shelved_songinfo"}) {
-        EXPECT_TRUE(manager.ensureDBExecutable());
-        end();
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
-        const qint64 page =
-            *library::Database(path).integer("SELECT rootpage FROM sqlite_schema WHERE name = ?", table);
-        const qint64 size = *library::Database(path).integer("PRAGMA page_size");
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek((page - 1) * size));
-        file.write(QByteArray(size, 'x'));
-        file.close();
-        writeFile(path + ".suspect", {}); // as who meets the damage
-        EXPECT_TRUE(manager.ensureDBExecutable());
-        start();
-        save("CDImage.cue");
-        EXPECT_EQ(library(), "Three Two*") << table.toStdString();
-    }
-}
-
 TEST_F(DeletedTracks, TakeNobodyAlongForWhomTheyStood) {
     const QByteArray sheet = QByteArray(Sheet).replace("CDImage", "Live");
     writeFile(at("Live.flac"), longSong("Live"));

@@ -63,10 +63,3 @@ QString transformToPinchedPinyin(const QString &name) {
     }
     return key + u' ' + reading + u' ' + text;
 }
-
-QString nameOfSortKey(const QString &key) {
-    for (qsizetype space = key.indexOf(u' '); space >= 0; space = key.indexOf(u' ', space + 1))
-        if (const QString name = key.mid(space + 1); transformToPinchedPinyin(name) == key)
-            return name;
-    return key;
-}

@@ -6,6 +6,3 @@
 // reading itself and the name ("zjl zhou jie lun 周杰伦"), so a name is found by any of the three.
 // An empty name has an empty key.
 [[nodiscard]] QString transformToPinchedPinyin(const QString &name);
-
-// The name that the key was made of; the key itself, if other rules have made it.
-[[nodiscard]] QString nameOfSortKey(const QString &key);

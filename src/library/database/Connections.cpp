@@ -4,7 +4,6 @@
 #include "foundation/files/RaFileManager.h"
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Dates.h"
-#include "library/database/DamagedFile.h"
 #include "library/database/Rescue.h"
 #include "library/lists/ListNotification.h"
 #include "platform/core/RunLoop.h"
@@ -22,89 +21,43 @@ namespace library {
 namespace {
 
 const QString WalSuffix = QStringLiteral("-wal");
-// An empty file beside the database: something in it could not be read, so somebody is to look closer.
-const QString SuspicionSuffix = QStringLiteral(".suspect");
-// What was rescued of a damaged one, whole and ready to take its place.
-const QString RescuedSuffix = QStringLiteral(".rescued");
-const QString UnfinishedSuffix = QStringLiteral(".unfinished");
-
-bool move(const QString &from, const QString &to) {
-    return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
-}
-
-// The damaged file stays under another name, with its journals, which may hold what is missing in it. Where
-// this was interrupted, it goes on.
-bool takePlaceOfDamaged(const QString &path) {
-    const auto base = path + QStringLiteral(".damaged-") + secondString(RunLoop::date());
-    QString name = base;
-    for (int number = 2; QFile::exists(name); ++number)
-        name = base + u'-' + QString::number(number);
-    if (QFile::exists(path) && !move(path, name))
-        return false;
-    for (const auto &journal : {WalSuffix, QStringLiteral("-journal")})
-        if (QFile::exists(path + journal) && !move(path + journal, name + journal))
-            return false;
-    QFile::remove(path + QStringLiteral("-shm"));
-    warn("The song database was damaged; it has been set aside as %", {name});
-    return move(path + RescuedSuffix, path);
-}
 
 } // namespace
 
 bool Connections::ensureDatabase() {
-    const std::lock_guard guard(mending_);
-    const auto opens = [&] {
-        return use([&](ListDbOperator &database) {
-            noteSchema(database, path());
-            return true;
-        });
-    };
-    return (!isSuspect() && opens()) || (isSuspect() && mend() && opens());
+    tidyUp(path());
+    return use([](ListDbOperator &) { return true; });
 }
 
-bool Connections::isSuspect() {
-    const auto file = path();
-    if (QFile::exists(file + SuspicionSuffix) || QFile::exists(file + RescuedSuffix))
-        awaitsRescue_ = true;
-    return awaitsRescue_;
-}
-
-// Until it has succeeded, the damaged file stays where it is, and nobody works with it: what is written there
-// could take more of it away.
-bool Connections::mend() {
+bool Connections::mend(bool hasLasted) {
     keepOthersOut();
     try {
-        if (!replace())
-            return false;
+        if (!isWhole()) {
+            if (!hasLasted)
+                return false;
+            const QString rescued = rescueLibrary(path());
+            isRescueNews_ = !isWhole(); // that has taken a while
+            if (isRescueNews_)
+                replaceLibrary(path(), rescued);
+        }
     } catch (const DatabaseError &error) {
-        QFile::remove(path() + UnfinishedSuffix); // the disk may be full of it
         ++failures_;
         warn("The damaged song database can't be rescued now, error %: %",
              {error.code, QString::fromUtf8(error.what())});
         return false;
     }
-    QFile::remove(path() + SuspicionSuffix);
-    awaitsRescue_ = false;
-    ++rescues_;
+    isBeingMended_ = false;
     return true;
 }
 
-// An error may also have come from memory, or from a disk that has recovered: then the file stays.
-bool Connections::replace() {
-    const auto file = path();
-    if (!QFile::exists(file + RescuedSuffix)) {
-        const auto unfinished = file + UnfinishedSuffix;
-        const auto rows = rescueDatabase(file, unfinished);
-        if (!rows)
-            return true;
-        warn("Song database: % rows were rescued", {*rows});
-        if (!move(unfinished, file + RescuedSuffix))
-            return false;
-    }
-    if (!takePlaceOfDamaged(file))
+bool Connections::isWhole() const {
+    try {
+        return isSound(*open());
+    } catch (const DatabaseError &error) {
+        if (!error.meansDamage())
+            throw;
         return false;
-    isRescueNews_ = true;
-    return true;
+    }
 }
 
 std::optional<int> Connections::takeRescuedSongs() {
@@ -116,7 +69,7 @@ std::optional<int> Connections::takeRescuedSongs() {
 }
 
 void Connections::keepOthersOut() {
-    awaitsRescue_ = true;
+    isBeingMended_ = true;
     {
         std::unique_lock guard(lock_);
         lastVisitHasEnded_.wait(guard, [this] { return visits_ == 0; });
@@ -126,8 +79,8 @@ void Connections::keepOthersOut() {
 
 std::shared_ptr<void> Connections::visit() {
     const std::lock_guard guard(lock_);
-    if (awaitsRescue_)
-        throw DatabaseError(SQLITE_LOCKED, "it is damaged, and will be rescued first");
+    if (isBeingMended_)
+        throw DatabaseError(SQLITE_LOCKED, "it seems to be damaged, which comes first");
     ++visits_;
     return {nullptr, [this](void *) {
                 const std::lock_guard end(lock_);
@@ -138,6 +91,8 @@ std::shared_ptr<void> Connections::visit() {
 
 std::unique_ptr<ListDbOperator> Connections::open() const {
     const auto file = path();
+    if (isLost(file))
+        throw DatabaseError(SQLITE_CORRUPT, "it has been lost");
     try {
         auto database = std::make_unique<ListDbOperator>(file);
         database->execute("PRAGMA wal_autocheckpoint = 0"); // a long log is left to save()
@@ -164,6 +119,10 @@ void Connections::save() {
     if (!log.open(QIODevice::ReadOnly))
         return;
     fdatasync(log.handle());
+    use([this](ListDbOperator &database) {
+        keepCopy(database, path());
+        return true;
+    });
     if (log.size() <= LongLog)
         return;
     const auto copyLog = [](ListDbOperator &database) {
@@ -268,11 +227,8 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle,
 void Connections::report(const DatabaseError &error) {
     ++failures_;
     warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
-    if (error.meansDamage()) {
-        RaFileManager::createFileAtFilepath(path() + SuspicionSuffix);
-        if (metDamage_)
-            metDamage_();
-    }
+    if (error.meansDamage() && metDamage_)
+        metDamage_();
 }
 
 } // namespace library

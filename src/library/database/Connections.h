@@ -25,16 +25,13 @@ public:
         : databaseName_(databaseName), metDamage_(std::move(metDamage)) {}
     ~Connections() { waitForDisk(); }
 
-    // Opens the database once. Of a file that is proven to be damaged, what can still be read makes a new
-    // one, and only then is it set aside under another name; whatever else fails leaves it as it is. It may
-    // be called again at any time, but not by work that has borrowed a connection.
+    // Opens the database once.
     bool ensureDatabase();
-    // Whether that means a rescue, which may take long. Nobody gets a connection until then.
-    bool isSuspect();
+    // For whoever has heard of damage: true when all of the file can be read, after all or because it has
+    // been rescued, which is only done if the damage has lasted. Until then nobody gets a connection.
+    bool mend(bool hasLasted);
     // The number of songs that a damaged file still had. It is told once; nothing when there was no damage.
     std::optional<int> takeRescuedSongs();
-    // How often nobody could get a connection for a while, also when the file was whole after all.
-    [[nodiscard]] int rescues() const noexcept { return rescues_; }
 
     // What the work answers; an empty answer when the database fails.
     template <class Work>
@@ -135,8 +132,7 @@ private:
     }
 
     [[nodiscard]] QString path() const;
-    bool mend();
-    bool replace();
+    [[nodiscard]] bool isWhole() const;
     void keepOthersOut();
     [[nodiscard]] std::shared_ptr<void> visit();
     void forgetIdle();
@@ -147,10 +143,8 @@ private:
 
     const QString databaseName_;
     const std::function<void()> metDamage_;
-    std::mutex mending_; // one looks after the file at a time
     std::atomic<bool> isRescueNews_ = false;
-    std::atomic<bool> awaitsRescue_ = false; // nobody gets a connection
-    std::atomic<int> rescues_ = 0;
+    std::atomic<bool> isBeingMended_ = false; // nobody gets a connection
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
     std::atomic<bool> hasMoreToWrite_ = false;

@@ -178,30 +178,14 @@ Database::Database(const QString &path, Access access) {
                             afterLastCharStr, nullptr, nullptr);
 }
 
-QByteArray Database::pages() const {
-    sqlite3_int64 size = 0;
-    const std::unique_ptr<unsigned char, decltype(&sqlite3_free)> bytes(
-        sqlite3_serialize(connection_.get(), "main", &size, 0), sqlite3_free);
-    return bytes ? QByteArray(reinterpret_cast<const char *>(bytes.get()), size) : QByteArray();
-}
-
-Database Database::inMemory(QByteArray pages) {
-    constexpr qsizetype WritesLog = 18;
-    constexpr qsizetype ReadsLog = 19;
-    Database database(QStringLiteral(":memory:"));
-    if (pages.size() <= ReadsLog)
-        return database;
-    pages[WritesLog] = pages[ReadsLog] = 1; // there is none in memory
-    auto *bytes = static_cast<unsigned char *>(sqlite3_malloc64(pages.size()));
-    if (!bytes)
-        fail(nullptr, SQLITE_NOMEM);
-    std::copy(pages.cbegin(), pages.cend(), bytes);
-    const int result =
-        sqlite3_deserialize(database.connection_.get(), "main", bytes, pages.size(), pages.size(),
-                            SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE);
-    if (result != SQLITE_OK)
-        fail(database.connection_.get(), result);
-    return database;
+void Database::copyTo(const QString &path) const {
+    const Database copy(path);
+    sqlite3_backup *const pages =
+        sqlite3_backup_init(copy.connection_.get(), "main", connection_.get(), "main");
+    const int result = pages ? sqlite3_backup_step(pages, -1) : SQLITE_ERROR;
+    sqlite3_backup_finish(pages);
+    if (result != SQLITE_DONE)
+        fail(nullptr, result);
 }
 
 void Database::execute(const char *statements) {

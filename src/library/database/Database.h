@@ -97,9 +97,8 @@ public:
     // meanwhile.
     explicit Database(const QString &path, Access access = Access::Full);
 
-    [[nodiscard]] QByteArray pages() const; // the whole file
-    // A database in memory that begins with such pages.
-    [[nodiscard]] static Database inMemory(QByteArray pages = {});
+    // All of it as it is now, in a new file, which is on the disk then. Nobody waits for that.
+    void copyTo(const QString &path) const;
 
     // Fixed statements, in order; nothing from outside is ever part of their text.
     void execute(const char *statements);

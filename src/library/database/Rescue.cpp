@@ -1,163 +1,205 @@
 #include "library/database/Rescue.h"
 
-#include "foundation/text/Names.h"
-#include "library/database/DamagedFile.h"
-#include "library/database/ListDbOperator.h"
 #include "library/database/Schema.h"
 #include "library/database/ShelfTables.h"
-#include "library/database/TableRescue.h"
-#include "platform/core/Bundle.h"
 #include "platform/core/Warning.h"
 
+#include <QDateTime>
 #include <QFile>
+#include <QFileInfo>
+#include <QScopeGuard>
+#include <QStorageInfo>
+#include <cstdio>
+#include <sqlite3.h>
+#include <unistd.h>
 
 namespace library {
 
 namespace {
 
-// Songs come after what they belong to, and what hangs on songs after them.
-constexpr const char *Tables[] = {"appidentifier", "folder",         "artist",           "album",
-                                  "genre",         "songinfo",       "listname",         "songinlist",
-                                  "songpic",       "song_eq",        "online_list",      "artist_name",
-                                  "artist_alias",  "song_in_ollist", "syslistidentifier"};
+const QString CopySuffix = QStringLiteral(".copy");
+const QString NewSuffix = QStringLiteral(".new"); // worth nothing until it gets another name
+const QString DamagedSuffix = QStringLiteral(".damaged");
 
-// What can't be read at all is left out. Only the new file can have no room.
-void unlessUnreadable(const std::function<void()> &step) {
+void move(const QString &from, const QString &to) {
+    if (std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) != 0)
+        throw DatabaseError(SQLITE_CANTOPEN, "a file can't be renamed");
+}
+
+// One table, or the whole file up to the first fault.
+bool isSound(const Database &database, const QByteArray &part) {
     try {
-        step();
+        return database.text("PRAGMA integrity_check(" + part + ')') == QStringLiteral("ok");
     } catch (const DatabaseError &error) {
-        if (error.meansNoWriting())
+        if (!error.meansDamage())
             throw;
-        warn("A part of the song database can't be rescued, error %: %",
-             {error.code, QString::fromUtf8(error.what())});
+        return false;
     }
 }
 
-// The newest ids: none is given twice.
-void rescueCounters(const Database &damaged, Database &database) {
-    QHash<QString, qint64> counters;
-    unlessUnreadable([&] { // the rows themselves have them, too
-        for (Statement row(damaged, "SELECT name, seq FROM sqlite_sequence"); row.step();)
-            counters.insert(row.text(0), row.int64(1));
-    });
-    for (const auto &[table, newest] : counters.asKeyValueRange()) {
-        database.run("INSERT INTO sqlite_sequence SELECT ?1, 0"
-                     " WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?1)",
-                     table);
-        database.run("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = ?", newest, table);
+QString write(const Database &library, const QString &path) {
+    const QString file = path + NewSuffix;
+    QFile::remove(file);
+    auto unfinished = qScopeGuard([&] { QFile::remove(file); }); // the disk may be full of it
+    library.copyTo(file);
+    if (!isSound(Database(file, Database::Access::ReadOnly)))
+        throw DatabaseError(SQLITE_CORRUPT, "a page of it is damaged");
+    unfinished.dismiss();
+    return file;
+}
+
+qint64 countSongs(const Database &library) {
+    return *library.integer(
+        "SELECT (SELECT count(*) FROM songinfo) + (SELECT count(*) FROM shelved_songinfo)");
+}
+
+bool hasMostOf(const Database &library, const QString &copy) {
+    try {
+        return countSongs(library) * 2 >= countSongs(Database(copy, Database::Access::ReadOnly));
+    } catch (const DatabaseError &) { // that copy is worth nothing
+        return true;
     }
 }
 
-// A list that has lost its name keeps its songs.
-void nameLists(Database &database) {
-    QList<int> nameless;
-    Statement lists(database, "SELECT DISTINCT listid FROM (SELECT listid FROM songinlist"
-                              " UNION ALL SELECT listid FROM shelved_songinlist)"
-                              " WHERE listid > 0 AND listid NOT IN (SELECT id FROM listname)");
-    while (lists.step())
-        nameless.append(lists.integer(0));
-    for (const int list : std::as_const(nameless)) {
-        const QString name =
-            firstFreeName(Bundle::text(QStringLiteral("My Playlist")), [&](const QString &taken) {
-                return database.exists("SELECT 1 FROM listname WHERE list = ?", taken);
-            });
-        database.run("INSERT INTO listname(id, list) VALUES(?, ?)", list, name);
+QByteArrayList columnsOf(const Database &database, const QByteArray &table) {
+    QByteArrayList columns;
+    for (Statement names(database, "SELECT name FROM pragma_table_info('" + table + "')"); names.step();)
+        columns.append(names.utf8(0).toByteArray());
+    return columns;
+}
+
+// From both ends up to a damage. Of a table that has one, other rows may be wrong, too: there, those that the
+// copy has count.
+void takeTable(const Database &from, Database &to, const QByteArray &table) {
+    QByteArrayList columns = columnsOf(to, table);
+    columns.removeIf([has = columnsOf(from, table)](const QByteArray &name) { return !has.contains(name); });
+    if (columns.isEmpty())
+        return;
+    const QByteArray names = "rowid, " + columns.join(", ");
+    Statement add(to, (isSound(from, table) ? "INSERT OR REPLACE INTO " : "INSERT OR IGNORE INTO ") + table +
+                          '(' + names + ") VALUES(?" + QByteArray(", ?").repeated(columns.size()) + ')');
+    for (const char *order : {" ASC", " DESC"}) {
+        try {
+            Statement row(from, "SELECT " + names + " FROM " + table + " ORDER BY rowid" + order);
+            while (row.step())
+                add.bindRow(row).run();
+            return;
+        } catch (const DatabaseError &) { // what has been read is good
+        }
     }
 }
 
-// A song without its names gets them from its file again. One whose place is lost, or of which only its sound
-// is left beside what the user has made of it, counts as moved: the next pass finds its file by that sound.
-constexpr char MendOrphans[] =
-    "INSERT INTO songinfo(id, title, artist_id, album_id, url, duration, spelling, genre_id, type, mimetype,"
-    " identifier, folderid) SELECT id, '', 0, 0, id, 0, '', 0, 1, '', '', -1 FROM song_sound"
-    " WHERE sound IS NOT NULL AND id NOT IN (SELECT id FROM songinfo"
-    " UNION ALL SELECT id FROM shelved_songinfo) AND id IN (SELECT songid FROM songinlist"
-    " UNION ALL SELECT songid FROM shelved_songinlist"
-    " UNION ALL SELECT id FROM songpic UNION ALL SELECT song_id FROM song_eq);"
-    // Where a page has missed a change, a song stands both in the library and on the shelf. With the lists of
-    // both, it stays where more is left of it, else in the library: the next pass sees whether it has a file.
-    "INSERT INTO shelved_songinlist(id, songid, listid, insertedTime, orderNumber)"
-    " SELECT id, songid, listid, insertedTime, orderNumber FROM songinlist AS own"
-    " WHERE songid IN (SELECT id FROM shelved_songinfo) AND NOT EXISTS"
-    " (SELECT 1 FROM shelved_songinlist WHERE songid = own.songid AND listid = own.listid);"
-    "DELETE FROM songinfo WHERE duration = 0 AND id IN (SELECT id FROM shelved_songinfo WHERE duration > 0);"
+void takeAll(Database &from, Database &to) {
+    from.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
+    // The rows mean what they meant to the version that wrote them: newer steps of the schema come
+    // afterwards.
+    const qint64 version = from.integer("PRAGMA user_version").value_or(0);
+    upgradeSchema(to, static_cast<int>(std::min<qint64>(version, NewestSchemaVersion)));
+    if (!columnsOf(from, "shelved_file").isEmpty()) // whose tables are no part of the schema
+        shelf::ensureTables(to);
+    QByteArrayList tables;
+    for (Statement names(to, "SELECT name FROM sqlite_schema WHERE type = 'table'"); names.step();)
+        tables.append(names.utf8(0).toByteArray());
+    for (const QByteArray &table : std::as_const(tables))
+        takeTable(from, to, table);
+}
+
+// Rows of two times may not fit together. A song that was put on the shelf or came back from it meanwhile is
+// in the library, with its lists; the next pass sees whether it has a file. One whose place is lost counts as
+// moved, and one without its names gets them from its file again.
+constexpr char FitTogether[] =
     "INSERT OR IGNORE INTO songinlist(songid, listid, insertedTime, orderNumber)"
-    " SELECT songid, listid, insertedTime, orderNumber FROM shelved_songinlist"
-    " WHERE songid IN (SELECT id FROM songinfo);"
+    " SELECT songid, listid, insertedTime, orderNumber FROM shelved_songinlist;"
+    "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo)"
+    " OR listid NOT IN (SELECT id FROM listname);"
     "DELETE FROM shelved_songinlist WHERE songid IN (SELECT id FROM songinfo);"
     "DELETE FROM shelved_songinfo WHERE id IN (SELECT id FROM songinfo);"
+    "DELETE FROM shelved_songpic WHERE id IN (SELECT id FROM songinfo);"
     "DELETE FROM shelved_file WHERE id IN (SELECT id FROM songinfo);"
     "DELETE FROM loan WHERE id IN (SELECT id FROM songinfo);"
     "INSERT INTO folder(id, folder, spelling, appid) SELECT DISTINCT folderid, '/Documents/?' || folderid,"
     " '?', 1 FROM songinfo WHERE folderid NOT IN (SELECT id FROM folder);"
-    "DELETE FROM songinlist WHERE songid NOT IN (SELECT id FROM songinfo);"
     "UPDATE songinfo SET artist_id = 0, time_modified = 0 WHERE artist_id NOT IN (SELECT id FROM artist);"
     "UPDATE songinfo SET album_id = 0, time_modified = 0 WHERE album_id NOT IN (SELECT id FROM album);"
-    // On the shelf, too, a place may be lost, and what somebody had who stands for another.
-    "INSERT OR IGNORE INTO shelved_file(id, directory)"
-    " SELECT id, ifnull((SELECT path FROM documents_target), '/Documents') || '/?' FROM shelved_songinfo;"
-    "INSERT OR IGNORE INTO stand_in(id, time_lastplay, time_added, persistent_id)"
-    " SELECT id, time_lastplay, time_added, persistent_id FROM songinfo WHERE id IN (SELECT song FROM loan);"
-    "UPDATE sqlite_sequence SET seq = max(seq, (SELECT ifnull(max(id), 0) FROM shelved_file))"
+    // No song ever gets the id of one that waits on the shelf.
+    "UPDATE sqlite_sequence SET seq = max(seq, (SELECT ifnull(max(id), 0) FROM shelved_songinfo))"
     " WHERE name = 'songinfo'";
-
-// A cue sheet's track is known by its length, too.
-void measureTracks(Database &database) {
-    for (const QByteArray table : {"songinfo", "shelved_songinfo"})
-        database.execute("UPDATE " + table +
-                         " SET duration = (SELECT ifnull(min(next.begin), own.begin + 240) - own.begin"
-                         " FROM song_sound AS own LEFT JOIN song_sound AS next"
-                         " ON next.sound = own.sound AND next.begin > own.begin WHERE own.id = " +
-                         table +
-                         ".id) WHERE duration = 0 AND id IN (SELECT id FROM song_sound WHERE begin >= 0)");
-}
 
 } // namespace
 
-std::optional<int> rescueDatabase(const QString &damagedPath, const QString &newPath) {
-    const std::optional<Database> contents = readDamagedFile(damagedPath);
-    if (!contents)
-        return std::nullopt;
-    const Database &damaged = *contents;
-    int version = 0;
-    bool hasShelf = false; // whose tables are no part of the schema
-    unlessUnreadable([&] {
-        version = static_cast<int>(damaged.integer("PRAGMA user_version").value_or(0));
-        hasShelf = damaged.exists("SELECT 1 FROM pragma_table_info('shelved_file')");
-    });
-    QFile::remove(newPath);
-    Database database(newPath);
-    database.execute("PRAGMA foreign_keys = OFF; PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF");
-    // The rows mean what they meant to the version that wrote them: newer steps of the schema come
-    // afterwards.
-    QList<QByteArray> tables;
-    if (version > 0) {
-        upgradeSchema(database, std::min(version, NewestSchemaVersion));
-        tables = {std::begin(Tables), std::end(Tables)};
+bool isSound(const Database &library) {
+    return isSound(library, "1");
+}
+
+void keepCopy(const Database &library, const QString &path) {
+    constexpr qint64 Hour = 60 * 60;
+    constexpr qint64 Week = 7 * 24 * Hour;
+    const QFileInfo copy(path + CopySuffix);
+    const qint64 age = std::abs(copy.lastModified().secsTo(QDateTime::currentDateTime()));
+    // A library that has suddenly lost most of its songs may be a mistake.
+    if (copy.exists() && (age < Hour || (age < Week && !hasMostOf(library, copy.filePath()))))
+        return;
+    if (QStorageInfo(copy.path()).bytesAvailable() < 2 * QFileInfo(path).size())
+        return; // what is left belongs to others
+    try {
+        move(write(library, path), copy.filePath());
+    } catch (const DatabaseError &error) {
+        if (error.meansDamage())
+            throw;
+        warn("The song database can't be copied now, error %: %",
+             {error.code, QString::fromUtf8(error.what())});
     }
-    if (hasShelf) {
-        shelf::ensureTables(database);
-        tables.append({std::begin(shelf::Tables), std::end(shelf::Tables)});
+}
+
+bool isLost(const QString &path) {
+    return QFileInfo(path).size() == 0 && QFile::exists(path + CopySuffix);
+}
+
+QString rescueLibrary(const QString &path) {
+    Database library(QStringLiteral(":memory:"));
+    bool hasRead = false;
+    std::optional<DatabaseError> refusal;
+    for (const QString &file : {path + CopySuffix, path}) {
+        if (QFileInfo(file).size() == 0)
+            continue;
+        try {
+            Database from(file, file == path ? Database::Access::Full : Database::Access::ReadOnly);
+            takeAll(from, library);
+            hasRead = true;
+        } catch (const DatabaseError &error) {
+            if (!error.meansDamage())
+                throw;
+            if (error.code == SQLITE_IOERR_READ)
+                refusal.emplace(error);
+        }
     }
-    database.execute("PRAGMA synchronous = FULL");
-    int rescued = 0;
-    {
-        Transaction rescue(database);
-        for (const QByteArray &table : std::as_const(tables))
-            unlessUnreadable([&] { rescued += TableRescue(damaged, database, table).run(); });
-        rescueCounters(damaged, database);
-        rescue.commit();
-    }
-    upgradeSchema(database);
-    shelf::ensureTables(database);
-    unlessUnreadable([&] {
-        Transaction mending(database);
-        nameLists(database);
-        database.execute(MendOrphans);
-        measureTracks(database);
-        mending.commit();
-    });
-    return rescued;
+    if (refusal && !hasRead) // the disk may be away
+        throw DatabaseError(*refusal);
+    upgradeSchema(library);
+    shelf::ensureTables(library);
+    library.execute(FitTogether);
+    return write(library, path);
+}
+
+void replaceLibrary(const QString &path, const QString &rescued) {
+    const QString damaged = path + DamagedSuffix;
+    for (const char *journal : {"-wal", "-shm", "-journal"}) // which would be taken for the new one's
+        if (QFile::exists(path + QLatin1String(journal)))
+            move(path + QLatin1String(journal), damaged + QLatin1String(journal));
+    // By a second name, where the disk knows such: so there is a library at each moment.
+    QFile::remove(damaged);
+    if (link(QFile::encodeName(path).constData(), QFile::encodeName(damaged).constData()) != 0 &&
+        QFile::exists(path))
+        move(path, damaged);
+    move(rescued, path);
+    warn("The song database was damaged; it has been set aside as %", {damaged});
+}
+
+void tidyUp(const QString &path) {
+    // One that was rescued, but hadn't taken its place yet, is as good as a copy.
+    QFile::rename(path + QStringLiteral(".rescued"), path + CopySuffix);
+    for (const char *suffix : {".suspect", ".unfinished", ".schema"})
+        QFile::remove(path + QLatin1String(suffix));
 }
 
 } // namespace library

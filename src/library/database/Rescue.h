@@ -1,12 +1,27 @@
 #pragma once
 
-#include <QString>
-#include <optional>
+#include "library/database/Database.h"
 
 namespace library {
 
-// Makes a new song database of all that can still be read of a damaged one, and answers the number of rows;
-// nothing when it isn't damaged after all. It is whole and on the disk then; else it throws a DatabaseError.
-std::optional<int> rescueDatabase(const QString &damagedPath, const QString &newPath);
+// Whether all of it can be read and fits together.
+[[nodiscard]] bool isSound(const Database &library);
+
+// Beside the library lies a whole copy of it, which is made anew after a change when it is an hour old. Who
+// meets a damage on the way throws a DatabaseError; then, and on a full disk, the older copy stays.
+void keepCopy(const Database &library, const QString &path);
+
+// Where there is a copy, there was a library.
+[[nodiscard]] bool isLost(const QString &path);
+
+// Makes a library of all that the copy of a damaged one has, and all that can still be read of itself.
+// Answers its file, which is whole and on the disk. Nobody may write the damaged one meanwhile. On a full
+// disk, or one that lets nothing be read, this throws a DatabaseError.
+[[nodiscard]] QString rescueLibrary(const QString &path);
+// The damaged file stays beside it.
+void replaceLibrary(const QString &path, const QString &rescued);
+
+// What older versions have left there.
+void tidyUp(const QString &path);
 
 } // namespace library

@@ -56,23 +56,15 @@ void shelf::ensureTables(Database &database) {
                      // Songs stand by title whatever the case of its letters. The older one told it apart.
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_title ON songinfo(spelling COLLATE NOCASE);"
                      "DROP INDEX IF EXISTS idx_songinfo_spelling;"
-                     // With all that lists are: these tables and their other indexes begin side by side, so
-                     // that one damage may take them both.
                      "CREATE INDEX IF NOT EXISTS idx_songinlist_member ON songinlist(songid, listid);"
-                     "DROP INDEX IF EXISTS idx_songinlist_songid;"
-                     "CREATE INDEX IF NOT EXISTS idx_listname_whole ON listname(list, orderno, persistent_id,"
-                     " user_id, listType, creationTime, modifierTime, picURL, description);"
-                     // Likewise with what the user has chosen for songs.
-                     "CREATE INDEX IF NOT EXISTS idx_song_eq_whole ON song_eq(song_id, eq_value);"
-                     "CREATE INDEX IF NOT EXISTS idx_songpic_whole ON songpic(display, displayembed, artist,"
-                     " picid)");
+                     "DROP INDEX IF EXISTS idx_songinlist_songid");
     // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
     };
     const QSet<QString> present = tablesAndIndexes(database);
     const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinlist_member")) &&
-                        present.contains(QStringLiteral("idx_deleted_song_whole")) &&
+                        present.contains(QStringLiteral("idx_loan_former")) &&
                         std::ranges::all_of(Tables, [&](const char *table) {
                             return present.contains(QString::fromLatin1(table));
                         });
@@ -99,7 +91,6 @@ void shelf::ensureTables(Database &database) {
         " ON shelved_songinfo(spelling COLLATE NOCASE);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_url ON shelved_songinfo(url);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinfo_persistent_id ON shelved_songinfo(persistent_id);"
-        // With all that a membership is, so that it outlives a damaged page of the table.
         "DROP INDEX IF EXISTS idx_shelved_songinlist_songid;"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songinlist_member ON shelved_songinlist(songid, listid, id);"
         "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
@@ -127,9 +118,7 @@ void shelf::ensureTables(Database &database) {
         database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
                          ListDbOperator::NewestSong + " FROM shelved_file");
     database.execute(statementsForNewColumns(database));
-    // With all that a deletion is, so that it outlives a damaged page of the table.
-    database.execute("CREATE INDEX IF NOT EXISTS idx_deleted_song_whole ON deleted_song(id, root, node);"
-                     "CREATE INDEX IF NOT EXISTS idx_loan_former ON loan(former)");
+    database.execute("CREATE INDEX IF NOT EXISTS idx_loan_former ON loan(former)");
     step.commit();
 }
 

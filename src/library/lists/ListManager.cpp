@@ -20,39 +20,41 @@ void ListManager::closeIdleConnections() {
 }
 
 bool ListManager::ensureDBExecutable() {
-    const int rescues = database_->rescues();
     const bool isOpen = database_->ensureDatabase();
-    if (isDBExecutable_.exchange(isOpen) == isOpen && database_->rescues() == rescues)
-        return isOpen;
-    Notices::KNotificationListNotify.postOnMain({KListMayBeChangeLists | KListMayBeChangeSongs});
-    if (database_->rescues() != rescues)
-        Notices::LibraryRescued.postOnMain();
+    if (!willMend_) // else that tells
+        setDBExecutable(isOpen);
     return isOpen;
 }
 
-void ListManager::ensureDBExecutableSoon() {
-    if (database_->isSuspect())
-        mendSoon();
-    else
-        ensureDBExecutable();
+void ListManager::setDBExecutable(bool isOpen) {
+    if (isDBExecutable_.exchange(isOpen) != isOpen)
+        Notices::KNotificationListNotify.postOnMain({KListMayBeChangeLists | KListMayBeChangeSongs});
 }
 
 void ListManager::mendSoon() {
     if (willMend_.exchange(true))
         return;
     Notices::LibraryRescueBegins.postOnMain();
-    mending_.async([this] { mend(); });
+    mending_.async([this] { mend(RunLoop::now()); });
 }
 
-// On a full disk, this waits for room.
-void ListManager::mend() {
-    constexpr Milliseconds UntilNextTry = std::chrono::seconds(20);
-    willMend_ = !ensureDBExecutable();
-    if (willMend_)
-        mending_.after(UntilNextTry, [this, owner = Owner(lifetime_)] {
+// A disk may only have been away for a moment; or it is full, and this waits for room.
+void ListManager::mend(Milliseconds since) {
+    constexpr Milliseconds LongestMoment = std::chrono::seconds(5);
+    constexpr Milliseconds UntilNextLook(200);
+    constexpr Milliseconds UntilNextRescue = std::chrono::seconds(20);
+    const bool hasLasted = RunLoop::now() - since >= LongestMoment;
+    willMend_ = !database_->mend(hasLasted);
+    setDBExecutable(!willMend_ || !hasLasted);
+    if (willMend_) {
+        mending_.after(hasLasted ? UntilNextRescue : UntilNextLook, [=, this, owner = Owner(lifetime_)] {
             if (!owner.expired())
-                mend();
+                mend(since);
         });
+        return;
+    }
+    Notices::KNotificationListNotify.postOnMain({KListMayBeChangeLists | KListMayBeChangeSongs});
+    Notices::LibraryRescued.postOnMain();
 }
 
 std::shared_ptr<void> ListManager::manyChanges() {

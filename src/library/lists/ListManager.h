@@ -75,12 +75,9 @@ public:
     explicit ListManager(const QString &databaseName = QStringLiteral("ratb"));
     ~ListManager();
 
-    // At the start: brings the file to the newest schema. Of one that is proven to be damaged, all that can
-    // still be read comes into a new file; any other failure leaves it as it is. Who meets the damage later
-    // has this done at once, beside all other work.
+    // At the start: opens the file and brings it to the newest schema. Whoever meets a damage in it, now or
+    // later, has it looked at and mended beside all other work.
     bool ensureDBExecutable();
-    // The same for a program whose window shan't wait for a rescue: a bad disk takes seconds over each page.
-    void ensureDBExecutableSoon();
     // Until that is over, the library seems to be empty.
     [[nodiscard]] bool isBeingRescued() const noexcept { return willMend_ && isDBExecutable_; }
     // How that went: whether the file can be read, and how many songs a damaged one still had, which
@@ -89,6 +86,16 @@ public:
     std::optional<int> takeRescuedSongs();
     // How often it has refused something since: another program held it, or the disk was full.
     [[nodiscard]] int failures() const noexcept;
+    // What somebody reads here; nothing if it has refused something meanwhile. Who acts on what is missing
+    // asks this way, since a library that can't be read only seems to be empty.
+    template <class Read>
+    [[nodiscard]] auto unlessRefused(Read read) const {
+        const int before = failures();
+        auto answer = std::optional(read());
+        if (failures() != before)
+            answer.reset();
+        return answer;
+    }
     // When the program ends: this leaves the database as a single file.
     void closeIdleConnections();
 
@@ -317,8 +324,9 @@ private:
     // A change to the songs of files, announced when it has changed any.
     bool changeSongsOfFiles(const std::function<bool(ListDbOperator &database, library::Shelf &shelf)> &work);
     bool updateUrls(const char *update, const UrlInfos &urls, qint64 persistentId);
+    void setDBExecutable(bool isOpen);
     void mendSoon();
-    void mend();
+    void mend(Milliseconds since);
 
     Lifetime lifetime_;
     const DispatchQueue mending_ = DispatchQueue::serial(QStringLiteral("damaged library"));

@@ -1,5 +1,4 @@
 #include "library/database/Connections.h"
-#include "library/database/DamagedFile.h"
 #include "library/database/Shelf.h"
 #include "library/database/SongWriter.h"
 #include "library/lists/ListManager.h"
@@ -59,7 +58,6 @@ bool ListManager::synchronizeSongs(const QList<MediaItemPtr> &songs, const QStri
     // The file gets smaller, if nobody else is busy with it.
     database_->use([](ListDbOperator &database) {
         database.execute("VACUUM");
-        library::noteSchema(database, database.dbFilePath);
         return true;
     });
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,

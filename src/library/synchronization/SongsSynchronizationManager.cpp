@@ -146,7 +146,7 @@ void SongsSynchronizationManager::initDocumentsDirectoryWatcher() {
 }
 
 void SongsSynchronizationManager::synchronizeWhenAppLaunched() {
-    const bool wasEmpty = !lists_.hasLocalSongs();
+    const bool wasEmpty = lists_.unlessRefused([this] { return lists_.hasLocalSongs(); }) == false;
     setSynchronizedStatus(SynchronizedStatus::Running);
     synchronizeFiles();
     if (wasEmpty)

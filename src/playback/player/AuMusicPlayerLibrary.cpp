@@ -91,7 +91,11 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
             reading.songs = knownSongs(ids);
         return reading;
     };
-    const auto take = [this, longestMove, current](Reading reading) {
+    const auto readWhole = [read] { return ListManager::sharedListManager().unlessRefused(read); };
+    const auto take = [this, longestMove, current](std::optional<Reading> whole) {
+        if (!whole)
+            return; // it tells when it can be read again
+        Reading &reading = *whole;
         // An online song that an address has slipped in was never in the list, and so hasn't left it.
         if (const auto &song = currentMediaItem(); song && song->isMusicFromNetwork() && song->songId() == 0)
             reading.songs.append(song);
@@ -104,7 +108,7 @@ void AuMusicPlayer::reloadPlaybackCollection(Milliseconds longestMove) {
             giveWayAfter(longestMove);
     };
     reloading_ = {};
-    DispatchQueue::global().async(read, {reloading_, take});
+    DispatchQueue::global().async(readWhole, {reloading_, take});
 }
 
 // The present song goes on, whether or not the list still has it.

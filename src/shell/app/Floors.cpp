@@ -75,7 +75,7 @@ void joinServices() {
 void joinFloors(Idiom idiom) {
     describeDevice(idiom);
     joinServices();
-    ListManager::sharedListManager().ensureDBExecutableSoon();
+    ListManager::sharedListManager().ensureDBExecutable();
     joinAccount();
     joinDownloads();
     joinLook();

@@ -25,10 +25,13 @@ void LostDownloads::look() {
 
 void LostDownloads::ask() {
     synchronized_.end();
-    const auto present = ListManager::sharedListManager().songPersistentIdsWithLocalFile();
+    const auto &library = ListManager::sharedListManager();
+    const auto present = library.unlessRefused([&] { return library.songPersistentIdsWithLocalFile(); });
+    if (!present)
+        return;
     QList<int> lost;
     for (const qint64 id : std::exchange(songIds_, {}))
-        if (!present.contains(id))
+        if (!present->contains(id))
             lost.append(static_cast<int>(id));
     if (lost.isEmpty())
         return;
