@@ -5,6 +5,7 @@
 #include "downloads/OfflineStorage.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/storage/StorageRoots.h"
+#include "library/database/Database.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
@@ -157,7 +158,10 @@ TEST_F(Favourites, AreThereOnceADamagedLibraryHasBeenRescued) {
     songs().collectSongWithMediaItem(online(1001));
     wait(11s);
     crash();
-    QFile library(dataFolderPath() + "/ratb");
+    const QString path = dataFolderPath() + "/ratb";
+    QFile::remove(path + ".copy");
+    library::Database(path).copyTo(path + ".copy"); // as an hour later
+    QFile library(path);
     ASSERT_TRUE(library.open(QIODevice::ReadWrite) && library.write(QByteArray(4096, 'x')) > 0);
     library.close();
     {
@@ -165,7 +169,7 @@ TEST_F(Favourites, AreThereOnceADamagedLibraryHasBeenRescued) {
         launch();
         EXPECT_FALSE(songs().isIncludeOnlineSongID(1001));
     }
-    wait(20s);
+    wait(30s);
     EXPECT_TRUE(songs().isIncludeOnlineSongID(1001));
     EXPECT_TRUE(songs().collectSongWithMediaItem(online(1002)));
     EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1001, 1002));

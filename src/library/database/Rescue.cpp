@@ -183,9 +183,11 @@ QString rescueLibrary(const QString &path) {
 
 void replaceLibrary(const QString &path, const QString &rescued) {
     const QString damaged = path + DamagedSuffix;
-    for (const char *journal : {"-wal", "-shm", "-journal"}) // which would be taken for the new one's
-        if (QFile::exists(path + QLatin1String(journal)))
-            move(path + QLatin1String(journal), damaged + QLatin1String(journal));
+    for (const QString journal : {"-wal", "-shm", "-journal"}) { // which would be taken for the new one's
+        QFile::remove(damaged + journal);
+        if (QFile::exists(path + journal))
+            move(path + journal, damaged + journal);
+    }
     // By a second name, where the disk knows such: so there is a library at each moment.
     QFile::remove(damaged);
     if (link(QFile::encodeName(path).constData(), QFile::encodeName(damaged).constData()) != 0 &&

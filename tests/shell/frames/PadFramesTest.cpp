@@ -1,6 +1,5 @@
 #include "FramesFixture.h"
 #include "downloads/DownloadQueue.h"
-#include "foundation/files/RaFileManager.h"
 #include "foundation/storage/StorageRoots.h"
 #include "library/MediaLibrary.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
@@ -22,10 +21,7 @@
 #include "ui-kit/bars/TVNavigationBar.h"
 #include "ui-kit/cells/RaMagneticView.h"
 
-#include <fcntl.h>
 #include <latch>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace {
 
@@ -333,21 +329,16 @@ TEST_F(PadFrames, WhileTheLibraryIsBeingRescuedItSaysSo) {
     settle();
     auto &library = ListManager::sharedListManager();
     library.closeIdleConnections();
-    // In the place of the log, a pipe keeps its reader waiting.
-    const QString file = dataFolderPath() + "/ratb";
-    ASSERT_EQ(mkfifo(QFile::encodeName(file + "-wal").constData(), 0600), 0);
-    ASSERT_TRUE(RaFileManager::createFileAtFilepath(file + ".suspect"));
+    QFile file(dataFolderPath() + "/ratb");
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write(QByteArray(4096, 'x')) > 0);
+    file.close();
 
-    library.ensureDBExecutableSoon();
+    library.ensureDBExecutable();
     window->setRootViewController(make<NSplitViewController>());
     hand.wait(300);
     EXPECT_TRUE(hand.sees("正在修复受损的音乐库…"));
     EXPECT_FALSE(hand.sees("Morning"));
-
-    const QString pipe = file + ".pipe";
-    ASSERT_TRUE(QFile::rename(file + "-wal", pipe));
     EXPECT_TRUE(RunLoop::runUntil([&] {
-        close(open(QFile::encodeName(pipe).constData(), O_WRONLY | O_NONBLOCK)); // the reader goes on
         hand.wait(300);
         return hand.sees("Morning") && !hand.sees("正在修复受损的音乐库…");
     }));
