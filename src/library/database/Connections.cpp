@@ -26,7 +26,10 @@ const QString WalSuffix = QStringLiteral("-wal");
 
 bool Connections::ensureDatabase() {
     tidyUp(path());
-    return use([](ListDbOperator &) { return true; });
+    const bool isOpen = use([](ListDbOperator &) { return true; });
+    if (isOpen)
+        saveSoon(); // it may be due for a copy, which finds a damage that nobody would meet
+    return isOpen;
 }
 
 bool Connections::mend(bool hasLasted) {
@@ -39,6 +42,8 @@ bool Connections::mend(bool hasLasted) {
             isRescueNews_ = !isWhole(); // that has taken a while
             if (isRescueNews_)
                 replaceLibrary(path(), rescued);
+            else
+                QFile::remove(rescued);
         }
     } catch (const DatabaseError &error) {
         ++failures_;

@@ -188,13 +188,14 @@ void replaceLibrary(const QString &path, const QString &rescued) {
         if (QFile::exists(path + journal))
             move(path + journal, damaged + journal);
     }
-    // By a second name, where the disk knows such: so there is a library at each moment.
-    QFile::remove(damaged);
-    if (link(QFile::encodeName(path).constData(), QFile::encodeName(damaged).constData()) != 0 &&
-        QFile::exists(path))
-        move(path, damaged);
+    if (QFileInfo(path).size() > 0) {
+        QFile::remove(damaged);
+        // By a second name, where the disk knows such: so there is a library at each moment.
+        if (link(QFile::encodeName(path).constData(), QFile::encodeName(damaged).constData()) != 0)
+            move(path, damaged);
+        warn("The song database was damaged; it has been set aside as %", {damaged});
+    }
     move(rescued, path);
-    warn("The song database was damaged; it has been set aside as %", {damaged});
 }
 
 void tidyUp(const QString &path) {
