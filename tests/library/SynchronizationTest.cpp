@@ -556,6 +556,29 @@ TEST_F(DeletedTracks, AreInACopyOfTheirFile) {
     EXPECT_EQ(library(), "One Three Two*");
 }
 
+TEST_F(DeletedTracks, StayAwayThoughAPageOfTheLibraryIsLost) {
+    const QString path = home.path() + "/Library/ORVAN/ratb";
+    for (const QString table : {"deleted_song", "shelved_songinfo"}) {
+        end();
+        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
+            library->closeIdleConnections();
+        QFile::remove(path + ".copy");
+        {
+            const library::Database whole(path);
+            whole.copyTo(path + ".copy"); // as an hour later
+            const auto page =
+                whole.integer("SELECT pgoffset FROM dbstat WHERE name = ? AND path = '/'", table);
+            QFile file(path);
+            ASSERT_TRUE(page && file.open(QIODevice::ReadWrite) && file.seek(*page));
+            file.write(QByteArray(4096, 'x'));
+        }
+        start();
+        save("CDImage.cue");
+        EXPECT_TRUE(comesTrue([] { return !ListManager::sharedListManager().isBeingRescued(); }));
+        EXPECT_EQ(library(), "Three Two*") << table.toStdString();
+    }
+}
+
 TEST_F(DeletedTracks, TakeNobodyAlongForWhomTheyStood) {
     const QByteArray sheet = QByteArray(Sheet).replace("CDImage", "Live");
     writeFile(at("Live.flac"), longSong("Live"));
