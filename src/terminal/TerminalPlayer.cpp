@@ -87,9 +87,12 @@ int TerminalPlayer::playLibrary() {
 
 // False when the user has had enough.
 bool TerminalPlayer::synchronize() {
+    const auto waitFor = [this](const std::function<bool()> &condition) {
+        RunLoop::runUntil([&] { return isStopped_ || condition(); }, std::chrono::hours(24));
+    };
     auto &songs = ListManager::sharedListManager();
     songs.ensureDBExecutable();
-    RunLoop::runUntil([&] { return isStopped_ || !songs.isBeingRescued(); }, std::chrono::hours(24));
+    waitFor([&] { return !songs.isBeingRescued(); });
     const auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
     const QString folder = Home::musicFolder();
     const auto showProgress = [&] {
@@ -101,8 +104,7 @@ bool TerminalPlayer::synchronize() {
                            .arg(toRead));
     };
     clock_ = RunLoop::every(200ms, showProgress);
-    RunLoop::runUntil([&] { return isStopped_ || library.isSynchronizationFinished(); },
-                      std::chrono::hours(24));
+    waitFor([&] { return library.isSynchronizationFinished() && !songs.isBeingRescued(); });
     clock_.cancel();
     showProgress();
     line_.leave();

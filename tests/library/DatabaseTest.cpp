@@ -113,6 +113,7 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
         EXPECT_EQ(song->artist(), "Anna");
         EXPECT_EQ(song->album(), "First");
         EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::NewestSchemaVersion);
+        manager.closeIdleConnections();
         QDir(Home::path()).removeRecursively();
     }
 }

@@ -1,9 +1,7 @@
 #include "library/database/Connections.h"
 
 #include "foundation/files/Directories.h"
-#include "foundation/files/RaFileManager.h"
 #include "foundation/storage/StorageRoots.h"
-#include "foundation/text/Dates.h"
 #include "library/database/Rescue.h"
 #include "library/lists/ListNotification.h"
 #include "platform/core/RunLoop.h"
@@ -12,7 +10,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <algorithm>
-#include <cstdio>
 #include <sqlite3.h>
 #include <unistd.h>
 
