@@ -6,6 +6,8 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/statistics/UsageAnalytics.h"
 #include "foundation/storage/RaSerialization.h"
+#include "foundation/storage/StorageRoots.h"
+#include "library/database/Database.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "playback/PlaybackServices.h"
@@ -747,6 +749,37 @@ TEST_F(Downloads, OfAListTakeAllItsPagesWhenThereIsWifiAndAService) {
         clock.advance(50ms); // a request's time mustn't run out while a busy machine still answers
         return idsAt(Automatic).size() == all.size();
     }));
+}
+
+TEST_F(Downloads, OfAListDontBeginAnewWhileTheLibraryIsBeingRescued) {
+    constexpr int Charts = 301;
+    const auto &songs = stand_in::listWithId(Charts)->songs;
+    const auto areStored = [&] {
+        clock.advance(50ms);
+        return std::ranges::all_of(songs, [](const stand_in::Song &song) {
+            return storage().stateOfOnlineSongId(song.id) == OfflineState::Stored;
+        });
+    };
+    storage().startAutoDownload(list(Charts));
+    ASSERT_TRUE(await(areStored));
+    TemporaryHome::restart();
+    const QString path = dataFolderPath() + "/ratb";
+    QFile::remove(path + ".copy");
+    library::Database(path).copyTo(path + ".copy"); // as an hour later
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write(QByteArray(4096, 'x')) > 0);
+    file.close();
+
+    const auto files = service.calls("/files/").size();
+    launch();
+    storage().startAutoDownload(list(Charts));
+    clock.advance(1s);
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_TRUE(ListManager::sharedListManager().isBeingRescued());
+    EXPECT_TRUE(await(areStored));
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_THAT(idsAt(Automatic), IsEmpty());
+    EXPECT_EQ(service.calls("/files/").size(), files);
 }
 
 } // namespace

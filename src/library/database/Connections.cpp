@@ -82,7 +82,7 @@ void Connections::keepOthersOut() {
 std::shared_ptr<void> Connections::visit() {
     const std::lock_guard guard(lock_);
     if (isBeingMended_)
-        throw DatabaseError(SQLITE_LOCKED, "it seems to be damaged, which comes first");
+        throw DatabaseError(SQLITE_LOCKED, "it may be damaged, and is looked at first");
     ++visits_;
     return {nullptr, [this](void *) {
                 const std::lock_guard end(lock_);

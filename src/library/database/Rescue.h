@@ -7,8 +7,8 @@ namespace library {
 // Whether all of it can be read and fits together.
 [[nodiscard]] bool isSound(const Database &library);
 
-// Beside the library lies a whole copy of it, which is made anew after a change when it is an hour old. Who
-// meets a damage on the way throws a DatabaseError; then, and on a full disk, the older copy stays.
+// Beside the library lies a whole copy of it, which this makes anew when it is an hour old. On a full disk,
+// the older one stays; also where a damage is met on the way, which throws a DatabaseError.
 void keepCopy(const Database &library, const QString &path);
 
 // Where there is a copy, there was a library.
