@@ -179,6 +179,7 @@ bool DownloadManager::resume() {
 bool DownloadManager::resumeAllRequestForNetChanged() {
     const auto self = shared_from_this();
     downloadQueue_.setSuspended(true);
+    paces_.clear();
     for (const auto &task : std::as_const(tasks_))
         if (cancelRequest(*task))
             task->state = Waiting;
@@ -233,6 +234,7 @@ void DownloadManager::removeFromList(const RequestInfoPtr &task, DownloadState s
     unanswered_.remove(task->requestInfoID());
     leftBehind_.remove(task->requestInfoID());
     brokenOffAt_.remove(task->requestInfoID());
+    paces_.remove(task->requestInfoID());
     tasks_.removeOne(task);
     archiveSoon();
     updateDownloadProgress(state == Finished ? archivedWhileHeld(*task) : task->copy());

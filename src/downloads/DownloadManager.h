@@ -92,8 +92,10 @@ private:
     void requestStarted(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);
+    [[nodiscard]] bool holdsUpOthers(const RequestInfo &task);
     void requestFinished(const RequestInfoPtr &task, HttpRequest &request);
     void requestFailed(const RequestInfoPtr &task, HttpRequest &request);
+    void lookThrough(const RequestInfoPtr &task, HttpRequest &request);
     void putInPlace(const RequestInfoPtr &task, HttpRequest &request);
     void fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
                    const QString &place);
@@ -116,6 +118,12 @@ private:
     QSet<QString> unanswered_; // the tasks that got no answer since a file last came
     QSet<QString> leftBehind_; // files have come since these got none; until the service is away again
     QHash<QString, qint64> brokenOffAt_; // the furthest
+    struct Pace {
+        Milliseconds since{};
+        qint64 from = 0;
+        Milliseconds left{}; // until the end, when it was last judged; 0 before
+    };
+    QHash<QString, Pace> paces_;
     HttpQueue downloadQueue_{1};
     QList<DownloadDelegate> delegates_;
 

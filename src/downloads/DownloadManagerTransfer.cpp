@@ -1,10 +1,10 @@
 #include "downloads/DownloadManager.h"
 #include "foundation/storage/StorageRoots.h"
 #include "platform/net/DownloadedFiles.h"
-#include "platform/net/HttpRoute.h"
 
 #include <QFileInfo>
 #include <QUrl>
+#include <unistd.h>
 
 using enum DownloadState;
 
@@ -15,21 +15,11 @@ constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
 constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
 
-enum HttpStatus {
-    Whole = 200,
-    Part = 206,
-    NothingLeft = 416,
-    BadGateway = 502,
-    Unavailable = 503,
-    GatewayTimedOut = 504,
-    NetworkWantsLogIn = 511,
-};
+// Slower ones let others go first.
+constexpr auto LongestWait = std::chrono::minutes(10);
+constexpr auto TimeToJudge = std::chrono::seconds(30);
 
-// The server may have the file: something on the way to it has answered in its place, or nobody has.
-bool isServerAway(int status) {
-    return (status >= BadGateway && status <= GatewayTimedOut) || status == ProxyWantsLogIn ||
-           status == NetworkWantsLogIn;
-}
+enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
 
 DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
     switch (answer.error) {
@@ -40,8 +30,10 @@ DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
     case HttpError::Connection:
     case HttpError::TimedOut:
         return DownloadFailure::NoAnswer; // or one that has broken off
+    case HttpError::NotDownloaded:        // the server may have the file all the same
+        return answer.isRefusal() ? DownloadFailure::Other : DownloadFailure::NoAnswer;
     default:
-        return isServerAway(answer.status) ? DownloadFailure::NoAnswer : DownloadFailure::Other;
+        return DownloadFailure::Other;
     }
 }
 
@@ -85,6 +77,12 @@ void setProgress(RequestInfo &task, qint64 bytes) {
                                           static_cast<double>(task.fileSize) / Megabyte);
 }
 
+// Else a power cut might leave half a file in the place of a whole one.
+bool isOnDisk(const QString &path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) && fsync(file.handle()) == 0;
+}
+
 } // namespace
 
 void DownloadManager::newRequest(const RequestInfoPtr &task) {
@@ -95,6 +93,8 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
     request->mostBytes = task->mostBytes();
     if (!task->validator.isEmpty())
         request->headers["If-Range"] = task->validator;
+    if (task->errorCodeForFail() == DownloadFailure::NotWhole) // a cache on the way may have kept it so
+        request->headers["Cache-Control"] = "no-cache";
 
     const auto callback = [&](void (DownloadManager::*step)(const RequestInfoPtr &, HttpRequest &)) {
         return HttpRequest::Callback(weak(this), std::bind_front(step, this, task));
@@ -137,6 +137,7 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
         return;
     }
     setProgress(*task, answer.partialSize);
+    paces_[task->requestInfoID()] = {RunLoop::now(), answer.partialSize};
     setDownloadState(task, Receiving);
 }
 
@@ -145,7 +146,30 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
     if (answer.status != Whole && answer.status != Part)
         return;
     setProgress(*task, answer.partialSize + answer.bytesRead);
-    updateDownloadProgress(task);
+    if (!holdsUpOthers(*task))
+        return updateDownloadProgress(task);
+    cancelRequest(*task);
+    goOn(task);
+}
+
+// Those that wait may be through in less than half its time, for all that is known. Where the whole line is
+// slow they aren't: once all have been tried, one after the other comes to its end.
+bool DownloadManager::holdsUpOthers(const RequestInfo &task) {
+    Pace &pace = paces_[task.requestInfoID()];
+    const Milliseconds time = RunLoop::now() - pace.since;
+    if (time < TimeToJudge)
+        return false;
+    const qint64 size = task.fileSize > 0        ? task.fileSize
+                        : task.leastFileSize > 0 ? task.leastFileSize
+                                                 : task.mostBytes();
+    const qint64 bytes = std::max<qint64>(task.downloadedFileSize - pace.from, 1);
+    const Milliseconds left = time * std::max<qint64>(size - task.downloadedFileSize, 0) / bytes;
+    pace = {RunLoop::now(), task.downloadedFileSize, left};
+    return left > LongestWait && std::ranges::any_of(tasks_, [&](const RequestInfoPtr &other) {
+               const QString identity = other->requestInfoID();
+               return other->state == Waiting && requests_.contains(identity) &&
+                      2 * paces_.value(identity).left < left;
+           });
 }
 
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
@@ -155,16 +179,35 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
         discardPartialFile(*task);
         return fail(task, DownloadFailure::NoAnswer);
     }
-    if (size < (task->fileSize > 0 ? task->fileSize : task->leastFileSize))
+    if (size < task->fileSize)
         return fail(task);
     if (size <= LargestNonFile || (task->fileSize > 0 && size > task->fileSize)) {
         discardPartialFile(*task);
         return fail(task);
     }
-    putInPlace(task, request);
+    lookThrough(task, request);
 }
 
-// Until it is there, the request counts as the file's writer.
+// An answer can be whole without the file being so. Until that is in its place, the request counts as its
+// writer.
+void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &request) {
+    const QString place = needsFreeName(*task) ? QString() : destDownloadingFold(task->fileName());
+    const auto look = [copy = task->copy(), file = request.temporaryFile, place] {
+        return !isOnDisk(file)               ? std::optional(DownloadFailure::NotWritten)
+               : !copy->isWhole(file, place) ? std::optional(DownloadFailure::NotWhole)
+                                             : std::nullopt;
+    };
+    const auto looked = [this, task, writer = request.shared_from_this()](auto failure) {
+        if (requests_.value(task->requestInfoID()) != writer)
+            return; // it was paused, begun anew or deleted meanwhile
+        if (!failure)
+            return putInPlace(task, *writer);
+        discardPartialFile(*task);
+        fail(task, *failure);
+    };
+    DispatchQueue::global().async(look, {weak(this), looked});
+}
+
 void DownloadManager::putInPlace(const RequestInfoPtr &task, HttpRequest &request) {
     const QString name = task->fileName();
     const auto moved = [this, task, writer = request.shared_from_this()](const QString &place) {

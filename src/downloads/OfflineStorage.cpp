@@ -2,17 +2,15 @@
 
 #include "downloads/DownloadQuality.h"
 #include "downloads/DownloadStatistics.h"
+#include "downloads/SongCopies.h"
 #include "downloads/WholeList.h"
 #include "foundation/FoundationServices.h"
 #include "library/lists/ListManager.h"
 #include "library/synchronization/SongFiles.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
-#include "library/tags/MeasuredSound.h"
 #include "online/OnlineMusicManager.h"
 #include "platform/core/Bundle.h"
 #include "playback/PlaybackServices.h"
-
-#include <QFileInfo>
 
 namespace {
 
@@ -66,37 +64,6 @@ const OnlineMusicUrlInfoModel *pickDownloadUrl(const QList<OnlineMusicUrlInfoMod
     return same ? same : fitting;
 }
 
-// As the library knows them, without a look at their disk: who plays one that has gone goes on without it.
-QStringList copiesOf(int songId) {
-    QStringList paths;
-    if (songId > 0)
-        for (const auto &song : ListManager::sharedListManager().mediaItemsWithPersistentId(songId))
-            if (song->isLocalFile())
-                paths.append(song->absoluteUrl().toLocalFile());
-    return paths;
-}
-
-// A copy that the user has moved elsewhere stays.
-bool isInDownloadFolders(const QString &path) {
-    const QString folder = QFileInfo(path).path();
-    return folder == library::downloadDirectory() || folder == offlineCopiesDirectory();
-}
-
-// What the user has asked for takes the place of older copies. An offline copy gives way to them, and so does
-// a file that the player doesn't play.
-void keepOneCopy(const QString &path, int songId, bool isUsersOwn) {
-    QStringList older = copiesOf(songId);
-    const bool isKnown = older.removeAll(path) > 0;
-    older.removeIf([](const QString &old) { return !QFileInfo(old).isFile(); });
-    if (older.isEmpty() || (isKnown && !isUsersOwn))
-        return;
-    if (!isUsersOwn || library::measuredSound(path).channels == 0)
-        older = {path};
-    for (const QString &unwanted : std::as_const(older))
-        if (isInDownloadFolders(unwanted))
-            QFile::remove(unwanted);
-}
-
 } // namespace
 
 OfflineStorage::OfflineStorage()
@@ -128,7 +95,7 @@ bool OfflineStorage::hasStorageWithOnlineSongId(int songId) const {
 }
 
 QString OfflineStorage::localPathWithOnlineSongId(int songId) {
-    return copiesOf(songId).value(0);
+    return SongCopies::of(songId).value(0);
 }
 
 bool OfflineStorage::isOfflinedWithOnlineSongId(int songId) {
@@ -248,7 +215,7 @@ void OfflineStorage::downloadFinished(const RequestInfoPtr &task, const QString 
     auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
     // First: a song takes the place in the lists of a file that has gone.
     library.arrivals().async(
-        [path, id, isUsersOwn = isUsersOwn(*task)] { keepOneCopy(path, id, isUsersOwn); });
+        [path, id, isUsersOwn = isUsersOwn(*task)] { SongCopies::keepOne(path, id, isUsersOwn); });
     const auto added = [this, task] { // until then the archive has the task, too
         const int song = task->songId();
         arrivedSongIds_.remove(song);

@@ -1,8 +1,10 @@
 #include "downloads/RequestInfo.h"
 
+#include "downloads/SongCopies.h"
 #include "foundation/base/NilSafeCollections.h"
 #include "foundation/files/AudioFileType.h"
 #include "foundation/text/Text.h"
+#include "library/records/MediaItem.h"
 #include "library/records/OnlineMusicInfoModel.h"
 #include "library/synchronization/SongFiles.h"
 #include "platform/core/FileNames.h"
@@ -53,6 +55,7 @@ int RequestInfo::songId() const {
 void RequestInfo::moveTo(const RequestInfo &fresh) {
     urlString = fresh.urlString;
     leastFileSize = fresh.leastFileSize;
+    listedLength = fresh.listedLength;
 }
 
 QString RequestInfo::fileName() const {
@@ -108,6 +111,10 @@ qint64 RequestInfo::mostBytes() const {
     return 64 << 20;
 }
 
+bool RequestInfo::isWhole(const QString &, const QString &) const {
+    return true;
+}
+
 RequestInfoPtr RequestInfo::copy() const {
     return RequestInfoPtr(new RequestInfo(*this));
 }
@@ -129,6 +136,7 @@ QVariantMap RequestInfo::archiveFields() const {
         {"artist", artist},
         {"fileSize", fileSize},
         {"leastFileSize", leastFileSize},
+        {"listedLength", listedLength},
         {"progressNumber", downloadedFileSize},
         {"downProgress", downProgress},
         {"songID", storedId_},
@@ -152,6 +160,7 @@ void RequestInfo::restore(const QVariantMap &fields) {
     artist = Values::text(fields.value("artist"));
     fileSize = Values::integer(fields.value("fileSize"));
     leastFileSize = Values::integer(fields.value("leastFileSize"));
+    listedLength = fields.value("listedLength").toInt();
     downloadedFileSize = Values::integer(fields.value("progressNumber"));
     downProgress = Values::text(fields.value("downProgress"));
     storedId_ = Values::text(fields.value("songID"));
@@ -181,6 +190,7 @@ DownloadingMusicRequestInfo::create(const OnlineMusicUrlInfoModel &urlInfo, cons
     task->setRequestInfoID(QString::number(songId));
     task->urlString = urlInfo.url;
     task->leastFileSize = urlInfo.leastBytes();
+    task->listedLength = MediaItem::secondsFromString(urlInfo.duration);
     task->title = title;
     task->artist = artist;
     task->mimeType = urlInfo.format.isEmpty() ? QString(UsualSongType) : urlInfo.format;
@@ -206,6 +216,10 @@ bool DownloadingMusicRequestInfo::isErrorPage(const QByteArray &beginning) const
 
 qint64 DownloadingMusicRequestInfo::mostBytes() const {
     return INT32_MAX;
+}
+
+bool DownloadingMusicRequestInfo::isWhole(const QString &file, const QString &place) const {
+    return SongCopies::isWhole(file, *this, place);
 }
 
 RequestInfoPtr DownloadingMusicRequestInfo::copy() const {

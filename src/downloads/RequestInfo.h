@@ -26,6 +26,7 @@ enum class DownloadFailure {
     AuthenticationNeeded = 1,
     NotWritten = 2,
     NoAnswer = 3, // from the server, or from what stands before it
+    NotWhole = 4, // or no file of its kind at all, though the answer was
 };
 
 // One download: what is fetched, under which name, and how far it has got. Its holders share it.
@@ -40,7 +41,8 @@ public:
     QString title;
     QString artist;
     qint64 fileSize = 0;           // 0 until an answer tells it
-    qint64 leastFileSize = 0;      // by the service's list, for a server that doesn't tell it
+    qint64 leastFileSize = 0;      // by the service's list; 0 when it doesn't tell
+    int listedLength = 0;          // the same, in seconds
     qint64 downloadedFileSize = 0; // with what earlier attempts brought
     QString downProgress;          // "1.50M/3.00M"
     QString mimeType;              // the file's extension
@@ -68,6 +70,9 @@ public:
     // Whether a file that begins so is what a server, or a hotel's network, sends in place of the real one.
     [[nodiscard]] virtual bool isErrorPage(const QByteArray &beginning) const;
     [[nodiscard]] virtual qint64 mostBytes() const; // no real file of the kind is larger
+    // Whether all of it has come, and may take the place, if it has one yet. It is read through: on any
+    // thread, asked of a copy.
+    [[nodiscard]] virtual bool isWhole(const QString &file, const QString &place) const;
 
     [[nodiscard]] virtual RequestInfoPtr copy() const; // of the same kind: each kind has its own
     [[nodiscard]] QString description() const;
@@ -104,6 +109,7 @@ public:
 
     [[nodiscard]] bool isErrorPage(const QByteArray &beginning) const override;
     [[nodiscard]] qint64 mostBytes() const override;
+    [[nodiscard]] bool isWhole(const QString &file, const QString &place) const override;
     [[nodiscard]] RequestInfoPtr copy() const override;
     [[nodiscard]] static Pointer fromArchive(const QVariantMap &fields);
 

@@ -57,7 +57,7 @@ TEST(DownloadQuality, HasItsDefaultsAndLimits) {
     }
 }
 
-// One manager alone, with a server whose answers the test writes.
+// One manager alone, with a file of any kind from a server whose answers the test writes.
 class Transfer : public DownloadsFixture {
 protected:
     struct Listener : DownloadManagerDelegate {
@@ -73,6 +73,7 @@ protected:
 
     Transfer() {
         manager->setProgressDelegate(listener);
+        file->setRequestInfoID("1001");
         file->urlString = QString::fromStdString(server.url("/file"));
         manager->addRequest(file, false);
     }
@@ -94,7 +95,7 @@ protected:
     const std::shared_ptr<Listener> listener = std::make_shared<Listener>();
     const std::shared_ptr<DownloadManager> manager =
         std::make_shared<DownloadManager>(DownloadManager::NoPriority, home.path("files"));
-    const RequestInfoPtr file = task(1001);
+    const RequestInfoPtr file = std::make_shared<RequestInfo>();
 };
 
 TEST_F(Transfer, GoesOnWhereItWasCut) {
@@ -129,7 +130,7 @@ TEST_F(Transfer, NeverSplicesTwoVersions) {
     }
 }
 
-TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoSong) {
+TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoFile) {
     ASSERT_EQ(attempt({.body = first}), Finished);
     manager->addRequest(file, false);
     const std::string page = "\n<!DOCTYPE html>" + second;
@@ -137,8 +138,7 @@ TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoSong) {
                                               {.status = 500, .body = second},
                                               {.body = second.substr(0, 10240)},
                                               {.body = page},
-                                              {.body = page, .cutAfter = 20000},
-                                              {.body = "{\"code\": 0}" + second}}) {
+                                              {.body = page, .cutAfter = 20000}}) {
         EXPECT_EQ(attempt(answer), Failed);
         EXPECT_TRUE(await([&] { return partial() == 0; }));
         EXPECT_TRUE(whole() == first);
@@ -188,10 +188,11 @@ TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
 // The file has taken its place, but nobody has heard of it yet.
 TEST_F(Transfer, LeavesEverythingAsItWasWhenItIsStoppedAtTheLastMoment) {
     struct Song : RequestInfo {
-        bool isErrorPage(const QByteArray &) const override { // asked when all has come
+        bool isWhole(const QString &, const QString &) const override { // asked when all has come
             RunLoop::onMain(hasCome);
-            return false;
+            return true;
         }
+        RequestInfoPtr copy() const override { return std::make_shared<Song>(*this); }
         Deferred<> hasCome;
     };
     server.answer("/file", {.body = first});
@@ -203,11 +204,18 @@ TEST_F(Transfer, LeavesEverythingAsItWasWhenItIsStoppedAtTheLastMoment) {
         const auto song = std::make_shared<Song>();
         song->urlString = file->urlString;
         song->setFileName(file->fileName());
+        const auto isAnswered = [](const std::function<bool()> &answer) {
+            for (int tries = 0; !answer() && tries < 10'000; ++tries)
+                QThread::msleep(1);
+            return answer();
+        };
+        const Deferred<> stopAtLastMoment(Unowned, [&] {
+            EXPECT_TRUE(isAnswered([&] { return whole() == first; }));
+            manager->stopRequest(song->requestInfoID());
+        });
         song->hasCome = {Unowned, [&] {
-                             for (int tries = 0; whole() != first && tries < 10'000; ++tries)
-                                 QThread::msleep(1);
-                             EXPECT_TRUE(whole() == first);
-                             manager->stopRequest(song->requestInfoID());
+                             EXPECT_TRUE(isAnswered(DispatchQueue::allIdle)); // the manager hears of it next
+                             RunLoop::onMain(stopAtLastMoment);
                          }};
         manager->addRequest(song);
         manager->start();

@@ -292,6 +292,47 @@ TEST_F(Downloads, GoOnByThemselvesHoweverOftenTheyBreakOff) {
     expectStored(1002, original(1002));
 }
 
+// Their bytes come all the time, but the clock runs faster.
+TEST_F(Downloads, ThatDripLetTheOthersGoFirstAndGoOn) {
+    const auto drip = [&](int id) {
+        service.serve(pathAtService(id), {.body = original(id).toStdString(), .drips = 1ms});
+    };
+    const auto turns = [&](int id) { return service.calls(pathAtService(id)).size(); };
+    const auto passTimeWith = [&](const RequestInfoPtr &task) {
+        const qint64 before = task->downloadedFileSize;
+        EXPECT_TRUE(await([&] { return task->state != Receiving || task->downloadedFileSize > before; }));
+        clock.advance(10s);
+    };
+    for (const int id : {1001, 1002})
+        drip(id);
+    QList<RequestInfoPtr> dripping{download(1001), download(1002)};
+    for (const int id : {1003, 1004})
+        download(id);
+    ASSERT_TRUE(await([&] {
+        for (const auto &task : dripping)
+            if (task->state == Receiving)
+                passTimeWith(task);
+        return !queue().requestInfoWithID("1004");
+    }));
+    expectStored(1003, original(1003));
+    expectStored(1004, original(1004));
+
+    // Now all that is left drips: each comes to its end.
+    for (int time = 0; time < 60; ++time)
+        for (const auto &task : dripping)
+            if (task->state == Receiving)
+                passTimeWith(task);
+    EXPECT_LE(turns(1001) + turns(1002), 4);
+    queue().pauseQueue(User);
+    for (const int id : {1001, 1002})
+        service.serve(pathAtService(id), {.body = original(id).toStdString()});
+    queue().resumeQueue(User);
+    for (const int id : {1001, 1002}) {
+        expectStored(id, original(id));
+        EXPECT_TRUE(service.calls(pathAtService(id)).last().headers.contains("range"));
+    }
+}
+
 TEST_F(Downloads, ForOfflineListsWaitForAServerThatIsAwayToo) {
     service.setTrouble(Trouble::HangingUp, "/files/");
     storage().startAutoDownload(QList{song(1001)}, list(1));
@@ -371,9 +412,10 @@ TEST_F(Downloads, WithoutASongsIdNeverTakeAnothersFile) {
 }
 
 TEST_F(Downloads, WithoutTagsKeepWhatTheTaskKnowsOfThem) {
-    service.serve(pathAtService(1001), {.body = testSound().toStdString()});
+    const QByteArray bare = testSound("mp3-64-mono.mp3");
+    service.serve(pathAtService(1001), {.body = bare.toStdString()});
     download(1001);
-    expectStored(1001, testSound());
+    expectStored(1001, bare);
     const auto stored = ListManager::sharedListManager().mediaItemsWithPersistentId(1001).first();
     EXPECT_EQ(stored->title(), song(1001).song_name);
     EXPECT_EQ(stored->artist(), song(1001).singer_name);
@@ -382,12 +424,12 @@ TEST_F(Downloads, WithoutTagsKeepWhatTheTaskKnowsOfThem) {
 TEST_F(Downloads, ThatHaveFailedStartAgainWhenTheyAreAskedForAgain) {
     QList<int> counts;
     const Observation count = Notices::NewDownloadSongCount.observe([&](int added) { counts.append(added); });
-    service.setTrouble(Trouble::Failing, "/files/");
     for (const int id : {1001, 1002, 1003}) {
+        service.serve(pathAtService(id), {.status = 404});
         download(id);
         ASSERT_TRUE(awaitState(id, OfflineState::Failed));
+        service.serve(pathAtService(id), {.body = original(id).toStdString()});
     }
-    service.setTrouble(Trouble::None, "/files/");
     download(1001);
     expectStored(1001, original(1001));
     download(1002, User, Extreme);
@@ -539,16 +581,69 @@ TEST_F(Downloads, InTwoQualitiesLeaveOneFileHoweverBusyTheLibraryIs) {
     EXPECT_EQ(filesIn().size(), 1);
 }
 
-TEST_F(Downloads, ThatAreNoSongsLeaveTheOlderCopy) {
+// Each answer is whole, as that of a cache which keeps what once broke off.
+TEST_F(Downloads, ThatAreNoWholeSongsLeaveTheOlderCopy) {
     const int id = songWithLossless();
     download(id);
     expectStored(id, original(id));
-    const std::string noise(original(id, Lossless).size(), '\x5a');
-    service.serve(pathAtService(id, Lossless), {.body = noise});
-    download(id, User, Lossless);
-    ASSERT_TRUE(await([] { return queue().getDownloadRequestInfo(User).isEmpty(); }));
-    EXPECT_TRUE(RunLoop::settle());
-    expectStored(id, original(id));
+    const auto half = [&](int type) { return original(id, type).first(original(id, type).size() / 2); };
+    const QByteArray text = QByteArray("Your time is up.\n").repeated(20'000);
+    const struct {
+        int type;
+        QByteArray body;
+        bool hasLength = true;
+    } cases[] = {
+        {Lossless, half(Lossless)},
+        {Lossless, half(Lossless), false},
+        {Lossless, half(Lossless) + text},
+        {Lossless, text},
+        {Normal, half(Normal)},
+        {Compressed, half(Compressed)},
+        {Normal, testSound()}, // whole, but another
+        {Normal, "{\"code\": 0}" + text},
+    };
+    for (const auto &[type, body, hasLength] : cases) {
+        service.serve(pathAtService(id, type), {.body = body.toStdString(), .length = hasLength});
+        const auto refused = download(id, User, type);
+        ASSERT_TRUE(await([&] { return refused->state == Failed || refused->state == PausedForNetwork; }));
+        EXPECT_TRUE(RunLoop::settle());
+        EXPECT_TRUE(contentsOf(OfflineStorage::localPathWithOnlineSongId(id)) == original(id));
+        EXPECT_EQ(filesIn().size(), 1);
+        queue().stopQueue(User);
+    }
+}
+
+TEST_F(Downloads, AreTakenThoughTheServicesListIsWrong) {
+    const QByteArray bare = testSound("mp3-64-mono.mp3");
+    const struct {
+        const char *size, *length;
+        QByteArray body;
+    } cases[] = {
+        {"9.99M", "00:06", bare},
+        {"0.01M", "09:59", bare},
+        {"9.99M", "09:59", original(1001)},
+        {"", "", bare},
+    };
+    for (const auto &[size, length, body] : cases) {
+        OnlineMusicUrlInfoModel file = *song(1001).getUrlInfoByQualityType(Normal);
+        file.size = size;
+        file.duration = length;
+        service.serve(pathAtService(1001), {.body = body.toStdString()});
+        queue().addRequest(DownloadingMusicRequestInfo::create(file, song(1001), {}), User);
+        queue().startQueue(User);
+        expectStored(1001, body);
+    }
+}
+
+// A cache may have kept the half.
+TEST_F(Downloads, ThatAreNotWholeAreAskedForOnceMorePastAnyCache) {
+    service.serve(pathAtService(1001), [&](stand_in::Call &call) {
+        const auto whole = original(1001).toStdString();
+        const bool isFresh = call.headers.contains("cache-control");
+        return LocalServer::Answer{.body = isFresh ? whole : whole.substr(0, whole.size() / 2)};
+    });
+    download(1001);
+    expectStored(1001, original(1001));
 }
 
 // The program of the next test, in the home that it is given.

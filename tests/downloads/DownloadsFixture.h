@@ -26,7 +26,7 @@ class DownloadsFixture : public testing::Test {
 protected:
     using enum DownloadPriority;
     using enum DownloadState;
-    static constexpr int Lossless = 0, Normal = 3, Extreme = 5; // quality types
+    static constexpr int Lossless = 0, Compressed = 1, Normal = 3, Extreme = 5; // quality types
 
     DownloadsFixture() {
         Keychain::useFile(home.path("keychain.plist"));

@@ -2,6 +2,7 @@
 #include "library/cue/CueSheetParser.h"
 #include "library/records/ConcreteMediaItem.h"
 #include "library/tags/EmbeddedPicture.h"
+#include "library/tags/MeasuredSound.h"
 #include "library/tags/SongTags.h"
 #include "support/TaggedSong.h"
 #include "support/TemporaryHome.h"
@@ -143,6 +144,32 @@ TEST_F(Tagged, AFlacFileWithoutALengthIsMeasured) {
     writeFile(file, testSound("flac-24bit.flac").replace(Length, 4, QByteArray(4, '\0')));
     EXPECT_EQ(SongTags::read(file).sound.length, 3);
     EXPECT_GT(SongTags::read(file).sound.bitrate, 800);
+}
+
+// Of raw AAC, WAV and most MP3 files none can know it.
+TEST_F(Tagged, SongsWithoutTheirEndStillTellTheirLength) {
+    constexpr auto Length = std::chrono::seconds(6);
+    for (const auto &[name, tells] : {std::pair("mp3-vbr-crc.mp3", true),
+                                      {"mp3-128-joint.mp3", false},
+                                      {"aac-lc-128.aac", false},
+                                      {"m4a-he-64.m4a", true},
+                                      {"alac-16bit.caf", true},
+                                      {"flac-5.flac", true},
+                                      {"ape-c2.ape", true},
+                                      {"music-44100-stereo.wav", false}}) {
+        const QByteArray whole = testSound(name);
+        const auto seconds = [&](qsizetype bytes) {
+            writeFile(path, whole.first(bytes));
+            const auto [there, stated] = library::soundLength(path);
+            return std::pair(std::chrono::round<std::chrono::seconds>(there),
+                             std::chrono::round<std::chrono::seconds>(stated));
+        };
+        const auto stated = tells ? Length : Length * 0;
+        EXPECT_EQ(seconds(whole.size()), std::pair(Length, stated)) << name;
+        EXPECT_EQ(seconds(whole.size() / 2), std::pair(Length / 2, stated)) << name;
+    }
+    writeFile(path, QByteArray("no sound\n").repeated(10'000));
+    EXPECT_EQ(library::soundLength(path).there.count(), 0);
 }
 
 QByteArray chunk(const char *name, const QByteArray &data) {

@@ -90,7 +90,7 @@ void CRaFLACParser::parseStreamInfo(const std::vector<std::uint8_t> &block) {
     stream_.sampleRate = static_cast<int>(packed >> 44);
     stream_.channels = static_cast<int>(packed >> 41 & 7) + 1;
     stream_.bitsPerSample = static_cast<int>(packed >> 36 & 31) + 1;
-    totalSamples_ = static_cast<std::int64_t>(packed & 0xfffffffff);
+    totalSamples_ = statedSamples_ = static_cast<std::int64_t>(packed & 0xfffffffff);
 }
 
 void CRaFLACParser::parseSeekTable(const std::vector<std::uint8_t> &block) {
@@ -107,6 +107,10 @@ void CRaFLACParser::parseSeekTable(const std::vector<std::uint8_t> &block) {
 
 MediaTime CRaFLACParser::MediaDuration() const {
     return samplesToTime(totalSamples_, stream_.sampleRate);
+}
+
+MediaTime CRaFLACParser::StatedDuration() const {
+    return samplesToTime(statedSamples_, stream_.sampleRate);
 }
 
 RaResult CRaFLACParser::GetFrameInfo(std::int64_t number, RaFrameInfo &info) {

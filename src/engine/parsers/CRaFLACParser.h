@@ -14,6 +14,7 @@ public:
 
     [[nodiscard]] RaResult Parse(RaMediaInfo &info) override;
     [[nodiscard]] engine::MediaTime MediaDuration() const override;
+    [[nodiscard]] engine::MediaTime StatedDuration() const override;
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t number, RaFrameInfo &info) override;
     [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &number) override;
 
@@ -44,6 +45,7 @@ private:
     void moveTo(std::int64_t number, const Frame &frame);
 
     FlacStreamInfo stream_;
+    std::int64_t statedSamples_ = 0;
     std::int64_t totalSamples_ = 0;
     std::int64_t mostFrameBytes_ = 0;
     std::vector<SeekPoint> seekPoints_;

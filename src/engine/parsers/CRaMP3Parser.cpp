@@ -11,6 +11,7 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
     const auto bytesRead = ReadData(frame, dataBegin_);
     notes_ = CRaMP3Header::parse(
         std::span(frame).first(static_cast<std::size_t>(std::max<std::int64_t>(bytesRead, 0))), header);
+    statedFrames_ = notes_.frameCount;
     if (!IsFrameIndexDone())
         lookFurther();
     info.streams.push_back({.iSampleRate = header.sampleRate,

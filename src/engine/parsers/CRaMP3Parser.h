@@ -8,6 +8,7 @@ class CRaMP3Parser final : public CRaScanningParser<engine::MpegHeader> {
 public:
     using CRaScanningParser::CRaScanningParser;
     [[nodiscard]] RaResult Parse(RaMediaInfo &info) override;
+    [[nodiscard]] engine::MediaTime StatedDuration() const override { return timeOf(statedFrames_); }
     [[nodiscard]] bool IsDurationSure() const override;
 
 private:
@@ -20,5 +21,6 @@ private:
     void lookFurther();
 
     CRaMP3Header notes_;
+    std::int64_t statedFrames_ = 0;
     bool hasOtherRates_ = false; // beyond what is known of the frames
 };

@@ -126,6 +126,10 @@ MediaTime CRaMediaInfoProxy::MediaDuration() const {
     return parser_ ? parser_->MediaDuration() : MediaTime::zero();
 }
 
+MediaTime CRaMediaInfoProxy::StatedDuration() const {
+    return parser_ ? parser_->StatedDuration() : MediaTime::zero();
+}
+
 RaResult CRaMediaInfoProxy::GetFrameInfo(std::int64_t frame, RaFrameInfo &info) {
     return parser_ ? parser_->GetFrameInfo(frame, info) : RaKErrNotReady;
 }

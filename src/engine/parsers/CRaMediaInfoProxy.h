@@ -36,6 +36,7 @@ public:
     [[nodiscard]] const Ref<IRaDataReader> &Reader() const { return reader_; }
     [[nodiscard]] RaReaderId ReaderId() const;
     [[nodiscard]] engine::MediaTime MediaDuration() const;
+    [[nodiscard]] engine::MediaTime StatedDuration() const;
     [[nodiscard]] bool IsDurationSure() const { return !parser_ || parser_->IsDurationSure(); }
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info);
     [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &frame);

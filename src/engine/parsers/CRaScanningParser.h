@@ -31,6 +31,7 @@ protected:
     [[nodiscard]] RaResult findFirstFrame();
     [[nodiscard]] const Header &firstHeader() const { return first_; }
     [[nodiscard]] const std::vector<Frame> &knownFrames() const { return frames_; }
+    [[nodiscard]] engine::MediaTime timeOf(std::int64_t number) const;
 
     // The first frame from a position on, without waiting for the network.
     [[nodiscard]] std::optional<Header> headerBehind(std::int64_t position);
@@ -52,7 +53,6 @@ private:
     [[nodiscard]] Found findFrame(std::span<const std::uint8_t> bytes, std::size_t from, bool inStep,
                                   bool atEnd) const;
     [[nodiscard]] bool isKnown(std::int64_t number) const;
-    [[nodiscard]] engine::MediaTime timeOf(std::int64_t number) const;
     void learnUntil(std::int64_t number);
     void learnFrom(std::int64_t bytesRead);
     void requestChunk();

@@ -9,6 +9,8 @@ RaResult CRaTableParser::settle(std::uint64_t statedSamples) {
         samplesPerFrame_ > MostSamplesPerFrame ||
         std::ssize(frames_) * samplesPerFrame_ / sampleRate_ > MostSeconds)
         return RaKErrBadContainer;
+    statedSamples_ = static_cast<std::int64_t>(
+        std::min(statedSamples, static_cast<std::uint64_t>(MostSeconds * sampleRate_)));
     const auto before = static_cast<std::uint64_t>((std::ssize(frames_) - 1) * samplesPerFrame_);
     const auto most = before + static_cast<std::uint64_t>(samplesPerFrame_);
     sampleCount_ =
@@ -26,6 +28,10 @@ int CRaTableParser::bitsPerSecond() const {
 
 MediaTime CRaTableParser::MediaDuration() const {
     return samplesToTime(sampleCount_, sampleRate_);
+}
+
+MediaTime CRaTableParser::StatedDuration() const {
+    return samplesToTime(statedSamples_, sampleRate_);
 }
 
 RaResult CRaTableParser::GetFrameInfo(std::int64_t number, RaFrameInfo &info) {

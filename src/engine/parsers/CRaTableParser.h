@@ -10,6 +10,7 @@ public:
     using CRaMediaParser::CRaMediaParser;
 
     [[nodiscard]] engine::MediaTime MediaDuration() const final;
+    [[nodiscard]] engine::MediaTime StatedDuration() const final;
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info) final;
     [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &frame) final;
 
@@ -32,4 +33,5 @@ protected:
 
 private:
     std::int64_t sampleCount_ = 0; // per channel
+    std::int64_t statedSamples_ = 0;
 };

@@ -12,6 +12,7 @@ public:
 
     [[nodiscard]] RaResult Parse(RaMediaInfo &info) override;
     [[nodiscard]] engine::MediaTime MediaDuration() const override;
+    [[nodiscard]] engine::MediaTime StatedDuration() const override { return header_.duration; }
     [[nodiscard]] RaResult GetFrameInfo(std::int64_t frame, RaFrameInfo &info) override;
     [[nodiscard]] RaResult Seek(engine::MediaTime time, std::int64_t &frame) override;
     void StartFrameIndexBuilding() override;

@@ -20,6 +20,8 @@ public:
     // Appends the stream that it finds.
     [[nodiscard]] virtual RaResult Parse(RaMediaInfo &info) = 0;
     [[nodiscard]] virtual engine::MediaTime MediaDuration() const = 0; // 0 when unknown
+    // What the file itself says, which is more than it plays when its end is missing. 0 when it doesn't say.
+    [[nodiscard]] virtual engine::MediaTime StatedDuration() const { return engine::MediaTime::zero(); }
     // Else it is an estimate until the table of frames is complete.
     [[nodiscard]] virtual bool IsDurationSure() const { return true; }
     // RaKErrEof: info holds the last frame, or has size 0 when there is none left. RaKErrBuffering and

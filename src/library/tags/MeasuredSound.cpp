@@ -11,8 +11,30 @@ namespace library {
 
 namespace {
 
-struct Nobody final : IRaFrameIndexBuildingObserver {
+// A file as the player opens it.
+class SongFile final : private IRaFrameIndexBuildingObserver {
+public:
+    explicit SongFile(const QString &path)
+        : isSong_(song_.Open(QFile::encodeName(path).toStdString(), nullptr) == RaKErrNone &&
+                  song_.Parse() == RaKErrNone && !song_.MediaInfo().streams.empty()) {}
+
+    explicit operator bool() const { return isSong_; }
+    CRaMediaInfoProxy *operator->() { return &song_; }
+    CRaMediaInfoProxy &operator*() { return song_; }
+
+    // Looking for a frame beyond the end finds them all.
+    void readThrough() {
+        constexpr std::int64_t Beyond = std::int64_t{1} << 40;
+        RaFrameInfo none;
+        (void)song_.GetFrameInfo(Beyond, none);
+    }
+
+private:
     void OnFrameIndexDone() override {}
+
+    RRaMsgQueue events_;
+    CRaMediaInfoProxy song_{*this, events_};
+    const bool isSong_;
 };
 
 // The player makes two channels of any AAC sound.
@@ -30,24 +52,32 @@ int channelsOf(CRaMediaInfoProxy &song) {
 } // namespace
 
 SoundProperties measuredSound(const QString &path) {
-    Nobody observer;
-    RRaMsgQueue events;
-    CRaMediaInfoProxy song(observer, events);
-    if (song.Open(QFile::encodeName(path).toStdString(), nullptr) != RaKErrNone ||
-        song.Parse() != RaKErrNone || song.MediaInfo().streams.empty())
+    SongFile song(path);
+    if (!song)
         return {};
-    if (!song.IsDurationSure()) { // looking for a frame beyond the end counts them all
-        constexpr std::int64_t Beyond = std::int64_t{1} << 40;
-        RaFrameInfo none;
-        (void)song.GetFrameInfo(Beyond, none);
-    }
-    IRaDataReader &reader = *song.Reader();
+    if (!song->IsDurationSure())
+        song.readThrough();
+    IRaDataReader &reader = *song->Reader();
     const std::int64_t bytes = engine::startOfTrailingTags(reader) - engine::endOfLeadingTags(reader);
-    const std::int64_t milliseconds = engine::toMilliseconds(song.MediaDuration());
+    const std::int64_t milliseconds = engine::toMilliseconds(song->MediaDuration());
     if (milliseconds <= 0)
         return {};
     return {static_cast<int>(milliseconds / 1000), static_cast<int>(bytes * 8 / milliseconds),
-            song.MediaInfo().streams.front().iSampleRate, channelsOf(song)};
+            song->MediaInfo().streams.front().iSampleRate, channelsOf(*song)};
+}
+
+SoundLength soundLength(const QString &path) {
+    SongFile song(path);
+    if (!song)
+        return {};
+    song.readThrough();
+    engine::MediaTime there{0};
+    RaFrameInfo frame;
+    for (std::int64_t number = 0; song->GetFrameInfo(number, frame) == RaKErrNone; ++number)
+        there += frame.end - frame.start;
+    there += frame.end - frame.start; // the last one
+    return {Milliseconds(engine::toMilliseconds(there)),
+            Milliseconds(engine::toMilliseconds(song->StatedDuration()))};
 }
 
 } // namespace library
