@@ -37,14 +37,12 @@ bool SongCopies::isWhole(const QString &file, const RequestInfo &task, const QSt
     const Milliseconds listed = std::chrono::seconds(task.listedLength);
     const bool isAsStated = there + Rounding >= stated;
     const bool isAsListed = listed > 0ms && there + Rounding >= listed;
-    if (there == 0ms)
+    const bool isAsLargeAsListed =
+        QFileInfo(file).size() >= task.leastFileSize && (task.leastFileSize > 0 || listed == 0ms);
+    if (there == 0ms || !(isAsListed || (stated > 0ms ? isAsStated : isAsLargeAsListed)))
         return false;
     if (isAsStated && isAsListed)
         return true;
-    const bool isAsLargeAsListed =
-        QFileInfo(file).size() >= task.leastFileSize && (task.leastFileSize > 0 || listed == 0ms);
-    if (!isAsListed && !(stated > 0ms ? isAsStated : isAsLargeAsListed))
-        return false;
     QStringList older = of(task.songId());
     older.removeIf([&](const QString &path) { return path == place || !isInDownloadFolders(path); });
     older.append(place);
