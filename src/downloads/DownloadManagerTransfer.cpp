@@ -175,13 +175,13 @@ bool DownloadManager::holdsUpOthers(const RequestInfo &task) {
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
     const qint64 size = request.answer().fileSize;
     setProgress(*task, size);
-    if (task->isErrorPage(request.answer().fileBeginning)) {
+    if (size < task->fileSize)
+        return fail(task);
+    if (size <= LargestNonFile || task->isErrorPage(request.answer().fileBeginning)) {
         discardPartialFile(*task);
         return fail(task, DownloadFailure::NoAnswer);
     }
-    if (size < task->fileSize)
-        return fail(task);
-    if (size <= LargestNonFile || (task->fileSize > 0 && size > task->fileSize)) {
+    if (task->fileSize > 0 && size > task->fileSize) {
         discardPartialFile(*task);
         return fail(task);
     }
