@@ -604,12 +604,16 @@ TEST_F(Downloads, ThatAreNoWholeSongsLeaveTheOlderCopy) {
     };
     for (const auto &[type, body, hasLength] : cases) {
         service.serve(pathAtService(id, type), {.body = body.toStdString(), .length = hasLength});
-        const auto refused = download(id, User, type);
-        ASSERT_TRUE(await([&] { return refused->state == Failed || refused->state == PausedForNetwork; }));
-        EXPECT_TRUE(RunLoop::settle());
-        EXPECT_TRUE(contentsOf(OfflineStorage::localPathWithOnlineSongId(id)) == original(id));
-        EXPECT_EQ(filesIn().size(), 1);
+        const auto calls = [&] { return service.calls(pathAtService(id, type)).size(); };
+        const auto before = calls();
+        download(id, User, type);
+        ASSERT_TRUE(await([&] { // it is asked for once more
+            const auto state = queue().requestInfoWithID(QString::number(id))->state;
+            return calls() == before + 2 && (state == Failed || state == PausedForNetwork);
+        }));
         queue().stopQueue(User);
+        EXPECT_TRUE(await([] { return filesIn().size() == 1; }));
+        EXPECT_TRUE(contentsOf(OfflineStorage::localPathWithOnlineSongId(id)) == original(id));
     }
 }
 
