@@ -119,9 +119,10 @@ private:
     QSet<QString> leftBehind_; // files have come since these got none; until the service is away again
     QHash<QString, qint64> brokenOffAt_; // the furthest
     struct Pace {
-        Milliseconds since{};
-        qint64 from = 0;
-        Milliseconds left{}; // until the end, when it was last judged; 0 before
+        Milliseconds begun{};
+        Milliseconds judged{};
+        qint64 bytes = 0;    // that were there then
+        Milliseconds left{}; // until the end, as it looked then; 0 before
     };
     QHash<QString, Pace> paces_;
     HttpQueue downloadQueue_{1};

@@ -15,7 +15,6 @@ constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
 constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
 
-// Slower ones let others go first.
 constexpr auto LongestWait = std::chrono::minutes(10);
 constexpr auto TimeToJudge = std::chrono::seconds(30);
 
@@ -137,7 +136,8 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
         return;
     }
     setProgress(*task, answer.partialSize);
-    paces_[task->requestInfoID()] = {RunLoop::now(), answer.partialSize};
+    Pace &pace = paces_[task->requestInfoID()];
+    pace = {RunLoop::now(), RunLoop::now(), answer.partialSize, pace.left};
     setDownloadState(task, Receiving);
 }
 
@@ -152,23 +152,23 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
     goOn(task);
 }
 
-// Those that wait may be through in less than half its time, for all that is known. Where the whole line is
-// slow they aren't: once all have been tried, one after the other comes to its end.
+// A slow one lets others go first as soon as it has had the time that they would take, for all that is known.
+// Where the whole line is slow, each is tried once, and then one after the other comes to its end.
 bool DownloadManager::holdsUpOthers(const RequestInfo &task) {
     Pace &pace = paces_[task.requestInfoID()];
-    const Milliseconds time = RunLoop::now() - pace.since;
+    const Milliseconds now = RunLoop::now(), time = now - pace.judged;
     if (time < TimeToJudge)
         return false;
     const qint64 size = task.fileSize > 0        ? task.fileSize
                         : task.leastFileSize > 0 ? task.leastFileSize
                                                  : task.mostBytes();
-    const qint64 bytes = std::max<qint64>(task.downloadedFileSize - pace.from, 1);
+    const qint64 bytes = std::max<qint64>(task.downloadedFileSize - pace.bytes, 1);
     const Milliseconds left = time * std::max<qint64>(size - task.downloadedFileSize, 0) / bytes;
-    pace = {RunLoop::now(), task.downloadedFileSize, left};
+    pace = {pace.begun, now, task.downloadedFileSize, left};
     return left > LongestWait && std::ranges::any_of(tasks_, [&](const RequestInfoPtr &other) {
                const QString identity = other->requestInfoID();
                return other->state == Waiting && requests_.contains(identity) &&
-                      2 * paces_.value(identity).left < left;
+                      paces_.value(identity).left <= now - pace.begun;
            });
 }
 

@@ -318,7 +318,7 @@ TEST_F(Downloads, ThatDripLetTheOthersGoFirstAndGoOn) {
     expectStored(1004, original(1004));
 
     // Now all that is left drips: each comes to its end.
-    for (int time = 0; time < 60; ++time)
+    for (int time = 0; time < 50; ++time)
         for (const auto &task : dripping)
             if (task->state == Receiving)
                 passTimeWith(task);
