@@ -15,7 +15,7 @@ constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
 constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
 
-constexpr auto LongestWait = std::chrono::minutes(10);
+constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
 constexpr auto TimeToJudge = std::chrono::seconds(30);
 
 enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
