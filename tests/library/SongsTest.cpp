@@ -2,6 +2,8 @@
 #include "library/lists/ListNotification.h"
 #include "platform/core/RunLoop.h"
 
+#include <sys/mount.h>
+
 namespace {
 
 const QString Path = "/Documents/a.mp3";
@@ -64,6 +66,20 @@ TEST_F(Songs, ShareTheirFileUntilTheLastOneGoes) {
     EXPECT_EQ(allTitles(), QStringList("3"));
     EXPECT_TRUE(exists(Path));
     ASSERT_TRUE(manager.deleteSongFileByMediaItemOrPath(QStringList{Path, "/Documents/none"}));
+    EXPECT_FALSE(exists(Path));
+}
+
+TEST_F(Songs, KeepTheirPlacesWhenTheirFileCannotGo) {
+    const auto song = file(create(Path), "Song");
+    favorite(song);
+    const QByteArray path = QFile::encodeName(home.path() + Path);
+    if (mount(path.constData(), path.constData(), nullptr, MS_BIND, nullptr) != 0)
+        GTEST_SKIP() << "Nothing may be mounted here";
+    EXPECT_FALSE(manager.deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{song}));
+    umount(path.constData());
+    EXPECT_EQ(favorites(), QStringList("Song"));
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{song}));
+    EXPECT_TRUE(favorites().isEmpty());
     EXPECT_FALSE(exists(Path));
 }
 

@@ -1,10 +1,60 @@
 #include "foundation/files/Trash.h"
 
 #include "foundation/files/RaFileManager.h"
+#include "platform/core/FileNames.h"
+#include "platform/core/RunLoop.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <QStorageInfo>
+#include <QUrl>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+const QString NoteEnding = QStringLiteral(".trashinfo");
+
+struct stat statusOf(const QString &path) {
+    struct stat status = {}; // stays so when there is none
+    lstat(QFile::encodeName(path).constData(), &status);
+    return status;
+}
+
+// Of a disk with many users: an administrator has made it so that none can take what belongs to another.
+bool isSharedTrash(const QString &folder) {
+    const auto mode = statusOf(folder).st_mode;
+    return S_ISDIR(mode) && (mode & S_ISVTX) != 0;
+}
+
+// By its note any desktop puts an entry back to where it was. Answers the note's path; null when the trash
+// takes nothing, since it belongs to somebody else, can't be made, or has no room for a whole note.
+QString noteIn(const QString &trash, const QString &name, const QString &origin) {
+    for (const char *folder : {"", "/files", "/info"})
+        mkdir(QFile::encodeName(trash + folder).constData(), S_IRWXU);
+    if (const auto status = statusOf(trash); status.st_mode == 0 || status.st_uid != getuid())
+        return {};
+    const QByteArray text = "[Trash Info]\nPath=" + QUrl::toPercentEncoding(origin, "/") + "\nDeletionDate=" +
+                            RunLoop::date().toLocalTime().toString(Qt::ISODate).toLatin1() + '\n';
+    const QString unique = QStringLiteral("XXXXXX");
+    const auto begin = QFile::encodeName(trash + "/info/" + unique).size();
+    QByteArray path =
+        QFile::encodeName(trash + "/info/" + fileNameThatFits(unique + u'-' + name, NoteEnding));
+    const int note = mkstemps(path.data(), static_cast<int>(path.size() - begin));
+    if (note < 0)
+        return {};
+    const bool isWritten = write(note, text.constData(), text.size()) == text.size();
+    if (close(note) == 0 && isWritten)
+        return QFile::decodeName(path);
+    unlink(path.constData());
+    return {};
+}
+
+} // namespace
 
 bool discardUserFile(const QString &path) {
     // The trash notes where a file came from, and Documents may lead elsewhere by the time it is restored.
@@ -13,7 +63,30 @@ bool discardUserFile(const QString &path) {
     if (folder.isEmpty())
         return false;
     const auto real = QDir(folder).filePath(given.fileName());
-    // Qt makes the trash there, but not the folder itself.
-    QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
-    return QFile::moveToTrash(real) || RaFileManager::removeFileAtPath(real);
+
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    QDir().mkpath(data);
+    const QString disk = QStorageInfo(folder).rootPath();
+    const QString user = QString::number(getuid());
+    const QString home = data + "/Trash", shared = disk + "/.Trash";
+    QStringList trashes{home, disk + "/.Trash-" + user};
+    if (isSharedTrash(shared))
+        trashes.insert(1, shared + u'/' + user);
+    for (const QString &trash : trashes) {
+        // The disk may be mounted elsewhere by then.
+        const QString origin = trash == home ? real : QDir(disk).relativeFilePath(real);
+        const QString note = noteIn(trash, given.fileName(), origin);
+        if (note.isNull())
+            continue;
+        const QString name = QFileInfo(note).fileName().chopped(NoteEnding.size());
+        if (std::rename(QFile::encodeName(real).constData(),
+                        QFile::encodeName(trash + "/files/" + name).constData()) == 0)
+            return true;
+        const int reason = errno;
+        QFile::remove(note);
+        // Else it is out of reach or not the user's to delete, and stays.
+        if (reason != EXDEV && reason != ENOSPC && reason != EDQUOT)
+            return false;
+    }
+    return RaFileManager::removeFileAtPath(real);
 }

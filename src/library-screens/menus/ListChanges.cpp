@@ -27,13 +27,15 @@ Deferred<> toast(const char *text) {
     return {Unowned, [text] { RaToast::showWithText(Bundle::text(text)); }};
 }
 
+using Progress = std::shared_ptr<ProgressOverlay>;
+
 // The window waits under an indicator, which short work hides before anybody sees it.
 template <class Result>
-void inBackground(std::function<Result()> work, std::function<void(Result)> finish) {
+void inBackground(std::function<Result()> work, std::function<void(Result)> finish,
+                  const Progress &progress = make<ProgressOverlay>({})) {
     auto *window = UIWindow::keyWindow();
     if (!window)
         return finish(work());
-    const auto progress = make<ProgressOverlay>({});
     progress->show(*window);
     const auto hideAndFinish = [view = progress.get(), finish = std::move(finish)](Result result) {
         view->hide();
@@ -42,10 +44,18 @@ void inBackground(std::function<Result()> work, std::function<void(Result)> fini
     DispatchQueue::global(QueuePriority::High).async(std::move(work), {progress, hideAndFinish});
 }
 
-void carryOut(bool takesLong, std::function<bool()> work, const Deferred<> &failed, const Deferred<> &done) {
+// A disk may take its time over a deletion: the user goes on meanwhile.
+Progress progressBesideOthers() {
+    auto progress = make<ProgressOverlay>({});
+    progress->setUserInteractionEnabled(false);
+    return progress;
+}
+
+void carryOut(bool takesLong, std::function<bool()> work, const Deferred<> &failed, const Deferred<> &done,
+              const Progress &progress = make<ProgressOverlay>({})) {
     const auto finish = [=](bool succeeded) { (succeeded ? done : failed)(); };
     if (takesLong)
-        inBackground<bool>(std::move(work), finish);
+        inBackground<bool>(std::move(work), finish, progress);
     else
         finish(work());
 }
@@ -174,16 +184,19 @@ void removeSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<
 
 void deleteFiles(const Songs &songs) {
     reportClick("DeleteMediaFile");
-    const auto discard = [songs] {
-        auto present = asTheyAreNow(songs);
-        // A song whose file can't go keeps its place in the lists.
-        const auto kept = present.removeIf([](const MediaItemPtr &song) {
-            const QFileInfo file(song->absoluteUrl().toLocalFile());
-            return song->isLocalFile() && file.exists() && !QFileInfo(file.path()).isWritable();
-        });
-        return ListManager::sharedListManager().deleteSongFileByMediaItemOrPath(present) && kept == 0;
+    constexpr qsizetype Some = 100;
+    const auto progress = progressBesideOthers();
+    const auto discard = [songs, shown = weak(progress.get()), view = progress.get()] {
+        bool allAreGone = true;
+        for (qsizetype start = 0; start < songs.size(); start += Some) {
+            if (const auto text = QStringLiteral("%1 / %2").arg(start).arg(songs.size()); start > 0)
+                RunLoop::onMain({shown, [=] { view->setText(text); }});
+            allAreGone &= ListManager::sharedListManager().deleteSongFileByMediaItemOrPath(
+                asTheyAreNow(songs.mid(start, Some)));
+        }
+        return allAreGone;
     };
-    carryOut(true, discard, toast("Op Failed"), {});
+    carryOut(true, discard, toast("Op Failed"), {}, progress);
 }
 
 void deleteList(const ListTypeNormal &list) {
@@ -198,7 +211,7 @@ void deleteList(const ListTypeNormal &list) {
         announceChangedSongs(ListChangeSubtype::FilesDeleted);
         return true;
     };
-    carryOut(list.kind == ListKind::Folder, discard, toast("Op Failed"), {});
+    carryOut(list.kind == ListKind::Folder, discard, toast("Op Failed"), {}, progressBesideOthers());
 }
 
 Naming createList(const QString &name, ListPtr &created) {

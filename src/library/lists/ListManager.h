@@ -223,7 +223,8 @@ public:
     bool updateMediaItem(const MediaItemPtr &song); // it has been played
 
     // Deletes songs and their files. A file that several songs share goes with the last of them; a song that
-    // the online service has too stays, online, while it is in a list.
+    // the online service has too stays, online, while it is in a list. False when a file can't go: its songs
+    // keep their places.
     bool deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs);
     bool deleteSongFileByMediaItemOrPath(const QStringList &paths);
 

@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <algorithm>
 
 namespace {
 
@@ -29,19 +30,37 @@ QString fileOf(const MediaItem &song) {
     return !song.isUUIdFolderLocated() || path.startsWith(Home::path() + u'/') ? path : QString();
 }
 
-QStringList removeSongsWithFiles(ListDbOperator &database, const QList<MediaItemPtr> &songs) {
-    library::Shelf shelf(database);
-    QStringList files;
-    for (const auto &song : songs) {
-        if (!song->isLocalFile())
-            continue;
-        if (const auto id = library::findSong(database, *song))
-            shelf.remove("id = ?", {*id});
-        // Tracks of a cue sheet share a file: it goes with the last of them.
-        if (library::songsOfFile(database, song->contentOfURL()).isEmpty())
-            files.append(fileOf(*song));
+// Songs that go, with their file where it goes with them: tracks of a cue sheet may leave others there.
+struct Deletion {
+    QSet<int> songs;
+    QString file;
+};
+
+std::vector<Deletion> deletionsOf(ListDbOperator &database, const QList<MediaItemPtr> &songs) {
+    QHash<QString, Deletion> deletions;
+    for (const auto &song : songs)
+        if (song->isLocalFile()) {
+            Deletion &deletion = deletions[song->contentOfURL()];
+            deletion.file = fileOf(*song);
+            if (const auto id = library::findSong(database, *song))
+                deletion.songs.insert(*id);
+        }
+    std::vector<Deletion> all;
+    for (auto &&[path, deletion] : deletions.asKeyValueRange()) {
+        const auto inFile = library::songsOfFile(database, path);
+        if (std::ranges::any_of(inFile,
+                                [&](const auto &song) { return !deletion.songs.contains(song->songId()); }))
+            deletion.file = {};
+        all.push_back(deletion);
     }
-    return files;
+    return all;
+}
+
+// True as well when there is none.
+bool discardFile(const QString &file) {
+    return !QFileInfo(file).isFile() ||
+           (file.startsWith(Home::library() + u'/') ? RaFileManager::removeFileAtPath(file)
+                                                    : discardUserFile(file));
 }
 
 } // namespace
@@ -109,19 +128,23 @@ bool ListManager::updateMediaItem(const MediaItemPtr &song) {
 }
 
 bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs) {
-    const auto files = database_->change(
-        [&](ListDbOperator &database) { return std::optional(removeSongsWithFiles(database, songs)); });
-    if (!files)
+    auto deletions =
+        database_->use([&](ListDbOperator &database) { return std::optional(deletionsOf(database, songs)); });
+    if (!deletions)
         return false;
-    // Only now that the songs are gone for certain.
-    bool allAreGone = true;
-    for (const auto &file : *files)
-        if (QFileInfo(file).isFile())
-            allAreGone &= file.startsWith(Home::library() + u'/') ? RaFileManager::removeFileAtPath(file)
-                                                                  : discardUserFile(file);
+    // The files first: on a full disk this makes room for the library, too.
+    const bool areSomeLeft =
+        std::erase_if(*deletions, [](const Deletion &deletion) { return !discardFile(deletion.file); }) > 0;
+    const bool areRemoved = database_->change([&](ListDbOperator &database) {
+        library::Shelf shelf(database);
+        for (const auto &[ids, file] : *deletions)
+            for (const int song : ids)
+                shelf.remove("id = ?", {song});
+        return true;
+    });
     postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
                                                 ListChangeSubtype::FilesDeleted);
-    return allAreGone;
+    return areRemoved && !areSomeLeft;
 }
 
 bool ListManager::deleteSongFileByMediaItemOrPath(const QStringList &paths) {
