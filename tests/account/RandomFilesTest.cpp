@@ -33,6 +33,7 @@ protected:
         QDir().mkpath(at("Own"));
         QFile::copy(at(Downloads.first()), at(OwnCopy));
         QDir().mkpath(away);
+        QDir().mkpath(backups);
         for (int folder = 0; folder < 4; ++folder)
             for (int number = 1; number <= 4; ++number) {
                 const bool isTagged = folder != 3;
@@ -240,6 +241,17 @@ protected:
                 return QString("the %1 of %2 is [%3] in place of [%4]").arg(kind, version, choice, expected);
         }
         return {};
+    }
+    QSet<QString> thingsShown() const { // by files
+        QSet<QString> things;
+        for (const QString &list : lists.keys())
+            for (const auto &song : songsOf(list))
+                things.insert(list + " has " + placeOf(*song));
+        for (const QString &kind : choices.keys())
+            for (const auto &song : songsOf({}))
+                if (!shown(kind, *song).isEmpty())
+                    things.insert("there is the " + kind + " of " + placeOf(*song));
+        return things;
     }
     void noteNames(const QMap<QString, QString> &versions) {
         for (const QString &version : versions)
@@ -528,6 +540,7 @@ protected:
         const QString path = anySong();
         const QString former = versionIn(at(path)), song = songOf(former);
         const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
+        QFile::copy(at(path), backups + QString("/%1.%2").arg(++counter).arg(QFileInfo(path).suffix()));
         const auto encode = [&](const QString &newPath) {
             TaggedSong tags{before->artist().isEmpty() ? QString() : before->title(), before->artist(),
                             before->album(), QString("<%1|%2>").arg(song).arg(++counter)};
@@ -550,6 +563,29 @@ protected:
             encode(other);
             return "has another file of " + (path + " at " + other).toStdString();
         }
+    }
+    // The user sees on his songs what he saw before it came.
+    std::string tryBackup() {
+        const auto kept = files(backups, {"*"});
+        if (kept.isEmpty())
+            return "nothing";
+        const QString backup = backups + u'/' + dice.pick(kept), version = versionIn(backup);
+        if (versionsOnDisk().values().contains(version) || isDeleted(version) || copied.contains(version))
+            return "nothing";
+        if (!isRunning)
+            start();
+        const auto before = thingsShown();
+        const QString path = newPath(QFileInfo(backup).fileName());
+        QFile::copy(backup, at(path));
+        expectNothingLost("gets a backup of " + version.toStdString() + " at " + path.toStdString());
+        QFile::remove(at(path));
+        const auto isAsBefore = [&] {
+            clock.advance(milliseconds(500));
+            return thingsShown().contains(before);
+        };
+        EXPECT_TRUE(RunLoop::runUntil(isAsBefore, std::chrono::seconds(10)))
+            << (before - thingsShown()).values().join(u'\n').toStdString() << "\nafter" << log;
+        return "loses the backup again";
     }
     std::string throwAway() {
         if (loose().size() < 12)
@@ -725,6 +761,7 @@ protected:
                                          {&RandomFiles::writeAnew, 2},
                                          {&RandomFiles::copyFirst, 2},
                                          {&RandomFiles::encodeAnew, 6},
+                                         {&RandomFiles::tryBackup, 3},
                                          {&RandomFiles::throwAway, 2},
                                          {&RandomFiles::tag, 2},
                                          {&RandomFiles::swap, 2},
@@ -745,7 +782,7 @@ protected:
     }
 
     Dice dice{static_cast<unsigned>(GetParam().first)};
-    const QString away = home.path("away");
+    const QString away = home.path("away"), backups = home.path("backups");
     inline static const QStringList Downloads{"Download/1001_Morning.mp3", "Download/1002_Evening.mp3"};
     inline static const QString OwnCopy = "Own/Morning.mp3"; // of the first
     const QString Hearts = "Orvan42";

@@ -254,6 +254,31 @@ TEST_P(StandIns, GiveWayToTheFormerOneOnceThatIsThereAgain) {
     }
 }
 
+TEST_P(StandIns, HaveItAllAgainWhenABackupCameOnlyForAWhile) {
+    const auto write = [&](const TaggedSong &song) {
+        return [this, song] {
+            writeSong(at("1.mp3"), song);
+            return true;
+        };
+    };
+    const QStringList all{"Mine", "effect", "picture", "plays"};
+    const TaggedSong former{"Song", "Anna", "First", "its sound"};
+    write(former)();
+    writeSong(at(away("backup.mp3")), former);
+    start();
+    give("1.mp3", all);
+    expectAfter(write({"Another title", "Berta", "Second", "its sound"}), {{"1.mp3", all}});
+    EXPECT_TRUE(comesTrue([&] { return songAt("1.mp3")->title() == "Another title"; }));
+    const int old = songAt("1.mp3")->songId();
+    expectAfter(write({"Another title", "Berta", "Second", "better"}), {{"1.mp3", all}});
+    EXPECT_TRUE(comesTrue([&] { return songAt("1.mp3")->songId() != old && thingsOf("1.mp3") == all; }));
+    for (int times = 0; times < 2; ++times) {
+        expectAfter([&] { return move(away("backup.mp3"), "backup.mp3"); },
+                    {{"1.mp3", {}}, {"backup.mp3", all}});
+        expectAfter([&] { return move("backup.mp3", away("backup.mp3")); }, {{"1.mp3", all}});
+    }
+}
+
 TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
     writeSong(at("Flac/Song.mp3"), {"Song", "Anna", "First", "one encoding"});
     writeSong(at("Mp3/Song.mp3"), {"Song", "Anna", "First", "another"});

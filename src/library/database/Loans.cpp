@@ -11,6 +11,13 @@ const QByteArray TheirRecords =
     " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added"
     " FROM shelved_songinfo WHERE id IN missing) AS theirs ";
 
+// Who shows a song: the one that the table names for it, or who stands for that one in turn.
+QByteArray shownBy(const QByteArray &table) {
+    return "WITH RECURSIVE place(song) AS (SELECT song FROM " + table +
+           " WHERE id = ? UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
+           " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)";
+}
+
 } // namespace
 
 Loans::Loans(ListDbOperator &database)
@@ -49,11 +56,11 @@ Loans::Loans(ListDbOperator &database)
                " songinfo.persistent_id) FROM stand_in AS own," +
                TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
            "DELETE FROM stand_in WHERE id = ?1"})),
-      standIn_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM loan WHERE id = ?"
-                         " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
-                         " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)"),
+      standIn_(database, shownBy("loan")),
+      lastStandIn_(database, shownBy("last_loan")),
       lentOnwards_(database, "SELECT id FROM loan WHERE former = ? AND NOT " + IsCopy +
                                  " AND id NOT IN (SELECT id FROM deleted_song)"),
+      remember_(database, "REPLACE INTO last_loan SELECT id, song FROM loan WHERE id = ?"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
 // Only what it shows: anything else would pass for taken off.
@@ -95,6 +102,7 @@ void Loans::move(int missing, int standIn, std::optional<qint64> former) {
 }
 
 void Loans::end(int missing) {
+    remember_.bind(missing).run();
     if (const int standIn = release(missing); standIn != 0)
         database_.news.areBack.append({standIn, missing});
 }
@@ -109,6 +117,10 @@ int Loans::release(int missing) {
 
 int Loans::standInFor(int missing) {
     return static_cast<int>(standIn_.bind(missing).first().value_or(0));
+}
+
+int Loans::lastStandInFor(int missing) {
+    return static_cast<int>(lastStandIn_.bind(missing).first().value_or(0));
 }
 
 QList<int> Loans::onlineSongsOf(int standIn) {

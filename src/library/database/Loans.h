@@ -27,6 +27,9 @@ inline const QByteArray WithKin =
 // missing song whole, and once the loan ends each has its own again, and what the user did meanwhile.
 // What he took off is off for both, what he added belongs to the song that he saw.
 //
+// Who has once stood for a song does so again when it is missing once more, whatever names it has by then,
+// unless another sounds like it or has its place.
+//
 // The song that stands for another may lose its own file, too. Then the one that stands for it shows the
 // things of both, until it is back. If there is none, others may stand for the first one meanwhile.
 class Loans {
@@ -46,6 +49,7 @@ public:
 
     // The song in the library that shows what the missing one has; 0: none.
     [[nodiscard]] int standInFor(int missing);
+    [[nodiscard]] int lastStandInFor(int missing); // before it came back and went once more
     // The songs of the online service in lists that this one shows.
     [[nodiscard]] QList<int> onlineSongsOf(int standIn);
     // The user puts a song into a list where it may be on loan only: it stays there.
@@ -61,7 +65,9 @@ private:
     std::vector<Statement> show_; // each with the song
     std::vector<Statement> hide_;
     Statement standIn_;
+    Statement lastStandIn_;
     Statement lentOnwards_;
+    Statement remember_;
     Statement forget_;
 };
 

@@ -527,10 +527,15 @@ void Shelf::findStandIns() {
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
         const int present = loans_.standInFor(id);
-        const auto standIn = standInFor(*missing, newestSong, present);
+        const int last = present != 0 ? present : loans_.lastStandInFor(id);
+        auto standIn = standInFor(*missing, newestSong, last);
         // Who has been lent to stays so, whatever tags come and go, unless the very sound is there again.
         if (present != 0 && (!standIn || !missing->soundsLike(*standIn)))
             continue;
+        // The one that it had before goes before those that have its names alone.
+        if (present == 0 && (!standIn || missing->likenessOf(*standIn, newestSong) <= SongTrace::HasItsTags))
+            if (const auto former = traceOf(inLibrary_, last))
+                standIn = former;
         if (!standIn) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
                           newestSong, id);

@@ -104,6 +104,8 @@ void shelf::ensureTables(Database &database) {
         // that one had before.
         "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL, former integer);"
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
+        // Who stood for a song when it was missing last.
+        "CREATE TABLE IF NOT EXISTS last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
         // Songs that the user has deleted, each with the music folder in which he did, and its file's number
