@@ -245,6 +245,38 @@ TEST_F(Synchronization, FindsTheSongsOfADiskThatIsMountedLater) {
     EXPECT_TRUE(becomes({"disk/album/there.mp3", "disk/too.mp3", "here.mp3"}));
 }
 
+TEST_F(Synchronization, FindsWhatADeletionHasMissedOnADiskThatWasAwayForAMoment) {
+    Disk disk;
+    QDir().mkpath(at("disk"));
+    if (!disk.putIn(at("disk")))
+        GTEST_SKIP() << "Nothing may be mounted here";
+    song("disk/a.mp3", "A");
+    start();
+    disk.takeAway();
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath(QStringList("/Documents/disk/a.mp3")));
+    EXPECT_EQ(paths(), QStringList());
+    ASSERT_TRUE(disk.putIn(at("disk")));
+    EXPECT_TRUE(becomes({"disk/a.mp3"}));
+    song("disk/b.mp3", "B");
+    EXPECT_TRUE(becomes({"disk/a.mp3", "disk/b.mp3"})) << "it is watched";
+}
+
+TEST_F(Synchronization, FindsTheWholeMusicFolderAgainWhenItsDiskIsBack) {
+    Disk disk;
+    QDir().mkpath(home.path("stick"));
+    if (!disk.putIn(home.path("stick")))
+        GTEST_SKIP() << "Nothing may be mounted here";
+    writeSong(home.path("stick/Music/Album/a.mp3"), {"A"});
+    ASSERT_TRUE(Home::linkDocuments(home.path("stick/Music")));
+    start();
+    disk.takeAway();
+    EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath(QStringList("/Documents/Album/a.mp3")));
+    for (int seconds = 0; seconds < 5; ++seconds) // it has seen the disk go
+        EXPECT_TRUE(becomes({}));
+    ASSERT_TRUE(disk.putIn(home.path("stick")));
+    EXPECT_TRUE(becomes({"Album/a.mp3"}));
+}
+
 TEST_P(Changes, ForgetNoSongOfADiskThatIsTakenAway) {
     Disk disk;
     QDir().mkpath(at("disk"));

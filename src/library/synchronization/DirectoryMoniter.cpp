@@ -63,12 +63,21 @@ void DirectoryMoniter::watch(const QString &directory) {
 // A path may lead to another folder now: a mount point's, or one behind a link.
 void DirectoryMoniter::disksDidChange() {
     const QString &root = monitorDirectory_.directory();
+    // One that was away for a moment only is as it was, but some of its files may have been taken for gone:
+    // the whole tree counts as altered.
+    FileAttribute tree;
+    tree.userAction = FileAttribute::Action::Altered;
+    delegate_.didChangeAtDirectory(root, {tree});
     if (!monitorDirectory_.containDirectory(root))
         return addDirectoryToMoniter(root);
     QStringList changed = monitorDirectory_.renewDirectorys();
-    for (const auto &[directory, contents] : contentOfDirectorys_.asKeyValueRange())
-        if (std::any_of(contents.begin(), contents.end(), [](const auto &entry) { return entry.isLink; }))
+    for (const auto &[directory, contents] : contentOfDirectorys_.asKeyValueRange()) {
+        watcher_->add(directory); // nobody watches a disk that was away
+        // One that was empty may have been missing with its disk.
+        if (contents.isEmpty() ||
+            std::any_of(contents.begin(), contents.end(), [](const auto &entry) { return entry.isLink; }))
             changed.append(directory);
+    }
     for (const auto &directory : std::as_const(changed))
         directoryDidChange(directory);
 }
