@@ -655,6 +655,30 @@ TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone)
     EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
 }
 
+// Two versions share a home: the older one has found the file first, and doesn't listen.
+TEST_F(SynchronizedLibrary, KnowsASongThatCameBackWhileAnOlderVersionRan) {
+    const TaggedSong song{"Song", "Anna", "First", "its sound"};
+    writeSong(at("1.mp3"), song);
+    start();
+    ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
+    const int id = allSongs().first()->songId();
+    ASSERT_TRUE(QFile::remove(at("1.mp3")));
+    EXPECT_TRUE(becomes({}));
+    end();
+    writeSong(at("1.mp3"), song);
+    const QFileInfo file(at("1.mp3"));
+    ListDbOperator(home.path() + "/Library/ORVAN/ratb")
+        .run(
+            "INSERT INTO songinfo(title, artist_id, album_id, url, duration, spelling, genre_id, type,"
+            " mimetype, identifier, folderid, size, time_modified) SELECT title, artist_id, album_id, url,"
+            " duration, spelling, genre_id, type, mimetype, identifier, folderid, ?, ? FROM shelved_songinfo",
+            file.size(), databaseTime(file.lastModified()));
+    start();
+    EXPECT_TRUE(comesTrue([&] { return permanent(PermanentList::Favorite)->itemCount == 1; }));
+    ASSERT_EQ(allSongs().size(), 1);
+    EXPECT_EQ(allSongs().first()->songId(), id);
+}
+
 // Many disks find a file by its name in any letters. Here it is there twice, and listed once.
 TEST_F(SynchronizedLibrary, KnowsAFileThatIsSpeltAnotherWay) {
     writeSong(at("album/song.mp3"), {"", "", "", "its sound"});

@@ -186,21 +186,34 @@ bool ListManager::findStandIns() {
 }
 
 bool ListManager::noteSoundsOfFiles(const QHash<QString, Sound> &sounds) {
-    return database_->change([&](ListDbOperator &database) {
+    bool areBack = false;
+    const bool areNoted = database_->change([&](ListDbOperator &database) {
+        std::vector<int> songs;
         library::Statement note(
             database, "INSERT OR IGNORE INTO song_sound(id, sound, begin, changed)"
                       " SELECT id, ?, CASE WHEN beginpos > 0 OR (SELECT count(*) FROM songinfo AS part"
                       " WHERE part.url = songinfo.url AND part.folderid = songinfo.folderid) > 1"
                       " THEN beginpos ELSE -1 END, ? FROM songinfo WHERE url = ? AND folderid IN"
-                      " (SELECT id FROM folder WHERE folder = ? AND appid = 1)");
+                      " (SELECT id FROM folder WHERE folder = ? AND appid = 1) RETURNING id");
         for (const auto &[path, sound] : sounds.asKeyValueRange()) {
             const StoredPath place(path);
             note.bind(sound.mark ? std::optional(sound.mark) : std::nullopt, sound.fileChanged, place.name,
-                      place.folder)
-                .run();
+                      place.folder);
+            while (note.step())
+                songs.push_back(note.integer(0));
         }
+        note.reset();
+        library::Shelf shelf(database);
+        for (const int song : songs)
+            if (const int former = shelf.welcome(song); former != song)
+                database.news.haveNewIds.append({song, former});
+        areBack = !database.news.haveNewIds.isEmpty();
         return true;
     });
+    if (areNoted && areBack)
+        postAsynNotificationToMainThreadWithChanges(KListMayBeChangeLists | KListMayBeChangeSongs,
+                                                    ListChangeSubtype::SongsWritten);
+    return areNoted;
 }
 
 bool ListManager::synchronizeFolders(const QSet<QString> &paths) {
