@@ -43,6 +43,12 @@ const QByteArray OnlineSongInLibrary =
 const QByteArray DeletedIn = "(SELECT id FROM deleted_song JOIN song_sound USING(id)"
                              " WHERE sound IS NOT NULL AND root = ";
 
+// The folder to which Documents leads.
+QString rootOf(const Database &database) {
+    const QString target = shelf::target(database);
+    return target.isEmpty() ? Documents : target;
+}
+
 std::optional<SongTrace> traceOf(Statement &songs, int song) {
     const auto trace = songs.bind(song).step() ? std::optional<SongTrace>(songs) : std::nullopt;
     songs.reset();
@@ -156,20 +162,28 @@ Shelf::Shelf(ListDbOperator &database)
               " UNION SELECT id FROM songinfo WHERE url BETWEEN ?4 AND ?4 || '~'"
               " AND folderid = (SELECT folderid FROM shelved_songinfo WHERE id = ?5)) ORDER BY songs.id")) {}
 
-void Shelf::changeTarget(const QString &folder) {
-    Statement songs(database_,
-                    "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " + DeletedIn +
-                        "?) FROM songinfo JOIN folder ON folderid = folder.id WHERE type = 1"
-                        " AND appid = 1 AND (folder = '/Documents' OR folder LIKE '/Documents/%')");
-    QList<int> others;
+std::vector<int> Shelf::songsNotIn(const QString &folder, const Database &database, DiskAnswers &disk) {
+    Statement songs(database, "SELECT songinfo.id, folder, url, size, time_modified, songinfo.id IN " +
+                                  DeletedIn +
+                                  "?) FROM songinfo JOIN folder ON folderid = folder.id WHERE type = 1"
+                                  " AND appid = 1 AND (folder = '/Documents' OR folder LIKE '/Documents/%')"
+                                  " ORDER BY songinfo.id");
+    std::vector<int> others;
     for (songs.bind(folder.isEmpty() ? Documents : folder); songs.step();) {
         const QString path = Home::path() + songs.text(1) + u'/' + songs.text(2);
-        if (songs.integer(5) != 0 || !database_.disk.isStill(path, songs.int64(3), songs.int64(4)))
-            others.append(songs.integer(0));
+        if (songs.integer(5) != 0 || !disk.isStill(path, songs.int64(3), songs.int64(4)))
+            others.push_back(songs.integer(0));
     }
-    for (const int song : std::as_const(others))
+    return others;
+}
+
+void Shelf::take(std::span<const int> songs) {
+    for (const int song : songs)
         database_.markSongs("id = ?", {song});
-    take("songvalid <= 0 AND type = 1");
+    take("songvalid <= 0 AND type = 1 AND id BETWEEN ? AND ?", {songs.front(), songs.back()});
+}
+
+void Shelf::changeTarget(const QString &folder) {
     database_.execute("DELETE FROM documents_target");
     if (!folder.isEmpty())
         database_.run("INSERT INTO documents_target VALUES(?)", folder);
@@ -443,18 +457,12 @@ void Shelf::forgoDeletedTracks(const QString &path, const QList<int> &added) {
             discard(track);
 }
 
-QString Shelf::root() const {
-    const QString target = shelf::target(database_);
-    return target.isEmpty() ? Documents : target;
-}
-
-// The songs whose very file stands at its place, with its folder below Documents.
-QHash<int, QString> Shelf::foldersOfPresent(const StoredFiles &files) const {
-    const QString root = this->root() + u'/';
-    QHash<int, QString> folders;
-    Statement songs(database_, "SELECT id, directory, url, size, time_modified FROM shelved_file"
-                               " JOIN shelved_songinfo USING(id) WHERE id NOT IN " +
-                                   DeletedIn + shelf::MusicFolder + ')');
+std::vector<Shelf::Place> Shelf::placesOfPresent(const Database &database, const StoredFiles &files) {
+    const QString root = rootOf(database) + u'/';
+    std::vector<Place> places;
+    Statement songs(database, "SELECT id, directory, url, size, time_modified FROM shelved_file"
+                              " JOIN shelved_songinfo USING(id) WHERE id NOT IN " +
+                                  DeletedIn + shelf::MusicFolder + ')');
     while (songs.step()) {
         const QString place = songs.text(1) + u'/' + songs.text(2);
         if (!place.startsWith(root))
@@ -465,12 +473,12 @@ QHash<int, QString> Shelf::foldersOfPresent(const StoredFiles &files) const {
         const qint64 modified = songs.int64(4);
         if (file != files.cend() && file->size == songs.int64(3) &&
             (modified == 0 || file->modified == modified || file->modified == -modified))
-            folders.insert(songs.integer(0), StoredPath(path).folder);
+            places.push_back({songs.integer(0), StoredPath(path).folder});
     }
-    return folders;
+    return places;
 }
 
-bool Shelf::giveBack(const StoredFiles &files) {
+void Shelf::giveBack(std::span<const Place> songs) {
     // Where a track of a cue sheet was deleted, the file may have others in this music folder: it is read
     // again, as if nobody knew it. And a newer schema may have fields that were never read of its file.
     Statement comeBack(database_,
@@ -488,16 +496,12 @@ bool Shelf::giveBack(const StoredFiles &files) {
                                     " AS former WHERE id = ? AND NOT EXISTS (SELECT 1 FROM songinfo"
                                     " WHERE folderid = former.folderid"
                                     " AND url = former.url AND track = former.track)");
-    constexpr int Some = 250;
-    int count = 0;
-    const auto folders = foldersOfPresent(files);
     QHash<QString, int> rows;
-    for (const auto &[song, folder] : folders.asKeyValueRange()) {
+    for (const auto &[song, folder] : songs) {
         // An older version may have added the online song again meanwhile.
         if (const int again = static_cast<int>(streamed.bind(song).first().value_or(0)); again != 0) {
             goOn(song, again);
             database_.news.haveNewIds.append({again, song});
-            ++count;
             continue;
         }
         if (!rows.contains(folder))
@@ -508,10 +512,7 @@ bool Shelf::giveBack(const StoredFiles &files) {
             continue;
         loans_.end(song);
         putBack(song);
-        if (++count == Some)
-            break;
     }
-    return count > 0;
 }
 
 void Shelf::findStandIns() {
@@ -553,7 +554,7 @@ void Shelf::findStandIns() {
 
 std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong, int present) {
     // Where Documents led before, other files may have had the same names.
-    const bool isOfThisFolder = (missing.folder + u'/').startsWith(root() + u'/');
+    const bool isOfThisFolder = (missing.folder + u'/').startsWith(rootOf(database_) + u'/');
     std::pair nearest(isOfThisFolder ? 0 : static_cast<int>(SongTrace::HasOnlyItsName), INT_MAX);
     if (const auto file = traceOf(inLibrary_, present))
         nearest.first = std::max(nearest.first, missing.likenessOf(*file, newestSong));

@@ -6,6 +6,7 @@
 #include "library/database/StoredPath.h"
 
 #include <optional>
+#include <span>
 #include <vector>
 
 // No song is lost with its file. One whose file isn't at its place any more leaves the library for the shelf:
@@ -24,7 +25,11 @@ class Shelf {
 public:
     explicit Shelf(ListDbOperator &database);
 
-    // Documents leads to another folder now. Songs that lack the very same file there leave, as with take().
+    // Documents leads to another folder now. The songs that lack the very same file there have to leave
+    // before it is noted.
+    [[nodiscard]] static std::vector<int> songsNotIn(const QString &folder, const Database &database,
+                                                     DiskAnswers &disk);
+    void take(std::span<const int> songs); // some of them, in that order
     void changeTarget(const QString &folder);
 
     // The songs with files for which the condition on songinfo holds leave the library. One that the online
@@ -52,9 +57,15 @@ public:
     // has added to a file and its sheet that are still the same.
     void forgoDeletedTracks(const QString &path, const QList<int> &added);
 
-    // Songs whose very file stands at its place again come back without its being read, some at a time.
-    // Whether any did.
-    bool giveBack(const StoredFiles &files);
+    // Songs whose very file stands at its place again, each with its folder below Documents: they come back
+    // without its being read.
+    struct Place {
+        int song;
+        QString folder;
+    };
+    [[nodiscard]] static std::vector<Place> placesOfPresent(const Database &database,
+                                                            const StoredFiles &files);
+    void giveBack(std::span<const Place> songs);
 
     // Songs that have come here lately get another that stands for them, if there is one: once all files have
     // been read, and some at a time.
@@ -71,9 +82,7 @@ private:
     [[nodiscard]] Returned recall(const QByteArray &condition, const QVariantList &values);
     void settle(const Returned &returned);
 
-    [[nodiscard]] QString root() const; // the folder to which Documents leads
     [[nodiscard]] QList<int> songsWhere(const QByteArray &condition, const QVariantList &values) const;
-    [[nodiscard]] QHash<int, QString> foldersOfPresent(const StoredFiles &files) const;
     void streamUnlessCopied(int onlineSong);
     void stream(int onlineSong);
     void put(int song);

@@ -46,6 +46,16 @@ private:
     library::Statement mark_;
 };
 
+// A change to many songs, some at a time: nobody else waits long for the library. It ends with a failure.
+template <class Song>
+bool inSteps(std::span<const Song> songs, const std::function<bool(std::span<const Song>)> &change) {
+    constexpr std::size_t Some = 250;
+    for (; !songs.empty(); songs = songs.subspan(std::min(Some, songs.size())))
+        if (!change(songs.first(std::min(Some, songs.size()))))
+            return false;
+    return true;
+}
+
 } // namespace
 
 bool ListManager::changeSongsOfFiles(const std::function<bool(ListDbOperator &, library::Shelf &)> &work) {
@@ -67,10 +77,24 @@ std::optional<bool> ListManager::followDocumentsLink() {
         [&](ListDbOperator &database) { return std::optional(library::shelf::target(database) != target); });
     if (hasChanged != true)
         return hasChanged;
-    const bool followed = changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
-        shelf.changeTarget(target);
-        return true;
-    });
+    library::DiskAnswers disk;
+    std::optional<std::vector<int>> others;
+    do
+        others = database_->use([&](ListDbOperator &database) {
+            return std::optional(library::Shelf::songsNotIn(target, database, disk));
+        });
+    while (disk.ask());
+    const auto take = [this](std::span<const int> songs) {
+        return changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
+            shelf.take(songs);
+            return true;
+        });
+    };
+    const bool followed = others && inSteps<int>(*others, take) &&
+                          changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
+                              shelf.changeTarget(target);
+                              return true;
+                          });
     return followed ? std::optional(true) : std::nullopt;
 }
 
@@ -101,15 +125,15 @@ std::optional<library::StoredFiles> ListManager::storedFiles() const {
 }
 
 bool ListManager::takeBackSongsOfFiles(const library::StoredFiles &files) {
-    const auto isAnyAway = [this] {
-        return database_->use(
-            [](ListDbOperator &database) { return database.exists("SELECT 1 FROM shelved_file"); });
-    };
-    const auto giveSomeBack = [&](ListDbOperator &, library::Shelf &shelf) { return shelf.giveBack(files); };
-    bool hasChanged = false;
-    while (isAnyAway() && changeSongsOfFiles(giveSomeBack))
-        hasChanged = true;
-    return hasChanged;
+    const auto places = database_->use(
+        [&](ListDbOperator &database) { return library::Shelf::placesOfPresent(database, files); });
+    (void)inSteps<library::Shelf::Place>(places, [this](const auto some) {
+        return changeSongsOfFiles([&](ListDbOperator &, library::Shelf &shelf) {
+            shelf.giveBack(some);
+            return true;
+        });
+    });
+    return !places.empty();
 }
 
 bool ListManager::renameFiles(const QHash<QString, QString> &newPaths) {

@@ -143,11 +143,12 @@ bool ListManager::removeMediaItems(const QList<MediaItemPtr> &songs, const ListP
            changeSongsOfList(
                list, KListMayBeChangeSongsRemoved,
                [&](ListDbOperator &database, int listId) {
+                   std::optional<library::Shelf> shelf;
                    for (const auto &song : songs) {
                        const int id = library::findSong(database, *song).value_or(0);
                        leave(database, listId, id);
                        if (library::Shelf::isUnlisted(database, id))
-                           library::Shelf(database).removeIfUnlisted(id);
+                           (shelf ? *shelf : shelf.emplace(database)).removeIfUnlisted(id);
                    }
                });
 }
