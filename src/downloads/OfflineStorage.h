@@ -32,10 +32,10 @@ public:
     static OfflineStorage &sharedStorage() { return shared(); }
     ~OfflineStorage() override;
 
-    // These two ask the disk, but no database: they are quick enough for each row of a list.
+    // These two ask neither disk nor database: they are quick enough for each row of a list.
     [[nodiscard]] OfflineState stateOfOnlineSongId(int songId) const;
     [[nodiscard]] bool hasStorageWithOnlineSongId(int songId) const;
-    // The file, when it is really there; null otherwise. Any thread.
+    // The file, as the library knows it; null without one. Any thread.
     [[nodiscard]] static QString localPathWithOnlineSongId(int songId);
     [[nodiscard]] static bool isOfflinedWithOnlineSongId(int songId);
 
