@@ -4,7 +4,7 @@
 // needs to know: what there is to read and to touch, and whether anything has moved. Where a page writes
 // itself or a frame anew, the engine drops all listeners and starts the script once more.
 inline constexpr char PageWorld[] = "player";
-inline constexpr char PageScript[] = R"js((secret => {
+inline constexpr char PageScript[] = R"js((() => {
 const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
 // A part of the page that is named "body", say, hides the document's own.
 const own = (object, type) => new Proxy({}, {get: (_, name) => {
@@ -106,56 +106,19 @@ const scrollerOfPage = () => page.scrollingElement ?? page.documentElement;
 const rulerOfPage = () =>
     (getComputedStyle(page.documentElement).overflow == 'visible' && page.body) || page.documentElement;
 function scrollersOf(part) {
-    const scrollers = isFrame(part) ? [part] : [], ofPage = [page.documentElement, rulerOfPage()];
+    const scrollers = [], ofPage = [page.documentElement, rulerOfPage()];
     for (; part; part = part.assignedSlot ?? part.parentElement ?? part.getRootNode().host)
         if (/auto|scroll/.test(getComputedStyle(part).overflow) && !ofPage.includes(part))
             scrollers.push(part);
     return [...scrollers, scrollerOfPage()];
 }
 
-// What happens in a frame is its own script's to know, which first says that it is there. On a busy page its
-// answers take their time. The secret keeps pages from asking, too, what the sites in their frames show.
-const isFrame = part => /^i?frame$/.test(part?.localName);
-// Where what is in a part begins, and how large the page shows a pixel of it.
-const insideOf = part => {
-    const box = part.getBoundingClientRect(), {paddingLeft, paddingTop} = getComputedStyle(part);
-    const scale = box.width / part.offsetWidth || 1;
-    return [box.x + scale * (part.clientLeft + parseFloat(paddingLeft)),
-            box.y + scale * (part.clientTop + parseFloat(paddingTop)), scale];
-};
-const turn = milliseconds => new Promise(next => setTimeout(next, milliseconds));
-const questions = new Map(), scripted = new WeakSet();
-let lastQuestion = 0;
-const askFrame = ({contentWindow: frame}, call, ...words) => new Promise(async answer => {
-    if (!scripted.has(frame))
-        return answer();
-    const number = ++lastQuestion;
-    questions.set(number, answer);
-    frame.postMessage({[secret]: {number, call, words}}, '*');
-    for (let turns = 0; turns < 50 && questions.has(number); ++turns)
-        await turn(20);
-    if (questions.delete(number)) // it may have gone on to a page without one
-        scripted.delete(frame), answer();
-});
-addEventListener('message', async event => {
-    const said = event.data?.[secret];
-    if (!said)
-        return;
-    event.stopImmediatePropagation();
-    const {number, call, words, answer} = said;
-    if (!number)
-        scripted.add(event.source);
-    else if (!call)
-        questions.get(number)?.(answer), questions.delete(number);
-    else if (event.source == parent)
-        parent.postMessage({[secret]: {number, answer: await {reach, hold, placeOfHeld, letGo}[call](...words)}}, '*');
-}, true);
-if (self != top)
-    parent.postMessage({[secret]: {}}, '*');
-
 // Tells whether a finger may move "back" or "on" to the side what it touches there.
-async function reach(x, y) {
+function reach(x, y) {
     const part = partAt(x, y), sides = [];
+    for (let around = part; around; around = around.parentElement)
+        if (/none|pan-y/.test(getComputedStyle(around).touchAction) || /^i?frame$/.test(around.localName))
+            return 'back on'; // it follows fingers itself, or may do so
     for (const scroller of scrollersOf(part)) {
         const isPage = scroller == scrollerOfPage(), text = getComputedStyle((isPage && page.body) || scroller);
         const room = scroller.scrollWidth - scroller.clientWidth;
@@ -163,130 +126,45 @@ async function reach(x, y) {
         if (!/hidden|clip/.test(getComputedStyle(isPage ? rulerOfPage() : scroller).overflowX))
             sides.push(gone >= 1 && 'back', room - gone > 1 && 'on');
     }
-    if (isFrame(part)) {
-        const [left, top, scale] = insideOf(part);
-        sides.push(await askFrame(part, 'reach', (x - left) / scale, (y - top) / scale));
-    }
     return sides.filter(Boolean).join(' ');
 }
 
-// What the hand has taken hold of is what it scrolls, wherever both have got to meanwhile. The engine scrolls
-// what lies at a place: that is where it still lies, or else something that scrolls with it.
-let held, isHeld = false;
-function hold(x, y) {
-    isHeld = true;
-    const part = partAt(x, y), [left, top, scale] = part ? insideOf(part) : [];
-    if (isFrame(held?.part) && held.part != part)
-        askFrame(held.part, 'letGo');
-    held = part && {part, x: (x - left) / scale, y: (y - top) / scale, scrollers: scrollersOf(part).reverse(),
-                    last: [x, y]};
-    if (isFrame(part))
-        held.isHeldInside = askFrame(part, 'hold', held.x, held.y);
-    for (const [scroller, state] of loose)
-        go(scroller, state.from = whereIs(scroller), 'instant'); // it may be on its way to a rest
-    return true;
-}
-async function placeOfHeld(x, y, ...view) {
-    if (!view.length) // else that is over
-        await turn(); // the page may still have to take the last way that the hand has gone
-    if (!held?.scrollers.at(-1).isConnected)
-        hold(...held?.last ?? [x, y]); // there is something else in its place
-    if (!held)
-        return;
-    const {scroller, left, top, right, bottom} = whatIsSeenOfHeld(...view);
-    const places = [held.last];
-    if (held.part.isConnected) {
-        const [x, y, scale] = insideOf(held.part), {part, isHeldInside} = held;
-        const sight = [left - x, top - y, right - x, bottom - y].map(length => length / scale);
-        const inside = scroller == part && await isHeldInside &&
-            await askFrame(part, 'placeOfHeld', held.x, held.y, ...sight);
-        const [across, down] = inside || [held.x, held.y];
-        places[0] = [x + scale * across, y + scale * down];
+// What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
+// once: those go on from here. Where slides rest, the engine knows.
+let finger = {}, lastScroll = 0;
+const follows = (event, listener) => addEventListener(event, listener, {capture: true, passive: true});
+const placeOfTouch = ({changedTouches: [touch]}) => [touch.clientX, touch.clientY];
+follows('touchstart', event => {
+    const stops = finger.hasMoved && event.timeStamp - lastScroll < 100;
+    const parts = scrollersOf(event.composedPath()[0]).map(part => ({
+        part, left: part.scrollLeft, top: part.scrollTop, rests: getComputedStyle(part).scrollSnapType}));
+    finger = {stops, parts, time: event.timeStamp, place: placeOfTouch(event)};
+    if (self != top || parts.some(({rests}) => rests != 'none'))
+        tell('throws', '');
+});
+follows('touchmove', () => { finger.hasMoved = true; });
+follows('touchend', event => {
+    finger.end = event;
+    const place = placeOfTouch(event), ways = finger.place.map((from, axis) => from - place[axis]);
+    const time = event.timeStamp - finger.time, thrown = time < 300 ? 300 / Math.max(time, 80) : 0;
+    for (const {part, left, top, rests} of finger.hasMoved ? finger.parts : []) {
+        const [x, y] = ways.map(way => /mandatory/.test(rests) ? Math.sign(way) : way * thrown);
+        if (self != top || rests != 'none')
+            part.scrollBy({left: part.scrollLeft != left && x, top: part.scrollTop != top && y, behavior: 'smooth'});
     }
-    for (const across of [0, 1, 0.5])
-        for (const down of [0, 0.25, 0.5, 0.75, 1])
-            places.push([left + across * (right - left), top + down * (bottom - top)]);
-    const within = (value, low, high) => Math.min(Math.max(value, low + 1), high - 1);
-    const seen = places.map(([x, y]) => [within(x, left, right), within(y, top, bottom)]);
-    return held.last = seen.find(place => scrollersOf(partAt(...place))[0] == scroller) ?? seen[0];
-}
-// The innermost scroller that is in sight, and what is seen of it. Of a frame, the page around it may hide a part.
-function whatIsSeenOfHeld(left = 0, top = 0, right = innerWidth, bottom = innerHeight) {
-    let seen = {left, top, right, bottom};
-    for (const scroller of held.scrollers) {
-        const isPage = scroller == scrollerOfPage();
-        const box = isPage ? new DOMRect(0, 0, innerWidth, innerHeight) : scroller.getBoundingClientRect();
-        const inner = {scroller, left: Math.max(seen.left, box.left), top: Math.max(seen.top, box.top),
-                       right: Math.min(seen.right, box.right), bottom: Math.min(seen.bottom, box.bottom)};
-        if (!isPage && (inner.right - inner.left < 4 || inner.bottom - inner.top < 4))
-            break;
-        seen = inner;
-    }
-    return seen;
-}
-
-// Some parts of pages rest only at certain places. The engine would go on to the next one with each point that
-// the hand moves. So it isn't told of them before that is over, and they have gone on to where they were going.
-const loose = new Map();
-let restoring;
-const whereIs = scroller => [scroller.scrollLeft, scroller.scrollTop];
-const go = (scroller, [left, top], behavior) => scroller.scrollTo({left, top, behavior});
-const ignoreRests = scroller => scroller.style.setProperty('scroll-snap-type', 'none', 'important');
-function loosen(scroller) {
-    clearTimeout(restoring);
-    if (!loose.has(scroller) && getComputedStyle(scroller).scrollSnapType != 'none')
-        loose.set(scroller, {own: scroller.style.scrollSnapType, from: whereIs(scroller)}), ignoreRests(scroller);
-    whereIs(scroller); // now the engine knows
-}
-addEventListener('wheel', event => {
-    if (!event.isTrusted)
-        return;
-    scrollersOf(event.composedPath()[0]).forEach(loosen);
-    if (!isHeld) // a busy page hears of the last way only now
-        restoring = setTimeout(letGo, 100);
-}, {capture: true, passive: true});
-function letGo() {
-    isHeld = false;
-    if (isFrame(held?.part))
-        askFrame(held.part, 'letGo');
-    for (const [scroller, state] of loose)
-        goOnToRest(scroller, state);
-    clearTimeout(restoring);
-    restoring = setTimeout(() => {
-        for (const [scroller, {own}] of loose)
-            scroller.style.scrollSnapType = own;
-        loose.clear();
-    }, 500);
-}
-// Only the engine knows where that is. It jumps to the nearest place as soon as it may, and on from there if that
-// lies behind. Nobody sees that: then it goes there from where it was.
-function goOnToRest(scroller, {own, from}) {
-    const here = whereIs(scroller), ways = here.map((place, axis) => Math.sign(place - from[axis]));
-    scroller.style.scrollSnapType = own;
-    const [left, top] = whereIs(scroller).map((place, axis) => (place - here[axis]) * ways[axis] < 0 ? ways[axis] : 0);
-    scroller.scrollBy({left, top, behavior: 'instant'});
-    const rest = whereIs(scroller);
-    // What is longer than its window rests anywhere within: the hand comes to its nearer end.
-    for (const axis of [0, 1]) {
-        const mayRestAt = place => {
-            go(scroller, rest.with(axis, place), 'instant');
-            return Math.abs(whereIs(scroller)[axis] - place) < 1;
-        };
-        let beyond = here[axis];
-        const way = Math.sign(beyond - rest[axis]);
-        if (way && mayRestAt(rest[axis] + 2 * way))
-            while (Math.abs(beyond - rest[axis]) > 1) {
-                const middle = (rest[axis] + beyond) / 2;
-                if (mayRestAt(middle))
-                    rest[axis] = middle;
-                else
-                    beyond = middle;
-            }
-    }
-    ignoreRests(scroller);
-    go(scroller, here, 'instant');
-    go(scroller, rest, 'smooth');
-}
+});
+follows('scroll', ({target, timeStamp}) => {
+    if (finger.parts?.some(({part}) => part == (target == document ? scrollerOfPage() : target)))
+        lastScroll = timeStamp;
+});
+// Who answers a finger himself wants no click for it, nor does anybody who only stops what glides. The engine makes
+// one all the same, which has the time of the touch.
+for (const event of ['pointermove', 'mousemove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'])
+    addEventListener(event, click => {
+        const {end, stops} = finger;
+        if (end && (stops || end.defaultPrevented) && Math.abs(click.timeStamp - end.timeStamp) < 20)
+            click.preventDefault(), click.stopImmediatePropagation();
+    }, true);
 
 // A form that isn't filled in stays.
 addEventListener('submit', event => {
@@ -306,10 +184,8 @@ addEventListener('submit', event => {
         tell('incomplete', field.validationMessage);
 }, true);
 
-addEventListener('scroll', () => tell('moved', ''), {capture: true, passive: true});
-
 // Which document the user has touched.
-for (const event of ['pointerup', 'keydown'])
+for (const event of ['touchend', 'pointerup', 'keydown'])
     addEventListener(event, ({isTrusted}) => isTrusted && tell('heard', origin), true);
 // Who is a guest in it, and who passes for its host: what a guest has brought along from there, and what is locked
 // into a sandbox, for that names the site it has come from.
@@ -348,5 +224,5 @@ if (self == top && !opener)
         tell('ready', '');
     });
 
-Object.assign(self, {tell, hear, reach, hold, placeOfHeld, letGo, placeOf}); // for the player
-}))js";
+Object.assign(self, {tell, hear, reach, placeOf}); // for the player
+})())js";

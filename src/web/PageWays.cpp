@@ -1,5 +1,7 @@
 #include "web/PageWays.h"
 
+#include "web/Texts.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -7,10 +9,6 @@ namespace {
 
 // Scripts may ask their server first, or count down.
 constexpr gint64 LongestDelay = 10000000; // µs, from the tap
-
-std::string textOf(const char *text) {
-    return text ? text : "";
-}
 
 std::string siteOf(const std::string &address) {
     const auto host = address.find("://");

@@ -33,7 +33,7 @@ void tellCopied() {
     const auto page =
         std::ranges::max_element(pages, {}, [](const auto &one) { return one.second->touched(); });
     if (!copied.empty() && page != pages.end())
-        page->second->copied(std::exchange(copied, {}));
+        page->second->fields().copied(std::exchange(copied, {}));
 }
 
 // The engine would go on without its sandbox where that can't start.
@@ -63,19 +63,19 @@ Page *pageOf(WebKitDownload *download) {
 // The engine would store it by itself, in place of whatever has its name.
 gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
     if (auto *page = pageOf(download))
-        page->downloadArrived(download, name);
+        page->navigation().downloadArrived(download, name);
     webkit_download_cancel(download);
     return TRUE;
 }
 
 void loseDownload(WebKitDownload *download, const GError *error, gpointer) {
     if (auto *page = pageOf(download))
-        page->downloadFailed(download, error);
+        page->navigation().downloadFailed(download, error);
 }
 
 void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
     if (auto *page = pageOf(download))
-        page->downloadBegan(download);
+        page->navigation().downloadBegan(download);
     g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
     g_signal_connect(download, "failed", G_CALLBACK(loseDownload), nullptr);
 }
@@ -112,7 +112,7 @@ WebKitUserContentFilter *makeFilter(const PageStorage &storage) {
     return result.filter;
 }
 
-void obey(const std::string &line, const Page::Engine &engine) {
+void obey(const std::string &line, const PageEngine &engine) {
     auto words = wordsOf(line);
     if (words.size() < 2)
         return;
@@ -133,7 +133,7 @@ gboolean read(GIOChannel *input, GIOCondition, gpointer engine) {
     gsize end = 0;
     const auto status = g_io_channel_read_line(input, &line, nullptr, &end, nullptr);
     if (status == G_IO_STATUS_NORMAL)
-        obey({line, end}, *static_cast<const Page::Engine *>(engine));
+        obey({line, end}, *static_cast<const PageEngine *>(engine));
     g_free(line);
     if (status == G_IO_STATUS_NORMAL || status == G_IO_STATUS_AGAIN)
         return G_SOURCE_CONTINUE;
@@ -209,7 +209,7 @@ int main(int argc, char **argv) {
 
     showNoWindows();
     PageStorage storage(argv[1]);
-    Page::Engine engine{makeContext(storage), makeFilter(storage)};
+    PageEngine engine{makeContext(storage), makeFilter(storage)};
     g_io_add_watch(g_io_channel_unix_new(STDIN_FILENO), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP), read,
                    &engine);
     g_timeout_add(WatchInterval, watchPages, nullptr);

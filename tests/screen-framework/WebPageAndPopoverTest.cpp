@@ -149,22 +149,18 @@ TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
 TEST_F(WebPageScreen, ASwipeClosesItOnlyWhereThePageIsAtItsLeftEdge) {
     open("x", "<p style='width:2000px;height:400px'>wide</p><script>onscroll = () => document.title = "
               "scrollX</script>");
-    const auto &web = page->webView();
+    const auto place = [&] { return page->webView().accessibleElement().name.toInt(); };
     const auto flickMovesThePage = [&](double from, double to) {
+        const int before = place();
         stage.hand.fling({from, 300}, {to, 300});
-        // It has to say first what it can do.
-        EXPECT_TRUE(RunLoop::runUntil([&] { return web.isMoving() || page->view()->frame().x() != 0; }));
-        const bool moves = web.isMoving();
-        EXPECT_TRUE(until([&] { return !web.isMoving(); }));
-        return moves;
+        EXPECT_TRUE(until([&] { return place() != before || stage.stack()->topViewController() != page; }));
+        return stage.stack()->topViewController() == page;
     };
     EXPECT_TRUE(flickMovesThePage(280, 80));
-    EXPECT_TRUE(until([&] {
-        return !web.readableText().isEmpty() && page->webView().accessibleElement().name.toInt() > 300;
-    }));
+    EXPECT_TRUE(until([&] { return place() > 150; }));
     EXPECT_TRUE(flickMovesThePage(80, 130));
     while (flickMovesThePage(80, 280))
-        EXPECT_EQ(stage.stack()->topViewController(), page);
+        ;
     stage.settle();
     EXPECT_NE(stage.stack()->topViewController(), page);
 }

@@ -157,6 +157,7 @@ private:
                            window_.surface().mapToGlobal(at)});
         }
         QTouchEvent event(type, &screen_, {}, points);
+        event.setTimestamp(static_cast<quint64>(RunLoop::now().count()));
         QCoreApplication::sendEvent(window_.surface().windowHandle(), &event);
     }
 

@@ -90,6 +90,23 @@ TEST_F(ScrollView, GlidesOnAfterAFlingAndStopsUnderAFinger) {
     EXPECT_EQ(log->calls.last(), "rest");
 }
 
+// Some desktops tell when the finger was where, and some don't.
+TEST_F(ScrollView, AFlickThatABusyMachineHandlesInOneGoIsNotLost) {
+    for (const int step : {8, 0}) {
+        view->setContentOffset({});
+        auto &touches = window->touches();
+        auto time = RunLoop::now();
+        touches.began({100, 300}, 0, time);
+        for (const double at : {260, 220, 180})
+            touches.moved({100, at}, 0, time += Milliseconds(step));
+        touches.ended({100, 180}, 0, time += Milliseconds(step));
+        EXPECT_EQ(y(), 110) << step;
+        hand.wait(300);
+        EXPECT_GT(y(), 300) << step;
+        hand.wait(4000);
+    }
+}
+
 TEST_F(ScrollView, GlidesOnWhereASlowMachineSeesLittleOfTheFling) {
     hand.press({100, 300});
     for (const double at : {250, 200}) {

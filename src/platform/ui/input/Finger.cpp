@@ -11,10 +11,11 @@
 
 namespace {
 
-constexpr double Slop = 10;  // a finger that moves less chooses what it lies on
 constexpr double Tremor = 3; // of one that rests
 constexpr Milliseconds RestTime{300};
 constexpr Milliseconds LongestDoubt{300}; // whether a drag moves what it touches
+constexpr Milliseconds ShortestMove{2};   // no screen tells of more
+constexpr Milliseconds UsualMove{8};
 
 double distance(QPointF from, QPointF to) {
     return QLineF(from, to).length();
@@ -72,16 +73,20 @@ void Finger::enter(const GesturePtr &gesture) {
                                          [this, &chance] {
                                              const auto self = shared_from_this();
                                              chance.isDue = true;
-                                             if (number_ == GestureArena::Mouse || !arena_.isCrowded())
+                                             if (number_ < 0 || !arena_.isCrowded())
                                                  confirm();
                                          });
 }
 
-void Finger::move(QPointF position) {
+void Finger::move(QPointF position, Milliseconds time) {
     if (!isDown_)
         return;
+    // Some desktops don't say when a finger was there. What is handled in one go has come one after the
+    // other.
+    const bool isDated = number_ < 0 || position == touch_.position || time - touch_.time >= ShortestMove;
+    touch_.time = isDated ? std::max(time, touch_.time) : touch_.time + UsualMove;
     touch_.previous = std::exchange(touch_.position, position);
-    const bool rests = distance(start_, position) < Slop;
+    const bool rests = distance(start_, position) < UIGestureRecognizer::Slop;
     touch_.travelled |= !rests;
     if (distance(restingPlace_, position) > Tremor) {
         restingPlace_ = position;
@@ -220,12 +225,7 @@ void Finger::begin(Chance &chance) {
     if (gesture.cancelsTouches_)
         cancelView();
     arena_.makeWay(gesture, *this);
-    auto &place = chance.course->touch.position;
-    const auto present = std::exchange(place, chance.heldAt.value_or(place));
     chance.report(chance.state);
-    place = present;
-    if (chance.heldAt && chance.isRunning()) // it catches up with the finger
-        chance.report(GestureState::Changed);
     // A press that waited for another to fail may begin when the finger is gone already.
     if (!isDown_ && chance.isRunning())
         chance.report(GestureState::Ended);
@@ -234,10 +234,8 @@ void Finger::begin(Chance &chance) {
 bool Finger::mustWait(Chance &chance) {
     const auto way = touch_.position - start_;
     if (heldSideways_.isActive() && chance.gesture->kind_ == UIGestureRecognizer::Pan &&
-        std::abs(way.x()) > std::abs(way.y())) {
-        chance.heldAt = chance.heldAt.value_or(touch_.position);
+        std::abs(way.x()) > std::abs(way.y()))
         return chance.waiting = true;
-    }
     for (const auto &weak : chance.gesture->mustFail_) {
         const auto other =
             std::ranges::find_if(chances_, [&](const Chance &one) { return one.gesture == weak.lock(); });

@@ -14,7 +14,7 @@ public:
     Finger(GestureArena &arena, int number, const UITouch &touch);
 
     void land();
-    void move(QPointF position);
+    void move(QPointF position, Milliseconds time);
     void confirm(); // it is still there
     void lift();
     void cancel();
@@ -40,9 +40,8 @@ private:
         GesturePtr gesture;
         std::shared_ptr<UIGestureRecognizer::Course> course;
         GestureState state = GestureState::Possible;
-        bool waiting = false;               // would begin if another one failed
-        bool isDue = false;                 // a long press, if the finger is still there
-        std::optional<QPointF> heldAt = {}; // there a drag to the side would have begun
+        bool waiting = false; // would begin if another one failed
+        bool isDue = false;   // a long press, if the finger is still there
         Timer deadline = {};
 
         bool isRunning() const { return state == GestureState::Began || state == GestureState::Changed; }

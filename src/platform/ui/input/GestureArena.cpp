@@ -1,6 +1,5 @@
 #include "platform/ui/input/GestureArena.h"
 
-#include "platform/core/RunLoop.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/window/UIWindow.h"
 
@@ -22,7 +21,7 @@ bool isSlidingAway(const UIView &view) {
 
 } // namespace
 
-void GestureArena::began(QPointF position, int number) {
+void GestureArena::began(QPointF position, int number, Milliseconds time) {
     lost(number);
     auto *hit = window_.hitTest(position);
     const auto view = hit ? std::static_pointer_cast<UIView>(hit->shared_from_this()) : nullptr;
@@ -35,11 +34,11 @@ void GestureArena::began(QPointF position, int number) {
     if (!std::ranges::all_of(holders, &Finger::isResting))
         return;
 
-    const int tapCount = countTap(position);
+    const int tapCount = countTap(position, time);
     std::erase_if(fingers_,
                   [&](const FingerPtr &one) { return one->isOver() || (tapCount > 1 && !one->isDown()); });
     const auto finger = std::make_shared<Finger>(
-        *this, number, UITouch{hit, tapCount, position, position, false, lastTapPosition_});
+        *this, number, UITouch{hit, tapCount, position, position, false, lastTapPosition_, number, time});
     finger->textChange = textChange;
     fingers_.push_back(finger);
     for (const auto &holder : holders)
@@ -47,20 +46,20 @@ void GestureArena::began(QPointF position, int number) {
     isSlidingAway(*view) ? finger->cancel() : finger->land();
 }
 
-void GestureArena::moved(QPointF position, int number) {
+void GestureArena::moved(QPointF position, int number, Milliseconds time) {
     const auto finger = fingerOf(number);
     if (!finger)
         return;
-    finger->move(position);
+    finger->move(position, time);
     finger->confirm();
 }
 
-void GestureArena::ended(QPointF position, int number) {
+void GestureArena::ended(QPointF position, int number, Milliseconds time) {
     const auto finger = fingerOf(number);
     if (!finger)
         return;
-    finger->move(position);
-    lastTap_ = finger->touch().travelled ? LongAgo : RunLoop::now();
+    finger->move(position, time);
+    lastTap_ = finger->touch().travelled ? LongAgo : time;
     lastTapPosition_ = position;
     tapCount_ = finger->touch().tapCount;
     finger->lift();
@@ -73,7 +72,7 @@ void GestureArena::lost(int number) {
 
 void GestureArena::cancelled() {
     for (const auto &finger : Fingers(fingers_))
-        if (finger->number() != Mouse)
+        if (finger->number() >= 0)
             finger->cancel();
 }
 
@@ -85,14 +84,14 @@ void GestureArena::tapped(QPointF position) {
 }
 
 void GestureArena::pressedLong(QPointF position) {
-    began(position);
-    if (const auto finger = fingerOf(Mouse))
+    began(position, MenuButton);
+    if (const auto finger = fingerOf(MenuButton))
         finger->pressLong();
 }
 
-int GestureArena::countTap(QPointF position) const {
+int GestureArena::countTap(QPointF position, Milliseconds time) const {
     const bool goesOn =
-        RunLoop::now() - lastTap_ <= TapPause && QLineF(position, lastTapPosition_).length() <= TapReach;
+        time - lastTap_ <= TapPause && QLineF(position, lastTapPosition_).length() <= TapReach;
     return goesOn ? tapCount_ + 1 : 1;
 }
 

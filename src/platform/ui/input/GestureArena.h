@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/core/RunLoop.h"
 #include "platform/ui/input/Finger.h"
 
 #include <vector>
@@ -11,14 +12,15 @@ class UIWindow;
 // rests, as the hand does that holds the tablet, the second takes over.
 class GestureArena {
 public:
-    static constexpr int Mouse = -1;             // the desktop's fingers count from 0
-    static constexpr Milliseconds TapPause{350}; // between two taps that belong together
+    static constexpr int Mouse = -1, MenuButton = -2; // the desktop's fingers count from 0
+    static constexpr Milliseconds TapPause{350};      // between two taps that belong together
 
     explicit GestureArena(UIWindow &window) : window_(window) {}
 
-    void began(QPointF position, int finger = Mouse);
-    void moved(QPointF position, int finger = Mouse);
-    void ended(QPointF position, int finger = Mouse);
+    // The time is the event's own: a busy machine handles a whole flick in one go.
+    void began(QPointF position, int finger = Mouse, Milliseconds time = RunLoop::now());
+    void moved(QPointF position, int finger = Mouse, Milliseconds time = RunLoop::now());
+    void ended(QPointF position, int finger = Mouse, Milliseconds time = RunLoop::now());
     void lost(int finger); // without an end that was seen
     void cancelled();      // the system has taken all fingers away, but not the mouse
     // With several fingers down, some desktops tell of one's end only when another one moves. Then a press is
@@ -43,7 +45,7 @@ private:
     using Fingers = std::vector<FingerPtr>;
 
     FingerPtr fingerOf(int number) const;
-    int countTap(QPointF position) const;
+    int countTap(QPointF position, Milliseconds time) const;
 
     UIWindow &window_;
     Fingers fingers_;

@@ -1,6 +1,5 @@
 #include "platform/ui/input/UIGestureRecognizer.h"
 
-#include "platform/core/RunLoop.h"
 #include "platform/ui/window/UIWindow.h"
 
 #include <algorithm>
@@ -42,7 +41,7 @@ void UIGestureRecognizer::setTranslation(QPointF translation, const UIView &view
 
 QPointF UIGestureRecognizer::velocityIn(const UIView &view) const {
     const auto &trail = course_->trail;
-    const auto isRecent = [now = RunLoop::now()](const Moment &moment) {
+    const auto isRecent = [now = course_->touch.time](const Moment &moment) {
         return now - moment.time < VelocityWindow;
     };
     auto first = std::ranges::find_if(trail, isRecent);
@@ -59,7 +58,7 @@ QPointF UIGestureRecognizer::velocityIn(const UIView &view) const {
 
 void UIGestureRecognizer::Course::follow(const UITouch &moved) {
     touch = moved;
-    trail.push_back({RunLoop::now(), touch.position});
+    trail.push_back({touch.time, touch.position});
     while (trail.size() > 2 && trail.back().time - trail.front().time > 2 * VelocityWindow)
         trail.pop_front();
 }

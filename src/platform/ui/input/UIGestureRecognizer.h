@@ -23,6 +23,7 @@ public:
 class UIGestureRecognizer : public std::enable_shared_from_this<UIGestureRecognizer> {
 public:
     enum Kind { Tap, LongPress, Pan };
+    static constexpr double Slop = 10; // a finger that moves less chooses what it lies on
 
     UIGestureRecognizer(Kind kind, Owner owner, std::function<void(UIGestureRecognizer &)> action)
         : kind_(kind), owner_(std::move(owner)), action_(std::move(action)) {}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/core/Timer.h"
+
 #include <QPointF>
 
 class UIView;
@@ -12,6 +14,8 @@ struct UITouch {
     QPointF previous;
     bool travelled = false; // too far for a tap
     QPointF lastTap{};      // the first one's place, when this is the second of a double tap
+    int finger = 0;         // its number; see GestureArena for others
+    Milliseconds time{};    // when it was there, however late that is handled
 
     // Whether it chooses the view when it is lifted: it hasn't travelled, and the tap before it, in a double
     // tap, didn't choose the same place already.

@@ -17,10 +17,6 @@ constexpr double SlowestFling = 60; // points a second
 class UIScrollView::DragRules : public UIGestureRecognizerDelegate {
 public:
     explicit DragRules(UIScrollView &view) : view_(view) {}
-    bool shouldReceiveTouch(UIGestureRecognizer &, const UITouch &touch) override {
-        view_.touched(touch.locationIn(view_));
-        return true;
-    }
     bool shouldBegin(UIGestureRecognizer &gesture) override {
         return view_.canScroll(-gesture.translationIn(view_), true);
     }
@@ -120,7 +116,6 @@ void UIScrollView::bringIntoView(const QRectF &part) {
     if (!scrollEnabled() || paging_)
         return;
     const QSizeF size = bounds().size();
-    willMove(bounds().center());
     setContentOffset(nearestRest(part.center() - QPointF(size.width(), size.height()) / 2));
 }
 
@@ -185,11 +180,12 @@ void UIScrollView::dragged(UIGestureRecognizer &gesture) {
         dragged_ = movable();
         if (directionLock_)
             dragged_ &= std::abs(way.x()) > std::abs(way.y()) ? Qt::Horizontal : Qt::Vertical;
-        willMove(gesture.locationIn(*this) - way);
-        gesture.setTranslation({}, *this);
+        // The first points only tell a drag from a tap. Of a quick flick, all the rest may have come by now.
+        const double length = std::hypot(way.x(), way.y());
+        gesture.setTranslation(way * std::max(1 - UIGestureRecognizer::Slop / length, 0.0), *this);
         wheelRest_ = {};
         startDrag();
-        break;
+        [[fallthrough]];
     }
     case GestureState::Changed: {
         auto way = gesture.translationIn(*this);
@@ -345,7 +341,6 @@ void UIScrollView::scrollByWheel(QPointF position, QPointF distance, bool smooth
     wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
     if (!wasWheeled) {
         dragged_ = movable();
-        willMove(position - convertPoint({}, nullptr));
         startDrag();
         wheelGoal_ = dragStart_;
     }

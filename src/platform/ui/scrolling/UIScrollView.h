@@ -36,7 +36,7 @@ public:
     void setContentInset(const QMarginsF &inset);
     QPointF contentOffset() const { return bounds().topLeft(); }
     void setContentOffset(QPointF offset, bool animated = false); // does not clamp
-    void bringIntoView(const QRectF &part);                       // to the middle, as far as that goes
+    virtual void bringIntoView(const QRectF &part);               // to the middle, as far as that goes
     void setFrame(const QRectF &frame) override;
 
     bool scrollEnabled() const { return drag_->enabled(); }
@@ -65,15 +65,12 @@ public:
     virtual bool canScroll(QPointF distance, bool pulling = false) const;
     bool isWheeled() const { return wheelRest_.isActive() && scrollEnabled(); }
     // At a place in the window. Smooth: by a touchpad, which may pull past the ends.
-    void scrollByWheel(QPointF position, QPointF distance, bool smooth);
+    virtual void scrollByWheel(QPointF position, QPointF distance, bool smooth);
 
 protected:
     void paintOverChildren(QPainter &painter) override;
     virtual void offsetChanged() {}
-    // For content that moves by itself: what lies at that place in the bounds is touched, or about to be
-    // moved.
-    virtual void touched(QPointF place) { Q_UNUSED(place) }
-    virtual void willMove(QPointF place) { Q_UNUSED(place) }
+    virtual void dragged(UIGestureRecognizer &gesture);
     // With paging on: where content that was let go here comes to rest.
     virtual QPointF pageNear(QPointF offset, QPointF velocity) const;
     void scrollTo(double top, double bottom, ScrollPosition position, bool animated);
@@ -97,7 +94,6 @@ private:
 
     Range range() const;
     Qt::Orientations movable() const;
-    void dragged(UIGestureRecognizer &gesture);
     void startDrag();
     void endDrag(QPointF velocity, bool isLetGo = true); // else the touch was cancelled
     void glide(QPointF velocity, bool byHand);

@@ -23,8 +23,7 @@
 namespace {
 
 constexpr auto TimeOut = std::chrono::seconds(60);
-constexpr double Endless = 1e7; // points
-constexpr Milliseconds RestTime{50};
+constexpr double Endless = 1e7;                       // points
 constexpr auto LongestWait = std::chrono::minutes(2); // from a tap until there is a file
 
 QString word(double value) {
@@ -48,21 +47,32 @@ WebNavigation causeOf(const QString &word) {
 
 } // namespace
 
+// A mouse has a button for it, and may rest while it selects text.
+class WebView::PressRules : public UIGestureRecognizerDelegate {
+public:
+    bool shouldReceiveTouch(UIGestureRecognizer &, const UITouch &touch) override {
+        return touch.finger != GestureArena::Mouse;
+    }
+};
+
 WebView::WebView() = default;
 WebView::~WebView() = default;
 
 void WebView::init() {
     UIScrollView::init();
     setBackground(QColor(Qt::white));
-    setDirectionLock(true);
     setShowsIndicators(false, false); // the page has its own
     setContentSize({Endless, Endless});
-    beginInTheMiddle();
-    addGestureRecognizer(std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
-                                                               [this](UIGestureRecognizer &press) {
-                                                                   if (press.state() == GestureState::Began)
-                                                                       tap(press.locationIn(*this), -1);
-                                                               }));
+    setContentOffset(QPointF(Endless, Endless) / 2);
+    gestureRecognizers().front()->setCancelsTouches(false); // the drag only keeps others from one
+    const auto press = std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                                             [this](UIGestureRecognizer &press) {
+                                                                 if (press.state() == GestureState::Began)
+                                                                     openMenu(press.locationIn(*this));
+                                                             });
+    pressRules_ = std::make_shared<PressRules>();
+    press->setDelegate(pressRules_);
+    addGestureRecognizer(press);
 }
 
 void WebView::tell(const QString &order, const Words &words) {
@@ -164,8 +174,6 @@ void WebView::hear(const Words &words) {
         return std::invoke(listener->second, *this, words.mid(1));
     if (news == u"menu")
         return keyboard_ ? keyboard_->showMenu(words.mid(1), pressed_) : void();
-    if (news == u"still")
-        return void(stopGliding());
     if (news == u"copied") {
         QGuiApplication::clipboard()->setText(words.value(1));
         return tell(news, {words.value(2)});
@@ -360,36 +368,9 @@ QPointF WebView::pagePlace() const {
     return contentOffset() + pageArea().topLeft();
 }
 
-QPointF WebView::inPicture(QPointF point) const {
-    return (point - pagePlace()) * pictureScale_;
-}
-
-void WebView::beginInTheMiddle() {
-    scrolled_ = QPointF(Endless, Endless) / 2;
-    setContentOffset(scrolled_);
-}
-
-void WebView::offsetChanged() {
-    contentChanged();
-    const auto way = ((contentOffset() - scrolled_) * pictureScale_).toPoint(); // the rest follows later
-    if (way.isNull())
-        return;
-    scrolled_ += QPointF(way) / pictureScale_;
-    if (!hasPage_)
-        return;
-    tell("scroll", {QString::number(way.x()), QString::number(way.y())});
-    release_ = RunLoop::every(RestTime, [this] {
-        if (isMoving())
-            return;
-        release_ = {};
-        tell("release");
-    });
-}
-
-void WebView::willMove(QPointF place) {
-    const auto held = inPicture(place);
-    if (hasPage_)
-        tell("hold", {word(held.x()), word(held.y())});
+WebView::Words WebView::inPicture(QPointF point) const {
+    const auto place = (point - pagePlace()) * pictureScale_;
+    return {word(place.x()), word(place.y())};
 }
 
 // To the side a finger moves the screens around it too, where nothing that it touches can go that way.
@@ -398,15 +379,6 @@ bool WebView::canScroll(QPointF distance, bool pulling) const {
     const bool isAtEnd =
         pulling && isSideways && sides_ && !sides_->contains(distance.x() < 0 ? u"back" : u"on");
     return hasPage_ && !isAtEnd && UIScrollView::canScroll(distance, pulling);
-}
-
-void WebView::touched(QPointF place) {
-    if (!hasPage_)
-        return;
-    const auto touched = inPicture(place);
-    sides_.reset();
-    tell("reach", {word(touched.x()), word(touched.y()), QString::number(++lastTouch_)});
-    window()->touches().holdSideways(*this);
 }
 
 void WebView::sidesTold(const Words &words) {
@@ -454,19 +426,61 @@ void WebView::paintContent(QPainter &painter) {
 
 // The user's hand
 
-void WebView::touchesEnded(const UITouch &touch) {
-    if (!touch.travelled)
-        tap(touch.locationIn(*this), touch.tapCount);
+void WebView::point(const QString &what, const UITouch &touch) {
+    const bool isMouse = touch.finger == GestureArena::Mouse;
+    if (hasPage_ && touch.finger != GestureArena::MenuButton)
+        tell(isMouse ? "mouse" : "finger",
+             Words{what} + inPicture(touch.locationIn(*this)) +
+                 Words{QString::number(touch.time.count()), QString::number(touch.tapCount)});
 }
 
-void WebView::tap(QPointF point, int count) {
+void WebView::touchesBegan(const UITouch &touch) {
+    if (!hasPage_)
+        return;
+    sides_.reset();
+    ++lastTouch_;
+    if (touch.finger == GestureArena::Mouse) {
+        becomeFirstResponder();
+        sides_ = "back on"; // it selects text
+    } else {
+        tell("reach", inPicture(touch.locationIn(*this)) + Words{QString::number(lastTouch_)});
+        window()->touches().holdSideways(*this);
+    }
+    point("begins", touch);
+}
+
+void WebView::touchesMoved(const UITouch &touch) {
+    if (touch.travelled) // else it may tremble
+        point("moves", touch);
+}
+
+void WebView::touchesEnded(const UITouch &touch) {
+    if (!touch.travelled)
+        becomeFirstResponder();
+    point(touch.travelled ? "leaves" : "taps", touch);
+}
+
+void WebView::touchesCancelled(const UITouch &touch) {
+    point("is lost", touch);
+}
+
+void WebView::scrollByWheel(QPointF position, QPointF distance, bool smooth) {
+    const auto way = distance * pictureScale_;
+    tell("wheel", inPicture(position - convertPoint({}, nullptr)) +
+                      Words{word(way.x()), word(way.y()), smooth ? "smooth" : ""});
+}
+
+void WebView::bringIntoView(const QRectF &part) {
+    const auto way = part.center() - pagePlace() - QRectF({}, pageArea().size()).center();
+    tell("show", {word(way.x()), word(way.y())});
+}
+
+void WebView::openMenu(QPointF point) {
     if (!hasPage_)
         return;
     becomeFirstResponder();
-    if (count < 0)
-        pressed_ = ((point - contentOffset()) * window()->zoom()).toPoint();
-    const auto place = inPicture(point);
-    tell("tap", {word(place.x()), word(place.y()), QString::number(count)});
+    pressed_ = ((point - contentOffset()) * window()->zoom()).toPoint();
+    tell("menu", inPicture(point));
 }
 
 // Chosen by its name, wherever it stands.

@@ -62,8 +62,8 @@ public:
 // Shows a page of the web. Another program runs and draws it, so whatever a page does, this one goes on. It
 // is loaded once the view can be seen, and asks nothing while it can't.
 //
-// What scrolls in a page, and how far, is for the engine to find out. So to the user's hand this view has no
-// end: it hands on how far its content would have moved.
+// Fingers, mouse and wheel go on to the page, where the engine scrolls what lies under them. So this view
+// itself never moves, and has no end: a screen reader may ask for whatever lies around it.
 class WebView : public UIScrollView {
 public:
     WebView();
@@ -82,16 +82,19 @@ public:
     QString readableText() const override;
     AccessibleElement accessibleElement() override;
     bool canScroll(QPointF distance, bool pulling = false) const override;
+    void bringIntoView(const QRectF &part) override;
+    void scrollByWheel(QPointF position, QPointF distance, bool smooth) override;
+    void touchesBegan(const UITouch &touch) override;
+    void touchesMoved(const UITouch &touch) override;
     void touchesEnded(const UITouch &touch) override;
+    void touchesCancelled(const UITouch &touch) override;
     bool becomeFirstResponder() override;
     bool resignFirstResponder() override;
     void didMoveToWindow() override;
 
 protected:
     void paintContent(QPainter &painter) override;
-    void offsetChanged() override;
-    void touched(QPointF place) override;
-    void willMove(QPointF place) override;
+    void dragged(UIGestureRecognizer &) override {} // the page follows the finger itself
 
 private:
     using Words = QStringList;
@@ -123,12 +126,12 @@ private:
     void asks(WebQuestion question, const QString &number);
     void askUser();
 
-    void tap(QPointF point, int count); // -1: a long press
+    void point(const QString &what, const UITouch &touch);
+    void openMenu(QPointF point);
     void follow(int link);
     QRectF pageArea() const;   // what the insets leave of the view
     QPointF pagePlace() const; // where it begins
-    QPointF inPicture(QPointF point) const;
-    void beginInTheMiddle();
+    Words inPicture(QPointF point) const;
     bool fits() const;
     void fit();
 
@@ -162,8 +165,6 @@ private:
     QImage picture_;
     double pictureScale_ = 1;
 
-    QPointF scrolled_;   // as far as the page has been told
-    Timer release_;      // when nothing moves it any more
     QPointF pageOffset_; // of the page itself
     int lastTouch_ = 0;
     std::optional<QString> sides_; // to which a finger can move what it touched last
@@ -177,4 +178,6 @@ private:
     std::unique_ptr<TextEditing> typing_;
     PageKeyboard *keyboard_ = nullptr;
     QPoint pressed_; // there, for long
+    class PressRules;
+    std::shared_ptr<PressRules> pressRules_;
 };

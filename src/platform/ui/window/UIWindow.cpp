@@ -41,6 +41,10 @@ std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, boo
     return nullptr;
 }
 
+Milliseconds timeOf(const QInputEvent &event) {
+    return Milliseconds(event.timestamp());
+}
+
 bool holdsScrollView(const UIView &view) {
     return std::ranges::any_of(
         view.subviews(),
@@ -100,15 +104,17 @@ protected:
 
     void mousePressEvent(QMouseEvent *event) override {
         if (event->button() == Qt::LeftButton)
-            window_.touches().began(event->position() / zoom());
+            window_.touches().began(event->position() / zoom(), GestureArena::Mouse, timeOf(*event));
         else if (event->button() == Qt::RightButton)
             window_.touches().pressedLong(event->position() / zoom());
     }
     void mouseDoubleClickEvent(QMouseEvent *event) override { mousePressEvent(event); }
-    void mouseMoveEvent(QMouseEvent *event) override { window_.touches().moved(event->position() / zoom()); }
+    void mouseMoveEvent(QMouseEvent *event) override {
+        window_.touches().moved(event->position() / zoom(), GestureArena::Mouse, timeOf(*event));
+    }
     void mouseReleaseEvent(QMouseEvent *event) override {
         if (event->button() == Qt::LeftButton)
-            window_.touches().ended(event->position() / zoom());
+            window_.touches().ended(event->position() / zoom(), GestureArena::Mouse, timeOf(*event));
     }
     void wheelEvent(QWheelEvent *event) override {
         const bool smooth = !event->pixelDelta().isNull();
@@ -166,27 +172,27 @@ private:
             window_.touches().cancelled();
         }
         for (const auto &point : event.points())
-            follow(point);
+            follow(point, timeOf(event));
         window_.touches().setCrowded(event.type() != QEvent::TouchCancel && event.points().size() > 1);
         return true;
     }
-    void follow(const QEventPoint &point) {
+    void follow(const QEventPoint &point, Milliseconds time) {
         const auto position = point.scenePosition();
         switch (point.state()) {
         case QEventPoint::Pressed:
             editorTouch_.lost(point.id());
             window_.touches().lost(point.id());
             if (!editorTouch_.began(position, point.id()))
-                window_.touches().began(position / zoom(), point.id());
+                window_.touches().began(position / zoom(), point.id(), time);
             break;
         case QEventPoint::Updated:
         case QEventPoint::Stationary:
             if (!editorTouch_.moved(position, point.id()))
-                window_.touches().moved(position / zoom(), point.id());
+                window_.touches().moved(position / zoom(), point.id(), time);
             break;
         case QEventPoint::Released:
             if (!editorTouch_.ended(position, point.id()))
-                window_.touches().ended(position / zoom(), point.id());
+                window_.touches().ended(position / zoom(), point.id(), time);
             break;
         default:
             break;

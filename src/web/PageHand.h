@@ -1,0 +1,50 @@
+#pragma once
+
+#include "web/PageQuestions.h"
+#include "web/PageWays.h"
+
+#include <deque>
+
+// What the user does to a page: with fingers, the mouse and the wheel, and in which order. To the engine all
+// of it comes from real devices.
+class PageHand {
+public:
+    PageHand(PageView &view, PageQuestions &questions, PageWays &ways);
+
+    // "begins", "moves", and at its end "taps", "leaves" after a way, or "is lost" to something else. The
+    // time is the player's, in ms.
+    void finger(const std::string &what, double x, double y, unsigned time);
+    void mouse(const std::string &what, double x, double y, int count);
+    void wheel(double x, double y, double right, double down, bool isTouchpad); // pixels
+    void openMenu(double x, double y);
+    void follow(int link); // wherever it has gone meanwhile
+    void leave();          // what is typed is for others
+
+    void add(std::function<void()> step) { add(Step{std::move(step)}); }
+    void forgetSteps(); // they were meant for the former page
+    void send(GdkEvent *event, GdkDevice *device);
+    void touch(); // the user does something
+    [[nodiscard]] gint64 touched() const { return touched_; }
+    void throwsItself() { throwsItself_ = true; } // what the finger touches
+
+private:
+    struct Step {
+        std::function<void()> take;
+        bool isMove = false;
+    };
+
+    void add(Step step);
+    void takeNext();
+    void setFocus(bool has);
+    void click(GdkEventType type, double x, double y, unsigned button);
+    void sendFinger(GdkEventType type, double x, double y, unsigned time);
+
+    PageView &view_;
+    PageQuestions &questions_;
+    PageWays &ways_;
+    std::deque<Step> steps_; // that wait
+    bool isTaking_ = false;
+    bool isDown_ = false; // the finger
+    bool throwsItself_ = false;
+    gint64 touched_ = 0;
+};
