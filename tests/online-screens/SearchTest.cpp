@@ -115,11 +115,15 @@ TEST(OnlineSearch, AScreenReaderGoesOnWithTheFirstResultOfAHotWord) {
     const auto singer = stand_in::singers().at(2).name;
     on.show(make<OnlineSearchHomeController>());
     ASSERT_TRUE(on.comesToSee(singer));
-    reader.press(singer);
-    EXPECT_TRUE(RunLoop::runUntil([&] {
-        auto *results = reader.find("", QAccessible::List);
-        return results && results->childCount() > 0 && reader.window()->focusChild() == results->child(0);
-    }));
+    on.service.setTrouble(Trouble::Slow, "/v2/songs/search");
+    reader.press(*reader.find(singer, QAccessible::Button));
+    on.hand.wait(1000);
+    EXPECT_TRUE(on.results()->isLoading());
+    EXPECT_FALSE(reader.heard.contains(Bundle::text("content loading")));
+    on.service.setTrouble(Trouble::None, "/v2/songs/search");
+    ASSERT_TRUE(on.answered());
+    on.hand.wait(1000);
+    EXPECT_EQ(Reader::nameOf(*reader.window()->focusChild()), singer); // the singers found come first
 }
 
 TEST(OnlineSearch, AScreenReaderIsOnlyInAFieldWhileItWritesThere) {

@@ -47,6 +47,18 @@ constexpr int MostTipLines = 3;
 constexpr double BoxSide = 120;
 constexpr QSizeF ButtonSize(121, 42);
 
+// While something is loading, it is no text to read but part of the picture: a screen reader waits for what
+// comes after it.
+struct Tip : UILabel {
+    using UILabel::UILabel;
+    bool isLoading = false;
+    AccessibleElement accessibleElement() override {
+        auto element = UILabel::accessibleElement();
+        element.role = isLoading ? QAccessible::Graphic : element.role;
+        return element;
+    }
+};
+
 QSizeF fitted(QSizeF size, QSizeF room) {
     room = room.expandedTo({0, 0});
     return size.boundedTo(room) == size ? size : size.scaled(room, Qt::KeepAspectRatio);
@@ -65,10 +77,10 @@ void RaContentLoadView::init() {
     picture_ = add<Unheard<UIImageView>>({}); // a tap on it does no more than one on the tip
     const auto offline = UIImage::named("network-disabled.png");
     picture_->setFrames({offline, UIImage::named("network-disabled-small.png"), offline}, 0.2, 1);
-    for (auto *label : {&tip_, &extraTip_}) {
-        *label = add<UILabel>({}, systemFont(14), Qt::white, Alignment::Center);
-        (*label)->setNumberOfLines(MostTipLines);
-    }
+    tip_ = add<Tip>({}, systemFont(14), Qt::white, Alignment::Center);
+    extraTip_ = add<UILabel>({}, systemFont(14), Qt::white, Alignment::Center);
+    for (const auto &label : {tip_, extraTip_})
+        label->setNumberOfLines(MostTipLines);
     // The tip asks for a tap, and may be all there is to tap.
     for (UIView *view : std::initializer_list<UIView *>{picture_.get(), tip_.get()})
         view->addGestureRecognizer(std::make_shared<UIGestureRecognizer>(
@@ -221,6 +233,7 @@ void RaContentLoadView::show(const char *picture, const QString &tip, const QStr
                              const char *button) {
     picture_->setImage(picture ? UIImage::named(picture) : UIImage());
     tip_->setText(tip);
+    static_cast<Tip &>(*tip_).isLoading = state_ == LoadState::Loading;
     extraTip_->setText(extraTip);
     button_->setTitle(button ? Bundle::text(button) : QString());
     colorState();

@@ -405,7 +405,10 @@ TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
     const auto table = results->add<UITableView>(results->bounds());
     songs->count = 0;
     table->setDelegate(songs);
-    ScreenReader::goOnIn(*results);
+    const auto search = window->add<UIButton>({0, 0, 200, 40});
+    search->setTitle("Search");
+    search->addTarget(weak(search.get()), [&](UIControl &) { ScreenReader::goOnIn(*results); });
+    reader.press("Search");
     hand.wait(2000);
     EXPECT_THAT(reader.heard, Not(Contains("Song 0.")));
     songs->count = 3;
@@ -418,8 +421,7 @@ TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
     tip->setText("No connection, tap to try again");
     tip->addGestureRecognizer(
         make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(tip.get()), [](UIGestureRecognizer &) {}));
-    ScreenReader::goOnIn(*results);
-    hand.wait(200);
+    reader.press("Search");
     EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "No connection, tap to try again");
 }
 

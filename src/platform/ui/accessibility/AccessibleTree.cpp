@@ -1,20 +1,14 @@
 #include "platform/ui/accessibility/AccessibleTree.h"
 
-#include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/AccessibleNames.h"
+#include "platform/ui/accessibility/ReadingOrder.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/UIWindow.h"
 
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <limits>
-
 namespace {
 
-constexpr double Overlap = 2;        // views that touch each other may do so by a little more
-constexpr double LabelDistance = 60; // a text that is further away names something else
-constexpr int RowsAround = 100;      // the screen: a reader asks for each, so thousands would keep it busy
+constexpr int RowsAround = 100; // the screen: a reader asks for each, so thousands would keep it busy
 
 bool isSeen(const UIView &view) {
     return !view.hidden() && view.alpha() >= 0.01;
@@ -42,67 +36,14 @@ QRectF inWindow(const UIView &view) {
     return view.convertRect(view.bounds(), nullptr);
 }
 
-bool holdsThings(QAccessible::Role role) {
-    return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu ||
-           role == QAccessible::MenuBar;
-}
-
 // What is written in it is read for itself, and is no part of what it is called.
 bool isRead(QAccessible::Role role) {
-    return holdsThings(role) || role == QAccessible::WebDocument;
+    return AccessibleTree::holdsThings(role) || role == QAccessible::WebDocument;
 }
 
 bool isWhole(QAccessible::Role role) { // whatever lies in it
     return role == QAccessible::StaticText || role == QAccessible::Graphic || role == QAccessible::Heading ||
            role == QAccessible::EditableText || role == QAccessible::WebDocument;
-}
-
-bool isAbove(const QRectF &one, const QRectF &other) {
-    return one.bottom() <= other.top() + Overlap;
-}
-
-bool isLeftOf(const QRectF &one, const QRectF &other) {
-    return one.right() <= other.left() + Overlap;
-}
-
-bool comesBefore(const QRectF &one, const QRectF &other) {
-    if (isAbove(one, other) || isAbove(other, one))
-        return isAbove(one, other);
-    if (isLeftOf(one, other) || isLeftOf(other, one))
-        return isLeftOf(one, other);
-    return one.center().y() < other.center().y(); // such as a bar over the first rows of a list
-}
-
-// Line by line.
-template <class Thing>
-std::vector<Thing> inReadingOrder(std::vector<Thing> things) {
-    std::vector<Thing> ordered;
-    while (!things.empty()) {
-        const auto isNext = [&](const Thing &thing) {
-            return std::ranges::none_of(things, [&](const Thing &other) {
-                return &other != &thing && comesBefore(other.frame, thing.frame);
-            });
-        };
-        auto next = std::ranges::find_if(things, isNext);
-        if (next == things.end())
-            next = things.begin();
-        ordered.push_back(std::move(*next));
-        things.erase(next);
-    }
-    return ordered;
-}
-
-struct Text {
-    QString text;
-    QRectF frame;
-};
-
-QString joined(std::vector<Text> texts) {
-    QStringList said;
-    for (const auto &[text, frame] : inReadingOrder(std::move(texts)))
-        if (const auto plain = text.simplified(); !plain.isEmpty() && !said.contains(plain))
-            said << plain;
-    return said.join(u"，");
 }
 
 std::vector<AccessibleRows::Part> partsNearScreen(std::vector<AccessibleRows::Part> parts) {
@@ -150,7 +91,7 @@ public:
                     part.frame |= (tree_.at(node).frame - tree_.at(node).inset) & around_.visible;
             parts.push_back(std::move(part));
         }
-        for (const auto &part : inReadingOrder(std::move(parts)))
+        for (const auto &part : ReadingOrder::sorted(std::move(parts)))
             siblings().insert(siblings().end(), part.nodes.begin(), part.nodes.end());
     }
 
@@ -198,12 +139,13 @@ private:
         bool isRow = false; // the view itself, and not something in it
         bool isTouched = true;
         QRectF visible;
-        std::vector<Text> *texts = nullptr; // of the thing that this is a part of
+        std::vector<AccessibleNames::Text> *texts = nullptr; // of the thing that this is a part of
     };
 
     Cover coverOf(const QRectF &seen) const {
         auto cover = Cover::None;
         for (const auto &[view, frame] : fronts_) {
+            constexpr auto Overlap = ReadingOrder::Overlap;
             const bool mayCover = frame.adjusted(-Overlap, -Overlap, Overlap, Overlap).contains(seen);
             const auto *hit =
                 mayCover && !seen.isEmpty() ? view->hitTest(fromWindow(seen.center(), *view)) : nullptr;
@@ -217,14 +159,13 @@ private:
 
     std::vector<int> &siblings() { return tree_.childrenOf(around_.parent); }
 
-    Node &add(Node node) {
-        const int number = static_cast<int>(tree_.nodes_.size());
-        siblings().push_back(number);
+    int add(Node node) {
         node.parent = around_.parent;
         node.element.isEnabled &= around_.isTouched || isText(node.element);
         node.element.name = node.element.name.simplified();
-        tree_.places_[node.place] = number;
-        return tree_.nodes_.emplace_back(std::move(node));
+        const int number = tree_.add(std::move(node));
+        siblings().push_back(number);
+        return number;
     }
 
     // In a row the views come and go while it stays. There, a thing is known by its number.
@@ -249,15 +190,14 @@ private:
         node.frame = frame;
         node.inset = insetOf(view);
         node.touchedArea = view.bounds();
-        add(std::move(node));
-        const int number = static_cast<int>(tree_.nodes_.size()) - 1;
-        std::vector<Text> inside;
+        const int number = add(std::move(node));
+        std::vector<AccessibleNames::Text> inside;
         around_.parent = number;
         around_.texts = isRead(role) ? nullptr : &inside;
         readContent(view, frame, marks, isWhole(role));
         auto &name = tree_.edit(number).element.name;
         if (name.isEmpty())
-            name = joined(inside);
+            name = AccessibleNames::joined(std::move(inside));
     }
 
     void addMarks(UIView &view, const std::vector<AccessibleElement::Mark> &marks) {
@@ -360,8 +300,7 @@ private:
         node.frame = {}; // grows with its rows
         node.inset = {};
         node.children.clear();
-        add(std::move(node));
-        return static_cast<int>(tree_.nodes_.size()) - 1;
+        return add(std::move(node));
     }
 
     AccessibleTree &tree_;
@@ -370,13 +309,28 @@ private:
     std::vector<Front> fronts_;
 };
 
-std::vector<int> &AccessibleTree::childrenOf(int parent) {
-    return parent == None ? top_ : edit(parent).children;
+int AccessibleTree::add(Node node) {
+    const int number = static_cast<int>(nodes_.size());
+    places_[node.place] = number;
+    nodes_.push_back(std::move(node));
+    return number;
 }
 
-void AccessibleTree::drop(int node) {
-    std::erase(childrenOf(at(node).parent), node);
-    places_.erase(at(node).place);
+void AccessibleTree::drop(const Node &node) {
+    std::erase(childrenOf(node.parent), numberOf(node));
+    places_.erase(node.place);
+}
+
+bool AccessibleTree::liesIn(const Node &node, int parent) const {
+    int around = node.parent;
+    while (around != None && around != parent)
+        around = at(around).parent;
+    return around == parent;
+}
+
+bool AccessibleTree::holdsThings(QAccessible::Role role) {
+    return role == QAccessible::List || role == QAccessible::Dialog || role == QAccessible::PopupMenu ||
+           role == QAccessible::MenuBar;
 }
 
 bool AccessibleTree::isText(const AccessibleElement &element) {
@@ -386,16 +340,17 @@ bool AccessibleTree::isText(const AccessibleElement &element) {
 
 AccessibleTree::AccessibleTree(UIWindow &window) {
     Walk(*this, window.bounds()).readInside(window);
-    nameByNeighbours();
-    dropSecondWaysOut();
-    addOwnTexts();
+    AccessibleNames names(*this);
+    names.nameAll();
+    names.dropSecondWaysOut();
+    names.addOwnTexts();
 }
 
 AccessibleElement AccessibleTree::elementOf(UIView &row) {
     constexpr double Far = 1e6;
     AccessibleTree alone;
     Walk(alone, QRectF(-Far, -Far, 2 * Far, 2 * Far)).read(row);
-    alone.nameByNeighbours();
+    AccessibleNames(alone).nameAll();
     return alone.nodes_.empty() ? AccessibleElement() : alone.nodes_.front().element;
 }
 
@@ -421,193 +376,40 @@ const AccessibleTree::Node *AccessibleTree::listOf(const Place &row) const {
     return all && row.row < all->rows ? all : nullptr;
 }
 
-// A row with a single thing in it is that thing.
-bool AccessibleTree::becameItsOnlyThing(Node &row) {
-    const auto *thing = row.children.size() == 1 ? &at(row.children.front()) : nullptr;
-    if (!thing || !thing->children.empty())
-        return false;
-    row.element = thing->element;
-    row.touched = thing->touched;
-    row.touchedArea = thing->touchedArea;
-    row.frame = thing->frame;
-    row.children.clear();
-    places_.erase(thing->place);
-    return true;
+AccessibleTree::Place AccessibleTree::placeOf(const Node &parent, int child) const {
+    const auto *list = parent.place.view;
+    return child >= 0 ? at(child).place : Place{list, Whole, list, rowOfChild(child)};
 }
 
-QString AccessibleTree::joinedNamesIn(const Node &thing) const {
-    std::vector<Text> inside;
-    for (const int child : thing.children)
-        if (child >= 0)
-            inside.push_back({at(child).element.name, at(child).frame});
-    return joined(std::move(inside));
-}
-
-QString AccessibleTree::titleIn(const Node &dialog) const {
-    for (const auto role : {QAccessible::Heading, QAccessible::StaticText})
-        for (const int child : dialog.children)
-            if (child >= 0 && at(child).element.role == role)
-                return at(child).element.name;
-    return Bundle::text("Spoken Menu"); // it begins with what there is to choose
-}
-
-// The nearest in the smallest view that holds both. On a line that they have to themselves, it may be far
-// away.
-int AccessibleTree::textBeside(const Node &thing, const std::vector<int> &among) const {
-    const auto view = thing.touched.lock();
-    const auto *line = view ? view->superview() : nullptr;
-    int nearest = None;
-    for (const auto *around = line; around && nearest == None; around = around->superview()) {
-        double least = std::numeric_limits<double>::infinity();
-        for (const int other : among) {
-            const auto text = other < 0 ? nullptr : at(other).touched.lock();
-            if (!text || at(other).element.role != QAccessible::StaticText || !text->isDescendantOf(*around))
-                continue;
-            const auto &frame = at(other).frame;
-            const double across =
-                std::max({0.0, frame.left() - thing.frame.right(), thing.frame.left() - frame.right()});
-            const double along =
-                std::max({0.0, frame.top() - thing.frame.bottom(), thing.frame.top() - frame.bottom()});
-            const double distance = std::hypot(across, along);
-            const bool isBeside = along == 0 && around == line;
-            if ((isBeside || (std::min(across, along) == 0 && distance < LabelDistance)) &&
-                distance < least) {
-                nearest = other;
-                least = distance;
+std::vector<const AccessibleTree::Node *> AccessibleTree::inReadingOrder() const {
+    std::vector<const Node *> all;
+    const std::function<void(const std::vector<int> &)> add = [&](const std::vector<int> &nodes) {
+        for (const int node : nodes)
+            if (node >= 0) {
+                all.push_back(&at(node));
+                add(at(node).children);
             }
-        }
-    }
-    return nearest;
-}
-
-// A switch, a slider or a field says nothing itself: the text in its row or beside it does.
-void AccessibleTree::nameByNeighbours() {
-    std::vector<int> unneeded;
-    for (int number = 0; number < std::ssize(nodes_); ++number) {
-        auto &node = edit(number);
-        if (node.element.name.isEmpty() && node.element.role == QAccessible::Dialog)
-            node.element.name = titleIn(node);
-        if (!node.element.name.isEmpty() || holdsThings(node.element.role))
-            continue;
-        if (node.element.role == QAccessible::ListItem && becameItsOnlyThing(node))
-            continue;
-        if (node.element.role == QAccessible::ListItem) { // of a grid
-            node.element.name = joinedNamesIn(node);
-            const bool isFiller = node.element.name.isEmpty() && !node.element.isPressable;
-            if (isFiller && node.children.empty())
-                unneeded.push_back(number);
-            continue;
-        }
-        if (node.element.role == QAccessible::Button && !node.children.empty()) {
-            // The ground on which others lie: a tap beside them is no more than a wave of the hand.
-            const auto things = std::exchange(node.children, {});
-            auto &siblings = childrenOf(node.parent);
-            const auto place = siblings.erase(std::ranges::find(siblings, number));
-            siblings.insert(place, things.begin(), things.end());
-            for (const int thing : things)
-                edit(thing).parent = node.parent;
-            places_.erase(node.place);
-            continue;
-        }
-        if (node.element.role != QAccessible::Button && node.parent != None &&
-            at(node.parent).element.role == QAccessible::ListItem) {
-            auto &row = edit(node.parent);
-            node.element.name = row.element.name;
-            if (!row.element.isPressable)
-                becameItsOnlyThing(row);
-            continue;
-        }
-        if (node.element.role == QAccessible::Button) // it would take the text of something else
-            continue;
-        const int nearest = textBeside(node, childrenOf(node.parent));
-        if (nearest != None) {
-            node.element.name = at(nearest).element.name;
-            unneeded.push_back(nearest); // or it would be said twice
-        }
-    }
-    for (const int one : unneeded)
-        drop(one);
-}
-
-// What a tap beside a panel does, a button in it may do as well.
-void AccessibleTree::dropSecondWaysOut() {
-    const auto isIn = [this](const Node &thing, int parent) {
-        int around = thing.parent;
-        while (around != None && around != parent)
-            around = at(around).parent;
-        return around == parent;
     };
-    for (const auto &ground : nodes_) {
-        const bool isSecond = ground.isGround && std::ranges::any_of(nodes_, [&](const Node &thing) {
-                                  return !thing.isGround && thing.element.isPressable &&
-                                         thing.element.name == ground.element.name &&
-                                         isIn(thing, ground.parent);
-                              });
-        if (isSecond)
-            drop(numberOf(ground));
-    }
+    add(top_);
+    return all;
 }
 
-// Who reads the screen line by line comes to the things in a row, and passes over the row. So what that says
-// stands among them. The same goes for a field with something written in it, and for what is turned up and
-// down, of which only the value would be heard.
-void AccessibleTree::addOwnTexts() {
-    const auto count = std::ssize(nodes_);
-    for (int number = 0; number < count; ++number) {
-        const auto thing = at(number);
-        const auto text = ownTextOf(thing);
-        if (text.isEmpty())
-            continue;
-        auto own = thing;
-        own.place.isText = true;
-        own.element = {.role = QAccessible::StaticText,
-                       .name = text,
-                       .isPressable = thing.element.isPressable,
-                       .isEnabled = thing.element.isEnabled};
-        own.frame = groundOf(thing);
-        own.parent = number;
-        own.children.clear();
-        auto &node = edit(number);
-        node.children.insert(node.children.begin(), static_cast<int>(std::ssize(nodes_)));
-        if (node.element.role == QAccessible::Button)
-            node.element.role = QAccessible::Grouping;
-        places_[own.place] = static_cast<int>(std::ssize(nodes_));
-        nodes_.push_back(std::move(own));
+// Of things that lie over each other, the one in front, which has been read last. Only through a list without
+// a row there can others be seen.
+const AccessibleTree::Node *AccessibleTree::nodeIn(QPointF point, const std::vector<int> &among) const {
+    std::vector<int> here;
+    std::ranges::copy_if(
+        among, std::back_inserter(here),
+        [&](int thing) { return thing >= 0 && !at(thing).place.isText && at(thing).frame.contains(point); });
+    std::ranges::sort(here, std::greater(), [&](int thing) { return std::pair(!at(thing).isGround, thing); });
+    const Node *found = nullptr;
+    for (const int thing : here) {
+        const auto &node = at(thing);
+        if (const auto *inside = nodeIn(point, node.children))
+            return inside;
+        if (node.element.role != QAccessible::List)
+            return &node;
+        found = found ? found : &node;
     }
-}
-
-QString AccessibleTree::ownTextOf(const Node &thing) const {
-    const auto &element = thing.element;
-    if (element.name.isEmpty() || holdsThings(element.role) || element.role == QAccessible::WebDocument)
-        return {};
-    if (element.isWorded())
-        return element.name;
-    const auto value = element.isSecret || element.scale ? QString() : element.value;
-    const bool isWritten = element.role == QAccessible::EditableText && !value.isEmpty();
-    const bool isSaidInside = std::ranges::any_of(thing.children, [&](int child) {
-        return at(child).element.name == element.name && at(child).element.role != QAccessible::Button;
-    });
-    if (!isWritten && (thing.children.empty() || isSaidInside || joinedNamesIn(thing) == element.name))
-        return {};
-    return value.isEmpty() ? element.name : QStringList{element.name, value}.join(u"，");
-}
-
-// What the things in it leave of it, where a finger means itself. The value of what is turned up and down
-// takes the right half.
-QRectF AccessibleTree::groundOf(const Node &thing) const {
-    auto ground = thing.frame;
-    if (thing.element.isWorded())
-        ground.setWidth(ground.width() / 2);
-    for (const int child : thing.children) {
-        const auto taken = child < 0 ? QRectF() : at(child).frame & ground;
-        if (taken.isEmpty())
-            continue;
-        const std::array free{QRectF(ground.topLeft(), QPointF(taken.left(), ground.bottom())),
-                              QRectF(QPointF(taken.right(), ground.top()), ground.bottomRight()),
-                              QRectF(ground.topLeft(), QPointF(ground.right(), taken.top())),
-                              QRectF(QPointF(ground.left(), taken.bottom()), ground.bottomRight())};
-        ground = *std::ranges::max_element(free, {},
-                                           [](const QRectF &part) { return part.width() * part.height(); });
-    }
-    return ground;
+    return found;
 }

@@ -55,7 +55,13 @@ public:
     // That has this row, which may lie beyond its children.
     [[nodiscard]] const Node *listOf(const Place &row) const;
     [[nodiscard]] int numberOf(const Node &node) const { return static_cast<int>(&node - nodes_.data()); }
+    [[nodiscard]] Place placeOf(const Node &parent, int child) const;
+    [[nodiscard]] bool liesIn(const Node &node, int parent) const;  // at any depth
+    [[nodiscard]] std::vector<const Node *> inReadingOrder() const; // each before what lies in it
+    // The deepest that lies there, among these and all in them.
+    [[nodiscard]] const Node *nodeIn(QPointF point, const std::vector<int> &among) const;
 
+    static bool holdsThings(QAccessible::Role role);
     // One that is part of another thing only adds to what that is called.
     static bool isText(const AccessibleElement &element);
     // The same of one row, which may be in no window.
@@ -63,18 +69,11 @@ public:
 
 private:
     class Walk;
+    friend class AccessibleNames;
     Node &edit(int node) { return nodes_[static_cast<std::size_t>(node)]; }
-    std::vector<int> &childrenOf(int parent);
-    void drop(int node);
-    void nameByNeighbours();
-    [[nodiscard]] QString titleIn(const Node &dialog) const;
-    [[nodiscard]] int textBeside(const Node &thing, const std::vector<int> &among) const;
-    bool becameItsOnlyThing(Node &row);
-    [[nodiscard]] QString joinedNamesIn(const Node &thing) const;
-    void dropSecondWaysOut();
-    void addOwnTexts();
-    [[nodiscard]] QString ownTextOf(const Node &thing) const;
-    [[nodiscard]] QRectF groundOf(const Node &thing) const;
+    std::vector<int> &childrenOf(int parent) { return parent == None ? top_ : edit(parent).children; }
+    int add(Node node);
+    void drop(const Node &node);
 
     std::vector<Node> nodes_;
     std::vector<int> top_;
