@@ -53,9 +53,8 @@ struct Tip : UILabel {
     using UILabel::UILabel;
     bool isLoading = false;
     AccessibleElement accessibleElement() override {
-        auto element = UILabel::accessibleElement();
-        element.role = isLoading ? QAccessible::Graphic : element.role;
-        return element;
+        return isLoading ? AccessibleElement{.role = QAccessible::Graphic, .name = text()}
+                         : UILabel::accessibleElement();
     }
 };
 

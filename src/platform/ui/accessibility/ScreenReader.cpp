@@ -79,11 +79,11 @@ void ScreenReader::tellAfter(Milliseconds time) {
 void ScreenReader::tellChanges() {
     heard_.refresh();
     objects_.leaveWhatIsGone();
-    const auto *here = heard_.tree().find(objects_.focus());
-    const auto former = objects_.known().find(objects_.focus());
-    if (here && former != objects_.known().end() && touch_.isRecent() &&
-        former->second.told.name != here->element.name)
-        objects_.renew(here->place); // such as a heart that it has pressed
+    const auto *here = heard_.tree().find(visit_.at);
+    const auto former = objects_.known().find(visit_.at);
+    if (here && former != objects_.known().end() && former->second.told.name != here->element.name &&
+        visit_.at == objects_.focus() && touch_.isRecent())
+        objects_.renew(visit_.at); // such as a heart that it has pressed
     std::vector<std::pair<ReaderObjects::Known, ReaderObjects::Told>> changed;
     for (auto &[place, known] : objects_.known()) {
         const auto *node = heard_.tree().find(place);
