@@ -42,6 +42,10 @@ struct Songs : UITableViewDelegate {
     void didSelect(UITableView &, IndexPath path) override { played << title(path.row); }
 };
 
+struct Title : UILabel {
+    AccessibleElement accessibleElement() override { return {.role = QAccessible::Heading, .name = text()}; }
+};
+
 class ScreenReaders : public testing::Test {
 protected:
     ScreenReaders() { window->makeKeyAndVisible(); }
@@ -352,11 +356,6 @@ TEST_F(ScreenReaders, PressOnceWhateverBecomesOfTheirClicks) {
 }
 
 TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
-    struct Title : UILabel {
-        AccessibleElement accessibleElement() override {
-            return {.role = QAccessible::Heading, .name = text()};
-        }
-    };
     const auto open = window->add<UIButton>({0, 200, 200, 40});
     open->setTitle("Settings");
     const auto screen = make<UIView>({200, 0, 200, 440});
@@ -378,15 +377,29 @@ TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
     EXPECT_EQ(text->text(0, text->characterCount()), "All settings");
 }
 
+// They read a copy of the screen, which they make when they are told where they are.
+TEST_F(ScreenReaders, AreToldAnewWhereTheyAreWhenAScreenComesUpLateBesideThat) {
+    const auto row = window->add<UIButton>({0, 200, 200, 40});
+    row->setTitle("Search");
+    Timer screen;
+    row->addTarget(weak(row.get()), [&](UIControl &) {
+        screen = RunLoop::after(Milliseconds(600), [&] {
+            window->add<Title>({0, 0, 200, 40})->setText("Hot words");
+        });
+    });
+    reader.press("Search");
+    const auto *before = reader.window()->focusChild();
+    ASSERT_EQ(before, reader.find("Search"));
+    hand.wait(1000);
+    const auto *now = reader.window()->focusChild();
+    EXPECT_NE(now, before);
+    EXPECT_EQ(now, reader.find("Search"));
+}
+
 TEST_F(ScreenReaders, StayInADialogWhoseLastThingIsAField) {
     struct Panel : UIView {
         AccessibleElement accessibleElement() override {
             return {.role = QAccessible::Dialog, .marks = {{"Close", bounds()}}};
-        }
-    };
-    struct Title : UILabel {
-        AccessibleElement accessibleElement() override {
-            return {.role = QAccessible::Heading, .name = text()};
         }
     };
     const auto panel = window->add<Panel>(window->bounds());

@@ -186,7 +186,9 @@ std::optional<ScreenReader::Place> ScreenReader::next(const Node *title, bool is
         const auto *there = tree.nodeIn(visit_.point, tree.top());
         return there ? there->place : tree.at(tree.top().front()).place;
     }
-    return isLost || visit_.at == objects_.focus() ? std::nullopt : std::optional(visit_.at);
+    // It copies the screen when it is told where it is. So it is told again when that has changed since.
+    const bool isNews = visit_.at != objects_.focus() || (title && touch_.isRecent());
+    return !isLost && isNews ? std::optional(visit_.at) : std::nullopt;
 }
 
 // The editor has the focus by itself, but Qt doesn't tell when it is back after a slide.
