@@ -14,7 +14,7 @@ public:
 
     explicit AccessibleNames(AccessibleTree &tree) : tree_(tree) {}
     void nameAll();
-    // Names are said once for each thing, and never passed over.
+    // After that, in a whole window
     void dropSecondWaysOut();
     void addOwnTexts();
 

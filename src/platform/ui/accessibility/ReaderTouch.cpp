@@ -141,16 +141,16 @@ void ReaderTouch::press(const Place &place, bool isLong) {
         const auto *node = heard_.find(place);
         if (node && isSecondTry(node->frame.center(), false))
             return;
-        if (!node || !node->element.press || isLong)
+        const auto ownWay = node && !isLong ? node->element.press : Deferred<>();
+        if (!ownWay)
             node = bringIntoView(place);
         const auto view = node ? node->touched.lock() : nullptr;
         if (!view)
             return;
-        if (isSliding(*view)) { // until then it takes no touches
+        if (!ownWay && isSliding(*view)) { // until then it takes no touches
             waiting_ = RunLoop::after(SlideTime, [this, place, isLong] { press(place, isLong); });
             return;
         }
-        const auto ownWay = isLong ? Deferred<>() : node->element.press;
         const auto part = touchablePart(*node);
         last_ = {node->frame, RunLoop::now()};
         follower_.touched(*node, false);
@@ -196,7 +196,7 @@ void ReaderTouch::goTo(const Place &place) {
 bool ReaderTouch::eventFilter(QObject *, QEvent *event) {
     const auto type = event->type();
     if (type == QEvent::KeyPress) // it may lead back
-        last_ = {.time = RunLoop::now()};
+        last_ = {QRectF(), RunLoop::now()};
     const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (!heard_.isHeard() || !(isPress || type == QEvent::MouseButtonRelease))
         return false;

@@ -7,7 +7,7 @@
 
 namespace {
 
-std::vector<ScreenReader *> all; // one for each window
+std::vector<ScreenReader *> readers; // one for each window
 
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds WhileSliding{50};
@@ -26,12 +26,12 @@ bool isQuestion(const AccessibleTree::Node &node) {
 } // namespace
 
 ScreenReader::ScreenReader(UIWindow &window) : heard_(window) {
-    all.push_back(this);
+    readers.push_back(this);
     status_ = ReaderStatus::watch(std::bind_front(&ScreenReader::switched, this));
 }
 
 ScreenReader::~ScreenReader() {
-    std::erase(all, this);
+    std::erase(readers, this);
 }
 
 // Who comes later knows nothing of what is there, whatever another one was told before.
@@ -51,7 +51,7 @@ void ScreenReader::setListener(std::function<void(QAccessibleEvent &)> listener)
 // What it hears
 
 void ScreenReader::announce(const QString &text) {
-    for (auto *reader : all)
+    for (auto *reader : readers)
         if (reader->heard_.isHeard())
             reader->say(text);
 }
@@ -72,8 +72,7 @@ void ScreenReader::frameMade() {
 }
 
 void ScreenReader::tellAfter(Milliseconds time) {
-    visit_.telling = RunLoop::after(
-        time, [this] { tellChanges(); });
+    visit_.telling = RunLoop::after(time, std::bind_front(&ScreenReader::tellChanges, this));
 }
 
 void ScreenReader::tellChanges() {
@@ -132,7 +131,7 @@ void ScreenReader::touched(const Node &thing, bool isClick) {
 }
 
 void ScreenReader::goOnIn(UIView &results) {
-    for (auto *reader : all)
+    for (auto *reader : readers)
         if (reader->heard_.isHeard() && results.window() == &reader->heard_.window()) {
             reader->visit_.results = weak(&results);
             reader->tellAfter(BetweenTellings);
@@ -191,15 +190,16 @@ std::optional<ScreenReader::Place> ScreenReader::next(const Node *title, bool is
     return !isLost && isNews ? std::optional(visit_.at) : std::nullopt;
 }
 
-// The editor has the focus by itself, but Qt doesn't tell when it is back after a slide.
+// While somebody writes, the editor has the focus by itself. But Qt doesn't tell when it is back after a
+// slide.
 bool ScreenReader::isWriting() {
     auto *editor = HeardWindow::editor();
-    const auto field = editor ? TextEditing::field().lock() : nullptr;
-    if (const auto *node = field ? heard_.tree().nodeOf(*field) : nullptr)
-        visit_.at = node->place;
     const bool wasWriting = std::exchange(visit_.isWriting, editor != nullptr);
     if (!editor)
         return false;
+    const auto field = TextEditing::field().lock();
+    if (const auto *node = field ? heard_.tree().nodeOf(*field) : nullptr)
+        visit_.at = node->place;
     objects_.moveFocus({});
     QAccessibleEvent focus(editor, QAccessible::Focus);
     if (!wasWriting)
