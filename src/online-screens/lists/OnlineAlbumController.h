@@ -21,7 +21,7 @@ protected:
     std::optional<OnlineRequest> requestForPage(int page) const override;
     void send(const OnlineRequest &request) override;
     QString emptyTip() const override { return Bundle::text("未找到专辑"); }
-    QString totalTip() const override { return Bundle::text("共%1专辑").arg(itemCount()); }
+    QString totalTip() const override { return Bundle::text("共%1张专辑").arg(itemCount()); }
 
 private:
     QList<std::shared_ptr<OnlineAlbumInfoModel>> albums_;
