@@ -17,6 +17,7 @@ constexpr QColor OffColor(216, 216, 220);
 void UISwitch::init() {
     UIControl::init();
     setCornerRadius(Size.height() / 2);
+    setBorder(1, QColor(0, 0, 0, 40)); // some skins are as grey as a switch that is off
     knob_ = make<UIView>({Edge, Edge, Knob, Knob});
     knob_->setUserInteractionEnabled(false);
     knob_->setBackground(QColor(Qt::white));
