@@ -6,6 +6,7 @@
 #include "playback/queue/LastPlaybackLocation.h"
 #include "screen-framework/SharedScreens.h"
 #include "ui-kit/bars/TVNavigationBar.h"
+#include "ui-kit/scrolling/SectionIndexBar.h"
 
 using namespace testing;
 
@@ -198,6 +199,21 @@ TEST_F(ListsAndFolders, WhatIsDeletedGoesToTheTrashAndNoLinkIsFollowed) {
     EXPECT_EQ(trashed.filter(QRegularExpression("-(Rock|morning\\.mp3)$")).size(), 2);
     tap("歌曲");
     EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
+}
+
+TEST_F(PhoneLists, TheLettersComeBesideTheHearts) {
+    for (char letter = 'A'; letter <= 'Z'; ++letter)
+        addFile(QStringLiteral("%1.mp3").arg(letter), {QStringLiteral("%1 song").arg(letter), "Anna", "Day"});
+    launch();
+    hand.drag({150, 400}, {150, 300});
+    hand.wait(500);
+    ASSERT_TRUE(hand.find<SectionIndexBar>());
+    const auto *song = dynamic_cast<SongContentView *>(window->hitTest({100, 300}));
+    ASSERT_TRUE(song);
+    const QRectF heart = song->collectedFrame();
+    for (const double x : {heart.left() + 1, heart.right() - 1})
+        EXPECT_EQ(window->hitTest(song->convertPoint({x, heart.center().y()}, nullptr)), song);
+    hand.save("phone-letters");
 }
 
 TEST_F(PhoneLists, TheMenusSortAndTheEditorActsAndCloses) {

@@ -86,7 +86,7 @@ void SongContentView::layoutSubviews() {
 }
 
 QRectF SongContentView::markFrame(int placeFromRight) const {
-    const double margin = hasTwoLines() ? 4 : 10;
+    const double margin = hasTwoLines() ? 26 : 10; // beside the letters that slide in over a long list
     return {bounds().width() - margin - (placeFromRight + 1) * MarkWidth,
             (bounds().height() - RowMarkHeight) / 2, MarkWidth, RowMarkHeight};
 }

@@ -25,7 +25,7 @@ void SongIndexStrip::setLetters(const QStringList &letters, int songCount) {
 }
 
 void SongIndexStrip::place(const QRectF &freeArea) {
-    constexpr double Width = 26; // on the pad that leaves the hearts free
+    constexpr double Width = 26; // that leaves the hearts free
     const double height = std::min(420.0, freeArea.height() - 8);
     const double shownX = freeArea.right() - Width;
     bar_->setFrame({freeArea.right(), freeArea.center().y() - height / 2, Width, height});
