@@ -1,9 +1,9 @@
 #include "effect-settings/CustomPresets.h"
 
-#include "platform/core/DamagedFile.h"
 #include "platform/core/Home.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
+#include "platform/core/WholeFile.h"
 
 #include <QFile>
 #include <QSet>
@@ -81,14 +81,14 @@ QList<EqualizerSetting> CustomPresets::read() {
         return presetsOf(files);
     if (const auto backup = readCopy(BackupFile))
         return files.agree() && backup->names.isEmpty() ? presetsOf(files) : restore(*backup);
-    if (files.names.size() == files.levels.size())
-        return presetsOf(files);
-    for (const QStringView file : {NamesFile, LevelsFile, StylesFile})
-        setDamagedFileAside(pathOf(file));
-    return restore(files);
+    return presetsOf(files);
 }
 
 bool CustomPresets::write(const QList<EqualizerSetting> &presets) {
+    // They belong together: one that nobody could read may hold what the others lack.
+    for (const QStringView file : {NamesFile, LevelsFile, StylesFile, JournalFile, BackupFile})
+        if (isLeftAlone(pathOf(file)))
+            return false;
     Lists lists;
     for (const EqualizerSetting &preset : presets) {
         lists.names.append(preset.name);

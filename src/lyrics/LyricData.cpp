@@ -3,6 +3,7 @@
 #include "lyrics/LyricParser.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/KeyedArchive.h"
+#include "platform/core/WholeFile.h"
 
 #include <QFileInfo>
 #include <algorithm>
@@ -12,11 +13,10 @@ namespace {
 const bool Archived = KeyedArchive::addRecord<LyricData>("LyricData");
 
 QString readText(const QString &path) { // null when there is none
-    QFile file(path);
-    if (!QFileInfo(path).isFile() || file.size() > LyricParser::LargestFile ||
-        !file.open(QIODevice::ReadOnly))
-        return {};
-    return LyricParser::decode(file.readAll());
+    const QFileInfo file(path);
+    const bool isLyric = file.isFile() && file.size() <= LyricParser::LargestFile;
+    const auto bytes = isLyric ? readWhole(path) : QByteArray();
+    return bytes.isNull() ? QString() : LyricParser::decode(bytes);
 }
 
 } // namespace

@@ -1,8 +1,8 @@
 #include "themes/SkinXml.h"
 
+#include "platform/core/WholeFile.h"
 #include "platform/ui/drawing/ColorParsing.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
@@ -22,10 +22,8 @@ Application::StatusBarStyle SkinElement::statusBarStyle() const {
 }
 
 QByteArray readSkinFile(const QString &path) {
-    QFile file(path);
-    const bool readable =
-        QFileInfo(path).isFile() && file.size() <= LargestFile && file.open(QIODevice::ReadOnly);
-    return readable ? file.readAll() : QByteArray();
+    const QFileInfo file(path);
+    return file.isFile() && file.size() <= LargestFile ? readWhole(path) : QByteArray();
 }
 
 QString parseSkinXml(const QByteArray &bytes, const std::function<void(const SkinElement &)> &elementBegins,

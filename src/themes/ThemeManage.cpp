@@ -2,6 +2,7 @@
 
 #include "foundation/device/DeviceDescription.h"
 #include "library/MediaLibrary.h"
+#include "platform/core/WholeFile.h"
 #include "themes/MusicPlayerThemePanel.h"
 #include "themes/ThemeSettings.h"
 #include "themes/ThemeUtil.h"
@@ -20,7 +21,7 @@ bool isUsable(const SkinChoice &skin) {
 bool deleteDownloadedSkin(const QString &name) {
     const auto path = ThemeUtil::skinPathWithFolderName(name, SkinType::Downloaded);
     const QFileInfo entry(path);
-    if (!entry.exists())
+    if (!entry.exists() || isLeftAlone(ThemeUtil::xmlPathForPlay(path)))
         return false;
     return entry.isDir() && !entry.isSymLink() ? QDir(path).removeRecursively() : QFile::remove(path);
 }

@@ -3,6 +3,7 @@
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/PropertyList.h"
 #include "support/TemporaryHome.h"
+#include "support/UnreadableFile.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
@@ -110,9 +111,25 @@ TEST_F(Presets, WithoutABackupTheMatchingEntriesAreRescued) {
     ASSERT_TRUE(PropertyList::write(cache("Names"), QVariantList{"New", "Bath", "Car"}));
     ASSERT_TRUE(PropertyList::write(cache("Values"), QVariantList{stored(200), stored(100)}));
     ASSERT_TRUE(PropertyList::write(cache("MusicStyle"), QVariantList{1004, 1004}));
-    EXPECT_EQ(afterRestart(), "Bath 1004 200, Car 1005 100");
-    EXPECT_TRUE(QFile::exists(cache("Names") + ".damaged"));
-    EXPECT_EQ(afterRestart(), "Bath 1004 200, Car 1005 100");
+    for (int start = 0; start < 2; ++start)
+        EXPECT_EQ(afterRestart(), "Bath 1004 200, Car 1005 100");
+}
+
+TEST_F(Presets, OwnOnesAreAllThereAgainAfterAStartThatCouldntReadThem) {
+    presets().addCustomEqWithName("Car", all(100));
+    presets().addCustomEqWithName("Bath", all(200));
+    const QDir folder(Home::caches());
+    for (const QString &file : folder.entryList({"Equalizer*"}, QDir::Files)) {
+        SCOPED_TRACE(file.toStdString());
+        TemporaryHome::restart();
+        {
+            const UnreadableFile away(folder.filePath(file));
+            away.wearOut();
+            presets();
+        }
+        EXPECT_FALSE(presets().addCustomEqWithName("Hall", all(300)));
+        EXPECT_EQ(afterRestart(), "Bath 1002 200, Car 1001 100");
+    }
 }
 
 TEST_F(Presets, AnOlderVersionsChoiceIsTakenOver) {

@@ -7,7 +7,6 @@
 #include "foundation/settings/RaSetting.h"
 #include "foundation/storage/StorageRoots.h"
 #include "platform/core/AtomicFile.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/ManualClock.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Warning.h"
@@ -98,7 +97,7 @@ TEST_F(Life, IsLoggedWithoutWhatIsPrivate) {
     for (int time = 0; time < 2; ++time) // the second one is no news
         warn("% of % songs came from %",
              {3, QString("7"), QString("https://user:key@host/song?token=secret")});
-    std::thread([&] { setDamagedFileAside(path); }).join();
+    std::thread([&] { PropertyList::read(path); }).join();
     RunLoop::settle();
     const auto shown = QString::fromStdString(testing::internal::GetCapturedStderr());
     EXPECT_EQ(shown.count("3 of 7 songs came from https://user:key@host/song?token=secret\n"), 2);

@@ -10,6 +10,7 @@
 #include "platform/core/Keychain.h"
 #include "support/PrivateBus.h"
 #include "support/TemporaryHome.h"
+#include "support/UnreadableFile.h"
 
 #include <QDBusConnection>
 #include <QDBusVirtualObject>
@@ -93,11 +94,15 @@ TEST_F(Device, MeasuresFreeSpaceWhereTheSongsLie) {
 
 TEST_F(Device, LeavesAFailingKeychainAlone) {
     const QString kept = DeviceDescription().UUID();
-    QFile file(home.path("keychain.plist"));
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered) && file.resize(20));
+    const QString path = home.path("keychain.plist");
+    const QByteArray before = readWhole(path);
     TemporaryHome::restart();
-    EXPECT_EQ(DeviceDescription().UUID(), kept);
-    EXPECT_EQ(QFileInfo(file.fileName()).size(), 20);
+    {
+        const UnreadableFile away(path);
+        away.wearOut();
+        EXPECT_EQ(DeviceDescription().UUID(), kept);
+    }
+    EXPECT_EQ(readWhole(path), before);
 }
 
 // Starting the bus before main leaves the thread sanitizer blind to the main thread's locks.

@@ -1,6 +1,7 @@
 #include "themes/SkinFixture.h"
 
 #include "platform/core/PropertyList.h"
+#include "support/UnreadableFile.h"
 #include "themes/ThemeManage.h"
 #include "themes/ThemeSettings.h"
 #include "themes/ThemeValidation.h"
@@ -111,6 +112,20 @@ TEST_F(ThemeManageTest, AStoredSkinThatCannotBeUsedGivesWayToABuiltInOne) {
     }
     EXPECT_FALSE(QFile::exists(old) || QFile::exists(huge));
     EXPECT_TRUE(ThemeValidation::validate(kept));
+}
+
+TEST_F(ThemeManageTest, ASkinThatCouldNotBeReadIsNotDeleted) {
+    const auto path = install("Own");
+    ThemeSettings::setSkin({"Own", SkinType::Downloaded});
+    TemporaryHome::restart();
+    {
+        const UnreadableFile away(ThemeUtil::xmlPathForPlay(path));
+        away.wearOut();
+        EXPECT_EQ(currentTheme()->themeName(), "Day");
+        ThemeManage::checkTheme();
+    }
+    EXPECT_TRUE(ThemeValidation::validate(path));
+    EXPECT_FALSE(ThemeSettings::skinUpdateDelete());
 }
 
 TEST_F(ThemeManageTest, TheStartUpChecksDeleteWhatThisDeviceCannotUse) {

@@ -8,7 +8,6 @@
 #include "foundation/storage/UnsavedChange.h"
 #include "online/OnlineMusicManager.h"
 #include "platform/core/ApplicationNotices.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
 
 namespace {
@@ -68,10 +67,7 @@ bool ListCollector::canBeCollected(int listType) {
 void ListCollector::loadData() {
     cancelListInfoRequests();
     userId_ = Session::userId();
-    const QVariant stored = KeyedArchive::read(pathOf(IdsFile));
-    if (!stored.isValid())
-        setDamagedFileAside(pathOf(IdsFile));
-    const QVariantMap archive = stored.toMap();
+    const QVariantMap archive = KeyedArchive::read(pathOf(IdsFile)).toMap();
     pending_.restore(ListId::fromList(archive.value(AddsKey)), ListId::fromList(archive.value(RemovesKey)),
                      ListId::fromList(archive.value(BegunKey)));
     collectedListIds_ = archive.contains(CollectedKey) ? ListId::fromList(archive.value(CollectedKey))

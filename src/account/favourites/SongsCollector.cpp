@@ -11,7 +11,6 @@
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
 
 namespace {
@@ -90,13 +89,11 @@ void SongsCollector::loadUser() {
     unknownIds_.clear();
     userId_ = Session::userId();
     findList();
-    const QVariant archive = userId_ != 0 ? KeyedArchive::read(archivePath()) : QVariant();
-    if (userId_ != 0 && !archive.isValid())
-        setDamagedFileAside(archivePath());
-    pending_.restore(RaUserFavourites::songIdsOf(archive.toMap().value(AddsKey)),
-                     RaUserFavourites::songIdsOf(archive.toMap().value(RemovesKey)),
-                     RaUserFavourites::songIdsOf(archive.toMap().value(BegunKey)));
-    copied_ = archive.toMap().value(CopiedKey).toDateTime();
+    const QVariantMap archive = userId_ != 0 ? KeyedArchive::read(archivePath()).toMap() : QVariantMap();
+    pending_.restore(RaUserFavourites::songIdsOf(archive.value(AddsKey)),
+                     RaUserFavourites::songIdsOf(archive.value(RemovesKey)),
+                     RaUserFavourites::songIdsOf(archive.value(BegunKey)));
+    copied_ = archive.value(CopiedKey).toDateTime();
 }
 
 void SongsCollector::findList() {

@@ -13,7 +13,7 @@ bool RaFileManager::createFixedSizeTmpFile(const QString &path, qint64 fileSize)
 }
 
 bool RaFileManager::createFileAtFilepath(const QString &path) {
-    return QFileInfo::exists(path) || createFixedSizeTmpFile(path, 0);
+    return QFileInfo::exists(path) || QFile(path).open(QIODevice::ReadWrite); // which never empties one
 }
 
 bool RaFileManager::removeFileAtPath(const QString &path) {

@@ -2,7 +2,6 @@
 
 #include "foundation/application/RaCrantab.h"
 #include "foundation/storage/StorageRoots.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
 
@@ -71,29 +70,19 @@ void RaNetWorkBenchmark::reset() {
     unsaved_ = {};
 }
 
-std::optional<RaNetWorkBenchmark::Account> RaNetWorkBenchmark::stored() {
-    const auto path = accountFile();
-    if (!QFile::exists(path))
-        return Account();
-    const auto values = PropertyList::read(path);
-    if (values.typeId() != QMetaType::QVariantMap) {
-        setDamagedFileAside(path);
-        return std::nullopt;
-    }
-    const auto fields = values.toMap();
+RaNetWorkBenchmark::Account RaNetWorkBenchmark::stored() {
+    const auto fields = PropertyList::readDictionary(accountFile());
     const auto requests = fields.value(RequestsKey).toList();
-    return Account{requests, Values::integer(fields.value(CountKey, requests.size())),
-                   Values::real(fields.value(SizeKey)), Values::real(fields.value(TimeKey))};
+    return {requests, Values::integer(fields.value(CountKey, requests.size())),
+            Values::real(fields.value(SizeKey)), Values::real(fields.value(TimeKey))};
 }
 
 void RaNetWorkBenchmark::load() {
     const std::lock_guard reading(file_);
     const auto earlier = stored();
     const std::lock_guard guard(lock_);
-    if (earlier) {
-        account_ = *earlier;
-        account_ += unsaved_;
-    }
+    account_ = earlier;
+    account_ += unsaved_;
 }
 
 void RaNetWorkBenchmark::save() {

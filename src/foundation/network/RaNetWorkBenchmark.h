@@ -4,7 +4,6 @@
 
 #include <QVariantMap>
 #include <mutex>
-#include <optional>
 
 // The time and traffic of the program's requests. Each user has totals of their own, kept in the file
 // "network.plist" while the log is enabled. Any thread may use it.
@@ -31,7 +30,7 @@ private:
 
         Account &operator+=(const Account &later);
     };
-    static std::optional<Account> stored(); // nothing when it can't be read
+    static Account stored();
     void save();
     void load();
 

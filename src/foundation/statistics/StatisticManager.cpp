@@ -4,7 +4,6 @@
 #include "foundation/storage/StorageRoots.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/AtomicFile.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/KeyedArchive.h"
 
 #include <algorithm>
@@ -26,10 +25,7 @@ StatisticManager::StatisticManager() {
 }
 
 void StatisticManager::loadEventCollectionFromFile() {
-    const auto archived = KeyedArchive::read(archivePath());
-    if (archived.typeId() != QMetaType::QVariantList)
-        return setDamagedFileAside(archivePath());
-    for (const auto &event : archived.toList())
+    for (const auto &event : KeyedArchive::read(archivePath()).toList())
         if (const auto known = event.value<StatisticEventPtr>())
             pending_.push_back(known);
 }

@@ -6,6 +6,7 @@
 #include "platform/core/AtomicFile.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/Home.h"
+#include "platform/core/WholeFile.h"
 
 #include <QDirIterator>
 
@@ -16,14 +17,6 @@ constexpr qsizetype MostInMemory = 64 << 20;
 
 QString pathOf(const QString &key, const QString &folder) {
     return folder.isEmpty() || folder.endsWith(u'/') ? folder + key : folder + u'/' + key;
-}
-
-QByteArray contents(const QString &path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    const auto data = file.readAll();
-    return data.isNull() ? QByteArray("") : data;
 }
 
 } // namespace
@@ -88,7 +81,7 @@ QByteArray GeneralCache::dataWithKey(const QString &key, const QString &folder) 
         return {};
     const auto path = pathOf(key, folder);
     const auto data = remembered(path);
-    return data.isNull() && !folder.isEmpty() ? contents(path) : data;
+    return data.isNull() && !folder.isEmpty() ? readWhole(path) : data;
 }
 
 void GeneralCache::queryDiskDataWithKey(const QString &path, const QVariant &info,
@@ -101,7 +94,7 @@ void GeneralCache::queryDiskDataWithKey(const QString &path, const QVariant &inf
             const std::lock_guard guard(lock_);
             return changes_;
         }();
-        const auto loaded = contents(path);
+        const auto loaded = readWhole(path);
         if (!loaded.isNull()) {
             const std::lock_guard guard(lock_);
             if (changes_ == before) // else it may be out of date already

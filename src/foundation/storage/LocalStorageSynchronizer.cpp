@@ -4,9 +4,9 @@
 #include "foundation/storage/StorageRoots.h"
 #include "platform/core/AtomicFile.h"
 #include "platform/core/Bundle.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/Home.h"
 #include "platform/core/KeyedArchive.h"
+#include "platform/core/WholeFile.h"
 
 #include <QFileInfo>
 #include <QUrl>
@@ -38,20 +38,18 @@ QString originName() {
 void copy(const QString &from, const QString &to) {
     // The latest stands beside the file until the engine has closed it, and belongs to no other.
     const auto latest = QStringLiteral("-wal");
-    QFile file(from);
-    if (QFileInfo::exists(to) || QFileInfo(from + latest).size() > 0 || !file.open(QIODevice::ReadOnly) ||
-        !ensureDirectoryExists(QFileInfo(to).path()))
+    if (QFileInfo::exists(to) || QFileInfo(from + latest).size() > 0)
+        return;
+    const auto contents = readWhole(from);
+    if (contents.isNull() || !ensureDirectoryExists(QFileInfo(to).path()))
         return;
     for (const auto &rest : {latest, QStringLiteral("-shm")})
         QFile::remove(to + rest);
-    (void)writeAtomically(to, file.readAll());
+    (void)writeAtomically(to, contents);
 }
 
 QVariantMap externalTexts() {
-    const auto texts = KeyedArchive::read(externalStorage());
-    if (texts.typeId() != QMetaType::QVariantMap)
-        setDamagedFileAside(externalStorage());
-    return texts.toMap();
+    return KeyedArchive::read(externalStorage()).toMap();
 }
 
 } // namespace

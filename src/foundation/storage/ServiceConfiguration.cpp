@@ -3,6 +3,7 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/Home.h"
 #include "platform/core/Singleton.h"
+#include "platform/core/WholeFile.h"
 
 #include <QFile>
 #include <QHash>
@@ -18,13 +19,11 @@ struct Configuration {
 };
 
 Configuration::Configuration() {
-    QFile file(Home::path() + QStringLiteral("/services.conf"));
-    if (!file.exists())
-        file.setFileName(Bundle::pathForResource(QStringLiteral("services"), QStringLiteral("conf")));
-    if (!file.open(QIODevice::ReadOnly))
-        return;
-    while (!file.atEnd()) {
-        const auto line = QString::fromUtf8(file.readLine()).trimmed();
+    auto path = Home::path() + QStringLiteral("/services.conf");
+    if (!QFile::exists(path))
+        path = Bundle::pathForResource(QStringLiteral("services"), QStringLiteral("conf"));
+    for (const auto &bytes : readWhole(path).split('\n')) {
+        const auto line = QString::fromUtf8(bytes).trimmed();
         const auto middle = line.indexOf(u'=');
         if (middle > 0 && !line.startsWith(u'#'))
             values.insert(line.left(middle).trimmed(), line.mid(middle + 1).trimmed());

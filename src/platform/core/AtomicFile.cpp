@@ -1,5 +1,7 @@
 #include "platform/core/AtomicFile.h"
 
+#include "platform/core/WholeFile.h"
+
 #include <QSaveFile>
 #include <QTemporaryFile>
 #include <cerrno>
@@ -17,7 +19,7 @@ bool reachesTheDisk(QSaveFile &file) {
 bool writeAtomically(const QString &path, const QByteArray &contents,
                      std::optional<QFile::Permissions> permissions) {
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
+    if (isLeftAlone(path) || !file.open(QIODevice::WriteOnly))
         return false;
     if (permissions && !file.setPermissions(*permissions))
         return false;

@@ -1,15 +1,13 @@
 #include "platform/core/Keychain.h"
 
-#include "platform/core/AtomicFile.h"
-#include "platform/core/DamagedFile.h"
 #include "platform/core/EventThread.h"
 #include "platform/core/PropertyList.h"
+#include "platform/core/WholeFile.h"
 
 #include <QCoreApplication>
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>
 #include <QDir>
-#include <QFileInfo>
 #include <QStandardPaths>
 #include <future>
 #include <mutex>
@@ -90,32 +88,27 @@ public:
             QDir().mkpath(folder);
             path_ = folder + QStringLiteral("/keychain.plist");
         }
-        const auto stored = PropertyList::read(path_);
-        readable_ = stored.isValid() || !QFileInfo::exists(path_);
-        services_ = stored.toMap();
+        services_ = PropertyList::readDictionary(path_);
     }
 
     Keychain::Answer read(const QString &service, const QString &account) const {
         const auto text = services_.value(service).toMap().value(account);
         if (text.isValid())
             return {Keychain::Status::Found, text.toString()};
-        return {readable_ ? Keychain::Status::NotFound : Keychain::Status::Failed};
+        return {isLeftAlone(path_) ? Keychain::Status::Failed : Keychain::Status::NotFound};
     }
 
     bool write(const QString &service, const QString &account, const QVariant &text) {
         auto accounts = services_.value(service).toMap();
         if (accounts.value(account) == text)
-            return true;
+            return !isLeftAlone(path_);
         accounts.insert(account, text); // an invalid one doesn't reach the file
         services_.insert(service, accounts);
-        if (!readable_)
-            setDamagedFileAside(path_);
-        return writeAtomically(path_, PropertyList::toBytes(services_), ForOwnerOnly);
+        return PropertyList::write(path_, services_);
     }
 
 private:
     QString path_;
-    bool readable_ = true;
     QVariantMap services_;
 };
 

@@ -4,6 +4,7 @@
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
 #include "platform/core/Warning.h"
+#include "platform/core/WholeFile.h"
 
 #include <mutex>
 #include <vector>
@@ -155,8 +156,11 @@ QByteArray KeyedArchive::toBytes(const QVariant &value) {
 }
 
 QVariant KeyedArchive::read(const QString &path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? fromBytes(file.readAll()) : QVariant();
+    const auto bytes = readWhole(path);
+    const auto value = fromBytes(bytes);
+    if (!value.isValid())
+        setDamagedFileAside(path, bytes);
+    return value;
 }
 
 bool KeyedArchive::write(const QString &path, const QVariant &value) {
@@ -165,5 +169,7 @@ bool KeyedArchive::write(const QString &path, const QVariant &value) {
 }
 
 bool KeyedArchive::writeOrRemove(const QString &path, const QVariantMap &values) {
-    return values.isEmpty() ? QFile::remove(path) || !QFile::exists(path) : write(path, values);
+    if (!values.isEmpty())
+        return write(path, values);
+    return !isLeftAlone(path) && (QFile::remove(path) || !QFile::exists(path));
 }

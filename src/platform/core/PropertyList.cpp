@@ -2,6 +2,7 @@
 
 #include "platform/core/AtomicFile.h"
 #include "platform/core/BinaryPropertyList.h"
+#include "platform/core/WholeFile.h"
 #include "platform/core/XmlPropertyList.h"
 
 QVariant PropertyList::fromBytes(const QByteArray &bytes) {
@@ -14,17 +15,16 @@ QByteArray PropertyList::toBytes(const QVariant &value, Format format) {
 }
 
 QVariant PropertyList::read(const QString &path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? fromBytes(file.readAll()) : QVariant();
+    const auto bytes = readWhole(path);
+    const auto value = fromBytes(bytes);
+    if (value.isValid() || bytes.isEmpty())
+        return value;
+    setDamagedFileAside(path, bytes);
+    return readableXmlPropertyList(bytes);
 }
 
 QVariantMap PropertyList::readDictionary(const QString &path) {
     return read(path).toMap();
-}
-
-QVariantMap PropertyList::readUndamagedEntries(const QString &path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? readableXmlPropertyList(file.readAll()) : QVariantMap();
 }
 
 bool PropertyList::write(const QString &path, const QVariant &value, Format format) {

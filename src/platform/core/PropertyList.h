@@ -14,11 +14,11 @@ QVariant fromBytes(const QByteArray &bytes);
 // Null values are left out. Empty when a value has no form in a property list.
 QByteArray toBytes(const QVariant &value, Format format = Format::Xml);
 
+// Invalid when there is no file. A damaged one is set aside; of a dictionary in XML the entries up to the
+// damage remain.
 QVariant read(const QString &path);
-QVariantMap readDictionary(const QString &path); // empty when the file is missing or is none
-// Recovers the entries of a damaged dictionary up to the damage. Only the XML format allows that.
-QVariantMap readUndamagedEntries(const QString &path);
-// Replaces the file in one step, or leaves it as it was and answers false.
+QVariantMap readDictionary(const QString &path); // empty when the file holds something else
+// Replaces the file in one step, or leaves it as it was and answers false: also one that could not be read.
 [[nodiscard]] bool write(const QString &path, const QVariant &value, Format format = Format::Xml);
 
 } // namespace PropertyList

@@ -1,6 +1,5 @@
 #include "platform/core/StoredDictionary.h"
 
-#include "platform/core/DamagedFile.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Singleton.h"
@@ -26,16 +25,8 @@ std::shared_ptr<StoredDictionary> StoredDictionary::shared(const QString &path, 
 }
 
 StoredDictionary::StoredDictionary(const QString &path, const QVariantMap &initial)
-    : path_(path),
-      isLocked_(QFileInfo::exists(path) && !QFile(path).open(QIODevice::ReadOnly)),
-      values_(initial) {
-    const auto stored = PropertyList::read(path);
-    if (stored.typeId() == QMetaType::QVariantMap) {
-        values_ = stored.toMap();
-    } else {
-        values_.insert(PropertyList::readUndamagedEntries(path));
-        setDamagedFileAside(path);
-    }
+    : path_(path), values_(initial) {
+    values_.insert(PropertyList::readDictionary(path));
 }
 
 QVariant StoredDictionary::value(const QString &key) const {
@@ -69,7 +60,7 @@ void StoredDictionary::change(const std::function<void(QVariantMap &)> &edit) {
 
 bool StoredDictionary::save() const {
     const std::lock_guard writing(file_);
-    return !isLocked_ && PropertyList::write(path_, all());
+    return PropertyList::write(path_, all());
 }
 
 void StoredDictionary::saveSoon(Failed failed) const {

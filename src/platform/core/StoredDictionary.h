@@ -13,8 +13,7 @@ public:
     // The one dictionary of this file, for all who use it; its folder is made when it's missing.
     static std::shared_ptr<StoredDictionary> shared(const QString &path, const QVariantMap &initial = {});
 
-    // Reads the file. Without a dictionary there it begins with the given one, and nothing is written. A
-    // damaged one is put aside, but for the entries that can still be read.
+    // Reads the file, and writes nothing. What it lacks is taken from the given one.
     explicit StoredDictionary(const QString &path, const QVariantMap &initial = {});
 
     QVariant value(const QString &key) const; // invalid when the key is missing
@@ -37,7 +36,6 @@ public:
 
 private:
     const QString path_;
-    const bool isLocked_;     // there, but not to be read: what it holds is never written over
     mutable std::mutex lock_; // guards values_
     mutable std::mutex file_; // held while saving, so that the newest values are written last
     QVariantMap values_;

@@ -2,12 +2,14 @@
 #include "platform/core/Bundle.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/Keychain.h"
+#include "platform/core/KeyedArchive.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/RunLoop.h"
 #include "platform/core/StoredDictionary.h"
 #include "platform/core/UserDefaults.h"
 #include "support/FullDisk.h"
 #include "support/TemporaryHome.h"
+#include "support/UnreadableFile.h"
 
 #include <QDir>
 #include <gmock/gmock.h>
@@ -126,7 +128,8 @@ TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
     first.setValue("RepeatMode", "2");
     first.setValue("Lyric", {});
     EXPECT_TRUE(first.save());
-    EXPECT_EQ(StoredDictionary(path, {{"Lyric", "On"}}).all(), QVariantMap({{"RepeatMode", "2"}}));
+    EXPECT_EQ(StoredDictionary(path, {{"Skin", "Day"}}).all(),
+              QVariantMap({{"RepeatMode", "2"}, {"Skin", "Day"}}));
 
     first.setValue("Sleep", QVariantMap{{"time", 5}, {"unit", "minutes"}});
     EXPECT_TRUE(first.save());
@@ -146,6 +149,42 @@ TEST_F(Storage, ADictionaryOutlivesWhateverHappensToItsFile) {
 
     const StoredDictionary nowhere(home.path("missing/Settings.plist"));
     EXPECT_FALSE(nowhere.save());
+}
+
+TEST_F(Storage, AFileIsWaitedForWhileItsDiskHesitates) {
+    const auto path = home.path("stat");
+    const ManualClock clock;
+    std::future<QVariant> reading;
+    ASSERT_TRUE(KeyedArchive::write(path, 7));
+    {
+        const UnreadableFile away(path);
+        reading = std::async(std::launch::async, [&] { return KeyedArchive::read(path); });
+        EXPECT_EQ(reading.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    }
+    EXPECT_EQ(reading.get(), 7);
+    EXPECT_TRUE(KeyedArchive::write(path, 8));
+}
+
+TEST_F(Storage, AFileThatNobodyCouldReadIsLeftAloneUntilTheNextStart) {
+    const auto path = home.path("Settings.plist");
+    const QVariantMap before = {{"Skin", "Night"}};
+    ASSERT_TRUE(PropertyList::write(path, before));
+    std::optional<StoredDictionary> settings;
+    {
+        const UnreadableFile away(path);
+        away.wearOut();
+        settings.emplace(path, QVariantMap{{"Skin", "Day"}});
+        EXPECT_EQ(settings->value("Skin"), "Day");
+    }
+    EXPECT_FALSE(settings->save());
+    EXPECT_FALSE(KeyedArchive::writeOrRemove(path, {}));
+    EXPECT_EQ(PropertyList::read(path), before);
+    EXPECT_FALSE(settings->save()) << "it still has nothing of what the file holds";
+    EXPECT_FALSE(QFile::exists(path + ".damaged"));
+
+    TemporaryHome::restart();
+    EXPECT_EQ(StoredDictionary(path).all(), before);
+    EXPECT_TRUE(StoredDictionary(path).save());
 }
 
 TEST_F(Storage, AFileKeepsItsContentsOnAFullDisk) {
@@ -205,8 +244,12 @@ TEST_F(Storage, TheKeychainIsForTheUserAlone) {
     EXPECT_TRUE(Keychain::remove("s", "UUID"));
     EXPECT_EQ(Keychain::read("s", "UUID").status, Keychain::Status::NotFound);
 
-    ASSERT_TRUE(writeAtomically(path, "?"));
-    EXPECT_EQ(Keychain::read("s", "password").status, Keychain::Status::Failed);
+    {
+        const UnreadableFile away(path);
+        away.wearOut();
+        EXPECT_EQ(Keychain::read("s", "password").status, Keychain::Status::Failed);
+        EXPECT_FALSE(Keychain::remove("s", "password"));
+    }
     Keychain::useFile({});
 }
 
