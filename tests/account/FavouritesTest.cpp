@@ -275,7 +275,7 @@ TEST_F(Favourites, AreAllSentHoweverManyThereAreAndWhicheverTheServiceRefuses) {
     EXPECT_EQ(service.calls("/favorites/create/").size(), asked + 1);
     accounts().lostSongs.clear();
     relaunch();
-    wait(11s);
+    wait(30s);
     EXPECT_EQ(anna().favourites.size(), 1201);
 }
 
@@ -311,7 +311,7 @@ TEST_F(Favourites, AreSentBeforeTheSessionOrTheProgramEnds) {
     EXPECT_EQ(told, 2);
     service.setTrouble(Trouble::None);
     relaunch();
-    wait(11s);
+    wait(30s);
     EXPECT_THAT(anna().favourites, IsEmpty());
 }
 
@@ -613,61 +613,70 @@ TEST_F(Favourites, ThatChangeWhileAnAnswerIsOnItsWayStayAsTheUserLeftThem) {
     wait(11s);
     accounts().losesAnswers = false;
     songs().uncollectSongWithID(1004);
-    wait(11s);
+    wait(30s);
     EXPECT_THAT(anna().favourites, ElementsAre(1003, 1002));
 }
 
 TEST_F(Favourites, AreSettledWithTheServiceThoughItsAnswersBreakOff) {
-    const auto setTrouble = [&](Trouble trouble, bool isOfAll) {
-        for (const char *path : {"/favorites/", "/songlists/"})
-            service.setTrouble(trouble, isOfAll ? path : path + QString("create/"));
+    const auto setTrouble = [&](Trouble trouble) {
+        for (const char *path : {"/favorites/create/", "/songlists/create/"})
+            service.setTrouble(trouble, path);
     };
     logIn();
-    for (const bool isRestarted : {false, true})
-        for (const bool isOfAll : {false, true}) {
-            setTrouble(Trouble::Cut, isOfAll);
-            songs().collectSongWithMediaItem(online(1001));
-            lists().collectSongsCollection(list(301));
-            wait(11s);
-            EXPECT_THAT(anna().favourites, ElementsAre(1001));
-            EXPECT_EQ(anna().lists.size(), 1);
+    for (const bool isRestarted : {false, true}) {
+        setTrouble(Trouble::Cut);
+        songs().collectSongWithMediaItem(online(1001));
+        lists().collectSongsCollection(list(301));
+        wait(11s);
+        EXPECT_THAT(anna().favourites, ElementsAre(1001));
+        EXPECT_EQ(anna().lists.size(), 1);
+        if (isRestarted)
+            relaunch();
+        wait(30s);
+        setTrouble(Trouble::None);
 
-            changeElsewhere({}, {});
-            if (!isRestarted)
-                wait(2min);
-            setTrouble(Trouble::None, isOfAll);
-            if (isRestarted)
-                relaunch();
-            wait(5min);
-            merge();
-            EXPECT_THAT(onlineFavourites(), IsEmpty());
-            EXPECT_THAT(collectedLists(), IsEmpty());
-            EXPECT_THAT(anna().favourites, IsEmpty());
-            EXPECT_THAT(anna().lists, IsEmpty());
-        }
+        changeElsewhere({}, {});
+        wait(5min);
+        merge();
+        EXPECT_THAT(onlineFavourites(), IsEmpty());
+        EXPECT_THAT(collectedLists(), IsEmpty());
+        EXPECT_THAT(anna().favourites, IsEmpty());
+        EXPECT_THAT(anna().lists, IsEmpty());
+    }
+}
 
-    // Those that never arrived are sent again.
-    setTrouble(Trouble::HangingUp, true);
+TEST_F(Favourites, ThatWereTakenOffStaySoThoughTheirRequestArrivesAfterARestart) {
+    logIn();
+    service.setTrouble(Trouble::Stalling, "/favorites/create/");
     songs().collectSongWithMediaItem(online(1001));
-    lists().collectSongsCollection(list(301));
-    wait(11s);
-    setTrouble(Trouble::None, true);
+    clock.advance(11s);
+    ASSERT_TRUE(awaitCall("/favorites/create/"));
+    songs().uncollectSongWithMediaItem(online(1001));
+    relaunch();
+    anna().favourites.clear();
+    pull();
+    anna().favourites = {1001}; // now it has come
     wait(5s);
-    EXPECT_THAT(anna().favourites, ElementsAre(1001));
-    EXPECT_EQ(anna().lists.size(), 1);
+    merge();
+    EXPECT_THAT(onlineFavourites(), IsEmpty());
+    wait(30s);
+    merge();
+    EXPECT_THAT(onlineFavourites(), IsEmpty());
+    EXPECT_THAT(anna().favourites, IsEmpty());
 }
 
 TEST_F(Favourites, AreSentSoonAfterTheServiceIsBackHoweverManyCameMeanwhile) {
     logIn();
-    service.setTrouble(Trouble::HangingUp, "/favorites/");
+    service.setTrouble(Trouble::HangingUp);
     for (int id = 1001; id <= 1006; ++id) {
         songs().collectSongWithMediaItem(online(id));
-        wait(12s);
+        lists().collectSongsCollection(list(id - 700));
+        wait(5min);
     }
-    service.setTrouble(Trouble::None, "/favorites/");
-    for (int step = 0; step < 8; ++step) // about as long as it was away
-        wait(10s);
+    service.setTrouble(Trouble::None);
+    wait(30s);
     EXPECT_EQ(anna().favourites.size(), 6);
+    EXPECT_EQ(anna().lists.size(), 6);
 }
 
 TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {
@@ -690,7 +699,7 @@ TEST_F(Favourites, ThatAreNotSentYetWaitForTheirOwnUser) {
 
     relaunch();
     logIn();
-    wait(11s);
+    wait(30s);
     EXPECT_THAT(anna().favourites, ElementsAre(1001));
     EXPECT_EQ(anna().lists.size(), 1);
     EXPECT_TRUE(lists().hasTurnedOnAutoDownload(list(301)));
@@ -840,7 +849,7 @@ TEST_F(Favourites, OfTwoHomesEndEqualWhateverFailsBetween) {
         setWeather(Fine);
         for (const unsigned which : {0, 1, 0, 1}) {
             moveTo(here = which);
-            wait(11s);
+            wait(30s);
             pull();
             merge();
         }

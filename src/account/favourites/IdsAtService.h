@@ -9,7 +9,6 @@ enum class Change { Add, Remove };
 enum class ChangeAnswer {
     Done,
     Refused, // the same change will always be
-    Begun,   // it began as for a done one, and broke off
     None,    // none that says anything about the change: it may succeed later
 };
 

@@ -15,7 +15,6 @@ namespace {
 constexpr char IdsFile[] = "bakListIds";
 constexpr char AddsKey[] = "bakColIds";
 constexpr char RemovesKey[] = "bakUncolIds";
-constexpr char BegunKey[] = "begunChangeIds";
 constexpr char CollectedKey[] = "collectedIds";
 constexpr char PreferencesKey[] = "colListPrefs";
 constexpr char AutoDownKey[] = "AutoDown";
@@ -56,7 +55,6 @@ ListCollector::ListCollector()
         if (pull.isFresh)
             mergeNewIds();
     }));
-    observations_.push_back(Notices::NetChanged.observe([this] { pending_.startTimerToSubmit(); }));
 }
 
 bool ListCollector::canBeCollected(int listType) {
@@ -68,8 +66,7 @@ void ListCollector::loadData() {
     cancelListInfoRequests();
     userId_ = Session::userId();
     const QVariantMap archive = KeyedArchive::read(pathOf(IdsFile)).toMap();
-    pending_.restore(ListId::fromList(archive.value(AddsKey)), ListId::fromList(archive.value(RemovesKey)),
-                     ListId::fromList(archive.value(BegunKey)));
+    pending_.restore(ListId::fromList(archive.value(AddsKey)), ListId::fromList(archive.value(RemovesKey)));
     collectedListIds_ = archive.contains(CollectedKey) ? ListId::fromList(archive.value(CollectedKey))
                                                        : withPendingChanges(service().songLists());
     collectedListPreferences_ = archive.value(PreferencesKey).toMap();
@@ -143,7 +140,6 @@ void ListCollector::mergeNewIds() {
     saveListIds();
     if (before != merged)
         Notices::ListCollectionChanged.post();
-    pending_.goOn();
 }
 
 QList<ListId> ListCollector::withPendingChanges(QList<ListId> ids) const {
@@ -217,7 +213,7 @@ bool ListCollector::saveListIds() const {
     QVariantMap archive;
     for (const auto &[key, ids] :
          {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes()),
-          std::pair(+BegunKey, pending_.begun()), std::pair(+CollectedKey, collectedListIds_)})
+          std::pair(+CollectedKey, collectedListIds_)})
         if (!ids.isEmpty())
             archive.insert(key, ListId::toList(ids));
     if (!collectedListPreferences_.isEmpty())

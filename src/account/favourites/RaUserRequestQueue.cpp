@@ -3,18 +3,6 @@
 #include "platform/core/Deferred.h"
 #include "platform/net/HttpRequest.h"
 
-namespace {
-
-// Not by the page of a network that wants a log-in.
-bool hasBegunWell(const HttpRequest &request) {
-    const auto &answer = request.answer();
-    return answer.status / 100 == 2 &&
-           (answer.error == HttpError::Connection || answer.error == HttpError::TimedOut) &&
-           !request.header("Content-Type").startsWith("text/html");
-}
-
-} // namespace
-
 RaUserRequestQueue::RequestCode RaUserRequestQueue::send(const RaUserRequest::Pointer &request,
                                                          const RaUserRequest::SuccessBlock &answered) {
     const RequestCode code = QString::number(operationCount_++);
@@ -40,7 +28,6 @@ RaUserRequestQueue::sendChange(const RaUserRequest::Pointer &request,
             answered(code == ResultCode::Success                 ? ChangeAnswer::Done
                      : code == ResultCode::AccountRefused        ? ChangeAnswer::None
                      : isWhole && (isWord || answer.isRefusal()) ? ChangeAnswer::Refused
-                     : hasBegunWell(request->req())              ? ChangeAnswer::Begun
                                                                  : ChangeAnswer::None);
         });
 }

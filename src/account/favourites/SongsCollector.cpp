@@ -17,7 +17,6 @@ namespace {
 
 constexpr char AddsKey[] = "periodicCollectedIds";
 constexpr char RemovesKey[] = "periodicUncollectedIds";
-constexpr char BegunKey[] = "begunChangeIds";
 constexpr char CopiedKey[] = "deviceFavouritesCopied";
 
 ListManager &lists() {
@@ -75,7 +74,6 @@ SongsCollector::SongsCollector()
             reloadIds(pull.updated);
     }));
     observations_.push_back(Notices::DidEnterBackground.observe([this] { submit(); }));
-    observations_.push_back(Notices::NetChanged.observe([this] { pending_.startTimerToSubmit(); }));
     observations_.push_back(Notices::SynchronizedStatusChanged.observe(
         [merge = Deferred<>(lifetime_, [this] { mergeIfDue(); })] { RunLoop::onMain(merge); }));
 }
@@ -91,8 +89,7 @@ void SongsCollector::loadUser() {
     findList();
     const QVariantMap archive = userId_ != 0 ? KeyedArchive::read(archivePath()).toMap() : QVariantMap();
     pending_.restore(RaUserFavourites::songIdsOf(archive.value(AddsKey)),
-                     RaUserFavourites::songIdsOf(archive.value(RemovesKey)),
-                     RaUserFavourites::songIdsOf(archive.value(BegunKey)));
+                     RaUserFavourites::songIdsOf(archive.value(RemovesKey)));
     copied_ = archive.value(CopiedKey).toDateTime();
 }
 
@@ -267,8 +264,7 @@ bool SongsCollector::save() const {
         return true;
     QVariantMap archive;
     for (const auto &[key, ids] :
-         {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes()),
-          std::pair(+BegunKey, pending_.begun())})
+         {std::pair(+AddsKey, pending_.adds()), std::pair(+RemovesKey, pending_.removes())})
         if (!ids.isEmpty())
             archive.insert(key, QVariantList(ids.begin(), ids.end()));
     if (copied_.isValid())

@@ -32,7 +32,6 @@ void storeAddresses(const QList<OnlineMusicInfoModel> &songs, bool onlyDownloads
 void SongsCollector::reloadIds(bool areOther) {
     if (pending_.compare(RaUser::currentActiveUser().favourites().favSongs()))
         save();
-    pending_.goOn();
     if (areOther) {
         RaUser::currentActiveUser().saveUserInfo();
         postNotificationUpdated();
