@@ -279,10 +279,10 @@ void OnlineAnnouncer::wasRefusedWithoutWifi(const OnlineRequest &request) {
     Notices::OMMessage_OnlyWIFIModeWithoutWIFI.post(request);
 }
 
-void OnlineAnnouncer::wasRefusedByProxy(const OnlineRequest &request) {
+void OnlineAnnouncer::wasAnsweredOnTheWay(const OnlineRequest &request, int status) {
     if (request.requestType == UrlList)
         Notices::OMMessage_GetUrlListBySongId.post(
-            {.onlineSongId = request.tag, .isUnanswered = true, .proxyWantsLogIn = true});
+            {.onlineSongId = request.tag, .isUnanswered = true, .statusOnTheWay = status});
     else
         announceFailure(request);
 }

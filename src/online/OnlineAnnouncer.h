@@ -9,6 +9,6 @@ public:
     void didGetReply(const OnlineRequest &request, const ReplyEntry &reply) override;
     void didFail(const OnlineRequest &request) override;
     void wasRefusedWithoutWifi(const OnlineRequest &request) override;
-    void wasRefusedByProxy(const OnlineRequest &request) override;
+    void wasAnsweredOnTheWay(const OnlineRequest &request, int status) override;
     void didGetInvalidIP(const OnlineRequest &request) override;
 };

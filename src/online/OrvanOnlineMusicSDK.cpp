@@ -1,6 +1,8 @@
 #include "online/OrvanOnlineMusicSDK.h"
 
+#include "engine/http/AnswerOnTheWay.h"
 #include "foundation/cipher/RC4.h"
+#include "platform/core/DispatchQueue.h"
 #include "platform/core/Values.h"
 #include "platform/net/HttpRoute.h"
 
@@ -63,6 +65,7 @@ void OrvanOnlineMusicSDK::cancelWhere(const std::function<bool(const OnlineReque
     for (auto http = all.rbegin(); http != all.rend(); ++http)
         if (isMeant(requestOf(**http)))
             (*http)->cancel();
+    readings_.remove_if([&](const Reading &reading) { return isMeant(reading.request); });
 }
 
 void OrvanOnlineMusicSDK::requestGlobalInfo() {
@@ -190,14 +193,25 @@ void OrvanOnlineMusicSDK::requestFinished(const HttpRequest &http) {
     constexpr int FirstErrorStatus = 400;
     if (http.answer().status >= FirstErrorStatus)
         return requestFailed(http);
-    const OnlineRequest request = requestOf(http);
-    const auto reply = ReplyEntry::fromJson(replyText(request.requestType, http));
+    const auto reading = readings_.insert(readings_.end(), {requestOf(http)});
+    const auto read = [text = replyText(reading->request.requestType, http)] {
+        return ReplyEntry::fromJson(text);
+    };
+    const auto taken = [this, reading](const std::optional<ReplyEntry> &reply) {
+        const OnlineRequest request = reading->request;
+        readings_.erase(reading);
+        take(request, reply);
+    };
+    DispatchQueue::global().async(read, {reading->lifetime, taken});
+}
+
+void OrvanOnlineMusicSDK::take(const OnlineRequest &request, const std::optional<ReplyEntry> &reply) {
     if (request.requestType == RequestType::Configuration)
         readConfiguration(request, reply.value_or(ReplyEntry()));
     else if (reply)
         delegate_.didGetReply(request, *reply);
-    else
-        delegate_.didFail(request);
+    else // the service itself always answers in JSON
+        delegate_.wasAnsweredOnTheWay(request, NetworkWantsLogIn);
 }
 
 void OrvanOnlineMusicSDK::requestFailed(const HttpRequest &http) {
@@ -206,8 +220,9 @@ void OrvanOnlineMusicSDK::requestFailed(const HttpRequest &http) {
         delegate_.wasRefusedWithoutWifi(request);
     else if (request.requestType == RequestType::Configuration)
         ipCheckResult_ = IPCheck::NoAnswer;
-    else if (http.answer().status == ProxyWantsLogIn)
-        delegate_.wasRefusedByProxy(request);
+    else if (const int status = http.answer().status;
+             status == ProxyWantsLogIn || status == NetworkWantsLogIn)
+        delegate_.wasAnsweredOnTheWay(request, status);
     else
         delegate_.didFail(request);
 }

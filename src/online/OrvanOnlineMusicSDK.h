@@ -5,6 +5,8 @@
 #include "online/models/OnlineMusicUrls.h"
 #include "platform/net/HttpQueue.h"
 
+#include <list>
+
 // Hears of the end of each request but the configuration's, once,
 // and never before the request's call returns.
 class OnlineMusicDelegate {
@@ -12,11 +14,13 @@ public:
     virtual ~OnlineMusicDelegate() = default;
     virtual void didGetReply(const OnlineRequest &request,
                              const ReplyEntry &reply) = 0; // whatever its "code"
-    // No address, no connection, an error status, or a reply that is no JSON object.
+    // No address, no connection, or an error status.
     virtual void didFail(const OnlineRequest &request) = 0;
     virtual void wasRefusedWithoutWifi(const OnlineRequest &request) = 0;
-    virtual void wasRefusedByProxy(const OnlineRequest &request) = 0; // without a password
-    virtual void didGetInvalidIP(const OnlineRequest &request) = 0;   // from the configuration
+    // Not by the service, but by a proxy or a network that wants a log-in: ProxyWantsLogIn,
+    // NetworkWantsLogIn.
+    virtual void wasAnsweredOnTheWay(const OnlineRequest &request, int status) = 0;
+    virtual void didGetInvalidIP(const OnlineRequest &request) = 0; // from the configuration
 };
 
 // The client of the music service: it builds the requests, runs them in a queue of its own and reads the
@@ -33,7 +37,10 @@ public:
     void resume() { requestQueue_.setSuspended(false); }
     [[nodiscard]] bool isRunning() const { return !requestQueue_.isSuspended(); }
     // Nobody hears of what is cancelled.
-    void cancel() { requestQueue_.cancelAll(); }
+    void cancel() {
+        requestQueue_.cancelAll();
+        readings_.clear();
+    }
     void cancelWhere(const std::function<bool(const OnlineRequest &)> &isMeant);
 
     void requestGlobalInfo();
@@ -65,7 +72,13 @@ private:
     void ask(const OnlineRequest &request, Service service, const QString &path, Query query = {});
     void add(const OnlineRequest &request, const QUrl &url);
 
+    // An answer that is being read, beside the main thread: it may be long.
+    struct Reading {
+        OnlineRequest request;
+        Lifetime lifetime = {};
+    };
     void requestFinished(const HttpRequest &http);
+    void take(const OnlineRequest &request, const std::optional<ReplyEntry> &reply);
     void requestFailed(const HttpRequest &http);
     void readConfiguration(const OnlineRequest &request, const ReplyEntry &reply);
 
@@ -74,5 +87,6 @@ private:
     IPCheck ipCheckResult_ = IPCheck::NoAnswer;
     bool canDownloadMusic_ = true;
     HttpQueue requestQueue_;
+    std::list<Reading> readings_;
     Lifetime lifetime_;
 };

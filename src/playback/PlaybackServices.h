@@ -13,8 +13,8 @@ struct UrlListAnswer {
         {}; // none: the request failed, or the cache has the files alone
     QList<OnlineMusicUrlInfoModel> url_list = {}; // to download
     bool isFromCache = false;
-    bool isUnanswered = false;    // the service couldn't be asked ...
-    bool proxyWantsLogIn = false; // ... nor can it be, before the way there has its password
+    bool isUnanswered = false; // the service couldn't be asked ...
+    int statusOnTheWay = 0;    // ... for something else has answered: ProxyWantsLogIn, NetworkWantsLogIn
 };
 
 enum class CollectOperation { Added = 0, Removed = 1, Reloaded = 2 };

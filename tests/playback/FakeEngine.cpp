@@ -21,10 +21,10 @@ void FakeEngine::ends() {
     tell(Event::PlayCompleted);
 }
 
-void FakeEngine::fails(RaResult error, std::int64_t at) {
+void FakeEngine::fails(RaResult error, std::int64_t at, int detail) {
     if (status_.exchange(Closed) != Opening)
         tell(Event::PlayClosed, at);
-    tell(Event::PlayException, std::int64_t(error));
+    tell(Event::PlayException, std::int64_t(error), detail);
 }
 
 std::vector<std::string> FakeEngine::takeCommands() {

@@ -16,7 +16,7 @@ public:
               std::uint32_t source = 0);
     void isPrepared(std::int64_t duration = 200'000);
     void ends();
-    void fails(RaResult error, std::int64_t position = 0);
+    void fails(RaResult error, std::int64_t position = 0, int detail = 0);
 
     std::vector<std::string> takeCommands(); // since the last time
 

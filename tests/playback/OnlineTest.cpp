@@ -1,8 +1,10 @@
 #include "PlayerFixture.h"
+#include "engine/http/AnswerOnTheWay.h"
 #include "engine/http/CRaHttpClient.h"
 #include "foundation/FoundationServices.h"
 #include "foundation/network/GeneralParameter.h"
 #include "platform/core/Bundle.h"
+#include "platform/net/HttpRoute.h"
 #include "platform/net/Reachability.h"
 #include "playback/PlaybackServices.h"
 
@@ -168,11 +170,11 @@ TEST_F(OnlinePlayer, APausedSongStaysPausedWhenItsConnectionBreaks) {
         if (paused)
             player.pause();
         settle();
-        engine->fails(RaKErrConnectionClosed, 60'000);
+        engine->fails(RaKErrConnectionClosed, paused ? 90'000 : 60'000);
         settle();
         engine->takeCommands();
         serviceAnswers(71, "http://music.example/new.mp3");
-        EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", "seek 60000"}));
+        EXPECT_THAT(commands(), IsSupersetOf({"open new.mp3", paused ? "seek 90000" : "seek 60000"}));
         prepare();
         EXPECT_EQ(player.playbackStatus(), paused ? Paused : Playing);
     }
@@ -195,9 +197,11 @@ TEST_F(OnlinePlayer, PassesOverOneSongWhenAServerStaysAway) {
     player.setPlayerList(nullptr, {song, third});
     player.playMediaItem(song);
     prepare();
+    engine->tell(Event::ServerMissed);
+    settle();
+    serviceAnswers(71, "http://music.example/71.mp3"); // so it isn't the line
     engine->fails(RaKErrConnectionTimedOut, 60'000);
     EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
-    EXPECT_THAT(requested, IsEmpty());
     EXPECT_EQ(player.currentMediaItem(), third);
 
     // In a pause, and without any network, it stays, for as long as it takes.
@@ -217,18 +221,51 @@ TEST_F(OnlinePlayer, PassesOverOneSongWhenAServerStaysAway) {
     }
 }
 
-TEST_F(OnlinePlayer, PassesOverASongWhoseNewAddressIsRefusedToo) {
+TEST_F(OnlinePlayer, PassesOverASongThatFailsTwiceWhileTheServiceAnswers) {
     const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
     player.setPlayerList(nullptr, {song, third});
-    player.playNext();
-    settle();
-    engine->fails(RaKErrNetwork);
-    settle();
-    serviceAnswers(71, "http://music.example/new.mp3");
-    engine->takeCommands();
-    engine->fails(RaKErrNetwork);
-    EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
-    EXPECT_THAT(requested, ElementsAre(71));
+    for (const RaResult error : {RaKErrNetwork, RaKErrNoFrameAtEnd, RaKErrDecodingFailed}) {
+        player.playMediaItem(third);
+        player.playNext();
+        settle();
+        for (int failures = 0; failures < 2; ++failures) {
+            EXPECT_EQ(player.currentMediaItem(), song);
+            engine->fails(error);
+            settle();
+            engine->takeCommands();
+            serviceAnswers(71, "http://music.example/new.mp3");
+        }
+        EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
+    }
+}
+
+TEST_F(OnlinePlayer, WaitsForThatSongWhileSomethingElseAnswers) {
+    struct {
+        RaResult error;
+        int detail;
+        int onTheWay; // in place of the service
+    } const cases[] = {{RaKErrNetwork, BadAnswer, NetworkWantsLogIn},
+                       {RaKErrNetwork, BadContentLength, 0},
+                       {RaKErrNoFirstFrame, 0, NetworkWantsLogIn},
+                       {RaKErrConnectionTimedOut, NetworkWantsLogIn, 0}};
+    player.setPlayerList(nullptr, {song, other});
+    for (const auto &[error, detail, onTheWay] : cases) {
+        player.playMediaItem(other);
+        player.playNext();
+        prepare();
+        engine->fails(error, 60'000, detail);
+        settle();
+        for (int question = 0; question < 60; ++question) {
+            Notices::OMMessage_GetUrlListBySongId.post(
+                {.onlineSongId = 71, .isUnanswered = true, .statusOnTheWay = onTheWay});
+            clock.advance(30s);
+        }
+        EXPECT_EQ(player.currentMediaItem(), song);
+        EXPECT_EQ(player.playbackStatus(), Opening);
+        engine->takeCommands();
+        serviceAnswers(71, "http://music.example/71.mp3");
+        EXPECT_THAT(commands(), IsSupersetOf({"open 71.mp3", "seek 60000"}));
+    }
 }
 
 TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
@@ -359,7 +396,7 @@ TEST_F(OnlinePlayer, AProxyThatWantsAPasswordIsNotWaitedFor) {
     player.playNext();
     settle();
     Notices::OMMessage_GetUrlListBySongId.post(
-        {.onlineSongId = 72, .isUnanswered = true, .proxyWantsLogIn = true});
+        {.onlineSongId = 72, .isUnanswered = true, .statusOnTheWay = ProxyWantsLogIn});
     settle();
     EXPECT_EQ(player.currentMediaItem(), other); // no other song could be had either
     EXPECT_EQ(player.playbackStatus(), Failed);

@@ -1,6 +1,7 @@
 #include "engine/http/CRaHttpClient.h"
 
 #include "engine/core/Trace.h"
+#include "engine/http/AnswerOnTheWay.h"
 
 #include <algorithm>
 #include <utility>
@@ -67,9 +68,11 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
             break;
         }
         part_ = *brought;
+        errorDetail_ = part_.begin == 0 ? receiveBeginning() : 0;
+        if (errorDetail_ != 0)
+            break;
         if (offset == 0)
             version_ = versionOf(*head);
-        errorDetail_ = 0;
         return RaKErrNone;
     }
     trace("CRaHttpClient::Connect failed: %d", errorDetail_);
@@ -136,6 +139,19 @@ int CRaHttpClient::receiveHead(std::optional<HttpHead> &head) {
     } while (head->status() < 200); // an interim response
     received_.assign(text.begin(), text.end());
     return 0;
+}
+
+// Of the body, to see that it is none of somebody else.
+int CRaHttpClient::receiveBeginning() {
+    if (received_.empty()) {
+        received_.resize(4096);
+        const auto count = server_->receive(received_, httpPatience.nextBytes);
+        received_.resize(static_cast<std::size_t>(std::max<std::int64_t>(count, 0)));
+    }
+    if (received_.empty())
+        return ReceiveFailed;
+    const std::string beginning(received_.begin(), received_.end());
+    return isTextInPlaceOfSong(beginning) ? BadAnswer : 0;
 }
 
 std::int64_t CRaHttpClient::ReadBlock(std::span<std::uint8_t> block) {

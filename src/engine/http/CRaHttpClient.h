@@ -47,6 +47,7 @@ private:
     [[nodiscard]] int connectServer(const HttpAddress &address, const std::function<void(Step)> &reached);
     void use(std::unique_ptr<engine::Connection> connection);
     [[nodiscard]] int receiveHead(std::optional<engine::HttpHead> &head);
+    [[nodiscard]] int receiveBeginning();
 
     std::atomic<bool> interrupted_ = false;
     std::mutex lock_; // guards the connection's coming and going against the interruption

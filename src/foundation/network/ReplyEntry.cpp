@@ -4,16 +4,27 @@
 #include "platform/core/Values.h"
 #include "platform/net/WebAddress.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <algorithm>
 #include <limits>
 
 std::optional<ReplyEntry> ReplyEntry::fromJson(const QByteArray &text) {
+    // Longer lists come in pages of fifty. Each song takes some kilobytes.
+    constexpr qsizetype MostElements = 1000;
     const auto json = QJsonDocument::fromJson(text);
     if (!json.isObject())
         return std::nullopt;
-    return json.object().toVariantMap();
+    QVariantMap values;
+    const QJsonObject object = json.object();
+    for (auto field = object.begin(); field != object.end(); ++field) {
+        QJsonArray array = field->toArray();
+        while (array.size() > MostElements)
+            array.removeLast();
+        values.insert(field.key(), field->isArray() ? array.toVariantList() : field->toVariant());
+    }
+    return values;
 }
 
 bool ReplyEntry::has(const char *key) const {

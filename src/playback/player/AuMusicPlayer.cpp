@@ -193,6 +193,10 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
     return true;
 }
 
+bool AuMusicPlayer::wasHeard() {
+    return isBegun_ && std::chrono::abs(progress() - openedAt_) >= 1s;
+}
+
 double AuMusicPlayer::currentTime() {
     return std::chrono::duration<double>(progress()).count();
 }
@@ -211,6 +215,10 @@ int AuMusicPlayer::duration() const {
 
 int AuMusicPlayer::currentBufferPercent() const {
     return isPlayingLocalMusic_ ? 100 : player_.BufferedPercent();
+}
+
+bool AuMusicPlayer::isLoading() const {
+    return currentSource_ != 0 || awaitedSongId_ || stepToCome_;
 }
 
 bool AuMusicPlayer::isBuffering() const {

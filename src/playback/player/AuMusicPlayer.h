@@ -61,8 +61,9 @@ public:
     [[nodiscard]] PlaybackStatus playbackStatus() const { return status_; }
     [[nodiscard]] const MediaItemPtr &currentMediaItem() const { return playCollection_.curMediaItem(); }
     [[nodiscard]] const MediaItemPtr &playingMediaItem() const { return playCollection_.playingMediaItem(); }
-    [[nodiscard]] double currentTime(); // seconds
-    [[nodiscard]] int duration() const; // seconds; 0 while unknown
+    [[nodiscard]] bool isLoading() const; // something comes, or is asked for, that it will play
+    [[nodiscard]] double currentTime();   // seconds
+    [[nodiscard]] int duration() const;   // seconds; 0 while unknown
     [[nodiscard]] int currentBufferPercent() const;
     [[nodiscard]] bool isBuffering() const; // the song is still loading, which goes on in a pause
     [[nodiscard]] bool isPlayingLocalMusic() const { return isPlayingLocalMusic_; }
@@ -89,7 +90,7 @@ private:
     void begin();
     void close();
     Milliseconds progress();
-    [[nodiscard]] bool wasHeard() { return isBegun_ && progress().count() > 0; }
+    [[nodiscard]] bool wasHeard(); // since it was opened
 
     // Songs that come from the network
     [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
@@ -126,6 +127,7 @@ private:
         int statusCode = 0; // of a network failure: an HttpErrorDetail
 
         [[nodiscard]] bool isNoFaultOfTheSong() const; // any song would fail now
+        [[nodiscard]] bool isFaultOfTheWay() const;    // to its server, which hasn't said no
     };
     void PlayerNotifdEdaru(const RaMsgObject &event);
     void processWhenPrepare(const MediaItemPtr &item);
@@ -135,7 +137,7 @@ private:
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
     void processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure);
-    void giveUp(const MediaItem &item, const Failure &failure);
+    void giveUp(const MediaItem &item);
     void forgetFailures();
     void tellWhyItStopped(const MediaItem &item, const Failure &failure) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
@@ -174,23 +176,24 @@ private:
     bool isInCall_ = false;
     bool isBegun_ = false;         // the engine has been told to play the present song
     std::optional<Step> cameWith_; // to the present song; nothing: it was chosen itself
-    unsigned continuousPlayErrorCnt_ = 0;
+    unsigned givenUpInARow_ = 0;
     qsizetype skipsInARow_ = 0;
     std::optional<int> awaitedSongId_; // whose address was asked for
     Timer askingAgain_;
     std::optional<Milliseconds> unansweredSince_;
-    bool isAddressNew_ = false; // the service has just named it
+    bool isAddressNew_ = false; // the service has named it since the song was last heard
     QUrl streamedFrom_;
     Timer outgrowing_;            // the length that the service has told of the song
     bool isServerMissed_ = false; // the engine waits for it, while the service is asked for another one
-    std::optional<Milliseconds> serverSoughtAt_;
-    Failure failure_; // the last one of the present song
+    std::optional<Milliseconds> serverSoughtAt_; // unset when the service couldn't be asked either
+    Failure failure_;                            // the last one of the present song
     bool isPlayingLocalMusic_ = false;
     bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;
     bool hasDeclinedCellular_ = false; // for the current song: the play button asks again
     QString currentPlayedMediaPath_;
     Milliseconds playerProgress_{}; // where the next opening of the present song begins
+    Milliseconds openedAt_{};       // where the last one began
 
     // Events arrive late: each carries the number of the start it is about, and only the newest start counts.
     quint32 currentSource_ = 0; // 0: none

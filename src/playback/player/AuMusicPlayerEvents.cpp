@@ -2,6 +2,7 @@
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/net/HttpRequest.h"
 #include "platform/net/HttpRoute.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
@@ -15,21 +16,6 @@ using enum PlaybackStatus;
 using Event = RaPlayerEventCode;
 
 namespace {
-
-// The source may answer another time, or at another address.
-bool isFailedForPlayingOnlineFile(RaResult error) {
-    switch (error) {
-    case RaKErrConnectionClosed:
-    case RaKErrArgument:
-    case RaKErrNotReady:
-    case RaKErrNetwork:
-    case RaKErrReceiveFailed:
-    case RaKErrNoFirstFrame:
-        return true;
-    default:
-        return false;
-    }
-}
 
 bool isFailedForPlayingLocalFile(RaResult error) {
     return error == RaKErrAccessFailed || error == RaKErrWriteFailed;
@@ -49,6 +35,12 @@ bool isPartOfFile(const MediaItem &item) {
 bool AuMusicPlayer::Failure::isNoFaultOfTheSong() const {
     return error == RaKErrNone || error == RaKErrCacheRefused || error == RaKErrResumeFailed ||
            (error == RaKErrNetwork && statusCode == ProxyWantsLogIn);
+}
+
+bool AuMusicPlayer::Failure::isFaultOfTheWay() const {
+    const bool isRefusal = HttpRequest::Answer{.status = statusCode}.isRefusal();
+    return error == RaKErrConnectionTimedOut || error == RaKErrConnectionClosed ||
+           error == RaKErrReceiveFailed || (error == RaKErrNetwork && statusCode != 0 && !isRefusal);
 }
 
 void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
@@ -131,7 +123,7 @@ void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::forgetFailures() {
-    continuousPlayErrorCnt_ = 0;
+    givenUpInARow_ = 0;
     skipsInARow_ = 0;
 }
 
@@ -180,8 +172,10 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
     Notices::AuditionBufferCompleted.postSoon(item);
 }
 
+// A song from the service is passed over only when the service has answered before it failed, and after.
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
     const RaResult error = failure.error;
+    const bool isOnlyServerAway = serverSoughtAt_ && !isServerMissed_; // the service has answered meanwhile
     stopSeekingServer();
     if (error == RaKErrConnectionTimedOut && isKeptWithoutNetwork()) {
         isAddressNew_ = false;
@@ -197,34 +191,32 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         isAddressNew_ = false;
         forgetFailures();
     }
-    constexpr unsigned MostFailures = 3;
-    if (continuousPlayErrorCnt_ >= MostFailures) {
-        continuousPlayErrorCnt_ = 0;
-        notifyBufferCompleted();
-        tellWhyItStopped(*item, failure);
-        setStatusSoon(Idle);
-        return;
-    }
+    setStatusSoon(Failed);
     const QUrl elsewhere = item->auditionURL();
-    if (failure.isNoFaultOfTheSong())
+    if (failure.isNoFaultOfTheSong()) {
         tellWhyItStopped(*item, failure);
-    else if (isFailedForPlayingOnlineFile(error) && item->onlineSongId() > 0 && !isAddressNew_)
-        requestUrl(*item);
-    else if (isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere))
+    } else if (isPlayingLocalMusic_ && isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere)) {
         streamInPlaceOfFile(item, elsewhere);
-    else
-        giveUp(*item, failure);
-    ++continuousPlayErrorCnt_;
-    const bool isAddressAwaited = awaitedSongId_ && item == currentMediaItem();
-    setStatusSoon(isAddressAwaited ? Opening : Failed);
+    } else if (item->onlineSongId() > 0 && !(error == RaKErrConnectionTimedOut && isOnlyServerAway)) {
+        if (item == currentMediaItem())
+            setStatusSoon(Opening);
+        requestUrl(*item);
+    } else {
+        giveUp(*item);
+    }
 }
 
-// One that was chosen itself stays, with the reason. A list goes on.
-void AuMusicPlayer::giveUp(const MediaItem &item, const Failure &failure) {
-    if (cameWith_)
-        passOver();
-    else
-        tellWhyItStopped(item, failure);
+// One that was chosen itself stays, with the reason. A list goes on, unless there are too many.
+void AuMusicPlayer::giveUp(const MediaItem &item) {
+    constexpr unsigned MostInARow = 3;
+    if (cameWith_ && ++givenUpInARow_ <= MostInARow) {
+        setStatusSoon(Failed);
+        return passOver();
+    }
+    givenUpInARow_ = 0;
+    notifyBufferCompleted();
+    tellWhyItStopped(item, failure_);
+    setStatusSoon(cameWith_ ? Idle : Failed);
 }
 
 void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, const Failure &failure) const {

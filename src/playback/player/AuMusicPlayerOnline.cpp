@@ -107,12 +107,9 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
                                if (item != currentMediaItem() || currentSource_ != 0)
                                    return;
                                hasDeclinedCellular_ = !yes;
-                               if (yes) {
+                               if (yes)
                                    openFromNetwork(item, item->url());
-                               } else {
-                                   notifyBufferCompleted();
-                                   setStatusSoon(Idle);
-                               }
+                               setStatusSoon(yes ? Opening : Idle);
                            });
 }
 
@@ -129,20 +126,25 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     const MediaItemPtr item = currentMediaItem();
     if (!item || answer.onlineSongId != item->onlineSongId())
         return;
-    if (std::exchange(isServerMissed_, false) && isAtSameServer(answer))
-        return;
+    if (std::exchange(isServerMissed_, false)) {
+        if (isAtSameServer(answer))
+            return;
+    } else if (answer.song && isAddressNew_) { // where it has failed as well
+        return giveUp(*item);
+    }
+    if (!isPlayingLocalMusic_ && answer.isUnanswered) {
+        if (answer.statusOnTheWay != 0)
+            failure_ = {RaKErrNetwork, answer.statusOnTheWay};
+        if (asksAgain(item->onlineSongId()))
+            return;
+    }
     if (isPlayingLocalMusic_ || !item->isMusicFromNetwork()) { // its downloaded file is damaged
         const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
-        if (isWebAddress(url) && !needHintWhenPlayOnlineMediaItem())
-            streamInPlaceOfFile(item, url);
-        else
-            goOnWithoutUrl(*item);
-        return;
+        if (!isWebAddress(url) || needHintWhenPlayOnlineMediaItem())
+            return goOnWithoutUrl(*item);
+        isAddressNew_ = true;
+        return streamInPlaceOfFile(item, url);
     }
-    if (answer.proxyWantsLogIn)
-        failure_ = {RaKErrNetwork, ProxyWantsLogIn};
-    else if (answer.isUnanswered && asksAgain(item->onlineSongId()))
-        return;
     const QString name = item->identifier();
     if (answer.song) {
         item->updateMediaItemWithOnlineMusicInfo(*answer.song);
@@ -155,6 +157,7 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     close();
     playerProgress_ = position;
     isAddressNew_ = true;
+    serverSoughtAt_ = RunLoop::now();
     playOnlineMediaItem(item);
     if (item->identifier() != name)
         notifyItemChanged(item); // a link knew its number alone
@@ -167,7 +170,7 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
 void AuMusicPlayer::seekOtherServer(const MediaItem &item) {
     constexpr auto Pause = 30s;
     const bool isDue = !serverSoughtAt_ || RunLoop::now() - *serverSoughtAt_ >= Pause;
-    if (!isDue || awaitedSongId_ || item.onlineSongId() <= 0 || (isAddressNew_ && !wasHeard()))
+    if (!isDue || awaitedSongId_ || item.onlineSongId() <= 0)
         return;
     serverSoughtAt_ = RunLoop::now();
     isServerMissed_ = true;
@@ -175,6 +178,7 @@ void AuMusicPlayer::seekOtherServer(const MediaItem &item) {
 }
 
 void AuMusicPlayer::stopSeekingServer() {
+    serverSoughtAt_.reset();
     if (std::exchange(isServerMissed_, false))
         awaitedSongId_.reset();
 }
@@ -185,21 +189,23 @@ bool AuMusicPlayer::isAtSameServer(const UrlListAnswer &answer) {
     if (answer.isUnanswered)
         serverSoughtAt_.reset();
     const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
-    return !isWebAddress(url) ||
+    return !isWebAddress(url) || (isAddressNew_ && !wasHeard()) ||
            (url.scheme() == streamedFrom_.scheme() && url.authority() == streamedFrom_.authority());
 }
 
 // Whoever hears nothing waits for the service as long as for a song's server. Each pause is as long as all
 // the waiting before it; the play button and another network end it.
 bool AuMusicPlayer::asksAgain(int onlineSongId) {
-    constexpr Milliseconds ShortestPause = 3s, LongestPause = 5min;
+    constexpr Milliseconds ShortestPause = 3s;
+    const Milliseconds longestPause = maySound() ? Milliseconds(30s) : Milliseconds(5min);
     unansweredSince_ = unansweredSince_.value_or(RunLoop::now());
     const Milliseconds waited = RunLoop::now() - *unansweredSince_;
     const Milliseconds patience = httpPatience.listener - waited;
-    if (RaNetworkSwitcher::shared().warnning() || (patience <= 0s && !isKeptWithoutNetwork()))
+    if (failure_.isNoFaultOfTheSong() || RaNetworkSwitcher::shared().warnning() ||
+        (patience <= 0s && !isKeptWithoutNetwork()))
         return false;
     awaitedSongId_ = onlineSongId;
-    const Milliseconds pause = std::clamp(waited, ShortestPause, LongestPause);
+    const Milliseconds pause = std::clamp(waited, ShortestPause, longestPause);
     askingAgain_ = RunLoop::after(patience > 0s ? std::min(pause, patience) : pause,
                                   [onlineSongId] { playbackServices().requestDownloadUrl(onlineSongId); });
     return true;
@@ -215,7 +221,8 @@ void AuMusicPlayer::askAtOnce() {
 
 // While nobody listens, or no other song could be had either, the present one waits as long as it takes.
 bool AuMusicPlayer::isKeptWithoutNetwork() const {
-    return !maySound() || !GeneralParameter::sharedParameter().hasActiveNetwork();
+    return !maySound() || failure_.isFaultOfTheWay() ||
+           !GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
 void AuMusicPlayer::goOnWithoutUrl(const MediaItem &item) {

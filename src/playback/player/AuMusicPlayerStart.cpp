@@ -69,6 +69,7 @@ void AuMusicPlayer::playLocalMediaItem(const MediaItemPtr &item) {
 void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
     currentPlayedMediaPath_ = address;
     isBegun_ = false;
+    openedAt_ = playerProgress_;
     currentSource_ = player_.playWithUrl(address);
     if (playerProgress_.count() > 0)
         player_.setPosition(playerProgress_);

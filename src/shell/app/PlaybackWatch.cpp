@@ -115,9 +115,11 @@ void PlaybackWatch::showOnLockScreen(const UIImage &picture) {
 }
 
 // The song of the last time is opened at the start too, but nobody waits for it. And where the network was
-// missing from the first, an alert says so instead.
+// missing from the first, an alert says so instead. While the user is asked whether it may be used, nothing
+// comes.
 void PlaybackWatch::showAudioBufferTip() {
-    const bool isAwaited = AuMusicPlayer::sharedMusicPlayer().isPlaying();
+    const auto &player = AuMusicPlayer::sharedMusicPlayer();
+    const bool isAwaited = player.isPlaying() && player.isLoading();
     const bool isInVain = beganWithoutNetwork_ && !GeneralParameter::sharedParameter().hasActiveNetwork();
     if (isAwaited && isInVain && !std::exchange(hasToldOfNetwork_, true))
         AppPrompts::shared().showInvalidNetworkAlert();

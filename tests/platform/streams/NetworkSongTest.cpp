@@ -147,6 +147,7 @@ TEST_F(NetworkSong, survivesWhatServersDo) {
     const LocalServer::Answer noRanges{.body = song, .ranges = false};
     const LocalServer::Answer closesEarly{.body = song, .ranges = false, .cutAfter = 60'000};
     const LocalServer::Answer stalls{.body = song, .holdAfter = 50'000};
+    const LocalServer::Answer logIn{.body = "<html>Log in</html>", .ranges = false};
     const struct {
         const char *what;
         LocalServer::Handler handler;
@@ -156,6 +157,11 @@ TEST_F(NetworkSong, survivesWhatServersDo) {
         {"closes early", once(closesEarly, whole)},
         {"closes early, and knows no ranges", once(closesEarly, noRanges)},
         {"stalls", once(stalls, whole)},
+        {"the network wants a log-in meanwhile",
+         [=, count = std::make_shared<std::atomic<int>>(0)](const LocalServer::Request &) {
+             const int number = (*count)++;
+             return number == 0 ? closesEarly : number < 3 ? logIn : whole;
+         }},
         {"sends on",
          [&](const auto &) {
              return LocalServer::Answer{.status = 302, .headers = {{"location", "/elsewhere"}}};
@@ -295,6 +301,8 @@ TEST_F(NetworkSong, isNeverMadeOfTwoVersions) {
 TEST_F(NetworkSong, failsWithItsReason) {
     httpPatience.retry = 10ms;
     server.answer("/loop", {.status = 301, .headers = {{"Location", "/loop"}}});
+    server.answer("/log-in", {.body = "\r\n<!DOCTYPE html>"});
+    server.answer("/message", {.body = "{\"code\":0}"});
     server.answer("/endless", {.body = song, .length = false});
     server.answer("/mute", {.silent = true});
     server.answer("/dead", {.status = 0});
@@ -310,11 +318,13 @@ TEST_F(NetworkSong, failsWithItsReason) {
     } failures[] = {
         {server.url("/missing"), RaKErrNetwork, 404},
         {server.url("/loop"), RaKErrNetwork, 301},
+        {server.url("/log-in"), RaKErrNetwork, BadAnswer},
+        {server.url("/message"), RaKErrNetwork, BadAnswer},
         {server.url("/endless"), RaKErrNetwork, BadContentLength},
         {server.url("/mute"), RaKErrConnectionTimedOut, AnswerTimedOut},
         {server.url("/dead"), RaKErrConnectionTimedOut, ReceiveFailed},
         {server.url("/busy"), RaKErrConnectionTimedOut, 503},
-        {server.url("/short"), RaKErrConnectionTimedOut, 0},
+        {server.url("/short"), RaKErrConnectionTimedOut, ReceiveFailed},
         {server.url("/begun"), RaKErrConnectionTimedOut, 0},
         {server.url("/dripping"), RaKErrConnectionTimedOut, 0},
         {server.url("/flac"), RaKErrNetworkFormat, 0},
