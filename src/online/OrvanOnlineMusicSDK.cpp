@@ -194,8 +194,8 @@ void OrvanOnlineMusicSDK::requestFinished(const HttpRequest &http) {
     if (http.answer().status >= FirstErrorStatus)
         return requestFailed(http);
     const auto reading = readings_.insert(readings_.end(), {requestOf(http)});
-    const auto read = [text = replyText(reading->request.requestType, http)] {
-        return ReplyEntry::fromJson(text);
+    const auto read = [type = reading->request.requestType, http = http.shared_from_this()] {
+        return ReplyEntry::fromJson(replyText(type, *http));
     };
     const auto taken = [this, reading](const std::optional<ReplyEntry> &reply) {
         const OnlineRequest request = reading->request;

@@ -86,7 +86,7 @@ TEST_F(Listening, EveryLossyQualityIsStreamed) {
 
 TEST_F(Listening, AnswersToOthersLeaveThePlayerAlone) {
     const MediaItemPtr song = std::make_shared<MediaItem>(catalogued(1001), true);
-    song->setUrl(QUrl(service.url("/files/1001/0.flac"))); // no stream can be made of it
+    service.setTrouble(Trouble::ErrorPage, "/files/");
     player().setPlayerList(nullptr, {song});
     player().playMediaItem(song);
     ASSERT_TRUE(RunLoop::runUntil([] { return player().playbackStatus() == PlaybackStatus::Failed; }));

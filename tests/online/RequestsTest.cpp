@@ -120,6 +120,7 @@ protected:
     // Until so many requests have been answered, silent ones too.
     static void finished(qint64 count) {
         EXPECT_TRUE(RunLoop::runUntil([&] { return RaNetWorkBenchmark::shared().requestCount() >= count; }));
+        EXPECT_TRUE(RunLoop::settle()); // it is read by then, too
     }
     static void configured() {
         manager();
@@ -384,6 +385,12 @@ TEST_F(Requests, ACollectedListOpensOnAnyDayWithoutTheService) {
     EXPECT_THAT(songsOfBothPages(), areAll);
     manager().removeSongListTypeFromDisk(*list(0, 291));
     EXPECT_FALSE(OnlineMusicCache::isCacheInDiskForKey("OnlineListSongs0291Page2"));
+}
+
+TEST_F(Requests, BringTheBeginningOfAListThatNobodyWouldLookThrough) {
+    service.serve("/orvan", stand_in::success(QVariantList(3000, QVariantMap{{"song_name", "New"}})));
+    manager().requestOnlineListSongs(list(0, 301), 1);
+    EXPECT_THAT(answers(), ElementsAre("GetOnlineListSongsResult: 1000 from New"));
 }
 
 TEST_F(Requests, ACollectedListIsShownAtOnceAndRefreshedQuietly) {

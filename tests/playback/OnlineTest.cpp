@@ -497,6 +497,7 @@ TEST_F(OnlinePlayer, AsksBeforeItUsesTheCellularNetwork) {
     player.playMediaItem(song);
     settle();
     ASSERT_EQ(questions.size(), 1);
+    EXPECT_FALSE(player.isLoading());
     player.playMediaItem(a);
     settle();
     engine->takeCommands();

@@ -70,6 +70,7 @@ void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
     currentPlayedMediaPath_ = address;
     isBegun_ = false;
     openedAt_ = playerProgress_;
+    failure_ = {};
     currentSource_ = player_.playWithUrl(address);
     if (playerProgress_.count() > 0)
         player_.setPosition(playerProgress_);
