@@ -208,9 +208,9 @@ void OrvanOnlineMusicSDK::requestFinished(const HttpRequest &http) {
 void OrvanOnlineMusicSDK::take(const OnlineRequest &request, const std::optional<ReplyEntry> &reply) {
     if (request.requestType == RequestType::Configuration)
         readConfiguration(request, reply.value_or(ReplyEntry()));
-    else if (reply)
+    else if (reply && (reply->has("code") || reply->has("data")))
         delegate_.didGetReply(request, *reply);
-    else // the service itself always answers in JSON
+    else // the service itself always sends one of them
         delegate_.wasAnsweredOnTheWay(request, NetworkWantsLogIn);
 }
 

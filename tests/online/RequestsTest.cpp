@@ -170,6 +170,23 @@ TEST_F(Requests, EndInOneFailureWhateverGoesWrong) {
     EXPECT_EQ(OnlineMusicCache::sharedOnlineMusicCache().getMemoryCount(), 0);
 }
 
+TEST_F(Requests, TellWhenTheServiceItselfHasNotAnswered) {
+    QList<int> statuses;
+    const Observation watching =
+        Notices::OMMessage_GetUrlListBySongId.observe([&](const UrlListAnswer &answer) {
+            EXPECT_EQ(answer.isUnanswered, answer.statusOnTheWay != 0);
+            statuses.append(answer.statusOnTheWay);
+        });
+    for (const stand_in::Answer &answer :
+         {stand_in::bytes("<html>Log in</html>"), stand_in::bytes("{\"error\":\"log in\"}"),
+          stand_in::bytes(""), stand_in::Answer{.status = 511}, stand_in::refusal(0)}) {
+        service.serve("/v2/songs/download", answer);
+        manager().requestDownloadUrl(1002);
+        answers();
+    }
+    EXPECT_THAT(statuses, ElementsAre(511, 511, 511, 511, 0));
+}
+
 TEST_F(Requests, FailWithoutAServiceAndTouchNothing) {
     ServiceConfiguration::setValue("all.host", "");
     for (const Case &one : cases()) {
