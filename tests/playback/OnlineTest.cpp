@@ -323,7 +323,7 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
             isAway(72);
         }
     }
-    EXPECT_THAT(requested, SizeIs(5)); // after 3, 6, 12, 24 and 48 seconds
+    EXPECT_THAT(requested, SizeIs(7)); // after 3, 6 and 12 seconds, and then each 10
     EXPECT_TRUE(player.isPlaying());
     serviceAnswers(72, "http://music.example/72.mp3");
     EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));

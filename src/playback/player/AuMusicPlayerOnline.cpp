@@ -194,10 +194,10 @@ bool AuMusicPlayer::isAtSameServer(const UrlListAnswer &answer) {
 }
 
 // Whoever hears nothing waits for the service as long as for a song's server. Each pause is as long as all
-// the waiting before it; the play button and another network end it.
+// the waiting before it, but short enough for a listener; the play button and another network end it.
 bool AuMusicPlayer::asksAgain(int onlineSongId) {
     constexpr Milliseconds ShortestPause = 3s;
-    const Milliseconds longestPause = maySound() ? Milliseconds(30s) : Milliseconds(5min);
+    const Milliseconds longestPause = maySound() ? Milliseconds(10s) : Milliseconds(5min);
     unansweredSince_ = unansweredSince_.value_or(RunLoop::now());
     const Milliseconds waited = RunLoop::now() - *unansweredSince_;
     const Milliseconds patience = httpPatience.listener - waited;
