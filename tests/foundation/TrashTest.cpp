@@ -58,6 +58,14 @@ TEST_F(Trash, GivesEverythingBack) {
     EXPECT_TRUE(entries("home/Trash/files").isEmpty());
 }
 
+TEST_F(Trash, TakesMoreOfOneName) {
+    EXPECT_TRUE(discardUserFile(write("One/a.mp3")));
+    ASSERT_TRUE(QFile::remove(folder.filePath("home/Trash/info/a.mp3.trashinfo"))); // by another program
+    EXPECT_TRUE(discardUserFile(write("Two/a.mp3")) && discardUserFile(write("Three/a.mp3")));
+    EXPECT_EQ(entries("home/Trash/files"), QStringList({"2-a.mp3", "3-a.mp3", "a.mp3"}));
+    EXPECT_EQ(readFile(folder.filePath("home/Trash/files/a.mp3").toStdString()).size(), 9);
+}
+
 TEST_F(Trash, MayBeALink) {
     QDir().mkpath(folder.filePath("home"));
     QDir().mkpath(folder.filePath("elsewhere"));

@@ -2,6 +2,7 @@
 #include "library/lists/ListNotification.h"
 #include "platform/core/RunLoop.h"
 
+#include <future>
 #include <sys/mount.h>
 
 namespace {
@@ -81,6 +82,27 @@ TEST_F(Songs, KeepTheirPlacesWhenTheirFileCannotGo) {
     EXPECT_TRUE(manager.deleteSongFileByMediaItemOrPath(QList<MediaItemPtr>{song}));
     EXPECT_TRUE(favorites().isEmpty());
     EXPECT_FALSE(exists(Path));
+}
+
+TEST_F(Songs, AreNeverTakenForMissingWhileTheyAreDeleted) {
+    QList<MediaItemPtr> songs, copies;
+    QStringList files;
+    for (int number = 0; number < 300; ++number) {
+        const QString name = QString::number(number);
+        songs.append(file(create("/Documents/" + name + ".mp3"), name));
+        copies.append(file(create("/Documents/Copies/" + name + ".mp3"), name));
+        files.append(songs.last()->contentOfURL());
+    }
+    ASSERT_TRUE(manager.addNewMediaItems(songs + copies) &&
+                manager.addMediaItem(songs, permanent(PermanentList::Favorite)));
+    auto deletion =
+        std::async(std::launch::async, [&] { return manager.deleteSongFileByMediaItemOrPath(songs); });
+    while (deletion.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        manager.removeSongsOfMissingFiles(files);
+    EXPECT_TRUE(deletion.get());
+    manager.findStandIns();
+    EXPECT_EQ(allTitles().size(), copies.size());
+    EXPECT_TRUE(favorites().isEmpty()) << "copies stand for them";
 }
 
 TEST_F(Songs, NeverTakeFilesOutsideTheHomeWithThem) {

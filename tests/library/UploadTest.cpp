@@ -120,15 +120,13 @@ TEST_F(Upload, PutsAnotherSongOfTheSameNameIntoTheTrash) {
     };
     QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
     trash.removeRecursively();
-    const auto inTrash = [&] { return QDir(trash.filePath("files")).entryInfoList({"*Track 01.mp3"}); };
+    QFile inTrash(trash.filePath("files/Track 01.mp3"));
     const QByteArray tagged = testSound() + QByteArray("TAG").leftJustified(128, '\0');
     upload(testSound());
     upload(tagged); // the same song
-    EXPECT_TRUE(inTrash().isEmpty());
+    EXPECT_FALSE(inTrash.exists());
     upload(testSound("mp3-128-joint.mp3"));
-    ASSERT_EQ(inTrash().size(), 1);
-    QFile former(inTrash().first().filePath());
-    EXPECT_TRUE(former.open(QIODevice::ReadOnly) && former.readAll() == tagged);
+    EXPECT_TRUE(inTrash.open(QIODevice::ReadOnly) && inTrash.readAll() == tagged);
 }
 
 TEST_F(Upload, TakesTheKindsThatThePageOffersAndThePlayerKnows) {

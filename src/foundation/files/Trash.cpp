@@ -11,7 +11,7 @@
 #include <QUrl>
 #include <cerrno>
 #include <cstdio>
-#include <cstdlib>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -40,13 +40,18 @@ QString noteIn(const QString &trash, const QString &name, const QString &origin)
         return {};
     const QByteArray text = "[Trash Info]\nPath=" + QUrl::toPercentEncoding(origin, "/") + "\nDeletionDate=" +
                             RunLoop::date().toLocalTime().toString(Qt::ISODate).toLatin1() + '\n';
-    const QString unique = QStringLiteral("XXXXXX");
-    const auto begin = QFile::encodeName(trash + "/info/" + unique).size();
-    QByteArray path =
-        QFile::encodeName(trash + "/info/" + fileNameThatFits(unique + u'-' + name, NoteEnding));
-    const int note = mkstemps(path.data(), static_cast<int>(path.size() - begin));
-    if (note < 0)
-        return {};
+    QByteArray path;
+    int note = -1;
+    for (int number = 1; note < 0; ++number) {
+        const QString entry =
+            fileNameThatFits(number == 1 ? name : QString::number(number) + u'-' + name, NoteEnding);
+        if (statusOf(trash + "/files/" + entry.chopped(NoteEnding.size())).st_mode != 0)
+            continue; // its note is lost
+        path = QFile::encodeName(trash + "/info/" + entry);
+        note = open(path.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (note < 0 && errno != EEXIST)
+            return {};
+    }
     const bool isWritten = write(note, text.constData(), text.size()) == text.size();
     if (close(note) == 0 && isWritten)
         return QFile::decodeName(path);

@@ -204,9 +204,10 @@ void deleteList(const ListTypeNormal &list) {
     const auto discard = [copy] {
         if (copy->kind != ListKind::Folder)
             return ListManager::sharedListManager().deleteMediaList(copy);
+        auto &lists = ListManager::sharedListManager();
         const auto path = ListKinds::folderPathOf(*copy);
-        if (!standsInDocuments(path) || !discardUserFile(path) ||
-            !ListManager::sharedListManager().deleteFolder(copy))
+        const auto deletion = lists.whileFilesGo();
+        if (!standsInDocuments(path) || !discardUserFile(path) || !lists.deleteFolder(copy))
             return false;
         announceChangedSongs(ListChangeSubtype::FilesDeleted);
         return true;

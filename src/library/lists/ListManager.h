@@ -17,6 +17,7 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 
 class ListDbOperator;
@@ -227,6 +228,8 @@ public:
     // keep their places.
     bool deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs);
     bool deleteSongFileByMediaItemOrPath(const QStringList &paths);
+    // Files go before their songs. While somebody holds this, those aren't taken for missing.
+    [[nodiscard]] std::unique_lock<std::mutex> whileFilesGo() { return std::unique_lock(deletion_); }
 
     // Keeping up with the disk: files below the application's home, by their path there. Nothing here
     // touches a file.
@@ -334,6 +337,7 @@ private:
     std::atomic<bool> willMend_ = false;
     const std::unique_ptr<library::Connections> database_;
     const std::unique_ptr<library::SongLists> songLists_;
+    std::mutex deletion_;
     std::atomic<bool> needNotify_ = false;
     std::atomic<bool> isDBExecutable_ = true;
 };

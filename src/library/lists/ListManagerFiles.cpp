@@ -185,6 +185,7 @@ int ListManager::newestSongId() const {
 bool ListManager::removeSongsOfMissingFiles(const QStringList &paths, std::optional<int> newestSongId) {
     if (!QFileInfo(Home::documents()).isDir())
         return false;
+    const auto deletion = whileFilesGo();
     return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &shelf) {
         SongMarks marks(database, newestSongId.value_or(newestSong(database)));
         for (const auto &path : paths)
