@@ -67,6 +67,7 @@ bool DownloadManager::addRequest(const RequestInfoPtr &task, bool startToDownloa
     if (needsFreeName(*task))
         takeFreeName(*task);
     task->priority = priority_;
+    patience_ = LeastPatience;
     tasks_.append(task);
     tasksByIdentity_.insert(task->requestInfoID(), task);
     if (startToDownloadRightNow)
@@ -179,7 +180,7 @@ bool DownloadManager::resume() {
 bool DownloadManager::resumeAllRequestForNetChanged() {
     const auto self = shared_from_this();
     downloadQueue_.setSuspended(true);
-    paces_.clear();
+    patience_ = LeastPatience;
     for (const auto &task : std::as_const(tasks_))
         if (cancelRequest(*task))
             task->state = Waiting;

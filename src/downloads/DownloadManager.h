@@ -119,12 +119,12 @@ private:
     QSet<QString> leftBehind_; // files have come since these got none; until the service is away again
     QHash<QString, qint64> brokenOffAt_; // the furthest
     struct Pace {
-        Milliseconds begun{};
         Milliseconds judged{};
-        qint64 bytes = 0;    // that were there then
-        Milliseconds left{}; // until the end, as it looked then; 0 before
+        qint64 bytes = 0; // that were there then
     };
     QHash<QString, Pace> paces_;
+    static constexpr Milliseconds LeastPatience = std::chrono::seconds(30);
+    Milliseconds patience_ = LeastPatience; // with a slow one, while others wait
     HttpQueue downloadQueue_{1};
     QList<DownloadDelegate> delegates_;
 

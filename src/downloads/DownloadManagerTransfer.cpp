@@ -16,7 +16,6 @@ constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead ser
 constexpr qint64 WorthGoingOn = 64 << 10;
 
 constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
-constexpr auto TimeToJudge = std::chrono::seconds(30);
 
 enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
 
@@ -136,8 +135,7 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
         return;
     }
     setProgress(*task, answer.partialSize);
-    Pace &pace = paces_[task->requestInfoID()];
-    pace = {RunLoop::now(), RunLoop::now(), answer.partialSize, pace.left};
+    paces_[task->requestInfoID()] = {RunLoop::now(), answer.partialSize};
     setDownloadState(task, Receiving);
 }
 
@@ -152,24 +150,25 @@ void DownloadManager::didReceiveBytes(const RequestInfoPtr &task, HttpRequest &r
     goOn(task);
 }
 
-// A slow one lets others go first as soon as it has had the time that they would take, for all that is known.
-// Where the whole line is slow, each is tried once, and then one after the other comes to its end.
+// A slow one lets others go first. Where they are slow, too, it may be the line: each has twice the time of
+// the one before, and so they come to their ends.
 bool DownloadManager::holdsUpOthers(const RequestInfo &task) {
     Pace &pace = paces_[task.requestInfoID()];
     const Milliseconds now = RunLoop::now(), time = now - pace.judged;
-    if (time < TimeToJudge)
+    if (time < patience_)
         return false;
     const qint64 size = task.fileSize > 0        ? task.fileSize
                         : task.leastFileSize > 0 ? task.leastFileSize
                                                  : task.mostBytes();
     const qint64 bytes = std::max<qint64>(task.downloadedFileSize - pace.bytes, 1);
     const Milliseconds left = time * std::max<qint64>(size - task.downloadedFileSize, 0) / bytes;
-    pace = {pace.begun, now, task.downloadedFileSize, left};
-    return left > LongestWait && std::ranges::any_of(tasks_, [&](const RequestInfoPtr &other) {
-               const QString identity = other->requestInfoID();
-               return other->state == Waiting && requests_.contains(identity) &&
-                      paces_.value(identity).left <= now - pace.begun;
-           });
+    pace = {now, task.downloadedFileSize};
+    if (left <= LongestWait || std::ranges::none_of(tasks_, [&](const RequestInfoPtr &other) {
+            return other->state == Waiting && requests_.contains(other->requestInfoID());
+        }))
+        return false;
+    patience_ *= 2;
+    return true;
 }
 
 void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &request) {
@@ -237,6 +236,7 @@ void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_pt
     if (!isWriter)
         DownloadedFiles::remove(writer->temporaryFile);
     task->setFileName(QFileInfo(place).fileName());
+    patience_ = LeastPatience;
     removeFromList(task, Finished);
     tryUnansweredAgain();
     tellWhenIdle();

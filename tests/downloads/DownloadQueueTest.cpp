@@ -317,13 +317,20 @@ TEST_F(Downloads, ThatDripLetTheOthersGoFirstAndGoOn) {
     expectStored(1003, original(1003));
     expectStored(1004, original(1004));
 
-    // Now all that is left drips: each comes to its end.
+    // Now all that is left drips. That may be the line: not each has to be tried before one comes to its end.
+    const QList<int> more{1005, 1006, 1007, 1008, 1009, 1010};
+    for (const int id : more) {
+        drip(id);
+        dripping.append(download(id));
+    }
     for (int time = 0; time < 50; ++time)
-        for (const auto &task : dripping)
+        for (const auto &task : std::as_const(dripping))
             if (task->state == Receiving)
                 passTimeWith(task);
-    EXPECT_LE(turns(1001) + turns(1002), 4);
+    EXPECT_GE(std::ranges::count(more, 0, turns), 2);
     queue().pauseQueue(User);
+    for (const int id : more)
+        queue().stopRequestWithSongID(QString::number(id), User);
     for (const int id : {1001, 1002})
         service.serve(pathAtService(id), {.body = original(id).toStdString()});
     queue().resumeQueue(User);
