@@ -342,6 +342,21 @@ TEST_F(DamagedLibrary, IsReadOnBothSidesOfADamageBeforeItsFirstCopy) {
     EXPECT_GT(manager.addNewMediaItem(file("/Documents/new.mp3", "New")), Count);
 }
 
+TEST_F(DamagedLibrary, IsMadeAnewWhenItCantBeCopiedForAPageThatNothingUses) {
+    ASSERT_TRUE(manager.addMediaList("Mine"));
+    letTheCopyAge();
+    manager.closeIdleConnections();
+    library::Database(path).execute("CREATE TABLE gone AS SELECT zeroblob(99999); DROP TABLE gone");
+    const QByteArray contents = read(path);
+    lostPart = contents.size() - Page;
+    damagedFile = write(path, contents);
+    use();
+    EXPECT_TRUE(manager.listExist("Mine"));
+    EXPECT_TRUE(manager.addMediaList("At last"));
+    EXPECT_TRUE(RunLoop::settle());
+    EXPECT_LT(QFileInfo(path + ".copy").lastModified().secsTo(QDateTime::currentDateTime()), 60);
+}
+
 TEST_F(DamagedLibrary, IsMendedAtOnceWhateverScreenMeetsTheDamage) {
     constexpr int Count = 1000;
     QList<MediaItemPtr> songs;

@@ -54,7 +54,9 @@ bool Connections::mend(bool hasLasted) {
 
 bool Connections::isWhole() const {
     try {
-        return isSound(*open());
+        const auto database = open();
+        database->copyTo(QStringLiteral(":memory:")); // reads also pages that no table uses
+        return isSound(*database);
     } catch (const DatabaseError &error) {
         if (!error.meansDamage())
             throw;
