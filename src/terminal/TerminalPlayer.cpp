@@ -76,6 +76,11 @@ int TerminalPlayer::playLibrary() {
     }
     player_.playDefaultSong();
     const MediaItemPtr first = player_.currentMediaItem();
+    if (!first && !ListManager::sharedListManager().isDBExecutable()) {
+        line_.message(QStringLiteral("Your library in %1 can't be opened now. Its disk may be full, or away.")
+                          .arg(Home::library()));
+        return 1;
+    }
     if (!first) {
         line_.message(QStringLiteral("There are no songs in %1. Name the folder that has yours: run FOLDER")
                           .arg(Home::musicFolder()));

@@ -10,6 +10,7 @@
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -117,6 +118,17 @@ TEST_F(CommandLine, FailsWhenNothingCanBePlayed) {
     start({});
     EXPECT_EQ(exitCode(), 1);
     EXPECT_THAT(orvan.readAllStandardError().toStdString(), HasSubstr("empty isn't there"));
+}
+
+TEST_F(CommandLine, MissesNoSongsInALibraryThatCannotBeOpened) {
+    QDir(folder.path()).mkdir("music");
+    QDir(folder.path()).mkpath("home/Library/ORVAN");
+    ASSERT_TRUE(QFile::link("ratb", folder.filePath("home/Library/ORVAN/ratb"))); // which leads nowhere
+    start({folder.filePath("music")});
+    EXPECT_EQ(exitCode(), 1);
+    const auto errors = orvan.readAllStandardError().toStdString();
+    EXPECT_THAT(errors, HasSubstr("library in " + folder.filePath("home").toStdString()));
+    EXPECT_THAT(errors, Not(HasSubstr("no songs")));
 }
 
 TEST_F(CommandLine, PlaysSongsWithoutAPlaceForTheLibrary) {
