@@ -62,9 +62,13 @@ QByteArray readWhole(const QString &path) {
     const auto begin = RunLoop::now();
     for (;;) {
         QFile file(path);
-        const auto contents = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-        if (file.isOpen() && file.error() == QFile::NoError)
-            return contents.isNull() ? QByteArray("") : contents;
+        if (file.open(QIODevice::ReadOnly)) {
+            QByteArray contents("");
+            for (auto part = file.readAll(); !part.isEmpty(); part = file.readAll())
+                contents += part; // a disk that goes away in the middle is noticed by asking for the rest
+            if (file.error() == QFile::NoError)
+                return contents;
+        }
         if (!mayBeThere(path))
             return {};
         if (!isWorthWaiting(path, begin)) {

@@ -13,7 +13,23 @@
 
 #include <QDir>
 #include <gmock/gmock.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
+
+// All that the program reads comes through here. The disk can go away within a file, after its first page.
+static std::atomic<int> refusals = 0;
+ssize_t readFromDisk(int file, void *to, size_t size) __asm__("read");
+ssize_t readFromDisk(int file, void *to, size_t size) {
+    constexpr off_t Page = 4096;
+    const auto place = refusals > 0 ? lseek(file, 0, SEEK_CUR) : 0;
+    if (place >= Page) {
+        --refusals;
+        errno = EIO;
+        return -1;
+    }
+    return syscall(SYS_read, file, to, refusals > 0 ? std::min<size_t>(size, Page - place) : size);
+}
 
 namespace {
 
@@ -163,6 +179,16 @@ TEST_F(Storage, AFileIsWaitedForWhileItsDiskHesitates) {
     }
     EXPECT_EQ(reading.get(), 7);
     EXPECT_TRUE(KeyedArchive::write(path, 8));
+}
+
+TEST_F(Storage, HalfAFileIsNeverTakenForTheWhole) {
+    const QVariantMap before = {{"Lists", QString(20000, 'x')}};
+    const auto path = home.path("Settings.plist");
+    ASSERT_TRUE(PropertyList::write(path, before));
+    refusals = 4;
+    EXPECT_EQ(StoredDictionary(path).all(), before);
+    EXPECT_EQ(refusals, 0);
+    EXPECT_FALSE(QFile::exists(path + ".damaged"));
 }
 
 TEST_F(Storage, AFileThatNobodyCouldReadIsLeftAloneUntilTheNextStart) {
