@@ -377,6 +377,35 @@ TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
     EXPECT_EQ(text->text(0, text->characterCount()), "All settings");
 }
 
+TEST_F(ScreenReaders, AreNotSentBackOnceTheyAreThereByAnotherWay) {
+    const auto column = window->add<UIButton>({0, 400, 200, 40});
+    column->setTitle("My music");
+    const auto artists = window->add<UIView>({0, 0, 200, 400});
+    const auto artist = artists->add<UIButton>({0, 100, 200, 40});
+    artist->setTitle("Anna");
+    const auto edit = artists->add<UIButton>({0, 200, 200, 40});
+    edit->setTitle("Edit");
+    const auto works = window->add<UIView>(artists->frame());
+    works->add<Title>({0, 0, 200, 40})->setText("Songs");
+    works->setHidden(true);
+    const auto show = [&](bool isWorks) {
+        artists->setHidden(isWorks);
+        works->setHidden(!isWorks);
+    };
+    artist->addTarget(
+        weak(artist.get()), [&](UIControl &) { show(true); });
+    column->addTarget(weak(column.get()), [&](UIControl &) { show(false); });
+    edit->addTarget(weak(edit.get()), [&](UIControl &) {
+        edit->removeFromSuperview();
+        artists->add<UIButton>({0, 200, 200, 40})->setTitle("Done");
+    });
+    reader.press("Anna");
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "Songs");
+    reader.press("My music");
+    reader.press("Edit");
+    EXPECT_EQ(reader.heard.value(reader.heard.size() - 1), "Done");
+}
+
 // They read a copy of the screen, which they make when they are told where they are.
 TEST_F(ScreenReaders, AreToldAnewWhereTheyAreWhenAScreenComesUpLateBesideThat) {
     const auto row = window->add<UIButton>({0, 200, 200, 40});

@@ -126,6 +126,8 @@ void ScreenReader::touched(const Node &thing, bool isClick) {
         visit_.at.isText = false; // what a thing says stands for it
         visit_.point = thing.frame.center();
         visit_.results.reset();
+        const auto isThere = [this](const Place &place) { return heard_.tree().find(place); };
+        visit_.left.erase(std::ranges::find_if(visit_.left, isThere), visit_.left.end()); // it is back there
     }
     tellAfter(isClick ? AfterClick : BetweenTellings);
 }
