@@ -124,9 +124,9 @@ void ScreenReader::touched(const Node &thing, bool isClick) {
     if (!isClick || thing.element.isPressable || thing.element.scale) {
         visit_.at = thing.place;
         visit_.at.isText = false; // what a thing says stands for it
-        visit_.point = thing.frame.center();
+        lookAround();
         visit_.results.reset();
-        const auto isThere = [this](const Place &place) { return heard_.tree().find(place); };
+        const auto isThere = std::bind_front(&ScreenReader::isThere, this);
         visit_.left.erase(std::ranges::find_if(visit_.left, isThere), visit_.left.end()); // it is back there
     }
     tellAfter(isClick ? AfterClick : BetweenTellings);
@@ -158,18 +158,16 @@ void ScreenReader::sendOn() {
 std::optional<ScreenReader::Place> ScreenReader::next(const Node *title, bool isLost) {
     const auto &tree = heard_.tree();
     auto &left = visit_.left;
-    if (const auto *here = tree.find(visit_.at))
-        visit_.point = here->frame.center();
-
+    lookAround();
     if (isLost) // back to where it was
         for (auto place = left.rbegin(); place != left.rend(); ++place)
-            if (tree.find(*place)) {
-                const auto row = place->ofRow(); // "Delete" alone says little
+            if (isThere(*place)) {
+                const auto row = place->first.ofRow(); // "Delete" alone says little
                 left.erase(place.base() - 1, left.end());
                 return row;
             }
     if (title && (isLost || isQuestion(*title))) {
-        left.push_back(visit_.at);
+        left.emplace_back(visit_.at, visit_.owner);
         return title->place;
     }
     if (const auto results = visit_.results.lock(); results && results->window()) {
@@ -292,8 +290,23 @@ bool ScreenReader::isComing() const {
            (TextEditing::isIn(heard_.window()) || std::ranges::any_of(heard_.tree().nodes(), isSliding));
 }
 
+// For when that is gone.
+void ScreenReader::lookAround() {
+    if (const auto *here = heard_.tree().find(visit_.at)) {
+        visit_.point = here->frame.center();
+        visit_.owner = here->owner;
+    }
+}
+
+// Another view may lie in memory where the former did.
+bool ScreenReader::isThere(const Left &left) const {
+    const auto *node = heard_.tree().find(left.first);
+    return node && node->owner.lock() == left.second.lock();
+}
+
 void ScreenReader::moveTo(const Place &place) {
     visit_.at = place;
+    lookAround();
     if (auto *thing = objects_.moveFocus(place)) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         HeardWindow::tell(focus);

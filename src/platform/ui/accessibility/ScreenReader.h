@@ -25,12 +25,15 @@ public:
 private:
     using Place = AccessibleTree::Place;
     using Node = AccessibleTree::Node;
-    struct Visit {     // of one reader; the next begins anew
-        Place at;      // where it is
-        QPointF point; // in the middle of that
+    using Left = std::pair<Place, std::weak_ptr<UIView>>; // and whose it was
+
+    struct Visit {                   // of one reader; the next begins anew
+        Place at;                    // where it is
+        QPointF point;               // in the middle of that
+        std::weak_ptr<UIView> owner; // of that
         bool isWriting = false;
         std::weak_ptr<UIView> results;                 // that it waits for
-        std::vector<Place> left;                       // where it was when other screens came
+        std::vector<Left> left;                        // where it was when other screens came
         std::vector<std::pair<Place, QString>> titles; // of screens, questions and the like that it knows
         Timer telling;
     };
@@ -51,6 +54,8 @@ private:
     const Node *firstIn(const UIView &results) const;
     bool isComing() const;
     Place sayable(const Place &place) const;
+    void lookAround();
+    bool isThere(const Left &left) const;
     void moveTo(const Place &place);
 
     HeardWindow heard_;
