@@ -36,7 +36,6 @@ public:
 
 private:
     bool eventFilter(QObject *, QEvent *event) override;
-    void clicked(QPointF point);
     bool isSecondTry(QPointF point, bool isClick) const;
     const Node *bringIntoView(const Place &place);
     std::optional<QRectF> lineOfRow(const Node &thing) const;
