@@ -128,7 +128,7 @@ bool ListManager::updateMediaItem(const MediaItemPtr &song) {
 }
 
 bool ListManager::deleteSongFileByMediaItemOrPath(const QList<MediaItemPtr> &songs) {
-    const auto deletion = whileFilesGo();
+    const auto turn = whileFilesGo();
     auto deletions =
         database_->use([&](ListDbOperator &database) { return std::optional(deletionsOf(database, songs)); });
     if (!deletions)

@@ -65,14 +65,14 @@ void WebView::init() {
     setContentSize({Endless, Endless});
     setContentOffset(QPointF(Endless, Endless) / 2);
     gestureRecognizers().front()->setCancelsTouches(false); // the drag only keeps others from one
-    const auto press = std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
-                                                             [this](UIGestureRecognizer &press) {
-                                                                 if (press.state() == GestureState::Began)
-                                                                     openMenu(press.locationIn(*this));
-                                                             });
+    const auto longPress = std::make_shared<UIGestureRecognizer>(UIGestureRecognizer::LongPress, weak(this),
+                                                                 [this](UIGestureRecognizer &press) {
+                                                                     if (press.state() == GestureState::Began)
+                                                                         openMenu(press.locationIn(*this));
+                                                                 });
     pressRules_ = std::make_shared<PressRules>();
-    press->setDelegate(pressRules_);
-    addGestureRecognizer(press);
+    longPress->setDelegate(pressRules_);
+    addGestureRecognizer(longPress);
 }
 
 void WebView::tell(const QString &order, const Words &words) {
