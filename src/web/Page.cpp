@@ -177,5 +177,5 @@ void Page::look() {
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))
-        view_.run("0", [this](const std::string &) { isAsked_ = false; });
+        view_.whenTaken([this] { isAsked_ = false; });
 }

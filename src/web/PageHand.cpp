@@ -61,7 +61,7 @@ void PageHand::takeNext() {
     if (isTaking_ || steps_.empty())
         return;
     isTaking_ = true;
-    view_.run("0", [this](const std::string &) {
+    view_.whenTaken([this] {
         isTaking_ = false;
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());

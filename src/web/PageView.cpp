@@ -87,6 +87,23 @@ void PageView::run(const std::string &script, std::function<void(const std::stri
         new Then(std::move(then)));
 }
 
+// A script would do, but the engine forgets with each that the user has just pressed something, and then a click
+// of the mouse may copy nothing. So it is asked for a command that it doesn't have.
+void PageView::whenTaken(std::function<void()> then) {
+    using Then = decltype(then);
+    webkit_web_view_can_execute_editing_command(
+        web_, "None", life_.get(),
+        [](GObject *view, GAsyncResult *result, gpointer data) {
+            const std::unique_ptr<Then> next(static_cast<Then *>(data));
+            GError *error = nullptr;
+            webkit_web_view_can_execute_editing_command_finish(WEBKIT_WEB_VIEW(view), result, &error);
+            if (!error)
+                (*next)();
+            g_clear_error(&error);
+        },
+        new Then(std::move(then)));
+}
+
 void PageView::forgetAnswers() {
     g_cancellable_cancel(life_.get());
     life_.reset(g_cancellable_new());

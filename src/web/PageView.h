@@ -49,6 +49,7 @@ public:
     // Waits for what it promises, too. The former page doesn't answer any more.
     void run(
         const std::string &script, std::function<void(const std::string &answer)> then = [](auto &) {});
+    void whenTaken(std::function<void()> then); // all that was sent to the page
     void forgetAnswers();
 
     static void refuseWindows(gpointer view); // that the engine would open on the desktop

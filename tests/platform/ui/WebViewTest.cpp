@@ -493,20 +493,29 @@ TEST_F(WebViews, APageCopiesForATapAndNothingByItself) {
     for (const auto &copy : copies) {
         const bool isFilled = copy.ends_with("('copy')");
         page("/",
-             "<button style='width:300px;height:60px' onclick=\"" + copy +
-                 "; p.textContent = 'done'\">copy</button><i>copied</i><p id=p></p><script>let turns = 0;" +
+             "<button style='width:300px;height:60px' onmousedown=\"p.textContent = 'pressed'\" onclick=\"" +
+                 copy + "\">copy</button><i>copied</i><p id=p></p><script>let turns = 0;" +
                  (isFilled ? "document.addEventListener('copy', event => { event.preventDefault();"
                              "event.clipboardData.setData('text/plain', 'copied') });"
                            : "") +
-                 "setInterval(() => { " + copy +
-                 "; if (++turns == 20) p.textContent = 'tried' }, 50)</script>");
-        QGuiApplication::clipboard()->setText("precious");
-        load("/");
-        ASSERT_TRUE(comesToRead("tried"));
-        EXPECT_EQ(QGuiApplication::clipboard()->text(), "precious") << copy;
-        hand.tap({100, 70});
-        EXPECT_TRUE(until([&] { return QGuiApplication::clipboard()->text() == "copied"; })) << copy;
-        hand.wait(1000);
+                 "setInterval(() => { if (++turns > 20) return; " + copy +
+                 "; if (turns == 20) p.textContent = 'tried' }, 50)</script>");
+        for (const bool byMouse : {false, true}) {
+            SCOPED_TRACE(copy + (byMouse ? " by mouse" : ""));
+            load("/");
+            QGuiApplication::clipboard()->setText("precious"); // the former page may still copy for its tap
+            ASSERT_TRUE(comesToRead("tried"));
+            EXPECT_EQ(QGuiApplication::clipboard()->text(), "precious");
+            if (byMouse) {
+                window->touches().began({100, 70});
+                EXPECT_TRUE(comesToRead("pressed"));
+                window->touches().ended({100, 70});
+            } else {
+                hand.tap({100, 70});
+            }
+            EXPECT_TRUE(until([&] { return QGuiApplication::clipboard()->text() == "copied"; }));
+            hand.wait(1000);
+        }
     }
 }
 
