@@ -138,21 +138,41 @@ follows('touchstart', event => {
     const stops = finger.hasMoved && event.timeStamp - lastScroll < 100;
     const parts = scrollersOf(event.composedPath()[0]).map(part => ({
         part, left: part.scrollLeft, top: part.scrollTop, rests: getComputedStyle(part).scrollSnapType}));
-    finger = {stops, parts, time: event.timeStamp, place: placeOfTouch(event)};
+    finger = {stops, parts, start: event};
     if (self != top || parts.some(({rests}) => rests != 'none'))
         tell('throws', '');
 });
-follows('touchmove', () => { finger.hasMoved = true; });
+follows('touchmove', event => {
+    if (!finger.hasMoved)
+        point('down', finger.start);
+    finger.hasMoved = true;
+    point('move', event);
+});
 follows('touchend', event => {
+    if (finger.hasMoved)
+        point('up', event);
     finger.end = event;
-    const place = placeOfTouch(event), ways = finger.place.map((from, axis) => from - place[axis]);
-    const time = event.timeStamp - finger.time, thrown = time < 300 ? 300 / Math.max(time, 80) : 0;
+    const {start} = finger, place = placeOfTouch(event);
+    const ways = placeOfTouch(start).map((from, axis) => from - place[axis]);
+    const time = event.timeStamp - start.timeStamp, thrown = time < 300 ? 300 / Math.max(time, 80) : 0;
     for (const {part, left, top, rests} of finger.hasMoved ? finger.parts : []) {
         const [x, y] = ways.map(way => /mandatory/.test(rests) ? Math.sign(way) : way * thrown);
         if (self != top || rests != 'none')
             part.scrollBy({left: part.scrollLeft != left && x, top: part.scrollTop != top && y, behavior: 'smooth'});
     }
 });
+// Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
+// until it scrolls something.
+function point(what, {changedTouches: [{target, clientX, clientY, screenX, screenY}]}) {
+    if (finger.scrolls)
+        return;
+    finger.scrolls = finger.parts.some(({part, left, top}) => part.scrollLeft != left || part.scrollTop != top);
+    const pointer = new PointerEvent('pointer' + (finger.scrolls ? 'cancel' : what), {
+        bubbles: true, cancelable: true, composed: true, clientX, clientY, screenX, screenY,
+        pointerId: 1, pointerType: 'touch', isPrimary: true, // the mouse's number, since pages may capture it
+        button: what == 'move' ? -1 : 0, buttons: what == 'up' ? 0 : 1});
+    EventTarget.prototype.dispatchEvent.call(target, pointer);
+}
 follows('scroll', ({target, timeStamp}) => {
     if (finger.parts?.some(({part}) => part == (target == document ? scrollerOfPage() : target)))
         lastScroll = timeStamp;

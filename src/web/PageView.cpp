@@ -87,8 +87,8 @@ void PageView::run(const std::string &script, std::function<void(const std::stri
         new Then(std::move(then)));
 }
 
-// A script would do, but the engine forgets with each that the user has just pressed something, and then a click
-// of the mouse may copy nothing. So it is asked for a command that it doesn't have.
+// A script would do, but the engine forgets with each that the user has just pressed something, and then a
+// click of the mouse may copy nothing. So it is asked for a command that it doesn't have.
 void PageView::whenTaken(std::function<void()> then) {
     using Then = decltype(then);
     webkit_web_view_can_execute_editing_command(
