@@ -139,8 +139,8 @@ void Page::connect() {
 }
 
 void Page::hearScript(const std::string &news, const std::string &text) {
-    if (news == "throws")
-        hand_.throwsItself();
+    if (news == "spare")
+        hand_.spare(text);
     else if (news == "incomplete")
         questions_.complain(text);
     else if (news == "frame")

@@ -111,15 +111,15 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
     add({[=, this] {
              if (what == "begins") {
                  sendFinger(GDK_TOUCH_CANCEL, x, y, time); // the last one, which the former page had
-                 throwsItself_ = false;
+                 spared_.clear();
                  touch();
                  return sendFinger(GDK_TOUCH_BEGIN, x, y, time);
              }
-             if (what == "taps") {
+             const bool isLost = what == "is lost" || spared_.find(what) != std::string::npos;
+             if (what == "taps" && !isLost) {
                  setFocus(true);
                  ways_.tap();
              }
-             const bool isLost = what == "is lost" || (what == "leaves" && throwsItself_);
              sendFinger(isMove   ? GDK_TOUCH_UPDATE
                         : isLost ? GDK_TOUCH_CANCEL // the page hears its end, and nothing comes of it
                                  : GDK_TOUCH_END,

@@ -25,7 +25,7 @@ public:
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something
     [[nodiscard]] gint64 touched() const { return touched_; }
-    void throwsItself() { throwsItself_ = true; } // what the finger touches
+    void spare(const std::string &ends) { spared_ = ends; } // of this finger: nothing comes of them
 
 private:
     struct Step {
@@ -45,6 +45,6 @@ private:
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
     bool isDown_ = false; // the finger
-    bool throwsItself_ = false;
+    std::string spared_;
     gint64 touched_ = 0;
 };

@@ -135,12 +135,12 @@ let finger = {}, lastScroll = 0;
 const follows = (event, listener) => addEventListener(event, listener, {capture: true, passive: true});
 const placeOfTouch = ({changedTouches: [touch]}) => [touch.clientX, touch.clientY];
 follows('touchstart', event => {
-    const stops = finger.hasMoved && event.timeStamp - lastScroll < 100;
+    const stops = finger.hasMoved && event.timeStamp - lastScroll < 200;
     const parts = scrollersOf(event.composedPath()[0]).map(part => ({
         part, left: part.scrollLeft, top: part.scrollTop, rests: getComputedStyle(part).scrollSnapType}));
-    finger = {stops, parts, start: event};
-    if (self != top || parts.some(({rests}) => rests != 'none'))
-        tell('throws', '');
+    finger = {parts, start: event};
+    const throws = self != top || parts.some(({rests}) => rests != 'none');
+    tell('spare', (stops ? 'taps ' : '') + (throws ? 'leaves' : '')); // who only stops a glide taps nothing
 });
 follows('touchmove', event => {
     if (!finger.hasMoved)
@@ -177,12 +177,11 @@ follows('scroll', ({target, timeStamp}) => {
     if (finger.parts?.some(({part}) => part == (target == document ? scrollerOfPage() : target)))
         lastScroll = timeStamp;
 });
-// Who answers a finger himself wants no click for it, nor does anybody who only stops what glides. The engine makes
-// one all the same, which has the time of the touch.
+// Who answers a finger himself wants no click for it. The engine makes one all the same, which is as old as the
+// touch: one of the mouse is younger.
 for (const event of ['pointermove', 'mousemove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'])
     addEventListener(event, click => {
-        const {end, stops} = finger;
-        if (end && (stops || end.defaultPrevented) && Math.abs(click.timeStamp - end.timeStamp) < 20)
+        if (finger.end?.defaultPrevented && click.timeStamp - finger.end.timeStamp < 20)
             click.preventDefault(), click.stopImmediatePropagation();
     }, true);
 
