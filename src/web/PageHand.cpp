@@ -137,8 +137,8 @@ void PageHand::sendFinger(GdkEventType type, double x, double y, unsigned time) 
     auto *event = gdk_event_new(type);
     auto &finger = event->touch;
     finger.time = time;
-    finger.x = finger.x_root = x;
-    finger.y = finger.y_root = y;
+    finger.x = finger.x_root = std::round(x); // some engines forget the rest of each move, and the page slips
+    finger.y = finger.y_root = std::round(y);
     finger.sequence = reinterpret_cast<GdkEventSequence *>(this);
     finger.emulating_pointer = TRUE;
     static auto *const touchscreen = makeDevice(GDK_SOURCE_TOUCHSCREEN);
