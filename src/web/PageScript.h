@@ -163,8 +163,10 @@ follows('touchend', event => {
 });
 // Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
 // until it scrolls something.
+let hasPointers; // newer engines make them themselves
+follows('pointerdown', event => { hasPointers ||= event.isTrusted && event.pointerType == 'touch'; });
 function point(what, {changedTouches: [{target, clientX, clientY, screenX, screenY}]}) {
-    if (finger.scrolls)
+    if (hasPointers || finger.scrolls)
         return;
     finger.scrolls = finger.parts.some(({part, left, top}) => part.scrollLeft != left || part.scrollTop != top);
     const pointer = new PointerEvent('pointer' + (finger.scrolls ? 'cancel' : what), {
