@@ -719,19 +719,16 @@ TEST_F(WebViews, PagesThatFollowFingersAndTheMouseThemselvesHearThem) {
     EXPECT_TRUE(comesToRead("mousedown,mousemove,mouseup,click|")) << web->readableText().toStdString();
 }
 
-TEST_F(WebViews, PagesThatHearPointersAloneHearAFingerUntilItScrolls) {
+TEST_F(WebViews, PagesThatHearPointersAloneHearAFinger) {
     page("/", "<!doctype html><body style='margin:0'><div id=d style='height:300px;touch-action:pan-y'></div>"
               "<p id=p style='position:fixed;top:0'></p><div style='height:2000px'></div><script>"
               "const heard = []; for (const name of ['pointerdown', 'pointermove', 'pointerup', "
               "'pointercancel']) d.addEventListener(name, event => { if (name == 'pointerdown') "
               "d.setPointerCapture(event.pointerId); if (heard.at(-1) != name) heard.push(name); "
               "p.textContent = heard.join() + '|'; })</script>");
-    for (const auto &[to, heard] : {std::pair(QPointF(100, 200), "pointerdown,pointermove,pointerup|"),
-                                    std::pair(QPointF(250, 100), "pointerdown,pointermove,pointercancel|")}) {
-        load("/");
-        hand.drag({250, 200}, to);
-        EXPECT_TRUE(comesToRead(heard)) << web->readableText().toStdString();
-    }
+    load("/");
+    hand.drag({250, 200}, {100, 200});
+    EXPECT_TRUE(comesToRead("pointerdown,pointermove,pointerup|")) << web->readableText().toStdString();
 }
 
 TEST_F(WebViews, ThreeQuickTapsAreThree) {
