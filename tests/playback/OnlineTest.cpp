@@ -268,6 +268,40 @@ TEST_F(OnlinePlayer, WaitsForThatSongWhileSomethingElseAnswers) {
     }
 }
 
+// The service may be reached although the way to the songs wants a log-in.
+TEST_F(OnlinePlayer, WaitsForThatSongAsLongAsAListenerWouldWhileItsServerSendsPages) {
+    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    player.setPlayerList(nullptr, {song, third});
+    const auto comeToSong = [&] {
+        player.playMediaItem(third);
+        player.playNext();
+        settle();
+    };
+    const auto sendPages = [&](Milliseconds time) {
+        const Milliseconds end = RunLoop::now() + time;
+        while (RunLoop::now() < end && player.currentMediaItem() == song) {
+            if (std::ranges::any_of(commands(), [](const auto &each) { return each.starts_with("open"); }))
+                engine->fails(RaKErrNetwork, 0, BadAnswer);
+            settle();
+            if (!std::exchange(requested, {}).empty())
+                serviceAnswers(71, "http://music.example/71.mp3");
+            else
+                clock.advance(1s);
+        }
+    };
+    comeToSong();
+    sendPages(1min);
+    EXPECT_EQ(player.currentMediaItem(), song);
+    clock.advance(10s);
+    serviceAnswers(71, "http://music.example/71.mp3");
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Playing);
+
+    comeToSong();
+    sendPages(httpPatience.listener + 10s);
+    EXPECT_EQ(player.currentMediaItem(), third);
+}
+
 TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
     const auto askedWhenServerIsMissed = [&] {
         engine->tell(Event::ServerMissed);

@@ -98,6 +98,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
     stopSeekingServer();
+    unansweredSince_.reset();
     playCollection_.setPlayingMediaItem(item);
     isPartOfFile_ = isPartOfFile(*item);
     if (isPartOfFile_) {

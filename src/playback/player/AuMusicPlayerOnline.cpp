@@ -130,7 +130,13 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
         if (isAtSameServer(answer))
             return;
     } else if (answer.song && isAddressNew_) { // where it has failed as well
-        return giveUp(*item);
+        // Behind a log-in no other song is better off, but one may be missing behind a page of its own.
+        const bool isLate =
+            maySound() && unansweredSince_ && RunLoop::now() - *unansweredSince_ >= httpPatience.listener;
+        isAddressNew_ = false;
+        if (!cameWith_ || isLate || !failure_.isFaultOfTheWay() || !asksAgain(item->onlineSongId()))
+            giveUp(*item);
+        return;
     }
     if (!isPlayingLocalMusic_ && answer.isUnanswered) {
         if (answer.statusOnTheWay != 0)

@@ -49,6 +49,7 @@ void AuMusicPlayer::choose(const MediaItemPtr &item) {
 
 void AuMusicPlayer::start(const MediaItemPtr &item) {
     close();
+    unansweredSince_.reset();
     lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
     playerProgress_ = takeStartPosition(*item);
@@ -102,7 +103,6 @@ void AuMusicPlayer::close() {
     currentPlayedMediaPath_.clear();
     awaitedSongId_.reset();
     askingAgain_.cancel();
-    unansweredSince_.reset();
     isAddressNew_ = false;
     streamedFrom_.clear();
     outgrowing_.cancel();
