@@ -498,7 +498,17 @@ TEST_F(Favourites, ListsThatAnotherDeviceDropsTakeTheirOfflineCopyAlong) {
     OfflineStorage::sharedStorage().startAutoDownload({online(1001), online(1002)}, list(301));
     OfflineStorage::sharedStorage().startAutoDownload({online(1003)}, list(302));
     wait(11s);
+    const auto isCopied = [&] { return lists().hasTurnedOnAutoDownload(list(301)) && QFile::exists(file); };
     changeElsewhere({}, {{0, 302}});
+    wait(5min);
+    changeElsewhere({}, {{0, 301}, {0, 302}}); // the service has only been wrong
+    wait(5min);
+    EXPECT_TRUE(isCopied());
+    changeElsewhere({}, {{0, 302}});
+    wait(5min);
+    EXPECT_FALSE(lists().hasCollectSongsCollection(list(301)));
+    EXPECT_TRUE(isCopied());
+    relaunch();
     wait(5min);
     EXPECT_FALSE(lists().hasTurnedOnAutoDownload(list(301)));
     EXPECT_TRUE(lists().hasTurnedOnAutoDownload(list(302)));

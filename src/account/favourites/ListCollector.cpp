@@ -133,9 +133,10 @@ void ListCollector::mergeNewIds() {
     pending_.compare(atService);
     const QList<ListId> merged = withPendingChanges(atService);
     const QList<ListId> before = std::exchange(collectedListIds_, merged);
-    for (const ListId id : before)
-        if (!merged.contains(id))
-            dropCopyOf(id);
+    // One answer without a list may be the service's mistake. What this device has of it goes with the next.
+    for (const OnlineListPtr &list : cacheListInfos_.values())
+        if (!before.contains(idOf(*list)) && !merged.contains(idOf(*list)))
+            dropCopyOf(idOf(*list));
     RaUser::currentActiveUser().saveUserInfo();
     saveListIds();
     if (before != merged)
@@ -224,8 +225,7 @@ bool ListCollector::saveListIds() const {
 void ListCollector::saveCache() const {
     QVariantMap archive;
     for (const auto &[identifier, list] : cacheListInfos_.asKeyValueRange())
-        if (hasCollectSongsCollection(*list))
-            archive.insert(identifier, QVariant::fromValue(list));
+        archive.insert(identifier, QVariant::fromValue(list));
     (void)KeyedArchive::writeOrRemove(pathOf(CacheFile), archive); // the service can be asked again
 }
 
