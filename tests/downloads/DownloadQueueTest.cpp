@@ -766,6 +766,22 @@ TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
     EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::None);
 }
 
+TEST_F(Downloads, AreNotMadeOfHalfASongThatWasStreamed) {
+    RaSetting::currentSettings().setIsListenAndSave(true);
+    StreamMediaCacheManager cache;
+    const auto item = std::make_shared<MediaItem>(song(1001), false);
+    const QByteArray whole = original(1001);
+    for (const qsizetype bytes : {whole.size() / 2, whole.size()}) {
+        QFile file(StreamMediaCacheManager::filePath(1001));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(whole.first(bytes)) == bytes);
+        file.close();
+        cache.add(*item);
+        EXPECT_TRUE(RunLoop::settle());
+        EXPECT_EQ(cache.isInCache(1001), bytes == whole.size());
+        EXPECT_EQ(filesIn().size(), bytes == whole.size() ? 1 : 0);
+    }
+}
+
 TEST_F(Downloads, ReplaceAnOldCopyOnlyWhenTheyAreWhole) {
     const int id = songWithLossless();
     download(id, Automatic);

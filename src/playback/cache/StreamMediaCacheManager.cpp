@@ -6,6 +6,7 @@
 #include "foundation/storage/StorageRoots.h"
 #include "foundation/text/Text.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
+#include "library/tags/MeasuredSound.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/FileNames.h"
@@ -15,6 +16,8 @@
 
 #include <QFile>
 #include <QFileInfo>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -29,6 +32,15 @@ QString folder() {
 }
 QString indexPath() {
     return folder() + u'/' + IndexName;
+}
+
+// A server may give half a song for all of it. Without the file's own word the service's list has to do, and
+// another master may end sooner.
+bool isWhole(const QString &path, const MediaItem &item) {
+    const auto [there, stated] = library::soundLength(path);
+    const auto streamed = item.getUrlInfoByQulityType(RaSetting::getAuditionType(), false);
+    const std::chrono::seconds listed(streamed ? MediaItem::secondsFromString(streamed->duration) : 0);
+    return stated > 0ms ? there + 1s >= stated : there >= listed * 19 / 20;
 }
 
 } // namespace
@@ -58,8 +70,8 @@ bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
 
 void StreamMediaCacheManager::add(const MediaItem &item) {
     const QString path = filePath(item.onlineSongId());
-    if (!QFileInfo(path).isFile())
-        return; // the cache was emptied meanwhile
+    if (!QFileInfo(path).isFile() || !isWhole(path, item)) // the cache was emptied meanwhile
+        return;
     access(item.onlineSongId());
     listenAndSave(item, path);
     recyleCache();
