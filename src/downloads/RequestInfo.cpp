@@ -1,6 +1,7 @@
 #include "downloads/RequestInfo.h"
 
 #include "downloads/SongCopies.h"
+#include "engine/http/AnswerOnTheWay.h"
 #include "foundation/base/NilSafeCollections.h"
 #include "foundation/files/AudioFileType.h"
 #include "foundation/text/Text.h"
@@ -35,11 +36,6 @@ QString safeFileName(QString name, const QString &addition = {}) {
     const QString ending = endingOf(pathExtension(name));
     name = fileNameThatFits(fileNameForAnyDisk(name.chopped(ending.size())), addition + ending);
     return isFileName(name) ? name : QString();
-}
-
-// Without a byte-order mark and blanks.
-QByteArray firstWords(const QByteArray &beginning) {
-    return beginning.mid(beginning.startsWith("\xEF\xBB\xBF") ? 3 : 0).trimmed().toLower();
 }
 
 } // namespace
@@ -103,7 +99,7 @@ void RequestInfo::setFailure(DownloadFailure failure) {
 }
 
 bool RequestInfo::isErrorPage(const QByteArray &beginning) const {
-    const QByteArray text = firstWords(beginning);
+    const QByteArray text = beginning.mid(beginning.startsWith("\xEF\xBB\xBF") ? 3 : 0).trimmed().toLower();
     return text.startsWith("<!doctype html") || text.startsWith("<html");
 }
 
@@ -208,10 +204,8 @@ QString DownloadingMusicRequestInfo::makeFileName() const {
                : nameWithId(base, {}) + u'.' + UsualSongType;
 }
 
-// No kind of sound file begins like markup or JSON.
 bool DownloadingMusicRequestInfo::isErrorPage(const QByteArray &beginning) const {
-    const QByteArray text = firstWords(beginning);
-    return text.startsWith('<') || text.startsWith('{');
+    return isTextInPlaceOfSong({beginning.data(), static_cast<std::size_t>(beginning.size())});
 }
 
 qint64 DownloadingMusicRequestInfo::mostBytes() const {
