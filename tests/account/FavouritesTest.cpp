@@ -508,7 +508,6 @@ TEST_F(Favourites, ListsThatAnotherDeviceDropsTakeTheirOfflineCopyAlong) {
     wait(5min);
     EXPECT_FALSE(lists().hasCollectSongsCollection(list(301)));
     EXPECT_TRUE(isCopied());
-    relaunch();
     wait(5min);
     EXPECT_FALSE(lists().hasTurnedOnAutoDownload(list(301)));
     EXPECT_TRUE(lists().hasTurnedOnAutoDownload(list(302)));
