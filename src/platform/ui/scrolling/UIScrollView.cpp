@@ -336,7 +336,7 @@ void UIScrollView::release() {
 
 // The wheel
 
-void UIScrollView::scrollByWheel(QPointF position, QPointF distance, bool smooth) {
+void UIScrollView::scrollByWheel(QPointF, QPointF distance, bool smooth) {
     const bool wasWheeled = wheelRest_.isActive();
     wheelRest_ = RunLoop::after(WheelRest, [this] { endDrag({}); });
     if (!wasWheeled) {
