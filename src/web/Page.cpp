@@ -35,7 +35,7 @@ void Page::obey(const std::string &order, const Words &words) {
     } else if (order == "mouse") {
         hand_.mouse(word(0), number(1), number(2), whole(4));
     } else if (order == "wheel") {
-        hand_.wheel(number(0), number(1), number(2), number(3), word(4) == "smooth");
+        hand_.wheel(number(0), number(1), number(2), number(3), number(4) != 0);
     } else if (order == "menu") {
         hand_.openMenu(number(0), number(1));
     } else if (order == "read") { // from now on it tells what there is to read and to touch

@@ -194,9 +194,8 @@ TEST_F(ListsAndFolders, WhatIsDeletedGoesToTheTrashAndNoLinkIsFollowed) {
     EXPECT_THAT(QDir(Home::documents()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
                 ElementsAre("yueliang.mp3"));
     EXPECT_TRUE(QFile::exists(home.path("outside/inner/kept.mp3")));
-    const auto trashed =
-        QDir(home.path("new/share/Trash/files")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
-    EXPECT_EQ(trashed.filter(QRegularExpression("-(Rock|morning\\.mp3)$")).size(), 2);
+    EXPECT_THAT(QDir(home.path("new/share/Trash/files")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+                UnorderedElementsAre("Rock", "morning.mp3"));
     tap("歌曲");
     EXPECT_THAT(shownSongs(), ElementsAre("月亮河"));
 }
