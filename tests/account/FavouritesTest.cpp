@@ -169,7 +169,10 @@ TEST_F(Favourites, AreThereOnceADamagedLibraryHasBeenRescued) {
         launch();
         EXPECT_FALSE(songs().isIncludeOnlineSongID(1001));
     }
-    wait(30s);
+    EXPECT_TRUE(RunLoop::runUntil([&] {
+        wait(1s);
+        return !ListManager::sharedListManager().isBeingRescued();
+    }));
     EXPECT_TRUE(songs().isIncludeOnlineSongID(1001));
     EXPECT_TRUE(songs().collectSongWithMediaItem(online(1002)));
     EXPECT_THAT(onlineFavourites(), UnorderedElementsAre(1001, 1002));

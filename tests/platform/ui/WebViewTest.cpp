@@ -576,9 +576,10 @@ TEST_F(WebViews, ThePageStaysUnderTheFingerAndGoesOnWhereAPartOfItEnds) {
     page("/", "<!doctype html><body style='margin:0'><div id=d style='height:200px;overflow:auto'>"
               "<p style='height:250px;margin:0'></div><p id=p>rests</p><div style='height:2000px'></div>"
               "<script>onscroll = d.onscroll = () => p.textContent = [d.scrollTop, scrollY]</script>");
-    load("/");
     for (const auto &[from, to, moved] :
-         {std::tuple(200, 160, "40,0"), std::tuple(400, 330, "40,70"), std::tuple(100, 60, "50,100")}) {
+         {std::tuple(200, 160, "40,0"), std::tuple(400, 330, "0,70"), std::tuple(200, 100, "50,50")}) {
+        load("/");
+        ASSERT_TRUE(comesToRead("rests"));
         hand.press({160.0, static_cast<double>(from)});
         hand.moveTo({160.0, static_cast<double>(to)});
         EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
