@@ -25,6 +25,15 @@ guint32 now() {
     return static_cast<guint32>(g_get_monotonic_time() / 1000);
 }
 
+// All that a hand does is at a place and at a time.
+template <class Event>
+Event &put(Event &event, double x, double y, guint32 time = now()) {
+    event.time = time;
+    event.x = event.x_root = x;
+    event.y = event.y_root = y;
+    return event;
+}
+
 // Of a wheel, in a view of this length. The engine makes so many pixels of one, and cuts off what is missing
 // to a whole one.
 float notchesOf(double pixels, int length, bool isTouchpad) {
@@ -135,10 +144,8 @@ void PageHand::sendFinger(GdkEventType type, double x, double y, unsigned time) 
         return;
     isDown_ = type == GDK_TOUCH_BEGIN || type == GDK_TOUCH_UPDATE;
     auto *event = gdk_event_new(type);
-    auto &finger = event->touch;
-    finger.time = time;
-    finger.x = finger.x_root = std::round(x); // some engines forget the rest of each move, and the page slips
-    finger.y = finger.y_root = std::round(y);
+    // Some engines forget the rest of each move, and the page slips.
+    auto &finger = put(event->touch, std::round(x), std::round(y), time);
     finger.sequence = reinterpret_cast<GdkEventSequence *>(this);
     finger.emulating_pointer = TRUE;
     static auto *const touchscreen = makeDevice(GDK_SOURCE_TOUCHSCREEN);
@@ -153,11 +160,7 @@ void PageHand::mouse(const std::string &what, double x, double y, int count) {
     if (what == "moves")
         return add({[=, this] {
                         auto *event = gdk_event_new(GDK_MOTION_NOTIFY);
-                        auto &motion = event->motion;
-                        motion.time = now();
-                        motion.x = motion.x_root = x;
-                        motion.y = motion.y_root = y;
-                        motion.state = GDK_BUTTON1_MASK;
+                        put(event->motion, x, y).state = GDK_BUTTON1_MASK;
                         send(event, pointer());
                     },
                     true});
@@ -176,10 +179,7 @@ void PageHand::click(GdkEventType type, double x, double y, unsigned number) {
         touch();
     }
     auto *event = gdk_event_new(type);
-    auto &button = event->button;
-    button.time = now();
-    button.x = button.x_root = x;
-    button.y = button.y_root = y;
+    auto &button = put(event->button, x, y);
     button.button = number;
     button.state = !isRelease ? 0 : number == GDK_BUTTON_PRIMARY ? GDK_BUTTON1_MASK : GDK_BUTTON3_MASK;
     send(event, pointer());
@@ -203,10 +203,7 @@ void PageHand::follow(int link) {
 void PageHand::wheel(double x, double y, double right, double down, bool isTouchpad) {
     add({[=, this] {
              auto *event = gdk_event_new(GDK_SCROLL);
-             auto &scroll = event->scroll;
-             scroll.time = now();
-             scroll.x = scroll.x_root = x;
-             scroll.y = scroll.y_root = y;
+             auto &scroll = put(event->scroll, x, y);
              scroll.direction = GDK_SCROLL_SMOOTH;
              scroll.delta_x = notchesOf(right, gtk_widget_get_allocated_width(view_.widget()), isTouchpad);
              scroll.delta_y = notchesOf(down, gtk_widget_get_allocated_height(view_.widget()), isTouchpad);

@@ -75,6 +75,14 @@ protected:
         return status.st_ino;
     }
 
+    void addList(const QString &name, int count) {
+        QList<MediaItemPtr> songs;
+        for (int number = 0; number < count; ++number)
+            songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
+        EXPECT_TRUE(manager.addNewMediaItems(songs) &&
+                    manager.addMediaItem(songs, manager.addMediaList(name)));
+    }
+
     // A page of the table, counted among those with rows.
     void damagePage(int number, const char *table) {
         for (ListManager *library : {&manager, &ListManager::sharedListManager()})
@@ -326,11 +334,7 @@ TEST_F(DamagedLibrary, IsSetAsideThoughNothingOfItCanBeRead) {
 
 TEST_F(DamagedLibrary, IsReadOnBothSidesOfADamageBeforeItsFirstCopy) {
     constexpr int Count = 1000;
-    QList<MediaItemPtr> songs;
-    for (int number = 0; number < Count; ++number)
-        songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
-    ASSERT_TRUE(manager.addNewMediaItems(songs));
-    ASSERT_TRUE(manager.addMediaItem(songs, manager.addMediaList("Mine")));
+    addList("Mine", Count);
     damagePage(20, "songinfo");
     library::Database(path).run("DELETE FROM songinfo WHERE id = ?", Count);
     QFile::remove(path + ".copy");
@@ -359,11 +363,7 @@ TEST_F(DamagedLibrary, IsMadeAnewWhenItCantBeCopiedForAPageThatNothingUses) {
 
 TEST_F(DamagedLibrary, IsMendedAtOnceWhateverScreenMeetsTheDamage) {
     constexpr int Count = 1000;
-    QList<MediaItemPtr> songs;
-    for (int number = 0; number < Count; ++number)
-        songs.append(file(QStringLiteral("/Documents/%1.mp3").arg(number), QString::number(number)));
-    ASSERT_TRUE(manager.addNewMediaItems(songs));
-    ASSERT_TRUE(manager.addMediaItem(songs, manager.addMediaList("Mine")));
+    addList("Mine", Count);
     changeAndCopy();
     for (const char *part : {"idx_songinfo_title", "artist", "listname", "songinlist"}) {
         SCOPED_TRACE(part);
