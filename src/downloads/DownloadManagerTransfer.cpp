@@ -11,7 +11,7 @@ using enum DownloadState;
 namespace {
 
 constexpr int RetriesOnTimeOut = 2;
-constexpr qint64 LargestNonFile = 10240; // bytes; less than any song or picture
+constexpr qint64 LeastFile = 10241;      // bytes; any song or picture has more
 constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
 
@@ -88,7 +88,9 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
     const auto request = HttpRequest::create(QUrl(task->urlString));
     request->destination = request->temporaryFile = tempDownloadingFold(task->fileName());
     request->retriesOnTimeOut = RetriesOnTimeOut;
+    request->leastBytes = LeastFile;
     request->mostBytes = task->mostBytes();
+    request->isErrorPage = [task](const QByteArray &beginning) { return task->isErrorPage(beginning); };
     if (!task->validator.isEmpty())
         request->headers["If-Range"] = task->validator;
     if (task->errorCodeForFail() == DownloadFailure::NotWhole) // a cache on the way may have kept it so
@@ -176,10 +178,6 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
     setProgress(*task, size);
     if (size < task->fileSize)
         return fail(task);
-    if (size <= LargestNonFile || task->isErrorPage(request.answer().fileBeginning)) {
-        discardPartialFile(*task);
-        return fail(task, DownloadFailure::NoAnswer);
-    }
     if (task->fileSize > 0 && size > task->fileSize) {
         discardPartialFile(*task);
         return fail(task);
@@ -255,16 +253,14 @@ void DownloadManager::tryUnansweredAgain() {
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {
-    const bool isErrorPage = task->isErrorPage(request.answer().fileBeginning);
-    DownloadFailure failure = isErrorPage ? DownloadFailure::NoAnswer : reasonOf(request.answer());
+    DownloadFailure failure = reasonOf(request.answer());
     const qint64 size = request.answer().fileSize;
     if (size >= 0)
         setProgress(*task, size);
     // On a full disk the library and the settings need the room more.
-    if (isErrorPage || failure == DownloadFailure::AuthenticationNeeded ||
-        failure == DownloadFailure::NotWritten)
+    if (failure == DownloadFailure::AuthenticationNeeded || failure == DownloadFailure::NotWritten)
         discardPartialFile(*task);
-    if (!isErrorPage && hasBrokenOff(request.answer())) {
+    if (hasBrokenOff(request.answer())) {
         const QString identity = task->requestInfoID();
         const qint64 before = brokenOffAt_.value(identity, request.answer().partialSize);
         brokenOffAt_[identity] = std::max(before, size);

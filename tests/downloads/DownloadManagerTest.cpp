@@ -150,6 +150,24 @@ TEST_F(Transfer, KeepsTheOldCopyWhenWhatComesIsNoFile) {
     EXPECT_TRUE(whole() == first);
 }
 
+// Though that server gives no parts of it.
+TEST_F(Transfer, KeepsWhatHasComeWhileANetworkWantsALogIn) {
+    const std::string page = "\n<!DOCTYPE html>" + second;
+    ASSERT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}, .cutAfter = 20000}), Failed);
+    for (const LocalServer::Answer &answer : {LocalServer::Answer{.body = page, .ranges = false},
+                                              {.body = page, .ranges = false, .length = false},
+                                              {.body = page, .ranges = false, .cutAfter = 3},
+                                              {.body = "<html>", .ranges = false, .length = false},
+                                              {.body = "Log in first.", .ranges = false}}) {
+        EXPECT_EQ(attempt(answer), Failed);
+        EXPECT_EQ(file->errorCodeForFail(), DownloadFailure::NoAnswer);
+        EXPECT_EQ(partial(), 20000);
+    }
+    EXPECT_EQ(attempt({.body = first, .headers = {{"ETag", "\"1\""}}}), Finished);
+    EXPECT_EQ(server.requests().back().headers.at("range"), "bytes=20000-");
+    EXPECT_TRUE(whole() == first);
+}
+
 TEST_F(Transfer, AsksAgainAfterAStallAndHasOneRequestAtATime) {
     server.answer("/file", [this](const LocalServer::Request &request) -> LocalServer::Answer {
         if (request.headers.contains("range"))

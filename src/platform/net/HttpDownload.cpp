@@ -54,13 +54,6 @@ void HttpDownload::discardIfEmpty() {
         file_.remove();
 }
 
-QByteArray HttpDownload::beginning() {
-    constexpr qint64 Enough = 256;
-    const QByteArray bytes = file_.open(QFile::ReadOnly) ? file_.read(Enough) : QByteArray();
-    file_.close();
-    return bytes;
-}
-
 bool HttpDownload::finish() {
     if (!file_.flush())
         return false;

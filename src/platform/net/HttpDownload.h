@@ -26,7 +26,6 @@ public:
 
     // What the temporary file holds.
     qint64 size() const { return file_.size(); }
-    QByteArray beginning();
 
     QString errorText() const { return file_.errorString(); }
 

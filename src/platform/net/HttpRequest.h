@@ -61,6 +61,11 @@ public:
     // request asks for the rest only. Its maker has to clear away what nobody asks for again.
     QString destination;
     QString temporaryFile;
+    // Fewer bytes, or some that begin so, are no file but what a server, or a network, sends in its place.
+    // The request fails then, before what the temporary file holds gives way to them. On the network's
+    // thread.
+    qint64 leastBytes = 0;
+    std::function<bool(const QByteArray &beginning)> isErrorPage = [](const QByteArray &) { return false; };
 
     // Whom to tell; may change at any time on the main thread.
     Callback started;
@@ -87,8 +92,7 @@ public:
         qint64 partialSize = 0;   // what the temporary file held before
         qint64 contentLength = 0; // what this answer brings; 0 when unknown
         qint64 bytesRead = 0;
-        qint64 fileSize = -1;          // of the temporary file, once a download has ended
-        QByteArray fileBeginning = {}; // the same: enough to recognize what it is
+        qint64 fileSize = -1; // of the temporary file, once a download has ended
         HttpError error = HttpError::None;
         QString errorText = {};
 

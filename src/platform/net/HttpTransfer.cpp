@@ -14,6 +14,7 @@
 namespace {
 
 constexpr qint64 LargestInMemory = 32 << 20;
+constexpr qint64 EnoughToRecognize = 256;
 
 // By value: a callback may put another in its place while it runs.
 void call(const HttpRequest::Callback callback, HttpRequest &request) {
@@ -92,6 +93,7 @@ void HttpTransfer::send() {
         download_->ask(question);
 
     answer_ = {};
+    arrived_.clear();
     headIsRead_ = false;
     state_.lastByte = RunLoop::now();
     RunLoop::onMain({Unowned, [request = request_] { watch(request); }});
@@ -110,6 +112,10 @@ void HttpTransfer::bodyMoves() {
     state_.lastByte = RunLoop::now();
 }
 
+bool HttpTransfer::isShorterThanAFile() const {
+    return std::max<qint64>(exchange_->answer().length().value_or(0), arrived_.size()) < request_->leastBytes;
+}
+
 bool HttpTransfer::readHead() {
     const auto &answer = exchange_->answer();
     headIsRead_ = true;
@@ -121,6 +127,10 @@ bool HttpTransfer::readHead() {
     if (download_) {
         if (!state_.live)
             return false;
+        if (answer.status() == 200 && (isShorterThanAFile() || request_->isErrorPage(arrived_))) {
+            fail(HttpError::NotDownloaded, QStringLiteral("Something else has come in the file's place"));
+            return false;
+        }
         const auto use = download_->begin(answer);
         if (!state_.live) { // its disk was slow
             download_->discardIfEmpty();
@@ -148,23 +158,35 @@ bool HttpTransfer::readHead() {
 }
 
 void HttpTransfer::answerComes(const QByteArray &body) {
+    state_.lastByte = RunLoop::now();
+    arrived_ += body;
+    const bool isRecognizable =
+        !isShorterThanAFile() && arrived_.size() >= std::min(request_->leastBytes, EnoughToRecognize);
+    if (headIsRead_ || exchange_->answer().status() != 200 || isRecognizable)
+        take();
+}
+
+bool HttpTransfer::take() {
     if (!headIsRead_ && !readHead())
-        return;
+        return false;
+    const QByteArray body = std::exchange(arrived_, {});
     answer_.bytesRead += body.size();
     state_.bytesRead = answer_.bytesRead;
-    state_.lastByte = RunLoop::now();
     const qint64 most = bringsFile_ ? request_->mostBytes - answer_.partialSize
                                     : std::min(request_->mostBytes, LargestInMemory);
     if (!body.isEmpty() && std::max(answer_.contentLength, answer_.bytesRead) > most) {
         answer_.body = {};
         if (bringsFile_)
             download_->discard();
-        return fail(HttpError::TooLarge, QStringLiteral("The answer is too large"));
+        fail(HttpError::TooLarge, QStringLiteral("The answer is too large"));
+        return false;
     }
-    if (!bringsFile_)
+    if (!bringsFile_) {
         answer_.body += body;
-    else if (!download_->write(body))
-        return fail(HttpError::File, download_->errorText());
+    } else if (!download_->write(body)) {
+        fail(HttpError::File, download_->errorText());
+        return false;
+    }
     if (!body.isEmpty() && !state_.tellsBytes.exchange(true))
         RunLoop::onMain({Unowned, [request = request_] {
                              auto &state = *request->state_;
@@ -174,6 +196,7 @@ void HttpTransfer::answerComes(const QByteArray &body) {
                              state.answer.bytesRead = state.bytesRead;
                              call(request->bytesReceived, *request);
                          }});
+    return true;
 }
 
 void HttpTransfer::exchangeEnds(const QString &problem) {
@@ -181,6 +204,8 @@ void HttpTransfer::exchangeEnds(const QString &problem) {
         answer_.status = ProxyWantsLogIn; // as where it answers in the server's place
     if (!problem.isNull())
         return fail(HttpError::Connection, problem);
+    if (!headIsRead_ && !take())
+        return;
     if (!download_)
         return unpackBody() ? end() : fail(HttpError::Connection, QStringLiteral("The answer is damaged"));
     if (!bringsFile_)
@@ -241,10 +266,8 @@ void HttpTransfer::fail(HttpError error, const QString &text) {
 void HttpTransfer::end() {
     state_.transfer = nullptr;
     leaveExchange();
-    if (download_) {
+    if (download_)
         answer_.fileSize = download_->size();
-        answer_.fileBeginning = download_->beginning();
-    }
     tell(request_, answer_, ended_);
     deleteLater();
 }

@@ -43,7 +43,9 @@ private:
     void bodyMoves() override;
     void answerComes(const QByteArray &body) override;
     void exchangeEnds(const QString &problem) override;
-    bool readHead(); // false when the request has ended with it or is sent again
+    bool isShorterThanAFile() const; // as far as is known yet
+    bool take();                     // what has arrived; false when the request has ended or is sent again
+    bool readHead();                 // the same
     bool unpackBody();
 
     static void watch(const Request &request);
@@ -62,6 +64,7 @@ private:
 
     HttpExchange *exchange_ = nullptr;
     HttpRequest::Answer answer_;
+    QByteArray arrived_; // of the body, and not taken yet
     bool headIsRead_ = false;
     bool bringsFile_ = false;
 };
