@@ -4,6 +4,7 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/network/RaNetworkSwitcher.h"
+#include "foundation/network/ReplyEntry.h"
 #include "foundation/text/Text.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
@@ -21,10 +22,10 @@ QByteArray jsonOf(const QVariantMap &dictionary) {
 }
 
 QVariantMap resultOf(const HttpRequest &request, int session) {
-    const auto json = QJsonDocument::fromJson(request.answer().body);
-    if (!json.isObject())
+    const auto reply = serviceReply(request.answer().body);
+    if (!reply)
         return RaUserRequest::failure(ResultCode::UnreadableReply, Bundle::text("login server error"));
-    const auto result = json.toVariant().toMap();
+    const auto result = reply->toVariantMap();
     if (RaUserRequest::codeOf(result) == ResultCode::AccountRefused &&
         session == foundationServices().session())
         Notices::NotificationRaUserAccountError.post(result);
