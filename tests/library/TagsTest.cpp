@@ -146,11 +146,12 @@ TEST_F(Tagged, AFlacFileWithoutALengthIsMeasured) {
     EXPECT_GT(SongTags::read(file).sound.bitrate, 800);
 }
 
-// Of raw AAC, WAV and most MP3 files none can know it.
+// Of raw AAC, WAV and some MP3 files none can know it.
 TEST_F(Tagged, SongsWithoutTheirEndStillTellTheirLength) {
     constexpr auto Length = std::chrono::seconds(6);
     for (const auto &[name, tells] : {std::pair("mp3-vbr-crc.mp3", true),
-                                      {"mp3-128-joint.mp3", false},
+                                      {"mp3-128-joint.mp3", true},
+                                      {"mp3-64-mono.mp3", false},
                                       {"aac-lc-128.aac", false},
                                       {"m4a-he-64.m4a", true},
                                       {"alac-16bit.caf", true},

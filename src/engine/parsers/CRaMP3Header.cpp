@@ -12,7 +12,8 @@ namespace {
 CRaMP3Header parseXing(std::span<const std::uint8_t> notes) {
     enum Flags : std::uint32_t { HasFrameCount = 1, HasByteCount = 2, HasTable = 4 };
     CRaMP3Header header;
-    if (notes.size() < 16 || !beginsWith(notes, "Xing"))
+    header.isConstantRate = beginsWith(notes, "Info");
+    if (notes.size() < 16 || !(header.isConstantRate || beginsWith(notes, "Xing")))
         return header;
     const auto flags = bigEndian32(&notes[4]);
     std::size_t at = 8;

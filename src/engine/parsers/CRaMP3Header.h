@@ -4,9 +4,10 @@
 
 #include <array>
 
-// The VBR header that encoders put into a silent first frame.
+// The header that encoders put into a silent first frame, foremost of songs whose bit rate varies.
 struct CRaMP3Header {
-    std::int64_t frameCount = 0; // 0: no VBR header; the bit rate is taken to be constant
+    bool isConstantRate = false; // by its own account
+    std::int64_t frameCount = 0; // 0: no header; the bit rate is taken to be constant
     std::int64_t byteCount = 0;  // 0: unknown
     // The seek table: the byte offset, in 1/256 of the whole, of each hundredth of the song.
     std::optional<std::array<std::uint8_t, 100>> tableOfContents;

@@ -21,13 +21,14 @@ RaResult CRaMP3Parser::Parse(RaMediaInfo &info) {
     return RaKErrNone;
 }
 
-// The VBR header tells only of its own part where files were joined or cut off, and without one a song of
-// varying rate may begin evenly.
+// At a constant rate the frames tell their places better than the header. That tells only of its own part
+// where files were joined or cut off, and without one a song of varying rate may begin evenly.
 void CRaMP3Parser::lookFurther() {
     const std::int64_t bytes = dataEnd_ - dataBegin_;
     const bool isWhole = std::abs(notes_.byteCount - bytes) <= bytes / 50;
     const bool isFromNetwork = reader_.ReaderId() == RaReaderId::Http;
-    if (notes_.frameCount > 0 && (isFromNetwork || notes_.byteCount == 0 || isWhole))
+    if (notes_.frameCount > 0 && !notes_.isConstantRate &&
+        (isFromNetwork || notes_.byteCount == 0 || isWhole))
         return;
     notes_ = {};
     constexpr std::int64_t NearTheEnd = 16 * 1024;
