@@ -28,26 +28,19 @@ QStringList SongCopies::of(int songId) {
     return paths;
 }
 
-// The file may state its length, or that of a longer one from which it was cut. The service's list may be
-// wrong in the length or in the size, but hardly in both. Where file and list agree, a shorter version is
-// what was wanted.
+// Where file and list agree, a shorter version is what was wanted.
 bool SongCopies::isWhole(const QString &file, const RequestInfo &task, const QString &place) {
-    constexpr Milliseconds Rounding = 1s;
-    const auto [there, stated] = library::soundLength(file);
-    const Milliseconds listed = std::chrono::seconds(task.listedLength);
-    const bool isAsStated = there + Rounding >= stated;
-    const bool isAsListed = listed > 0ms && there + Rounding >= listed;
-    const bool isAsLargeAsListed =
-        QFileInfo(file).size() >= task.leastFileSize && (task.leastFileSize > 0 || listed == 0ms);
-    if (there == 0ms || !(isAsListed || (stated > 0ms ? isAsStated : isAsLargeAsListed)))
+    const library::SoundLength sound = library::soundLength(file);
+    const std::chrono::seconds listed(task.listedLength);
+    if (!library::isWholeSong(sound, QFileInfo(file).size(), listed, task.leastFileSize))
         return false;
-    if (isAsStated && isAsListed)
+    if (listed > 0s && sound.reaches(std::max<Milliseconds>(listed, sound.stated)))
         return true;
     QStringList older = of(task.songId());
     older.removeIf([&](const QString &path) { return path == place || !isInDownloadFolders(path); });
     older.append(place);
-    return std::ranges::all_of(older, [there = there](const QString &path) {
-        return there >= library::soundLength(path).there * 19 / 20; // another master may end sooner
+    return std::ranges::all_of(older, [&](const QString &path) {
+        return sound.there >= library::soundLength(path).there * 19 / 20; // another master may end sooner
     });
 }
 

@@ -11,8 +11,7 @@ namespace SongCopies {
 [[nodiscard]] QStringList of(int songId);
 
 // Whether a file that has come for the task is a song, whole, and no shorter than the older copies that it
-// would take the place of: those in the folders of downloads, and what has its place. No server is believed
-// to know.
+// would take the place of: those in the folders of downloads, and what has its place.
 [[nodiscard]] bool isWhole(const QString &file, const RequestInfo &task, const QString &place);
 
 // What the user has asked for takes the place of older copies. An offline copy gives way to them.

@@ -633,6 +633,7 @@ TEST_F(Downloads, AreTakenThoughTheServicesListIsWrong) {
         {"9.99M", "00:06", bare},
         {"0.01M", "09:59", bare},
         {"9.99M", "09:59", original(1001)},
+        {"9.99M", "09:59", testSound("mp3-128-joint.mp3")},
         {"", "", bare},
     };
     for (const auto &[size, length, body] : cases) {
@@ -644,6 +645,7 @@ TEST_F(Downloads, AreTakenThoughTheServicesListIsWrong) {
         queue().startQueue(User);
         expectStored(1001, body);
     }
+    EXPECT_EQ(service.calls(pathAtService(1001)).size(), std::ssize(cases)); // each at once
 }
 
 // A cache may have kept the half.
@@ -775,7 +777,8 @@ TEST_F(Downloads, AreNotMadeOfHalfASongThatWasStreamed) {
         QFile file(StreamMediaCacheManager::filePath(1001));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(whole.first(bytes)) == bytes);
         file.close();
-        cache.add(*item);
+        cache.add(item);
+        EXPECT_FALSE(cache.isInCache(1001)); // nobody waits until it is read through
         EXPECT_TRUE(RunLoop::settle());
         EXPECT_EQ(cache.isInCache(1001), bytes == whole.size());
         EXPECT_EQ(filesIn().size(), bytes == whole.size() ? 1 : 0);

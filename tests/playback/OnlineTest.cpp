@@ -7,6 +7,7 @@
 #include "platform/net/HttpRoute.h"
 #include "platform/net/Reachability.h"
 #include "playback/PlaybackServices.h"
+#include "support/TestAudio.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -56,10 +57,8 @@ protected:
         settle();
     }
     void arrives(int id) { // a whole song, in the place that the player named
-        QFile file(StreamMediaCacheManager::filePath(id));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write("song");
-        file.close();
+        ASSERT_TRUE(QFile::copy(QString::fromStdString(testAudioPath("mp3-128-joint.mp3")),
+                                StreamMediaCacheManager::filePath(id)));
     }
 
     std::vector<int> requested;
@@ -76,9 +75,10 @@ TEST_F(OnlinePlayer, KeepsAWholeSongForTheNextTime) {
     prepare();
     arrives(71);
     engine->tell(Event::CacheCompleted);
-    settle();
+    player.playMediaItem(a); // at once, while it is read through
+    commands();
     player.playMediaItem(song);
-    EXPECT_THAT(commands(), ElementsAre("play", "stop", "open 71"));
+    EXPECT_THAT(commands(), ElementsAre("stop", "open 71"));
     EXPECT_EQ(player.currentBufferPercent(), 100);
 }
 
@@ -613,7 +613,8 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
         QFile::resize(StreamMediaCacheManager::filePath(id), 99 << 20);
         if (id == 6)
             cache.cacheFilePath(*songs[0]);
-        cache.add(*songs.last());
+        cache.add(songs.last());
+        settle();
     }
     QList<int> left;
     for (const MediaItemPtr &item : songs)

@@ -14,8 +14,15 @@ namespace library {
 struct SoundLength {
     Milliseconds there{};
     Milliseconds stated{};
+
+    [[nodiscard]] bool reaches(Milliseconds length) const; // but for rounding
 };
 // Reads the whole file.
 [[nodiscard]] SoundLength soundLength(const QString &path);
+
+// Whether all of a song has come from the service: no server is believed to know. The service's list tells
+// its length and how many bytes it has at least, or 0.
+[[nodiscard]] bool isWholeSong(const SoundLength &sound, qint64 bytes, Milliseconds listed,
+                               qint64 leastBytes);
 
 } // namespace library

@@ -16,8 +16,7 @@
 
 #include <QFile>
 #include <QFileInfo>
-
-using namespace std::chrono_literals;
+#include <cstdio>
 
 namespace {
 
@@ -34,13 +33,9 @@ QString indexPath() {
     return folder() + u'/' + IndexName;
 }
 
-// A server may give half a song for all of it. Without the file's own word the service's list has to do, and
-// another master may end sooner.
-bool isWhole(const QString &path, const MediaItem &item) {
-    const auto [there, stated] = library::soundLength(path);
-    const auto streamed = item.getUrlInfoByQulityType(RaSetting::getAuditionType(), false);
-    const std::chrono::seconds listed(streamed ? MediaItem::secondsFromString(streamed->duration) : 0);
-    return stated > 0ms ? there + 1s >= stated : there >= listed * 19 / 20;
+// Of an older file, too.
+bool takesPlace(const QString &file, const QString &place) {
+    return std::rename(QFile::encodeName(file).constData(), QFile::encodeName(place).constData()) == 0;
 }
 
 } // namespace
@@ -68,13 +63,28 @@ bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
     return isInCache(item.onlineSongId()) || QFileInfo(filePath(item.onlineSongId())).isFile();
 }
 
-void StreamMediaCacheManager::add(const MediaItem &item) {
-    const QString path = filePath(item.onlineSongId());
-    if (!QFileInfo(path).isFile() || !isWhole(path, item)) // the cache was emptied meanwhile
-        return;
-    access(item.onlineSongId());
-    listenAndSave(item, path);
-    recyleCache();
+// It is read through under a name of its own: meanwhile the player may put it aside, or stream it anew.
+void StreamMediaCacheManager::add(const MediaItemPtr &item) {
+    const QString path = filePath(item->onlineSongId()), arrived = path + QStringLiteral(".new");
+    if (!takesPlace(path, arrived))
+        return; // the cache was emptied meanwhile
+    const auto listed =
+        item->getUrlInfoByQulityType(RaSetting::getAuditionType(), false).value_or(OnlineMusicUrlInfoModel());
+    const auto look = [arrived, listed] {
+        return library::isWholeSong(library::soundLength(arrived), QFileInfo(arrived).size(),
+                                    std::chrono::seconds(MediaItem::secondsFromString(listed.duration)),
+                                    listed.leastBytes());
+    };
+    const auto looked = [this, item, path, arrived](bool isWhole) {
+        if (!isWhole || !takesPlace(arrived, path)) {
+            QFile::remove(arrived);
+            return;
+        }
+        access(item->onlineSongId());
+        listenAndSave(*item, path);
+        recyleCache();
+    };
+    DispatchQueue::global().async(look, {lifetime_, looked});
 }
 
 void StreamMediaCacheManager::removeTempCache(const MediaItem &item) const {

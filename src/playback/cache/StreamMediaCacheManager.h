@@ -1,6 +1,7 @@
 #pragma once
 
 #include "library/records/MediaItem.h"
+#include "platform/core/Deferred.h"
 
 // Keeps the online songs that were heard to their end, so that they play from the disk the next time. Those
 // not heard for the longest time go when there are too many. With the listen-and-save setting each also joins
@@ -17,7 +18,7 @@ public:
     [[nodiscard]] bool isInCache(int onlineSongId) const { return mMediaIdCache_.contains(onlineSongId); }
     [[nodiscard]] bool isFilePathInCache(const MediaItem &item) const; // also one that is still arriving
 
-    void add(const MediaItem &item);                   // it has arrived whole
+    void add(const MediaItemPtr &item);                // it has arrived, and is kept if it is whole
     void removeTempCache(const MediaItem &item) const; // what has arrived of it, unless that is all
 
     void clean();                                    // of all songs
@@ -32,4 +33,5 @@ private:
     void listenAndSave(const MediaItem &item, const QString &path) const;
 
     QList<int> mMediaIdCache_; // the song heard last is the last one
+    Lifetime lifetime_;
 };

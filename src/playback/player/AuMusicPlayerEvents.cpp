@@ -155,7 +155,7 @@ void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject
 void AuMusicPlayer::processWhenCacheDone(const MediaItemPtr &item, quint32 source) {
     if (!item->isMusicFromNetwork() || isStartedAgain(*item, source))
         return;
-    streamMediaCacheMgr_.add(*item);
+    streamMediaCacheMgr_.add(item);
     if (source == currentSource_)
         notifyBufferCompleted(item);
 }
