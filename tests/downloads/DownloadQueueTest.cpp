@@ -631,21 +631,23 @@ TEST_F(Downloads, AreTakenThoughTheServicesListIsWrong) {
         QByteArray body;
     } cases[] = {
         {"9.99M", "00:06", bare},
-        {"0.01M", "09:59", bare},
+        {"0.03M", "09:59", bare},
         {"9.99M", "09:59", original(1001)},
         {"9.99M", "09:59", testSound("mp3-128-joint.mp3")},
         {"", "", bare},
     };
+    int id = 1001;
     for (const auto &[size, length, body] : cases) {
-        OnlineMusicUrlInfoModel file = *song(1001).getUrlInfoByQualityType(Normal);
+        OnlineMusicUrlInfoModel file = *song(id).getUrlInfoByQualityType(Normal);
         file.size = size;
         file.duration = length;
-        service.serve(pathAtService(1001), {.body = body.toStdString()});
-        queue().addRequest(DownloadingMusicRequestInfo::create(file, song(1001), {}), User);
+        service.serve(pathAtService(id), {.body = body.toStdString()});
+        queue().addRequest(DownloadingMusicRequestInfo::create(file, song(id), {}), User);
         queue().startQueue(User);
-        expectStored(1001, body);
+        expectStored(id, body);
+        EXPECT_EQ(service.calls(pathAtService(id)).size(), 1) << size << ' ' << length;
+        ++id;
     }
-    EXPECT_EQ(service.calls(pathAtService(1001)).size(), std::ssize(cases)); // each at once
 }
 
 // A cache may have kept the half.
