@@ -10,6 +10,14 @@
 
 namespace {
 
+MediaItemPtr songAt(const std::string &url) {
+    const auto song = std::make_shared<MediaItem>();
+    song->setItemWithId(1, LocationType::Online, "song", {}, {});
+    song->setUrl(QUrl(QString::fromStdString(url)));
+    song->setPersistentID(71);
+    return song;
+}
+
 // From a server to the sound, and from the disk the next time.
 TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     const TemporaryHome home;
@@ -18,10 +26,7 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     LocalServer server;
     server.answer("/71.mp3", {.body = {original.begin(), original.end()}});
 
-    const auto song = std::make_shared<MediaItem>();
-    song->setItemWithId(1, LocationType::Online, "song", {}, {});
-    song->setUrl(QUrl(QString::fromStdString(server.url("/71.mp3"))));
-    song->setPersistentID(71);
+    const auto song = songAt(server.url("/71.mp3"));
     AuMusicPlayer player(
         [](IRaMediaPlayerObserver &observer) { return CreateMediaPlayer(observer, CreateSoundOutput); });
     player.setPlayerList(nullptr, {song});
@@ -43,6 +48,50 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     EXPECT_TRUE(playsToItsEnd());
     EXPECT_TRUE(player.isPlayingLocalMusic());
     EXPECT_EQ(failures, 0);
+}
+
+// A cache on the way may have kept half of it. Or the service tells too long a song, and nothing more comes.
+TEST(Stream, ASongThatEndsTooEarlyIsAskedForOnceMore) {
+    constexpr double Seconds = 6.0, BytesInASecond = 44100 * 4;
+    for (const auto &[name, comesWholeLater] :
+         {std::pair("mp3-128-joint.mp3", true), {"mp3-vbr-crc.mp3", true}, {"mp3-vbr-crc.mp3", false}}) {
+        SCOPED_TRACE(name);
+        const TemporaryHome home;
+        qputenv("ORVAN_AUDIO", "wav:" + home.path("sound.wav").toUtf8());
+        const auto file = readFile(testAudioPath(name));
+        const std::string whole(file.begin(), file.end());
+        LocalServer server;
+        server.answer("/71", {.body = whole.substr(0, whole.size() / 2)});
+        const auto song = songAt(server.url("/71"));
+        song->setDuration(static_cast<int>(Seconds));
+        int asked = 0;
+        playbackServices().requestDownloadUrl = [&](int id) {
+            ++asked;
+            if (comesWholeLater)
+                server.answer("/71", {.body = whole});
+            OnlineMusicUrlInfoModel address;
+            address.url = song->url().toString();
+            address.type = 1;
+            address.duration = "00:06";
+            UrlListAnswer answer{id};
+            answer.song.emplace().song_id = id;
+            answer.song->audition_list.append(address);
+            Notices::OMMessage_GetUrlListBySongId.postSoon(answer);
+        };
+        {
+            AuMusicPlayer player([](IRaMediaPlayerObserver &observer) {
+                return CreateMediaPlayer(observer, CreateSoundOutput);
+            });
+            player.setPlayerList(nullptr, {song});
+            player.setRepeatMode(RepeatMode::Once);
+            player.playMediaItem(song);
+            EXPECT_TRUE(RunLoop::runUntil([&] { return player.playbackStatus() == PlaybackStatus::Idle; }));
+        }
+        EXPECT_EQ(asked, 1);
+        const auto sound = static_cast<double>(readFile(home.path("sound.wav").toStdString()).size());
+        EXPECT_NEAR(sound / BytesInASecond, comesWholeLater ? Seconds : Seconds / 2, 0.2);
+        playbackServices() = {};
+    }
 }
 
 // The server is overloaded before each song, breaks off in the middle, and stays away for a while.

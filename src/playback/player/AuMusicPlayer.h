@@ -136,6 +136,7 @@ private:
     static void showLyricOutside(bool isShown);
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
     void processWhenCompleted(const MediaItemPtr &item);
+    [[nodiscard]] bool isCutOff(const MediaItem &item);
     void processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure);
     void giveUp(const MediaItem &item);
     void forgetFailures();

@@ -140,9 +140,21 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
     forgetFailures();
+    if (isCutOff(*item)) {
+        setStatusSoon(Opening);
+        return requestUrl(*item);
+    }
     setStatusSoon(Completed);
     if (item->songId() != SplashSoundId)
         playNextByForce(false);
+}
+
+// A server or a cache on the way may give half a song for all of it. It is asked for again as long as that
+// brings more; the length may be wrong, too.
+bool AuMusicPlayer::isCutOff(const MediaItem &item) {
+    const Milliseconds length = std::chrono::seconds(duration());
+    return !isPlayingLocalMusic_ && item.onlineSongId() > 0 && progress() < length * 19 / 20 &&
+           (!isAddressNew_ || wasHeard());
 }
 
 void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject &event) {
