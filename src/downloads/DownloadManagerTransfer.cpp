@@ -11,8 +11,8 @@ using enum DownloadState;
 namespace {
 
 constexpr int RetriesOnTimeOut = 2;
-constexpr qint64 LeastFile = 10241;      // bytes; any song or picture has more
-constexpr qsizetype TasksUntilAway = 3;  // a few dead addresses are no dead service
+constexpr qint64 LeastFile = 10241;     // bytes; any song or picture has more
+constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
 
 constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
@@ -93,8 +93,7 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
     request->isErrorPage = [task](const QByteArray &beginning) { return task->isErrorPage(beginning); };
     if (!task->validator.isEmpty())
         request->headers["If-Range"] = task->validator;
-    if (task->errorCodeForFail() == DownloadFailure::NotWhole) // a cache on the way may have kept it so
-        request->headers["Cache-Control"] = "no-cache";
+    request->headers["Cache-Control"] = "no-cache"; // one on the way may have kept a broken-off answer
 
     const auto callback = [&](void (DownloadManager::*step)(const RequestInfoPtr &, HttpRequest &)) {
         return HttpRequest::Callback(weak(this), std::bind_front(step, this, task));
@@ -240,11 +239,14 @@ void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_pt
     tellWhenIdle();
 }
 
-// The service gives files again. These may have failed in its last moments away, or have dead addresses.
+// The service gives files again. These may have failed in its last moments away, or have dead addresses, and
+// a cache on the way may have given them by half.
 void DownloadManager::tryUnansweredAgain() {
     unanswered_.clear();
     for (const auto all = tasks_; const auto &task : all) {
-        if (task->errorCodeForFail() != DownloadFailure::NoAnswer || isLeftBehind(*task))
+        const DownloadFailure failure = task->errorCodeForFail();
+        if ((failure != DownloadFailure::NoAnswer && failure != DownloadFailure::NotWhole) ||
+            isLeftBehind(*task))
             continue;
         leftBehind_.insert(task->requestInfoID());
         if (task->state == PausedForNetwork || task->state == Failed)

@@ -650,14 +650,17 @@ TEST_F(Downloads, AreTakenThoughTheServicesListIsWrong) {
     }
 }
 
-// A cache may have kept the half.
-TEST_F(Downloads, ThatAreNotWholeAreAskedForOnceMorePastAnyCache) {
+// A cache on the way may have kept the half.
+TEST_F(Downloads, ThatAreNotWholeAreAskedForAgainPastAnyCache) {
+    int halves = 2;
     service.serve(pathAtService(1001), [&](stand_in::Call &call) {
         const auto whole = original(1001).toStdString();
-        const bool isFresh = call.headers.contains("cache-control");
+        const bool isFresh = call.headers.contains("cache-control") && halves-- <= 0;
         return LocalServer::Answer{.body = isFresh ? whole : whole.substr(0, whole.size() / 2)};
     });
     download(1001);
+    EXPECT_TRUE(awaitState(1001, OfflineState::Failed));
+    download(1002); // the line is better now
     expectStored(1001, original(1001));
 }
 

@@ -15,7 +15,7 @@ public:
 
 private:
     static constexpr Milliseconds Shortest = std::chrono::seconds(5);
-    static constexpr Milliseconds Longest = std::chrono::minutes(5);
+    static constexpr Milliseconds Longest = std::chrono::minutes(1);
 
     Milliseconds delay_{-1};
     Milliseconds end_{};
