@@ -136,6 +136,7 @@ TEST_F(PhoneFrames, AScreenReaderHearsWhichTabIsOpen) {
 
 TEST_F(PhoneFrames, AScreenReaderGoesIntoTheMenuAndBack) {
     startAfterTheGuides();
+    mainFrame->canvasView()->add<UILabel>(mainFrame->canvasView()->bounds())->setText("Home");
     Reader reader(*window, hand);
     const auto isAt = [&](const QString &name) {
         auto *thing = reader.window()->focusChild();
@@ -152,6 +153,10 @@ TEST_F(PhoneFrames, AScreenReaderGoesIntoTheMenuAndBack) {
         hand.wait(500);
         EXPECT_TRUE(isAt(place)) << qPrintable(reader.heard.join(u" | "));
     }
+    reader.press(Bundle::text("Spoken Menu"));
+    reader.press(*reader.find(Bundle::text("Spoken Close"), QAccessible::Button));
+    hand.wait(500);
+    EXPECT_TRUE(isAt(Bundle::text("Spoken Menu"))) << qPrintable(reader.heard.join(u" | "));
 }
 
 TEST_F(PhoneFrames, TheSideBarOpensOneScreenAtATime) {

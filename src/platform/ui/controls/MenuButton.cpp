@@ -39,8 +39,10 @@ void MenuButton::setLineWidth(double width) {
 }
 
 AccessibleElement MenuButton::accessibleElement() {
+    if (style_ == Style::Open) // the ground beside the menu closes it as well
+        return {};
     auto element = UIButton::accessibleElement();
-    element.name = Bundle::text(style_ == Style::Open ? "Spoken Close Menu" : "Spoken Menu");
+    element.name = Bundle::text("Spoken Menu");
     return element;
 }
 
