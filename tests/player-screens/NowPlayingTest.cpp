@@ -33,6 +33,7 @@
 #include "screen-framework/SharedScreens.h"
 #include "stand-in/Pictures.h"
 #include "stand-in/StandInService.h"
+#include "support/Reader.h"
 #include "themes/MusicPlayerThemePanel.h"
 #include "ui-kit/controls/AlbumCover.h"
 #include "ui-kit/controls/VolumeView.h"
@@ -328,6 +329,24 @@ TEST_F(NowPlaying, ALateLyricOrPictureNeverShowsOnTheNextSong) {
     Notices::PictureLoadingFinished.post({songs[1], {}, false});
     settle();
     EXPECT_TRUE(showsPicture() && hand.sees(Bundle::text("Picture Download Failed")));
+}
+
+TEST_F(NowPlaying, AScreenReaderGoesIntoTheFloatingPanelAndBack) {
+    openPaused(0);
+    Reader reader(*window, hand);
+    const auto place = [&] {
+        hand.wait(1000);
+        const auto *now = reader.window()->focusChild();
+        return now ? now->text(QAccessible::Name) : QString();
+    };
+    for (const char *tool : {"Picture_AdjustLyric", "Picture_ChangePicture"}) {
+        reader.press(Bundle::text("Spoken Lyric Tools"));
+        EXPECT_EQ(place(), Bundle::text("Picture_AdjustLyric"));
+        reader.press(Bundle::text(tool));
+        hand.key(Qt::Key_Escape);
+        EXPECT_EQ(place(), Bundle::text("Spoken Lyric Tools"));
+    }
+    EXPECT_TRUE(reader.nameless.isEmpty());
 }
 
 TEST_F(NowPlaying, TheFloatingPanelOpensEachTool) {

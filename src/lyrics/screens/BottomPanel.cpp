@@ -2,6 +2,7 @@
 
 #include "foundation/device/DeviceFacts.h"
 #include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
 #include "playback/player/PlayerNotices.h"
@@ -47,6 +48,10 @@ void BottomPanel::close() {
 bool BottomPanel::escapePressed() {
     close();
     return true;
+}
+
+AccessibleElement BottomPanel::accessibleElement() {
+    return {.role = QAccessible::PopupMenu};
 }
 
 void BottomPanel::closeWithTheSong() {

@@ -16,6 +16,7 @@ public:
     bool isClosing() const { return closing_; }
 
     bool escapePressed() override;
+    AccessibleElement accessibleElement() override;
     void layoutSubviews() override;
     void touchesBegan(const UITouch &) override {}
     void touchesMoved(const UITouch &) override {}

@@ -2,6 +2,7 @@
 
 #include "lyrics/screens/BottomPanel.h"
 #include "platform/core/RunLoop.h"
+#include "platform/ui/accessibility/AccessibleElement.h"
 #include "ui-kit/controls/IrregularButton.h"
 #include "ui-kit/controls/VolumeView.h"
 
@@ -101,6 +102,10 @@ void FloatingPanel::place() {
 bool FloatingPanel::escapePressed() {
     fireHideAnimation();
     return true;
+}
+
+AccessibleElement FloatingPanel::accessibleElement() {
+    return {.role = QAccessible::PopupMenu};
 }
 
 void FloatingPanel::fireHideAnimation() {

@@ -28,6 +28,7 @@ public:
     UIView &button(Tool tool) const { return *buttons_.at(tool); }
     void touchesEnded(const UITouch &) override { fireHideAnimation(); }
     bool escapePressed() override;
+    AccessibleElement accessibleElement() override;
 
 private:
     enum class State { Hidden, Shown, Leaving };

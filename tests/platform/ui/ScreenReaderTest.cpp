@@ -153,7 +153,8 @@ TEST_F(ScreenReaders, GoOnWithWhatHasTakenTheirPlace) {
     cancel->addTarget(weak(cancel.get()), [](UIControl &) {});
     cancel->setHidden(true);
     edit->addTarget(weak(edit.get()), [&](UIControl &) {
-        edit->setHidden(true);
+        UIView::animate(1, [&] { edit->setCenter({0, 0}); });
+        edit->removeFromSuperview();
         cancel->setHidden(false);
     });
     reader.press("Edit");
@@ -231,6 +232,8 @@ TEST_F(ScreenReaders, HearInEachRowWhatItSaysAndCountNothingButRows) {
     auto *said = list->child(1)->child(0);
     EXPECT_EQ(said->role(), QAccessible::StaticText);
     EXPECT_FALSE(said->rect().intersects(list->child(1)->child(1)->rect()));
+    reader.press(*said);
+    EXPECT_EQ(reader.window()->focusChild(), list->child(1));
 }
 
 // They take for one line what has one middle.
@@ -286,9 +289,13 @@ TEST_F(ScreenReaders, HearWhatAClickHasChanged) {
     EXPECT_EQ(clickAndListen(), "Unlove");
     EXPECT_EQ(clickAndListen(), "Love");
     EXPECT_EQ(reader.window()->focusChild(), reader.find("Love"));
-    // Or a key, at any time.
+    // Not what changes by itself.
     hand.wait(5000);
     const auto *loved = reader.window()->focusChild();
+    heart->setTitle("Loved by 2");
+    hand.wait(200);
+    EXPECT_EQ(reader.window()->focusChild(), loved);
+    // Or a key, at any time.
     hand.key(Qt::Key_Escape);
     heart->setTitle("Unlove");
     hand.wait(200);
@@ -442,6 +449,20 @@ TEST_F(ScreenReaders, StayInADialogWhoseLastThingIsAField) {
     EXPECT_EQ(Reader::nameOf(*reader.window()->focusChild()), "Feedback");
 }
 
+TEST_F(ScreenReaders, AreToldEachTimeThatTheyAreBackOnWhatHasAskedForWords) {
+    const auto field = window->add<UITextField>({0, 50, 200, 30});
+    const auto add = window->add<UIButton>({0, 0, 200, 40});
+    add->setTitle("New list");
+    add->addTarget(weak(add.get()), [&](UIControl &) { field->becomeFirstResponder(); });
+    for (int time = 0; time < 2; ++time) {
+        reader.press("New list");
+        reader.heard.clear();
+        field->resignFirstResponder();
+        hand.wait(500);
+        EXPECT_THAT(reader.heard, ElementsAre("New list"));
+    }
+}
+
 TEST_F(ScreenReaders, GoOnWithTheFirstResultOfASearch) {
     const auto results = window->add<UIView>({0, 100, 200, 300});
     const auto table = results->add<UITableView>(results->bounds());
@@ -522,6 +543,15 @@ TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {
     EXPECT_EQ(answer, 1);
     hand.wait(500);
     EXPECT_EQ(reader.heard.value(1), "Song 2.");
+}
+
+TEST_F(ScreenReaders, StayOnARowThatIsScrolledAway) {
+    const auto table = addSongs();
+    reader.press("Song 2.");
+    const auto *row = reader.window()->focusChild();
+    table->scrollToRow({0, 60}, ScrollPosition::Top, false);
+    hand.wait(500);
+    EXPECT_EQ(reader.window()->focusChild(), row);
 }
 
 TEST_F(ScreenReaders, HearWhichRowIsTicked) {

@@ -17,10 +17,11 @@ bool isField(const AccessibleTree::Node &node) {
     return node.element.role == QAccessible::EditableText;
 }
 
-// Nothing else can be reached until it closes.
-bool isQuestion(const AccessibleTree::Node &node) {
+// Of a screen, or a question, a menu and the like.
+bool isTitle(const AccessibleTree::Node &node) {
     const auto role = node.element.role;
-    return role == QAccessible::AlertMessage || role == QAccessible::PopupMenu || role == QAccessible::Dialog;
+    return role == QAccessible::Heading || role == QAccessible::AlertMessage ||
+           role == QAccessible::PopupMenu || role == QAccessible::Dialog;
 }
 
 } // namespace
@@ -38,7 +39,6 @@ ScreenReader::~ScreenReader() {
 void ScreenReader::switched(bool isOn) {
     heard_.setHeard(isOn);
     visit_ = {};
-    objects_.moveFocus({});
     if (!isOn)
         objects_.forgetAll();
     frameMade();
@@ -145,7 +145,7 @@ void ScreenReader::sendOn() {
     const auto *title = newTitle(notices);
     const bool isLost = !heard_.tree().find(visit_.at) && !heard_.tree().listOf(visit_.at.ofRow());
     const auto place = isWriting() ? std::nullopt : next(title, isLost);
-    if (title && !isLost && place != title->place) // it has come up beside that
+    if (title && !isLost) // it has come up beside that
         notices << title->element.name;
     if (place)
         moveTo(sayable(*place));
@@ -153,20 +153,18 @@ void ScreenReader::sendOn() {
         say(notice);
 }
 
-// A reader stays where it is until that is gone, a question comes up, or there is what it has looked for or
-// pressed itself.
+// A reader stays where it is until that is gone or under something else, or there is what it has looked for.
 std::optional<ScreenReader::Place> ScreenReader::next(const Node *title, bool isLost) {
     const auto &tree = heard_.tree();
     auto &left = visit_.left;
-    lookAround();
     if (isLost) // back to where it was
         for (auto place = left.rbegin(); place != left.rend(); ++place)
             if (isThere(*place)) {
-                const auto row = place->first.ofRow(); // "Delete" alone says little
+                const auto back = place->first;
                 left.erase(place.base() - 1, left.end());
-                return row;
+                return back;
             }
-    if (title && (isLost || isQuestion(*title))) {
+    if (title && isLost) {
         left.emplace_back(visit_.at, visit_.owner);
         return title->place;
     }
@@ -175,18 +173,18 @@ std::optional<ScreenReader::Place> ScreenReader::next(const Node *title, bool is
         if (!first)
             return {}; // yet
         visit_.results.reset();
+        left.emplace_back(visit_.at, visit_.owner);
         return first->place;
-    }
-    if (isLost && isComing()) {
-        tellAfter(WhileSliding);
-        return {};
     }
     if (isLost && !tree.top().empty()) { // such as a button that has made way for others
         const auto *there = tree.nodeIn(visit_.point, tree.top());
-        return there ? there->place : tree.at(tree.top().front()).place;
+        there = there ? there : &tree.at(tree.top().front());
+        if (!isComing(*there))
+            return there->place;
+        tellAfter(WhileSliding);
     }
     // It copies the screen when it is told where it is. So it is told again when that has changed since.
-    const bool isNews = visit_.at != objects_.focus() || (title && touch_.isRecent());
+    const bool isNews = title || visit_.at != objects_.focus();
     return !isLost && isNews ? std::optional(visit_.at) : std::nullopt;
 }
 
@@ -197,9 +195,6 @@ bool ScreenReader::isWriting() {
     const bool wasWriting = std::exchange(visit_.isWriting, editor != nullptr);
     if (!editor)
         return false;
-    const auto field = TextEditing::field().lock();
-    if (const auto *node = field ? heard_.tree().nodeOf(*field) : nullptr)
-        visit_.at = node->place;
     objects_.moveFocus({});
     QAccessibleEvent focus(editor, QAccessible::Focus);
     if (!wasWriting)
@@ -207,19 +202,18 @@ bool ScreenReader::isWriting() {
     return true;
 }
 
-// Of screens and questions, the last that has come up. Other news are only said.
+// The last that has come up. Other news are only said.
 const ScreenReader::Node *ScreenReader::newTitle(QStringList &notices) {
     std::vector<std::pair<Place, QString>> titles;
     const Node *newest = nullptr;
     for (const auto &node : heard_.tree().nodes()) {
-        const auto role = node.element.role;
-        if (role != QAccessible::Heading && role != QAccessible::Notification && !isQuestion(node))
+        const bool isNotice = node.element.role == QAccessible::Notification;
+        if (!isNotice && !isTitle(node))
             continue;
-        // One dialog may show screen after screen.
-        titles.emplace_back(node.place, role == QAccessible::Dialog ? QString() : node.element.name);
+        titles.emplace_back(node.place, node.element.name);
         if (std::ranges::count(visit_.titles, titles.back()))
             continue;
-        if (role == QAccessible::Notification)
+        if (isNotice)
             notices << node.element.name;
         else
             newest = &node;
@@ -232,20 +226,20 @@ const ScreenReader::Node *ScreenReader::newTitle(QStringList &notices) {
 const ScreenReader::Node *ScreenReader::firstIn(const UIView &results) const {
     const auto &tree = heard_.tree();
     const Node *text = nullptr;
-    for (const auto &node : tree.nodes()) {
-        const auto view = node.touched.lock();
-        if (!view || !view->isDescendantOf(results) || tree.find(node.place) != &node)
-            continue; // it may have named another
-        const auto role = node.element.role;
+    for (const auto *node : tree.inReadingOrder()) {
+        const auto view = node->touched.lock();
+        if (!view || !view->isDescendantOf(results))
+            continue;
+        const auto role = node->element.role;
         if (role == QAccessible::WebDocument)
-            return &node;
-        if (role == QAccessible::List && !node.children.empty())
-            return tree.find(tree.placeOf(node, node.children.front()));
+            return node;
+        if (role == QAccessible::List && !node->children.empty())
+            return tree.find(tree.placeOf(*node, node->children.front()));
         if (role == QAccessible::Graphic) // it is still being looked for
             return nullptr;
         const bool isTip = role == QAccessible::Button && !dynamic_cast<UIControl *>(view.get());
         if ((role == QAccessible::StaticText || isTip) && !text) // a tap may try again
-            text = &node;
+            text = node;
     }
     return text;
 }
@@ -268,9 +262,7 @@ ScreenReader::Place ScreenReader::sayable(const Place &place) const {
         };
         return std::ranges::any_of(all, isOnLine);
     };
-    const auto isClear = [&](const Node *one) {
-        return !isVague(*one) && !one->isGround && !one->place.isText;
-    };
+    const auto isClear = [&](const Node *one) { return !isVague(*one) && !one->isGround; };
     const auto isNext = [&](const Node *one) { // after a field, a button or a row
         return isClear(one) && (!isField(*thing) || (one->element.isPressable && !isBesideField(*one)));
     };
@@ -280,14 +272,14 @@ ScreenReader::Place ScreenReader::sayable(const Place &place) const {
     return next == all.end() ? place : (*next)->place;
 }
 
-// A screen that the reader has opened still slides, or the field in which it is to write.
-bool ScreenReader::isComing() const {
-    const auto isSliding = [](const Node &node) {
-        const auto view = node.touched.lock();
+// What the reader has opened or left still slides, or the field in which it is to write.
+bool ScreenReader::isComing(const Node &thing) const {
+    const auto isSliding = [](const std::weak_ptr<UIView> &one) {
+        const auto view = one.lock();
         return view && ReaderTouch::isSliding(*view);
     };
     return touch_.isRecent() &&
-           (TextEditing::isIn(heard_.window()) || std::ranges::any_of(heard_.tree().nodes(), isSliding));
+           (TextEditing::isIn(heard_.window()) || isSliding(thing.touched) || isSliding(visit_.owner));
 }
 
 // For when that is gone.

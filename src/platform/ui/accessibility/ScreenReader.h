@@ -52,7 +52,7 @@ private:
     bool isWriting();
     const Node *newTitle(QStringList &notices);
     const Node *firstIn(const UIView &results) const;
-    bool isComing() const;
+    bool isComing(const Node &thing) const;
     Place sayable(const Place &place) const;
     void lookAround();
     bool isThere(const Left &left) const;

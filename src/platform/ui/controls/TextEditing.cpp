@@ -137,10 +137,6 @@ bool TextEditing::isIn(const UIView &view) {
     return active && active->view_.isDescendantOf(view);
 }
 
-std::weak_ptr<UIView> TextEditing::field() {
-    return active ? weak(&active->view_) : std::weak_ptr<UIView>();
-}
-
 QWidget *TextEditing::shownEditor() {
     return active && active->isShown() ? active->editor_ : nullptr;
 }

@@ -14,9 +14,8 @@ class UIWindow;
 class TextEditing {
 public:
     static bool isIn(const UIView &view);
-    static std::weak_ptr<UIView> field(); // that is written in
-    static QWidget *shownEditor();        // null while none is written in
-    static void endCurrent();             // before another one begins
+    static QWidget *shownEditor(); // null while none is written in
+    static void endCurrent();      // before another one begins
     // What an input method has not finished becomes part of the text as it stands. So it is with each touch,
     // since a button may ask for the text, and before the editor goes. What the touch lies on must not change
     // under it, nor behind a question that it opens: others hear of the new text when the answer is let go of
