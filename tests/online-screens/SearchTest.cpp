@@ -124,6 +124,9 @@ TEST(OnlineSearch, AScreenReaderGoesOnWithTheFirstResultOfAHotWord) {
     ASSERT_TRUE(on.answered());
     on.hand.wait(1000);
     EXPECT_EQ(Reader::nameOf(*reader.window()->focusChild()), singer); // the singers found come first
+    on.back();
+    on.hand.wait(1000);
+    EXPECT_EQ(reader.window()->focusChild(), reader.find(singer, QAccessible::Button));
 }
 
 TEST(OnlineSearch, AScreenReaderIsOnlyInAFieldWhileItWritesThere) {

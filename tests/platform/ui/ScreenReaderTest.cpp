@@ -153,8 +153,7 @@ TEST_F(ScreenReaders, GoOnWithWhatHasTakenTheirPlace) {
     cancel->addTarget(weak(cancel.get()), [](UIControl &) {});
     cancel->setHidden(true);
     edit->addTarget(weak(edit.get()), [&](UIControl &) {
-        UIView::animate(1, [&] { edit->setCenter({0, 0}); });
-        edit->removeFromSuperview();
+        edit->setHidden(true);
         cancel->setHidden(false);
     });
     reader.press("Edit");
