@@ -366,7 +366,8 @@ TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
     open->setTitle("Settings");
     const auto screen = make<UIView>({200, 0, 200, 440});
     screen->setBackground(QColor(Qt::white));
-    screen->add<Title>({150, 0, 50, 40})->setText("All settings");
+    const auto name = screen->add<Title>({150, 0, 50, 40});
+    name->setText("All settings");
     screen->add<UILabel>({0, 200, 200, 40})->setText("A setting");
     open->addTarget(weak(open.get()), [&](UIControl &) {
         open->removeFromSuperview();
@@ -381,6 +382,10 @@ TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
     auto *text = const_cast<QAccessibleInterface *>(title)->textInterface();
     ASSERT_TRUE(text);
     EXPECT_EQ(text->text(0, text->characterCount()), "All settings");
+    reader.heard.clear();
+    name->setText("Sound");
+    hand.wait(200);
+    EXPECT_THAT(reader.heard, ElementsAre("Sound"));
 }
 
 TEST_F(ScreenReaders, AreNotSentBackOnceTheyAreThereByAnotherWay) {

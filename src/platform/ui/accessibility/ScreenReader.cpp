@@ -145,7 +145,7 @@ void ScreenReader::sendOn() {
     const auto *title = newTitle(notices);
     const bool isLost = !heard_.tree().find(visit_.at) && !heard_.tree().listOf(visit_.at.ofRow());
     const auto place = isWriting() ? std::nullopt : next(title, isLost);
-    if (title && !isLost) // it has come up beside that
+    if (title && !isLost && place != title->place) // it has come up beside that
         notices << title->element.name;
     if (place)
         moveTo(sayable(*place));
