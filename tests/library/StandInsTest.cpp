@@ -279,6 +279,41 @@ TEST_P(StandIns, HaveItAllAgainWhenABackupCameOnlyForAWhile) {
     }
 }
 
+// Their tags and names tell nothing.
+TEST_P(StandIns, ShowTheSameWheneverTheSameFilesAreThere) {
+    const auto encodeAnew = [&](const QString &name, const QString &sound) {
+        const MediaItemPtr former = songAt(name);
+        expectAfter(
+            [&] {
+                writeSong(at(name), {"", "", "", sound});
+                return true;
+            },
+            {{name, {"Mine", "effect"}}});
+        EXPECT_TRUE(comesTrue([&] { return songAt(name)->songId() != former->songId(); }));
+    };
+    const auto expectBackupFor = [&](const Things &others) {
+        Things all = others;
+        all.insert("backup.mp3", {"Mine", "effect"});
+        expectAfter([&] { return move(away("old.mp3"), "backup.mp3"); }, all);
+        expectAfter([&] { return move("backup.mp3", away("old.mp3")); }, {{"backup.mp3", {"no song"}}});
+    };
+    for (const QString &name : {QStringLiteral("1.mp3"), away("old.mp3")})
+        writeSong(at(name), {"", "", "", "old"});
+    start();
+    give("1.mp3", {"Mine", "effect"});
+    encodeAnew("1.mp3", "new");
+    expectAfter([&] { return move("1.mp3", away("new.mp3")); }, {{"1.mp3", {"no song"}}});
+    expectBackupFor({});
+    expectAfter([&] { return move(away("new.mp3"), "2.mp3"); }, {{"2.mp3", {"Mine", "effect"}}});
+
+    ASSERT_TRUE(QFile::copy(at("2.mp3"), at(away("new.mp3"))));
+    encodeAnew("2.mp3", "newest");
+    give("2.mp3", {"Yours"});
+    expectBackupFor({{"2.mp3", {"Yours"}}});
+    expectAfter([&] { return move(away("new.mp3"), "3.mp3"); },
+                {{"2.mp3", {"Yours"}}, {"3.mp3", {"Mine", "effect"}}});
+}
+
 TEST_P(StandIns, LeaveEachVersionItsOwnLists) {
     writeSong(at("Flac/Song.mp3"), {"Song", "Anna", "First", "one encoding"});
     writeSong(at("Mp3/Song.mp3"), {"Song", "Anna", "First", "another"});

@@ -11,12 +11,9 @@ const QByteArray TheirRecords =
     " (SELECT sum(playcount) AS plays, max(time_lastplay) AS played, min(nullif(time_added, 0)) AS added"
     " FROM shelved_songinfo WHERE id IN missing) AS theirs ";
 
-// Who shows a song: the one that the table names for it, or who stands for that one in turn.
-QByteArray shownBy(const QByteArray &table) {
-    return "WITH RECURSIVE place(song) AS (SELECT song FROM " + table +
-           " WHERE id = ? UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
-           " SELECT song FROM place WHERE song IN (SELECT id FROM songinfo)";
-}
+// The song ?1, the one that stands for it, who stands for that one in turn, and so on.
+const QByteArray WithStandIns = "WITH RECURSIVE place(song) AS (VALUES(?1)"
+                                " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song) ";
 
 } // namespace
 
@@ -56,11 +53,15 @@ Loans::Loans(ListDbOperator &database)
                " songinfo.persistent_id) FROM stand_in AS own," +
                TheirRecords + "WHERE songinfo.id = ?1 AND own.id = ?1 AND plays IS NOT NULL",
            "DELETE FROM stand_in WHERE id = ?1"})),
-      standIn_(database, shownBy("loan")),
-      lastStandIn_(database, shownBy("last_loan")),
-      lentOnwards_(database, "SELECT id FROM loan WHERE former = ? AND NOT " + IsCopy +
-                                 " AND id NOT IN (SELECT id FROM deleted_song)"),
-      remember_(database, "REPLACE INTO last_loan SELECT id, song FROM loan WHERE id = ?"),
+      standIn_(database, WithStandIns + "SELECT song FROM place WHERE song <> ?1"
+                                        " AND song IN (SELECT id FROM songinfo)"),
+      isLent_(database, "SELECT 1 FROM loan JOIN last_loan USING(id, song) WHERE id = ?"),
+      lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan)"),
+      // Two that have stood for each other and are missing both need another.
+      former_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM last_loan WHERE id = ?1"
+                        " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
+                        " SELECT song FROM last_loan WHERE id = ?1 AND id NOT IN (SELECT id FROM loan)"
+                        " AND id NOT IN place"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
 // Only what it shows: anything else would pass for taken off.
@@ -77,32 +78,39 @@ void Loans::show(int song) {
 }
 
 void Loans::lend(int missing, int standIn) {
-    // Who has stood for it and is missing, too, gets it back later.
-    static constexpr char former[] = "SELECT ifnull(former, song) FROM loan WHERE id = ?";
-    move(missing, standIn, standInFor(missing) == 0 ? database_.integer(former, missing) : std::nullopt);
-    resume(missing, standIn);
+    database_.run(
+        "INSERT OR IGNORE INTO last_loan SELECT ?2, song FROM last_loan WHERE id = ?1 AND song <> ?2",
+        missing, standIn);
+    database_.run("REPLACE INTO last_loan VALUES(?, ?)", missing, standIn);
+    move(missing, standIn);
 }
 
-void Loans::resume(int song, int standIn) {
-    QList<int> all;
-    for (lentOnwards_.bind(song); lentOnwards_.step();)
-        all.append(lentOnwards_.integer(0));
-    for (const int missing : std::as_const(all))
-        move(missing, standIn, song);
+void Loans::lendMeanwhile(int missing, int standIn) {
+    const int last = static_cast<int>(*lastMissing_.bind(missing).first());
+    last == missing ? lend(missing, standIn) : move(last, standIn);
 }
 
-void Loans::move(int missing, int standIn, std::optional<qint64> former) {
-    const int present = release(missing);
-    hide(standIn);
-    database_.run("INSERT INTO loan(id, song, former) VALUES(?1, ?2, nullif(?3, ?2))", missing, standIn,
-                  former);
-    show(standIn);
-    if (present != 0)
-        database_.news.areBack.append({present, standIn});
+bool Loans::isLent(int missing) {
+    return isLent_.bind(missing).first().has_value();
+}
+
+void Loans::resume(int missing) {
+    if (const auto standIn = former_.bind(missing).first())
+        move(missing, static_cast<int>(*standIn));
+}
+
+void Loans::move(int missing, int standIn) {
+    const int former = release(missing);
+    const int furtherStandIn = standInFor(standIn); // if it is missing, too
+    const int present = furtherStandIn != 0 ? furtherStandIn : standIn;
+    hide(present);
+    database_.run("INSERT INTO loan(id, song) VALUES(?, ?)", missing, standIn);
+    show(present);
+    if (former != 0)
+        database_.news.areBack.append({former, present});
 }
 
 void Loans::end(int missing) {
-    remember_.bind(missing).run();
     if (const int standIn = release(missing); standIn != 0)
         database_.news.areBack.append({standIn, missing});
 }
@@ -117,10 +125,6 @@ int Loans::release(int missing) {
 
 int Loans::standInFor(int missing) {
     return static_cast<int>(standIn_.bind(missing).first().value_or(0));
-}
-
-int Loans::lastStandInFor(int missing) {
-    return static_cast<int>(lastStandIn_.bind(missing).first().value_or(0));
 }
 
 QList<int> Loans::onlineSongsOf(int standIn) {

@@ -27,20 +27,22 @@ inline const QByteArray WithKin =
 // missing song whole, and once the loan ends each has its own again, and what the user did meanwhile.
 // What he took off is off for both, what he added belongs to the song that he saw.
 //
-// Who has once stood for a song does so again when it is missing once more, whatever names it has by then,
-// unless another sounds like it or has its place.
-//
-// The song that stands for another may lose its own file, too. Then the one that stands for it shows the
-// things of both, until it is back. If there is none, others may stand for the first one meanwhile.
+// So each song may have one that stands for it. It keeps that one for good: while both are missing, whoever
+// stands for that one shows the things of both, and when it is missing once more, its loan goes on. However
+// files come and go, the same ones that are there show the same things.
 class Loans {
 public:
     explicit Loans(ListDbOperator &database);
 
-    void lend(int missing, int standIn); // in place of the one that has stood for it so far
+    // The one that has stood for it so far stands behind the new one from now on.
+    void lend(int missing, int standIn);
+    // All who stand for it are missing, too. This one stands behind them until one is back.
+    void lendMeanwhile(int missing, int standIn);
+    [[nodiscard]] bool isLent(int missing); // and not only meanwhile
+    // The song is missing once more.
+    void resume(int missing);
     // The missing song is about to come back from the shelf.
     void end(int missing);
-    // A song is there again, by itself or in another: so are those for whom it stood before it went.
-    void resume(int song, int standIn);
 
     // The lists and plays that a song shows of others. They have to be taken from it before it leaves the
     // library, and given to it after it came back.
@@ -49,7 +51,6 @@ public:
 
     // The song in the library that shows what the missing one has; 0: none.
     [[nodiscard]] int standInFor(int missing);
-    [[nodiscard]] int lastStandInFor(int missing); // before it came back and went once more
     // The songs of the online service in lists that this one shows.
     [[nodiscard]] QList<int> onlineSongsOf(int standIn);
     // The user puts a song into a list where it may be on loan only: it stays there.
@@ -57,7 +58,7 @@ public:
 
 private:
     int release(int missing); // from the stand-in that it answers, if there is one
-    void move(int missing, int standIn, std::optional<qint64> former);
+    void move(int missing, int standIn);
 
     ListDbOperator &database_;
     Statement shows_;
@@ -65,9 +66,9 @@ private:
     std::vector<Statement> show_; // each with the song
     std::vector<Statement> hide_;
     Statement standIn_;
-    Statement lastStandIn_;
-    Statement lentOnwards_;
-    Statement remember_;
+    Statement isLent_;
+    Statement lastMissing_;
+    Statement former_;
     Statement forget_;
 };
 

@@ -82,15 +82,18 @@ Shelf::Shelf(ListDbOperator &database)
                        // It was here until now, whatever had been deleted before.
                        "DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder,
                        "DELETE FROM songinfo WHERE id = ?"})),
-      markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
-                                 shelf::MusicFolder +
-                                 ", iif(distance = 0, ifnull(node, 0), NULL)"
-                                 " FROM kin LEFT JOIN song_sound USING(id)"),
+      markDeleted_(
+          statements(database, {WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
+                                    shelf::MusicFolder +
+                                    ", iif(distance = 0, ifnull(node, 0), NULL)"
+                                    " FROM kin LEFT JOIN song_sound USING(id)",
+                                WithKin + "DELETE FROM last_loan WHERE song IN (SELECT id FROM kin)"})),
       rename_(statements(
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
            "UPDATE songinlist SET songid = ? WHERE songid = ?", "UPDATE songpic SET id = ? WHERE id = ?",
            "UPDATE song_sound SET id = ? WHERE id = ?", "UPDATE loan SET song = ? WHERE song = ?",
+           "UPDATE last_loan SET song = ? WHERE song = ?",
            "DELETE FROM song_eq WHERE song_id = ?"
            " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
            "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
@@ -327,14 +330,14 @@ void Shelf::put(int song) {
 
 void Shelf::discard(int song) {
     put(song);
-    markDeleted_.bind(song).run();
+    for (Statement &step : markDeleted_)
+        step.bind(song).run();
 }
 
 void Shelf::putBack(int song) {
     for (Statement &step : putBack_)
         step.bind(song).run();
     loans_.show(song);
-    loans_.resume(song, song);
     lookAgain(song);
 }
 
@@ -527,28 +530,36 @@ void Shelf::findStandIns() {
         const auto missing = traceOf(onShelf_, id);
         if (!missing || deletionOf(id) != Deletion::None)
             continue;
+        const bool isLent = loans_.isLent(id);
+        loans_.resume(id);
         const int present = loans_.standInFor(id);
-        const int last = present != 0 ? present : loans_.lastStandInFor(id);
-        auto standIn = standInFor(*missing, newestSong, last);
-        // Who has been lent to stays so, whatever tags come and go, unless the very sound is there again.
-        if (present != 0 && (!standIn || !missing->soundsLike(*standIn)))
+        const auto standIn = standInFor(*missing, newestSong, present);
+        const int likeness = standIn ? missing->likenessOf(*standIn, newestSong) : 0;
+        // Tags come and go: who has stood for it does so again, unless another sounds like it, or has taken
+        // its place when it went.
+        if (present != 0 &&
+            (isLent ? !standIn || !missing->soundsLike(*standIn) : likeness <= SongTrace::HasItsTags)) {
+            database_.news.haveNewIds.append({id, present});
             continue;
-        // The one that it had before goes before those that have its names alone.
-        if (present == 0 && (!standIn || missing->likenessOf(*standIn, newestSong) <= SongTrace::HasItsTags))
-            if (const auto former = traceOf(inLibrary_, last))
-                standIn = former;
+        }
         if (!standIn) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
                           newestSong, id);
-        } else if (present == 0 && missing->hasMovedTo(*standIn, newestSong)) {
+            continue;
+        }
+        const auto copy = traceOf(inLibrary_, present);
+        if (missing->hasMovedTo(*standIn, newestSong) && !(copy && copy->soundsLike(*standIn))) {
             goOn(id, standIn->id);
             database_.news.haveNewIds.append({standIn->id, id});
-        } else {
-            if (missing->likenessOf(*standIn, newestSong) > SongTrace::HasOnlyItsName) // it stays for good
-                keepChoices(id, standIn->id);
-            loans_.lend(id, standIn->id);
-            database_.news.haveNewIds.append({id, standIn->id});
+            continue;
         }
+        if (likeness > SongTrace::HasOnlyItsName) // it stays for good
+            keepChoices(id, standIn->id);
+        if (likeness > SongTrace::HasItsTags)
+            loans_.lend(id, standIn->id);
+        else
+            loans_.lendMeanwhile(id, standIn->id);
+        database_.news.haveNewIds.append({id, standIn->id});
     }
 }
 

@@ -29,8 +29,7 @@ QByteArray statementsForNewColumns(const Database &database) {
     }
     for (const auto &[table, column] : {std::pair<QByteArray, QByteArray>("song_sound", "node"),
                                         {"deleted_song", "node"},
-                                        {"shelved_file", "schema"},
-                                        {"loan", "former"}})
+                                        {"shelved_file", "schema"}})
         if (!database.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", QString::fromLatin1(table),
                              QString::fromLatin1(column)))
             steps += "ALTER TABLE " + table + " ADD COLUMN " + column + " integer;";
@@ -64,7 +63,7 @@ void shelf::ensureTables(Database &database) {
     };
     const QSet<QString> present = tablesAndIndexes(database);
     const bool hasAll = present.contains(QStringLiteral("idx_shelved_songinlist_member")) &&
-                        present.contains(QStringLiteral("idx_loan_former")) &&
+                        !present.contains(QStringLiteral("idx_loan_former")) &&
                         std::ranges::all_of(Tables, [&](const char *table) {
                             return present.contains(QString::fromLatin1(table));
                         });
@@ -100,12 +99,12 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_song_sound_sound ON song_sound(sound, begin);"
         // Songs that look for another to stand for them, with the newest song when they went.
         "CREATE TABLE IF NOT EXISTS shelved_lately(id integer PRIMARY KEY, newestsong integer NOT NULL);"
-        // The missing song, the one that stands for it, and who did before and is missing himself. And what
-        // that one had before.
-        "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL, former integer);"
+        // The missing song and the one that stands for it, which may be missing, too.
+        "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
-        // Who stood for a song when it was missing last.
+        // Who has stood for a song last, unless only while another was missing. He does so again.
         "CREATE TABLE IF NOT EXISTS last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
+        // What those that stand for others had before.
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
         // Songs that the user has deleted, each with the music folder in which he did, and its file's number
@@ -119,8 +118,10 @@ void shelf::ensureTables(Database &database) {
     else if (!knowsLoans) // songs that found no other before may find one that stands for them
         database.execute(QByteArray("INSERT OR IGNORE INTO shelved_lately SELECT id, ") +
                          ListDbOperator::NewestSong + " FROM shelved_file");
+    if (!former.contains(QStringLiteral("last_loan")) || former.contains(QStringLiteral("idx_loan_former")))
+        database.execute("REPLACE INTO last_loan SELECT id, song FROM loan;" // it was noted afterwards only
+                         "DROP INDEX IF EXISTS idx_loan_former");
     database.execute(statementsForNewColumns(database));
-    database.execute("CREATE INDEX IF NOT EXISTS idx_loan_former ON loan(former)");
     step.commit();
 }
 
