@@ -265,6 +265,7 @@ TEST_P(StandIns, HaveItAllAgainWhenABackupCameOnlyForAWhile) {
     const TaggedSong former{"Song", "Anna", "First", "its sound"};
     write(former)();
     writeSong(at(away("backup.mp3")), former);
+    writeSong(at("Best/7.mp3"), {"Song", "Anna", "Best of", "its sound"});
     start();
     give("1.mp3", all);
     expectAfter(write({"Another title", "Berta", "Second", "its sound"}), {{"1.mp3", all}});

@@ -56,7 +56,8 @@ Loans::Loans(ListDbOperator &database)
       standIn_(database, WithStandIns + "SELECT song FROM place WHERE song <> ?1"
                                         " AND song IN (SELECT id FROM songinfo)"),
       isLent_(database, "SELECT 1 FROM loan JOIN last_loan USING(id, song) WHERE id = ?"),
-      lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan)"),
+      lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan"
+                                            " UNION ALL SELECT id FROM deleted_song)"),
       // Two that have stood for each other and are missing both need another.
       former_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM last_loan WHERE id = ?1"
                         " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
@@ -86,12 +87,12 @@ void Loans::lend(int missing, int standIn) {
 }
 
 void Loans::lendMeanwhile(int missing, int standIn) {
-    const int last = static_cast<int>(*lastMissing_.bind(missing).first());
+    const int last = static_cast<int>(lastMissing_.bind(missing).first().value_or(missing));
     last == missing ? lend(missing, standIn) : move(last, standIn);
 }
 
 bool Loans::isLent(int missing) {
-    return isLent_.bind(missing).first().has_value();
+    return isLent_.bind(missing).first() && standInFor(missing) != 0;
 }
 
 void Loans::resume(int missing) {

@@ -27,20 +27,20 @@ inline const QByteArray WithKin =
 // missing song whole, and once the loan ends each has its own again, and what the user did meanwhile.
 // What he took off is off for both, what he added belongs to the song that he saw.
 //
-// So each song may have one that stands for it. It keeps that one for good: while both are missing, whoever
-// stands for that one shows the things of both, and when it is missing once more, its loan goes on. However
-// files come and go, the same ones that are there show the same things.
+// A song keeps the one that stands for it, also while it is back itself, until another file takes its place.
+// When both are missing, whoever stands for that one shows the things of both. So whenever the same files are
+// there, they show the same things.
 class Loans {
 public:
     explicit Loans(ListDbOperator &database);
 
-    // The one that has stood for it so far stands behind the new one from now on.
+    // For good. Who has stood for it so far does so while the new one is missing.
     void lend(int missing, int standIn);
-    // All who stand for it are missing, too. This one stands behind them until one is back.
+    // While those that stand for it are missing, too. If there is none, it is for good.
     void lendMeanwhile(int missing, int standIn);
-    [[nodiscard]] bool isLent(int missing); // and not only meanwhile
-    // The song is missing once more.
-    void resume(int missing);
+    void resume(int missing); // after it came back and went once more
+    // Whether the one that it keeps shows what it has, and nobody meanwhile.
+    [[nodiscard]] bool isLent(int missing);
     // The missing song is about to come back from the shelf.
     void end(int missing);
 

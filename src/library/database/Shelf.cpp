@@ -82,12 +82,10 @@ Shelf::Shelf(ListDbOperator &database)
                        // It was here until now, whatever had been deleted before.
                        "DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder,
                        "DELETE FROM songinfo WHERE id = ?"})),
-      markDeleted_(
-          statements(database, {WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
-                                    shelf::MusicFolder +
-                                    ", iif(distance = 0, ifnull(node, 0), NULL)"
-                                    " FROM kin LEFT JOIN song_sound USING(id)",
-                                WithKin + "DELETE FROM last_loan WHERE song IN (SELECT id FROM kin)"})),
+      markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
+                                 shelf::MusicFolder +
+                                 ", iif(distance = 0, ifnull(node, 0), NULL)"
+                                 " FROM kin LEFT JOIN song_sound USING(id)"),
       rename_(statements(
           database,
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
@@ -330,8 +328,7 @@ void Shelf::put(int song) {
 
 void Shelf::discard(int song) {
     put(song);
-    for (Statement &step : markDeleted_)
-        step.bind(song).run();
+    markDeleted_.bind(song).run();
 }
 
 void Shelf::putBack(int song) {
@@ -528,38 +525,29 @@ void Shelf::findStandIns() {
     for (const auto &[id, newestSong] : lately) {
         database_.run("DELETE FROM shelved_lately WHERE id = ?", id);
         const auto missing = traceOf(onShelf_, id);
-        if (!missing || deletionOf(id) != Deletion::None)
+        if (!missing || deletionOf(id) != Deletion::None || loans_.isLent(id))
             continue;
-        const bool isLent = loans_.isLent(id);
         loans_.resume(id);
         const int present = loans_.standInFor(id);
         const auto standIn = standInFor(*missing, newestSong, present);
         const int likeness = standIn ? missing->likenessOf(*standIn, newestSong) : 0;
-        // Tags come and go: who has stood for it does so again, unless another sounds like it, or has taken
-        // its place when it went.
-        if (present != 0 &&
-            (isLent ? !standIn || !missing->soundsLike(*standIn) : likeness <= SongTrace::HasItsTags)) {
+        if (present != 0 && likeness < SongTrace::IsInItsPlace) {
             database_.news.haveNewIds.append({id, present});
-            continue;
-        }
-        if (!standIn) { // those for whom it stood itself may have more luck
+        } else if (!standIn) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
                           newestSong, id);
-            continue;
-        }
-        const auto copy = traceOf(inLibrary_, present);
-        if (missing->hasMovedTo(*standIn, newestSong) && !(copy && copy->soundsLike(*standIn))) {
+        } else if (missing->hasMovedTo(*standIn, newestSong)) {
             goOn(id, standIn->id);
             database_.news.haveNewIds.append({standIn->id, id});
-            continue;
+        } else {
+            if (likeness > SongTrace::HasOnlyItsName) // it stays for good
+                keepChoices(id, standIn->id);
+            if (likeness >= SongTrace::IsInItsPlace)
+                loans_.lend(id, standIn->id);
+            else
+                loans_.lendMeanwhile(id, standIn->id);
+            database_.news.haveNewIds.append({id, standIn->id});
         }
-        if (likeness > SongTrace::HasOnlyItsName) // it stays for good
-            keepChoices(id, standIn->id);
-        if (likeness > SongTrace::HasItsTags)
-            loans_.lend(id, standIn->id);
-        else
-            loans_.lendMeanwhile(id, standIn->id);
-        database_.news.haveNewIds.append({id, standIn->id});
     }
 }
 

@@ -109,7 +109,7 @@ private:
     std::optional<QMultiHash<std::pair<qint64, qint64>, int>> filesByState_;
 
     std::vector<Statement> put_; // each with the song
-    std::vector<Statement> markDeleted_;
+    Statement markDeleted_;
     std::vector<Statement> rename_;  // each with the new id and the old one
     std::vector<Statement> putBack_; // each with the song
     Statement addWhatTheFormerHad_;

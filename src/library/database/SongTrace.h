@@ -32,7 +32,7 @@ struct SongTrace {
     // For a song whose file is missing. Files with higher ids than the newest song have come since it went.
     [[nodiscard]] bool hasMovedTo(const SongTrace &other, int newestSong) const;
     // How well the other's file stands for it, from 0: not at all. A wrong guess costs nothing.
-    enum Likeness { HasOnlyItsName = 1, HasItsTags = 2, Sounds = 3, IsInItsPlace = 4, HasMoved = 16 };
+    enum Likeness { HasOnlyItsName = 1, HasItsTags = 2, Sounds = 3, IsInItsPlace = 8, HasMoved = 16 };
     [[nodiscard]] int likenessOf(const SongTrace &other, int newestSong) const;
 
     int id;
