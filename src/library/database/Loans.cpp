@@ -59,10 +59,10 @@ Loans::Loans(ListDbOperator &database)
       lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan"
                                             " UNION ALL SELECT id FROM deleted_song)"),
       // Two that have stood for each other and are missing both need another.
-      former_(database, "WITH RECURSIVE place(song) AS (SELECT song FROM last_loan WHERE id = ?1"
-                        " UNION SELECT loan.song FROM loan JOIN place ON loan.id = place.song)"
-                        " SELECT song FROM last_loan WHERE id = ?1 AND id NOT IN (SELECT id FROM loan)"
-                        " AND id NOT IN place"),
+      former_(database, WithMissing + "SELECT song FROM last_loan WHERE id = ?1 AND song <> ?1"
+                                      " AND song NOT IN missing AND id NOT IN (SELECT id FROM loan)"),
+      lastPlace_(database, "SELECT song FROM last_place JOIN songinfo ON songinfo.id = song"
+                           " WHERE last_place.id = ?"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
 // Only what it shows: anything else would pass for taken off.
@@ -87,8 +87,12 @@ void Loans::lend(int missing, int standIn) {
 }
 
 void Loans::lendMeanwhile(int missing, int standIn) {
-    const int last = static_cast<int>(lastMissing_.bind(missing).first().value_or(missing));
+    const int last = lastMissingFor(missing);
     last == missing ? lend(missing, standIn) : move(last, standIn);
+}
+
+int Loans::lastMissingFor(int missing) {
+    return static_cast<int>(lastMissing_.bind(missing).first().value_or(missing));
 }
 
 bool Loans::isLent(int missing) {
@@ -98,6 +102,8 @@ bool Loans::isLent(int missing) {
 void Loans::resume(int missing) {
     if (const auto standIn = former_.bind(missing).first())
         move(missing, static_cast<int>(*standIn));
+    if (const auto place = lastPlace_.bind(missing).first(); place && standInFor(missing) == 0)
+        move(lastMissingFor(missing), static_cast<int>(*place));
 }
 
 void Loans::move(int missing, int standIn) {
@@ -112,8 +118,10 @@ void Loans::move(int missing, int standIn) {
 }
 
 void Loans::end(int missing) {
-    if (const int standIn = release(missing); standIn != 0)
+    if (const int standIn = release(missing); standIn != 0) {
+        database_.run("REPLACE INTO last_place VALUES(?, ?)", missing, standIn);
         database_.news.areBack.append({standIn, missing});
+    }
 }
 
 int Loans::release(int missing) {

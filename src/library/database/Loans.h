@@ -59,6 +59,7 @@ public:
 private:
     int release(int missing); // from the stand-in that it answers, if there is one
     void move(int missing, int standIn);
+    [[nodiscard]] int lastMissingFor(int missing); // of those that stand for it, or itself
 
     ListDbOperator &database_;
     Statement shows_;
@@ -69,6 +70,7 @@ private:
     Statement isLent_;
     Statement lastMissing_;
     Statement former_;
+    Statement lastPlace_;
     Statement forget_;
 };
 

@@ -91,7 +91,7 @@ Shelf::Shelf(ListDbOperator &database)
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
            "UPDATE songinlist SET songid = ? WHERE songid = ?", "UPDATE songpic SET id = ? WHERE id = ?",
            "UPDATE song_sound SET id = ? WHERE id = ?", "UPDATE loan SET song = ? WHERE song = ?",
-           "UPDATE last_loan SET song = ? WHERE song = ?",
+           "UPDATE last_loan SET song = ? WHERE song = ?", "UPDATE last_place SET song = ? WHERE song = ?",
            "DELETE FROM song_eq WHERE song_id = ?"
            " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
            "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
