@@ -45,13 +45,13 @@ private:
 };
 
 TEST_F(Trash, GivesEverythingBack) {
-    const QStringList paths{write("One/100% #1\n=.mp3"), write("Two/100% #1\n=.mp3"),
+    const QStringList paths{write("One/100% #1\n=.mp3"), write("Two/100% #1\n=.mp3"), write("One/:.mp3"),
                             write(QString(84, QChar(0x6b4c)) + ".m")}; // as long as a name can be
     QFile::link(folder.filePath("home"), folder.filePath("link"));
     for (const QString &path : paths + QStringList(folder.filePath("link")))
         EXPECT_TRUE(discardUserFile(path) && !QFileInfo(path).isSymLink() && !QFile::exists(path));
     EXPECT_FALSE(discardUserFile(paths[0]));
-    EXPECT_EQ(entries("home/Trash/info").size(), 4);
+    EXPECT_EQ(entries("home/Trash/info").size(), 5);
     putBack("home/Trash");
     for (const QString &path : paths)
         EXPECT_EQ(readFile(path.toStdString()).size(), path.mid(folder.path().size() + 1).toUtf8().size());

@@ -67,7 +67,7 @@ bool discardUserFile(const QString &path) {
     const auto folder = QFileInfo(given.path()).canonicalFilePath();
     if (folder.isEmpty())
         return false;
-    const auto real = QDir(folder).filePath(given.fileName());
+    const QString real = folder + u'/' + given.fileName(); // QDir takes a name with a colon first for a path
 
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
     QDir().mkpath(data);

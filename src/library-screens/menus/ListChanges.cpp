@@ -228,14 +228,14 @@ Naming createList(const QString &name, ListPtr &created) {
 Naming createFolder(const QString &wanted) {
     if (!isPlainFileName(wanted))
         return Naming::Invalid;
-    const QDir documents(Home::documents());
-    const QString name = fileNameForDiskOf(documents.path(), wanted);
-    if (existsOrIsLink(documents.filePath(name)))
+    const QString name = fileNameForDiskOf(Home::documents(), wanted);
+    const QString path = Home::documents() + u'/' + name;
+    if (existsOrIsLink(path))
         return Naming::Taken;
-    if (!documents.mkdir(name))
+    if (!QDir().mkdir(path))
         return Naming::Failed;
     if (!ListManager::sharedListManager().addFolder("/Documents/" + name)) {
-        documents.rmdir(name); // or the name would count as taken
+        QDir().rmdir(path); // or the name would count as taken
         return Naming::Failed;
     }
     reportClick("CreateFolderSucess");

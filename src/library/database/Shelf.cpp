@@ -531,7 +531,9 @@ void Shelf::findStandIns() {
         const int present = loans_.standInFor(id);
         const auto standIn = standInFor(*missing, newestSong, present);
         const int likeness = standIn ? missing->likenessOf(*standIn, newestSong) : 0;
-        if (present != 0 && likeness < SongTrace::IsInItsPlace) {
+        // Who has stood for it does so again, unless another has its place or is a copy that came since.
+        const bool isNewCopy = standIn && standIn->id > present && missing->soundsLike(*standIn);
+        if (present != 0 && likeness < SongTrace::IsInItsPlace && !isNewCopy) {
             database_.news.haveNewIds.append({id, present});
         } else if (!standIn) { // those for whom it stood itself may have more luck
             database_.run("INSERT OR IGNORE INTO shelved_lately SELECT id, ? FROM loan WHERE song = ?",
@@ -542,7 +544,7 @@ void Shelf::findStandIns() {
         } else {
             if (likeness > SongTrace::HasOnlyItsName) // it stays for good
                 keepChoices(id, standIn->id);
-            if (likeness >= SongTrace::IsInItsPlace)
+            if (present != 0 || likeness >= SongTrace::IsInItsPlace)
                 loans_.lend(id, standIn->id);
             else
                 loans_.lendMeanwhile(id, standIn->id);
