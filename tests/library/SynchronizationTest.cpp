@@ -165,7 +165,11 @@ TEST_F(Synchronization, TakesSongsThatArriveWhileAnotherProgramHoldsTheDatabase)
         const auto &library = ListManager::sharedListManager();
         const int failures = library.failures();
         song("new.mp3", "New");
-        EXPECT_TRUE(comesTrue([&] { return library.failures() > failures; }));
+        const auto hasFailed = [&] { // it goes on trying
+            clock.advance(std::chrono::seconds(1));
+            return library.failures() > failures;
+        };
+        EXPECT_TRUE(RunLoop::runUntil(hasFailed));
         EXPECT_TRUE(paths().isEmpty());
     }
     EXPECT_TRUE(becomes({"new.mp3"}));
