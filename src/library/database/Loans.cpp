@@ -56,8 +56,8 @@ Loans::Loans(ListDbOperator &database)
       standIn_(database, WithStandIns + "SELECT song FROM place WHERE song <> ?1"
                                         " AND song IN (SELECT id FROM songinfo)"),
       isLent_(database, "SELECT 1 FROM loan JOIN last_loan USING(id, song) WHERE id = ?"),
-      lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan"
-                                            " UNION ALL SELECT id FROM deleted_song)"),
+      lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan)"
+                                            " AND song NOT IN (SELECT id FROM deleted_song)"),
       // Two that have stood for each other and are missing both need another.
       former_(database, WithMissing + "SELECT song FROM last_loan WHERE id = ?1 AND song <> ?1"
                                       " AND song NOT IN missing AND id NOT IN (SELECT id FROM loan)"),

@@ -104,8 +104,10 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
         // Who has stood for a song last, unless only while another was missing. He does so again.
         "CREATE TABLE IF NOT EXISTS last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
+        "CREATE INDEX IF NOT EXISTS idx_last_loan_song ON last_loan(song);"
         // And who showed what it has when it came back.
         "CREATE TABLE IF NOT EXISTS last_place(id integer PRIMARY KEY, song integer NOT NULL);"
+        "CREATE INDEX IF NOT EXISTS idx_last_place_song ON last_place(song);"
         // What those that stand for others had before.
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"
