@@ -58,9 +58,12 @@ Loans::Loans(ListDbOperator &database)
       isLent_(database, "SELECT 1 FROM loan JOIN last_loan USING(id, song) WHERE id = ?"),
       lastMissing_(database, WithStandIns + "SELECT song FROM place WHERE song NOT IN (SELECT id FROM loan)"
                                             " AND song NOT IN (SELECT id FROM deleted_song)"),
-      // Two that have stood for each other and are missing both need another.
+      // Two that have stood for each other and are missing both need another. So does one whose stand-in is
+      // deleted, until that is back.
       former_(database, WithMissing + "SELECT song FROM last_loan WHERE id = ?1 AND song <> ?1"
-                                      " AND song NOT IN missing AND id NOT IN (SELECT id FROM loan)"),
+                                      " AND song NOT IN missing AND NOT EXISTS (SELECT 1 FROM loan"
+                                      " WHERE id = ?1 AND (loan.song = last_loan.song"
+                                      " OR last_loan.song NOT IN (SELECT id FROM songinfo)))"),
       lastPlace_(database, "SELECT song FROM last_place JOIN songinfo ON songinfo.id = song"
                            " WHERE last_place.id = ?"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
@@ -87,8 +90,8 @@ void Loans::lend(int missing, int standIn) {
 }
 
 void Loans::lendMeanwhile(int missing, int standIn) {
-    const int last = lastMissingFor(missing);
-    last == missing ? lend(missing, standIn) : move(last, standIn);
+    database_.run("INSERT OR IGNORE INTO last_loan VALUES(?, ?)", missing, standIn);
+    move(lastMissingFor(missing), standIn);
 }
 
 int Loans::lastMissingFor(int missing) {

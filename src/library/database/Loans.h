@@ -38,7 +38,7 @@ public:
     void lend(int missing, int standIn);
     // While those that stand for it are missing, too. If there is none, it is for good.
     void lendMeanwhile(int missing, int standIn);
-    void resume(int missing); // after it came back and went once more
+    void resume(int missing); // when it went once more, or the one that it keeps is back
     // Whether the one that it keeps shows what it has, and nobody meanwhile.
     [[nodiscard]] bool isLent(int missing);
     // The missing song is about to come back from the shelf.

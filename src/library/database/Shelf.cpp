@@ -128,7 +128,8 @@ Shelf::Shelf(ListDbOperator &database)
                      " JOIN shelved_songinfo AS missing ON url BETWEEN name AND name || '~'"
                      " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
                      " UNION SELECT * FROM (SELECT id FROM song_sound"
-                     " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100))"
+                     " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100)"
+                     " UNION SELECT id FROM last_loan WHERE song = ?2)"
                      " WHERE id IN (SELECT id FROM shelved_file)"),
       deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +

@@ -102,10 +102,10 @@ void shelf::ensureTables(Database &database) {
         // The missing song and the one that stands for it, which may be missing, too.
         "CREATE TABLE IF NOT EXISTS loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_loan_song ON loan(song);"
-        // Who has stood for a song last, unless only while another was missing. He does so again.
+        // A song, which may be there, and the one that stands for it whenever it is missing.
         "CREATE TABLE IF NOT EXISTS last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_last_loan_song ON last_loan(song);"
-        // And who showed what it has when it came back.
+        // Who showed what a song has when it came back last.
         "CREATE TABLE IF NOT EXISTS last_place(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_last_place_song ON last_place(song);"
         // What those that stand for others had before.
