@@ -41,12 +41,6 @@ void Page::obey(const std::string &order, const Words &words) {
     } else if (order == "read") { // from now on it tells what there is to read and to touch
         view_.addScript("hear()", WEBKIT_USER_CONTENT_INJECT_TOP_FRAME);
         view_.run("hear()");
-    } else if (order == "reach") { // with a finger, that may go on to the side
-        view_.run(
-            "reach(" + wordOf(number(0) / view_.zoom()) + ',' + wordOf(number(1) / view_.zoom()) + ')',
-            [this, touch = word(2)](const std::string &sides) {
-                view_.say("sideways", {touch, sides});
-            });
     } else if (order == "show") { // what lies so far away
         view_.run("scrollBy({left: " + wordOf(number(0)) + ", top: " + wordOf(number(1)) +
                   ", behavior: 'instant'})");

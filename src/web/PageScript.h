@@ -6,12 +6,6 @@
 inline constexpr char PageWorld[] = "player";
 inline constexpr char PageScript[] = R"js((() => {
 const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
-// A part of the page that is named "body", say, hides the document's own.
-const own = (object, type) => new Proxy({}, {get: (_, name) => {
-    const value = Reflect.get(type.prototype, name, object);
-    return typeof value == 'function' ? value.bind(object) : value;
-}});
-const page = own(document, Document);
 let isHeard, isThere, links = [], lastPlace, lastContent, waiting, cost = 0;
 
 // Where the page stands. Its frames tell nothing of that.
@@ -31,7 +25,7 @@ const boxOf = element => [...element.getClientRects()].find(box => box.width && 
 function findLinks() {
     const found = [];
     links = [];
-    for (const element of page.querySelectorAll('a[href], button, input, select, textarea, [onclick]')) {
+    for (const element of document.querySelectorAll('a[href], button, input, select, textarea, [onclick]')) {
         if (links.length == 200)
             break;
         const box = boxOf(element), name = box && nameOf(element);
@@ -46,10 +40,10 @@ function findLinks() {
 function findLines() {
     const latest = performance.now() + 300;
     const isEnough = () => found.length >= 1000 || (found.length >= 10 && performance.now() > latest);
-    const found = [], range = page.createRange(), texts = page.createTreeWalker(document, NodeFilter.SHOW_TEXT);
+    const found = [], range = document.createRange(), texts = document.createTreeWalker(document, NodeFilter.SHOW_TEXT);
     while (texts.nextNode() && !isEnough()) {
         const text = texts.currentNode, parent = text.parentElement;
-        if (!text.data.trim() || Element.prototype.closest.call(parent, 'a[href], button, select, textarea'))
+        if (!text.data.trim() || parent.closest('a[href], button, select, textarea'))
             continue;
         const boxesOf = (start, end) => { // one for each line, and empty ones where lines meet
             range.setStart(text, start);
@@ -78,8 +72,8 @@ function findLines() {
 function tellContent() {
     const began = performance.now();
     waiting = 0;
-    const content = JSON.stringify({title: page.title.slice(0, 200), links: findLinks(), lines: findLines(),
-                                    text: page.body?.innerText.slice(0, 20000) ?? ''});
+    const content = JSON.stringify({title: document.title.slice(0, 200), links: findLinks(), lines: findLines(),
+                                    text: document.documentElement.innerText.slice(0, 20000)});
     if (content != lastContent)
         tell('content', content), lastContent = content;
     tellPlace();
@@ -94,52 +88,20 @@ function placeOf(link) {
     return box && [box.x + box.width / 2, box.y + box.height / 2];
 }
 
-// What lies there, in custom elements too.
-function partAt(x, y) {
-    let part = page.elementFromPoint(x, y), inner;
-    while ((inner = part?.shadowRoot?.elementFromPoint(x, y)) && inner != part)
-        part = inner;
-    return part;
-}
-// What can scroll it, from the inside to the whole page, which its root or else its body says how to scroll.
-const scrollerOfPage = () => page.scrollingElement ?? page.documentElement;
-const rulerOfPage = () =>
-    (getComputedStyle(page.documentElement).overflow == 'visible' && page.body) || page.documentElement;
-function scrollersOf(part) {
-    const scrollers = [], ofPage = [page.documentElement, rulerOfPage()];
-    for (; part; part = part.assignedSlot ?? part.parentElement ?? part.getRootNode().host)
-        if (/auto|scroll/.test(getComputedStyle(part).overflow) && !ofPage.includes(part))
-            scrollers.push(part);
-    return [...scrollers, scrollerOfPage()];
-}
-
-// Tells whether a finger may move "back" or "on" to the side what it touches there.
-function reach(x, y) {
-    const part = partAt(x, y), sides = [];
-    for (let around = part; around; around = around.parentElement)
-        if (/none|pan-y/.test(getComputedStyle(around).touchAction) || /^i?frame$/.test(around.localName))
-            return 'back on'; // it follows fingers itself, or may do so
-    for (const scroller of scrollersOf(part)) {
-        const isPage = scroller == scrollerOfPage(), text = getComputedStyle((isPage && page.body) || scroller);
-        const room = scroller.scrollWidth - scroller.clientWidth;
-        const gone = scroller.scrollLeft + (text.direction == 'rtl' || text.writingMode.endsWith('-rl') ? room : 0);
-        if (!/hidden|clip/.test(getComputedStyle(isPage ? rulerOfPage() : scroller).overflowX))
-            sides.push(gone >= 1 && 'back', room - gone > 1 && 'on');
-    }
-    return sides.filter(Boolean).join(' ');
-}
-
 // What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
 // once: those go on from here. Where slides rest, the engine knows.
-let finger = {}, lastScroll = 0;
+let finger = {path: []}, lastScroll = 0;
 const follows = (event, listener) => addEventListener(event, listener, {capture: true, passive: true});
-const placeOfTouch = ({changedTouches: [touch]}) => [touch.clientX, touch.clientY];
+follows('scroll', ({target, timeStamp}) => {
+    if (finger.path.includes(target))
+        lastScroll = timeStamp;
+});
 follows('touchstart', event => {
-    const stops = finger.hasMoved && event.timeStamp - lastScroll < 200;
-    const parts = scrollersOf(event.composedPath()[0]).map(part => ({
+    const stops = finger.hasMoved && event.timeStamp - lastScroll < 200, path = event.composedPath();
+    const parts = path.filter(part => part instanceof Element).map(part => ({
         part, left: part.scrollLeft, top: part.scrollTop, rests: getComputedStyle(part).scrollSnapType}));
-    finger = {parts, start: event};
     const throws = self != top || parts.some(({rests}) => rests != 'none');
+    finger = {start: event, path, parts, throws};
     tell('spare', (stops ? 'taps ' : '') + (throws ? 'leaves' : '')); // who only stops a glide taps nothing
 });
 follows('touchmove', event => {
@@ -149,16 +111,16 @@ follows('touchmove', event => {
     point('move', event);
 });
 follows('touchend', event => {
-    if (finger.hasMoved)
-        point('up', event);
     finger.end = event;
-    const {start} = finger, place = placeOfTouch(event);
-    const ways = placeOfTouch(start).map((from, axis) => from - place[axis]);
-    const time = event.timeStamp - start.timeStamp, thrown = time < 300 ? 300 / Math.max(time, 80) : 0;
-    for (const {part, left, top, rests} of finger.hasMoved ? finger.parts : []) {
-        const [x, y] = ways.map(way => /mandatory/.test(rests) ? Math.sign(way) : way * thrown);
-        if (self != top || rests != 'none')
-            part.scrollBy({left: part.scrollLeft != left && x, top: part.scrollTop != top && y, behavior: 'smooth'});
+    if (!finger.hasMoved)
+        return;
+    point('up', event);
+    const [from, to] = [finger.start, event].map(({changedTouches: [touch]}) => touch);
+    const time = event.timeStamp - finger.start.timeStamp, speed = time < 300 ? 300 / Math.max(time, 80) : 0;
+    for (const {part, left, top, rests} of finger.throws ? finger.parts : []) {
+        const wayOn = way => /mandatory/.test(rests) ? Math.sign(way) : way * speed; // to the next slide
+        part.scrollBy({left: part.scrollLeft != left && wayOn(from.clientX - to.clientX),
+                       top: part.scrollTop != top && wayOn(from.clientY - to.clientY), behavior: 'smooth'});
     }
 });
 // Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
@@ -169,19 +131,14 @@ function point(what, {changedTouches: [{target, clientX, clientY, screenX, scree
     if (hasPointers || finger.scrolls)
         return;
     finger.scrolls = finger.parts.some(({part, left, top}) => part.scrollLeft != left || part.scrollTop != top);
-    const pointer = new PointerEvent('pointer' + (finger.scrolls ? 'cancel' : what), {
+    target.dispatchEvent(new PointerEvent('pointer' + (finger.scrolls ? 'cancel' : what), {
         bubbles: true, cancelable: true, composed: true, clientX, clientY, screenX, screenY,
         pointerId: 1, pointerType: 'touch', isPrimary: true, // the mouse's number, since pages may capture it
-        button: what == 'move' ? -1 : 0, buttons: what == 'up' ? 0 : 1});
-    EventTarget.prototype.dispatchEvent.call(target, pointer);
+        button: what == 'move' ? -1 : 0, buttons: what == 'up' ? 0 : 1}));
 }
-follows('scroll', ({target, timeStamp}) => {
-    if (finger.parts?.some(({part}) => part == (target == document ? scrollerOfPage() : target)))
-        lastScroll = timeStamp;
-});
 // Who answers a finger himself wants no click for it. The engine makes one all the same, which is as old as the
 // touch: one of the mouse is younger.
-for (const event of ['pointermove', 'mousemove', 'pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'])
+for (const event of ['mousemove', 'mousedown', 'mouseup', 'click'])
     addEventListener(event, click => {
         if (finger.end?.defaultPrevented && click.timeStamp - finger.end.timeStamp < 20)
             click.preventDefault(), click.stopImmediatePropagation();
@@ -189,20 +146,14 @@ for (const event of ['pointermove', 'mousemove', 'pointerdown', 'mousedown', 'po
 
 // A form that isn't filled in stays.
 addEventListener('submit', event => {
-    const form = own(event.target, HTMLFormElement), complaints = [], note = complaint => complaints.push(complaint);
-    if (form.noValidate || event.submitter?.formNoValidate)
-        return;
-    addEventListener('invalid', note, true);
-    const isComplete = form.checkValidity();
-    removeEventListener('invalid', note, true);
-    if (isComplete)
+    const form = event.target;
+    if (form.noValidate || event.submitter?.formNoValidate || form.checkValidity())
         return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    const field = complaints.find(complaint => !complaint.defaultPrevented)?.target; // else the page has said it
-    field?.focus();
-    if (field)
-        tell('incomplete', field.validationMessage);
+    const field = [...form.elements].find(field => field.validationMessage);
+    field.focus();
+    tell('incomplete', field.validationMessage);
 }, true);
 
 // Which document the user has touched.
@@ -221,7 +172,7 @@ let pressed;
 const tellFrame = () =>
     tell('frame', [pressed.screenX, pressed.screenY, pressed.clientX + scrollX, pressed.clientY + scrollY]);
 addEventListener('mousedown', event => { pressed = event; tellFrame(); }, true);
-addEventListener('scroll', () => pressed && page.hasFocus() && tellFrame(), {passive: true});
+addEventListener('scroll', () => pressed && document.hasFocus() && tellFrame(), {passive: true});
 // From now on somebody hears the page. Before that nobody pays for it.
 function hear() {
     if (!isHeard && isThere)
@@ -235,7 +186,7 @@ function follow() {
     addEventListener('scroll', tellPlace, {passive: true});
     addEventListener('resize', lookLater);
     new MutationObserver(lookLater)
-        .observe(page.documentElement, {subtree: true, childList: true, attributes: true, characterData: true});
+        .observe(document, {subtree: true, childList: true, attributes: true, characterData: true});
 }
 if (self == top && !opener)
     addEventListener('DOMContentLoaded', () => {
@@ -245,5 +196,5 @@ if (self == top && !opener)
         tell('ready', '');
     });
 
-Object.assign(self, {tell, hear, reach, placeOf}); // for the player
+Object.assign(self, {tell, hear, placeOf}); // for the player
 })())js";

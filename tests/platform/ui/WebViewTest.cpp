@@ -587,55 +587,18 @@ TEST_F(WebViews, ThePageStaysUnderTheFingerAndGoesOnWhereAPartOfItEnds) {
     }
 }
 
-// One that can't go there leaves the finger to what is around it. Nobody waits longer than a moment to know.
-TEST_F(WebViews, ToTheSideAFingerMovesWhatHasAWayToGoThere) {
-    const auto wide = [](int width) {
-        return "<!doctype html><p style='height:300px;width:" + std::to_string(width) + "px'>wide</p>";
-    };
-    const std::string text = "<!doctype html><p style='height:300px'>text</p>";
-    const std::string rolls = "<div id=d style='overflow-x:auto'>" + wide(900) + "</div>";
-    const auto frame = [&](const std::string &host, const std::string &path, const std::string &html) {
-        page(path, html + "<script>parent.postMessage('', '*')</script>");
-        return "<!doctype html><iframe style='height:320px' src='http://" + host + ':' +
-               std::to_string(server.port()) + path + "'></iframe>";
-    };
-    const struct {
-        std::string html;
-        bool back, on;
-    } cases[] = {
-        {text, false, false},
-        {wide(900), false, true},
-        {wide(900) + "<script>scrollTo(100, 0)</script>", true, true},
-        {wide(900) + "<script>scrollTo(9999, 0)</script>", true, false},
-        {wide(900) + "<style>body { overflow-x: hidden }</style>", false, false},
-        {wide(900) + "<style>body { direction: rtl }</style>", true, false},
-        {"<!doctype html>" + rolls + "<script>d.scrollLeft = 100</script>", true, true},
-        {"<!doctype html><p style='height:300px;touch-action:pan-y'>slides of its own", true, true},
-        {frame("localhost", "/text", text), true, true}, // nobody knows
-    };
-    for (const auto &[html, back, on] : cases) {
-        SCOPED_TRACE(html);
-        page("/", html + "<script>onmessage = () => document.body.append('ready');"
-                         "if (!document.querySelector('iframe')) onmessage()</script>");
-        load("/");
-        ASSERT_TRUE(comesToRead("ready"));
-        hand.press({160, 200});
-        // Until it is known, all seems possible.
-        const auto isKnown = [&] {
-            return web->canScroll({-1, 0}, true) == back && web->canScroll({1, 0}, true) == on;
-        };
-        EXPECT_TRUE(RunLoop::runUntil(isKnown));
-        hand.lift();
-        hand.wait(1000);
-    }
-}
-
-TEST_F(WebViews, AFlickToTheSideThatIsOverBeforeThePageAnswersMovesIt) {
-    page("/", "<!doctype html><p id=p style='height:400px;width:2000px'>rests</p>"
-              "<script>onscroll = () => p.textContent = 'moves'</script>");
+// Only the page knows what moves there, so the screens around it get a finger from its edge alone.
+TEST_F(WebViews, ToTheSideAFingerMovesThePageUnlessItComesFromTheEdge) {
+    page("/", "<!doctype html><p style='height:300px'>text");
     load("/");
-    hand.fling({260, 200}, {60, 200});
-    EXPECT_TRUE(comesToRead("moves"));
+    for (const auto &[from, way, isPages] :
+         {std::tuple(160, 80, true), std::tuple(160, -80, true), std::tuple(5, 80, false)}) {
+        SCOPED_TRACE(from);
+        hand.press({static_cast<double>(from), 200});
+        EXPECT_EQ(web->canScroll(QPointF(-way, 0), true), isPages);
+        EXPECT_TRUE(web->canScroll({0, -80}, true));
+        hand.lift();
+    }
 }
 
 TEST_F(WebViews, WhatWasTouchedIsMovedWhereverTheFingerGoes) {

@@ -13,7 +13,6 @@ namespace {
 
 constexpr double Tremor = 3; // of one that rests
 constexpr Milliseconds RestTime{300};
-constexpr Milliseconds LongestDoubt{300}; // whether a drag moves what it touches
 constexpr Milliseconds ShortestMove{2};   // no screen tells of more
 constexpr Milliseconds UsualMove{8};
 
@@ -168,10 +167,9 @@ void Finger::pressLong() {
 // Where it is
 
 bool Finger::isOver() const {
-    const bool isHeldFlick = touch_.travelled && heldSideways_.isActive(); // the next one is meant
-    return !isDown_ && (isHeldFlick || std::ranges::none_of(chances_, [](const Chance &chance) {
-                            return chance.waiting || chance.deadline.isActive();
-                        }));
+    return !isDown_ && std::ranges::none_of(chances_, [](const Chance &chance) {
+        return chance.waiting || chance.deadline.isActive();
+    });
 }
 
 bool Finger::isResting() const {
@@ -180,7 +178,7 @@ bool Finger::isResting() const {
 
 bool Finger::isInside(const UIView &view) const {
     const auto own = view_.lock();
-    return own && own->isDescendantOf(view);
+    return isDown_ && own && own->isDescendantOf(view);
 }
 
 bool Finger::holds(const UIView &view) const {
@@ -232,10 +230,6 @@ void Finger::begin(Chance &chance) {
 }
 
 bool Finger::mustWait(Chance &chance) {
-    const auto way = touch_.position - start_;
-    if (heldSideways_.isActive() && chance.gesture->kind_ == UIGestureRecognizer::Pan &&
-        std::abs(way.x()) > std::abs(way.y()))
-        return chance.waiting = true;
     for (const auto &weak : chance.gesture->mustFail_) {
         const auto other =
             std::ranges::find_if(chances_, [&](const Chance &one) { return one.gesture == weak.lock(); });
@@ -260,23 +254,6 @@ void Finger::retryWaiting() {
     for (auto &chance : chances_)
         if (chance.waiting)
             begin(chance);
-}
-
-void Finger::holdSideways() {
-    heldSideways_ = RunLoop::after(
-        LongestDoubt, [this] { letGoSideways(); });
-}
-
-void Finger::letGoSideways() {
-    const auto self = shared_from_this();
-    heldSideways_ = {};
-    // A quick flick is over by now. All that it may move decide as if it weren't.
-    const bool isOver = !std::exchange(isDown_, true);
-    retryWaiting();
-    if (isOver) {
-        isDown_ = false;
-        finishRunning();
-    }
 }
 
 void Finger::giveUp(UIGestureRecognizer &gesture) {

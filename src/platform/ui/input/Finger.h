@@ -20,16 +20,14 @@ public:
     void cancel();
     void pressLong();                          // without the wait
     void giveUp(UIGestureRecognizer &gesture); // it takes no further part
-    void holdSideways();
-    void letGoSideways();
 
     int number() const { return number_; }
     const UITouch &touch() const { return touch_; }
     bool isDown() const { return isDown_; }
     bool isOver() const; // and no tap of it waits for another
     bool isResting() const;
-    bool isInside(const UIView &view) const; // or was
-    bool holds(const UIView &view) const;    // lies on just this one, or drags it along
+    bool isInside(const UIView &view) const;
+    bool holds(const UIView &view) const; // lies on just this one, or drags it along
     bool carriesOut(const UIGestureRecognizer &gesture) const;
 
     std::shared_ptr<void> textChange; // let go of when the finger has gone
@@ -68,7 +66,6 @@ private:
     std::deque<Chance> chances_;          // deepest view first
     bool isDown_ = true;
     bool viewHasTouch_ = false;
-    Timer heldSideways_;
     QPointF restingPlace_;
     Milliseconds restsSince_;
 };

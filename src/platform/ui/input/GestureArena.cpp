@@ -102,18 +102,6 @@ GestureArena::FingerPtr GestureArena::fingerOf(int number) const {
     return at == fingers_.end() ? nullptr : *at;
 }
 
-void GestureArena::holdSideways(const UIView &view) {
-    for (const auto &finger : fingers_)
-        if (finger->isDown() && finger->isInside(view))
-            finger->holdSideways();
-}
-
-void GestureArena::letGoSideways(const UIView &view) {
-    for (const auto &finger : Fingers(fingers_))
-        if (finger->isInside(view))
-            finger->letGoSideways();
-}
-
 void GestureArena::drop(UIGestureRecognizer &gesture) {
     for (const auto &finger : Fingers(fingers_))
         finger->giveUp(gesture);
@@ -124,7 +112,7 @@ void GestureArena::makeWay(UIGestureRecognizer &gesture, const Finger &carriedOu
     for (const auto &finger : Fingers(fingers_))
         if (finger.get() == &carriedOutBy)
             continue;
-        else if (drags && finger->isDown() && finger->isInside(*gesture.view()))
+        else if (drags && finger->isInside(*gesture.view()))
             finger->cancel(); // what it lies on moves
         else if (finger->carriesOut(gesture))
             finger->giveUp(gesture);

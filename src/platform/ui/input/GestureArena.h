@@ -31,11 +31,6 @@ public:
     void tapped(QPointF position);      // without a finger, and so never one of a double tap
     void pressedLong(QPointF position); // the right mouse button: a long press without the wait
 
-    // For a view that has yet to find out whether what was touched can be moved to the side. Until then, but
-    // not for long, no drag to the side begins.
-    void holdSideways(const UIView &view);
-    void letGoSideways(const UIView &view);
-
     void drop(UIGestureRecognizer &gesture); // it takes no further part
     // One finger at a time carries it out, and what it drags can't be touched meanwhile.
     void makeWay(UIGestureRecognizer &gesture, const Finger &carriedOutBy);

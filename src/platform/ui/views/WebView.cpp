@@ -22,6 +22,7 @@
 
 namespace {
 
+constexpr double EdgeWidth = 20; // points
 constexpr auto TimeOut = std::chrono::seconds(60);
 constexpr double Endless = 1e7;                       // points
 constexpr auto LongestWait = std::chrono::minutes(2); // from a tap until there is a file
@@ -167,7 +168,7 @@ void WebView::hear(const Words &words) {
         {"ready", &WebView::finished},     {"failed", &WebView::failed},   {"ended", &WebView::ended},
         {"picture", &WebView::drawn},      {"place", &WebView::placed},    {"content", &WebView::contentTold},
         {"cursor", &WebView::cursorMoved}, {"may", &WebView::asksToGo},    {"file", &WebView::reachedFile},
-        {"sideways", &WebView::sidesTold}, {"heard", &WebView::tapHeard},
+        {"heard", &WebView::tapHeard},
     };
     const auto &news = words.first();
     if (const auto listener = listeners.find(news); listener != listeners.end())
@@ -231,8 +232,6 @@ void WebView::arrived(const Words &words) {
     url_ = QUrl(words.value(0));
     hasPage_ = isNew_ = true;
     pageOffset_ = {};
-    ++lastTouch_; // it was on the former page
-    sides_ = QString();
     asked_.clear();
     useTap({});
 }
@@ -373,20 +372,11 @@ WebView::Words WebView::inPicture(QPointF point) const {
     return {word(place.x()), word(place.y())};
 }
 
-// To the side a finger moves the screens around it too, where nothing that it touches can go that way.
+// Only the page knows what follows a finger to the side. So the screens around it leave it all fingers but those
+// that come from its left edge.
 bool WebView::canScroll(QPointF distance, bool pulling) const {
-    const bool isSideways = std::abs(distance.x()) > std::abs(distance.y());
-    const bool isAtEnd =
-        pulling && isSideways && sides_ && !sides_->contains(distance.x() < 0 ? u"back" : u"on");
-    return hasPage_ && !isAtEnd && UIScrollView::canScroll(distance, pulling);
-}
-
-void WebView::sidesTold(const Words &words) {
-    if (words.value(0).toInt() != lastTouch_)
-        return;
-    sides_ = words.value(1);
-    if (window())
-        window()->touches().letGoSideways(*this);
+    const bool isBack = pulling && goesBack_ && -distance.x() > std::abs(distance.y());
+    return hasPage_ && !isBack && UIScrollView::canScroll(distance, pulling);
 }
 
 bool WebView::fits() const {
@@ -437,15 +427,10 @@ void WebView::point(const QString &what, const UITouch &touch) {
 void WebView::touchesBegan(const UITouch &touch) {
     if (!hasPage_)
         return;
-    sides_.reset();
-    ++lastTouch_;
-    if (touch.finger == GestureArena::Mouse) {
+    const bool isMouse = touch.finger == GestureArena::Mouse;
+    goesBack_ = !isMouse && (touch.locationIn(*this) - pagePlace()).x() < EdgeWidth;
+    if (isMouse)
         becomeFirstResponder();
-        sides_ = "back on"; // it selects text
-    } else {
-        tell("reach", inPicture(touch.locationIn(*this)) + Words{QString::number(lastTouch_)});
-        window()->touches().holdSideways(*this);
-    }
     point("begins", touch);
 }
 

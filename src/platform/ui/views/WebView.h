@@ -116,7 +116,6 @@ private:
     void drawn(const Words &words);
     void placed(const Words &words);
     void contentTold(const Words &words);
-    void sidesTold(const Words &words);
     void cursorMoved(const Words &words);
     void tapHeard(const Words &words);
     void asksToGo(const Words &words);
@@ -166,8 +165,7 @@ private:
     double pictureScale_ = 1;
 
     QPointF pageOffset_; // of the page itself
-    int lastTouch_ = 0;
-    std::optional<QString> sides_; // to which a finger can move what it touched last
+    bool goesBack_ = false; // a finger that moves to the right
 
     struct Asked {
         WebQuestion question;
