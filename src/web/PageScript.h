@@ -144,6 +144,9 @@ for (const event of ['mousemove', 'mousedown', 'mouseup', 'click'])
             click.preventDefault(), click.stopImmediatePropagation();
     }, true);
 
+// The engine would drag it over the desktop, and keep the desktop's pointer.
+addEventListener('dragstart', event => event.preventDefault(), true);
+
 // A form that isn't filled in stays.
 addEventListener('submit', event => {
     const form = event.target;

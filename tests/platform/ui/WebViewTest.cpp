@@ -683,6 +683,26 @@ TEST_F(WebViews, PagesThatFollowFingersAndTheMouseThemselvesHearThem) {
     EXPECT_TRUE(comesToRead("mousedown,mousemove,mouseup,click|")) << web->readableText().toStdString();
 }
 
+// The engine would drag it over the desktop, whose pointer it holds for that.
+TEST_F(WebViews, ALinkThatTheMouseHasDraggedStaysInThePage) {
+    page("/", "<body style='margin:0'><a href=/ style='display:block;height:200px'>link</a>"
+              "<button id=b style='width:300px;height:60px'>rests</button>"
+              "<script>onmousemove = () => b.textContent = 'moved'; b.onclick = () => b.textContent = 'tapped'"
+              "</script>");
+    load("/");
+    auto &mouse = window->touches();
+    mouse.began({50, 100});
+    for (const int x : {80, 110, 140, 170}) {
+        mouse.moved({static_cast<double>(x), 100});
+        hand.wait(50);
+    }
+    mouse.ended({170, 100});
+    EXPECT_TRUE(comesToRead("moved"));
+    mouse.began({50, 270});
+    mouse.ended({50, 270});
+    EXPECT_TRUE(comesToRead("tapped"));
+}
+
 TEST_F(WebViews, PagesThatHearPointersAloneHearAFinger) {
     page("/", "<!doctype html><body style='margin:0'><div id=d style='height:300px;touch-action:pan-y'></div>"
               "<p id=p style='position:fixed;top:0'></p><div style='height:2000px'></div><script>"
