@@ -184,10 +184,11 @@ bool NRaBaseViewController::shouldBegin(UIGestureRecognizer &gesture) {
     return false;
 }
 
-// What moves to the side under the finger keeps it.
-bool NRaBaseViewController::shouldRecognizeSimultaneously(UIGestureRecognizer &, UIGestureRecognizer &other) {
+// What can move to the side under the finger keeps it.
+bool NRaBaseViewController::shouldRecognizeSimultaneously(UIGestureRecognizer &gesture,
+                                                          UIGestureRecognizer &other) {
     const auto *content = dynamic_cast<UIScrollView *>(other.view());
-    return !content || !content->isDraggedSideways();
+    return !content || !content->canScroll({gesture.translationIn(*content).x() > 0 ? -1.0 : 1.0, 0}, true);
 }
 
 void NRaBaseViewController::swiped(UIGestureRecognizer &swipe) {

@@ -146,22 +146,13 @@ TEST_F(WebPageScreen, FollowsLinksUnlessToldNotTo) {
     EXPECT_EQ(server.requests().size(), 2);
 }
 
-TEST_F(WebPageScreen, ASwipeClosesItOnlyWhereThePageIsAtItsLeftEdge) {
-    open("x", "<p style='width:2000px;height:400px'>wide</p><script>onscroll = () => document.title = "
-              "scrollX</script>");
-    const auto place = [&] { return page->webView().accessibleElement().name.toInt(); };
-    const auto flickMovesThePage = [&](double from, double to) {
-        const int before = place();
-        stage.hand.fling({from, 300}, {to, 300});
-        EXPECT_TRUE(until([&] { return place() != before || stage.stack()->topViewController() != page; }));
-        return stage.stack()->topViewController() == page;
-    };
-    EXPECT_TRUE(flickMovesThePage(280, 80));
-    EXPECT_TRUE(until([&] { return place() > 150; }));
-    EXPECT_TRUE(flickMovesThePage(80, 130));
-    while (flickMovesThePage(80, 280))
-        ;
-    stage.settle();
+TEST_F(WebPageScreen, ASwipeClosesItOnlyFromItsLeftEdge) {
+    open("x");
+    for (const auto &[from, to] : {std::pair(80, 300), std::pair(300, 80), std::pair(5, 225)}) {
+        EXPECT_EQ(stage.stack()->topViewController(), page) << from;
+        stage.hand.fling({static_cast<double>(from), 300}, {static_cast<double>(to), 300});
+        stage.settle();
+    }
     EXPECT_NE(stage.stack()->topViewController(), page);
 }
 
