@@ -685,10 +685,11 @@ TEST_F(WebViews, PagesThatFollowFingersAndTheMouseThemselvesHearThem) {
 
 // The engine would drag it over the desktop, whose pointer it holds for that.
 TEST_F(WebViews, ALinkThatTheMouseHasDraggedStaysInThePage) {
-    page("/", "<body style='margin:0'><a href=/ style='display:block;height:200px'>link</a>"
-              "<button id=b style='width:300px;height:60px'>rests</button>"
-              "<script>onmousemove = () => b.textContent = 'moved'; b.onclick = () => b.textContent = 'tapped'"
-              "</script>");
+    page("/",
+         "<body style='margin:0'><a href=/ style='display:block;height:200px'>link</a>"
+         "<button id=b style='width:300px;height:60px'>rests</button>"
+         "<script>onmousemove = () => b.textContent = 'moved'; b.onclick = () => b.textContent = 'tapped'"
+         "</script>");
     load("/");
     auto &mouse = window->touches();
     mouse.began({50, 100});

@@ -167,9 +167,9 @@ void Finger::pressLong() {
 // Where it is
 
 bool Finger::isOver() const {
-    return !isDown_ && std::ranges::none_of(chances_, [](const Chance &chance) {
-        return chance.waiting || chance.deadline.isActive();
-    });
+    return !isDown_ &&
+           std::ranges::none_of(
+               chances_, [](const Chance &chance) { return chance.waiting || chance.deadline.isActive(); });
 }
 
 bool Finger::isResting() const {

@@ -2,8 +2,6 @@
 
 #include "platform/ui/input/UIGestureRecognizer.h"
 
-#include <optional>
-
 class GestureArena;
 class UIScrollView;
 

@@ -55,7 +55,6 @@ public:
     void setIndicatorInset(const QMarginsF &inset);
 
     bool isDragging() const { return dragging_; }
-    bool isDraggedSideways() const { return dragging_ && dragged_.testFlag(Qt::Horizontal); }
     bool isMoving() const { return dragging_ || travel_.has_value(); }
 
     // For the window: a finger that stops a gliding view touches nothing in it.

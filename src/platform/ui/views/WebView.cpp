@@ -372,8 +372,8 @@ WebView::Words WebView::inPicture(QPointF point) const {
     return {word(place.x()), word(place.y())};
 }
 
-// Only the page knows what follows a finger to the side. So the screens around it leave it all fingers but those
-// that come from its left edge.
+// Only the page knows what follows a finger to the side. So the screens around it leave it all fingers but
+// those that come from its left edge.
 bool WebView::canScroll(QPointF distance, bool pulling) const {
     const bool isBack = pulling && goesBack_ && -distance.x() > std::abs(distance.y());
     return hasPage_ && !isBack && UIScrollView::canScroll(distance, pulling);
