@@ -24,7 +24,7 @@ TEST_F(Songs, KeepTheirListsWhenTheirFileChanges) {
     const int id = favorite(song);
 
     song->setTitle("New");
-    EXPECT_EQ(manager.addNewMediaItem(song), id); // its time says that it hasn't changed
+    EXPECT_TRUE(manager.addNewMediaItems({song})); // its time says that it hasn't changed
     EXPECT_EQ(favorites(), QStringList("Old"));
 
     song->setTimeModified(song->timeModified().addSecs(1));
@@ -237,7 +237,7 @@ TEST_F(Songs, GetNoRowForACopyThatWasReplacedAfterItWasRead) {
     download->setPersistentID(77);
     ASSERT_TRUE(manager.addNewMediaItem(download));
     ASSERT_TRUE(manager.addNewMediaItem(replaced));
-    ASSERT_TRUE(manager.replaceSongsOfFiles({replaced})); // as a pass writes it
+    ASSERT_TRUE(manager.replaceSongsOfFiles({replaced}, {})); // as a pass writes it
     const auto rows = manager.mediaItemsWithPersistentId(77);
     ASSERT_EQ(rows.size(), 1);
     EXPECT_EQ(rows.first()->contentOfURL(), download->contentOfURL());

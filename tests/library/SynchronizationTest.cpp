@@ -774,6 +774,38 @@ TEST_F(Synchronization, KeepsTheNamesOfADownloadThatIsReadAgain) {
     EXPECT_THAT(songs(), UnorderedElementsAre("What?|Anna|0|4"));
 }
 
+// Their files' names don't tell what they are.
+TEST_F(Synchronization, KnowsDownloadsThatAPassHasReadBefore) {
+    const QString early = at("Download/-1_play.mp3"), late = at("Download/-1_play (2).mp3"),
+                  again = at("Download/12_play.mp3");
+    song("gone.mp3", "Gone");
+    auto &synchronization = start();
+    const auto arrive = [&](const QString &path, int id) {
+        synchronization.scanSongWithFilePath(path, RunLoop::date(), id, "play", "Anna");
+        RunLoop::settle();
+    };
+    writeFile(again, testSound("mp3-64-mono.mp3"));
+    arrive(again, 12);
+    for (const auto &path : {early, late, again})
+        writeFile(path, testSound());
+    ASSERT_TRUE(QFile::remove(at("gone.mp3")));
+
+    library::SongFiles files;
+    library::addSongFiles(files, library::downloadDirectory(),
+                          visibleContentsOfDirectory(library::downloadDirectory()));
+    const auto meanwhile = [&] { // it looks for the one that has gone
+        arrive(early, -1);
+        return files;
+    };
+    library::PassProgress progress;
+    EXPECT_TRUE(library::FilePass(manager, files, {}, meanwhile).run(false, progress, false));
+    EXPECT_EQ(progress.read, 3);
+    arrive(late, -1);
+    arrive(again, 12);
+    EXPECT_THAT(songs(), testing::ElementsAre("play|Anna|0|4", "play|Anna|0|4", "play|Anna|0|4"));
+    EXPECT_EQ(permanent(PermanentList::WebMusic)->itemCount, 3);
+}
+
 TEST_F(Synchronization, TakesFinishedDownloads) {
     const auto before = std::exchange(libraryServices().favListWithOnlineSong, [&](int id) {
         return id == 123 ? permanent(PermanentList::Favorite) : nullptr;

@@ -18,8 +18,7 @@ int remembered(QHash<QString, int> &rows, const QString &name, auto lookUp) {
 }
 
 QByteArray songWhere(const char *condition) {
-    return QByteArrayLiteral(
-               "SELECT id, type, time_modified, folderid, url, persistent_id FROM songinfo WHERE ") +
+    return QByteArrayLiteral("SELECT id, type, time_modified, folderid, url FROM songinfo WHERE ") +
            condition;
 }
 
@@ -63,8 +62,8 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                                       " (SELECT 1 FROM song_sound WHERE id = songinfo.id AND begin >= 0)"
                                       " ORDER BY folderid = ? AND url = ? AND track = ? DESC")),
       streamedSong_(database, songWhere("url = ? AND type = 2")),
-      songsOfFile_(database, "SELECT songinfo.id, time_modified, persistent_id, track, beginpos, duration,"
-                             " sound, begin FROM songinfo LEFT JOIN song_sound ON song_sound.id = songinfo.id"
+      songsOfFile_(database, "SELECT songinfo.id, time_modified, track, beginpos, duration, sound, begin"
+                             " FROM songinfo LEFT JOIN song_sound ON song_sound.id = songinfo.id"
                              " WHERE folderid = ? AND url = ? AND type = ? ORDER BY songinfo.id"),
       markSeen_(database, "UPDATE songinfo SET songvalid = 1 WHERE id = ?"),
       insert_(database, "INSERT INTO songinfo(title, artist_id, album_id, url, duration, spelling, genre_id,"
@@ -147,13 +146,11 @@ std::optional<SongWriter::Row> SongWriter::find(const MediaItem &song, const Pla
         const bool isAtPlace = storedType == song.locationType() && statement.integer(3) == place.folder &&
                                statement.text(4) == place.url;
         const bool isUnchanged = statement.int64(2) == modificationTime(song).value_or(statement.int64(2));
-        // A pass may have come upon a download before its online song was told.
-        const bool hasItsId = song.onlineSongId() <= 0 || statement.int64(5) == song.onlineSongId();
         statement.reset();
         // A streamed song never takes the place of its own file.
         if (song.isMusicFromNetwork())
             return Row{id, storedType != LocationType::Online || isUnchanged};
-        return Row{id, isAtPlace && isUnchanged && hasItsId};
+        return Row{id, isAtPlace && isUnchanged};
     };
 
     if (song.locationType() == LocationType::MediaLibrary)
@@ -177,20 +174,19 @@ std::optional<SongWriter::Row> SongWriter::findAtPlace(const MediaItem &song, co
          songsOfFile_.step(); ++count) {
         const Statement &row = songsOfFile_;
         const bool isUnchanged = row.int64(1) == modificationTime(song).value_or(row.int64(1));
-        const bool hasItsId = song.onlineSongId() <= 0 || row.int64(2) == song.onlineSongId();
-        const Row found{row.integer(0), isUnchanged && hasItsId};
-        const bool hasItsTrack = row.integer(3) == song.track();
+        const Row found{row.integer(0), isUnchanged};
+        const bool hasItsTrack = row.integer(2) == song.track();
         if (!hasItsTrack && written_.contains(found.id))
             continue; // two tracks of a sheet may begin together
-        if (sound != 0 && !row.isNull(6)) {
-            if (row.int64(6) == sound && (!same || hasItsTrack) &&
-                Stretch{row.int64(7), row.int64(5)}.isSameAs({beginOf(song), song.duration()}))
+        if (sound != 0 && !row.isNull(5)) {
+            if (row.int64(5) == sound && (!same || hasItsTrack) &&
+                Stretch{row.int64(6), row.int64(4)}.isSameAs({beginOf(song), song.duration()}))
                 same = found;
         } else if (sound == 0 ||
-                   areEquallyLong(song.duration(), row.int64(5))) { // nobody has listened to it yet
+                   areEquallyLong(song.duration(), row.int64(4))) { // nobody has listened to it yet
             if (hasItsTrack && !likely)
                 likely = found;
-            else if (row.integer(4) == 0 && song.beginPos() == 0)
+            else if (row.integer(3) == 0 && song.beginPos() == 0)
                 only = found; // its track number was edited
         }
     }

@@ -214,7 +214,8 @@ public:
 
     // Adding, changing and deleting songs.
 
-    // Answers the song's id, 0 when it could not be stored. With a list, the song joins it too.
+    // Answers the song's id, 0 when it could not be stored. With a list, the song joins it too. Of a file,
+    // this holds whatever a pass has read there.
     int addNewMediaItem(const MediaItemPtr &song, const APPIdentifierItem *identity = nullptr,
                         const ListPtr &list = nullptr);
     // Many at once, in one step and with one notification: all of them or none.
@@ -246,8 +247,9 @@ public:
     // The same files are spelt another way now.
     bool renameFiles(const QHash<QString, QString> &newPaths);
     // All that these files hold now, one file after another. What else the library has of them leaves it with
-    // the next call of removeSongsOfMissingFiles.
-    bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs);
+    // the next call of removeSongsOfMissingFiles. A file that somebody has written since the library was as
+    // given is left to him: he may know more of it than its tags say, or have read it later.
+    bool replaceSongsOfFiles(const QList<MediaItemPtr> &songs, const library::StoredFiles &before);
     // Takes the songs of files that are really gone out of the library. They keep their lists, for the case
     // that they come back. Songs that came after the newest one given may be the same, encoded anew.
     bool removeSongsOfMissingFiles(const QStringList &paths, std::optional<int> newestSongId = std::nullopt);

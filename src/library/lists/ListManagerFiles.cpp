@@ -26,6 +26,35 @@ std::optional<qint64> bitrateBeforeUpdate(const ListDbOperator &database, const 
         place.name, song.size(), databaseTime(song.timeModified()), place.folder);
 }
 
+// With each of a file's songs. Where their writing was interrupted, the file is read once more.
+void note(StoredFile &stored, bool isFirst, const StoredFile &file, bool isValid) {
+    stored = isValid && (isFirst || stored.isStill(file)) ? file : StoredFile();
+}
+
+// What the library has of single files.
+class StoredSongs {
+public:
+    explicit StoredSongs(const ListDbOperator &database)
+        : songs_(database, "SELECT size, time_modified, changed, songvalid FROM songinfo"
+                           " LEFT JOIN song_sound USING(id) WHERE url = ? AND type = 1"
+                           " AND folderid IN (SELECT id FROM folder WHERE folder = ? AND appid = 1)") {}
+
+    StoredFile of(const QString &path) {
+        const StoredPath place(path);
+        StoredFile stored;
+        bool isFirst = true;
+        for (songs_.bind(place.name, place.folder); songs_.step(); isFirst = false)
+            note(stored, isFirst,
+                 {songs_.int64(0), songs_.int64(1),
+                  songs_.isNull(2) ? std::nullopt : std::optional(songs_.int64(2))},
+                 songs_.integer(3) > 0);
+        return stored;
+    }
+
+private:
+    library::Statement songs_;
+};
+
 // Marks the songs of files: those that aren't written anew leave the library with the next call of
 // ListManager::removeSongsOfMissingFiles.
 class SongMarks {
@@ -116,9 +145,7 @@ std::optional<library::StoredFiles> ListManager::storedFiles() const {
                                   isNoted ? std::optional(sounds.int64(1)) : std::nullopt};
             const qsizetype count = files.size();
             StoredFile &stored = files[folders[rows.int64(1)] + u'/' + rows.text(2)];
-            // Where the writing of its songs was interrupted, the file is read once more.
-            const bool isWhole = rows.integer(5) > 0 && (files.size() > count || stored.isStill(file));
-            stored = isWhole ? file : StoredFile();
+            note(stored, files.size() > count, file, rows.integer(5) > 0);
         }
         return std::optional(files);
     });
@@ -155,14 +182,20 @@ bool ListManager::renameFiles(const QHash<QString, QString> &newPaths) {
     });
 }
 
-bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs) {
+bool ListManager::replaceSongsOfFiles(const QList<MediaItemPtr> &songs, const library::StoredFiles &before) {
     return changeSongsOfFiles([&](ListDbOperator &database, library::Shelf &shelf) {
         library::SongWriter writer(database, ListDbOperator::OwnFolders);
         const int newest = newestSong(database);
         SongMarks marks(database, newest);
+        StoredSongs stored(database);
         for (auto song = songs.cbegin(); song != songs.cend();) {
             const auto &first = static_cast<const ConcreteMediaItem &>(**song);
             const QString path = first.contentOfURL();
+            if (!before.value(path).isStill(stored.of(path))) {
+                song = std::find_if(
+                    song, songs.cend(), [&](const auto &next) { return next->contentOfURL() != path; });
+                continue;
+            }
             const auto bitrate = first.isPartOfFile() ? bitrateBeforeUpdate(database, first) : std::nullopt;
             marks.add(path);
             QList<int> written;

@@ -69,7 +69,15 @@ int ListManager::addNewMediaItem(const MediaItemPtr &song, const APPIdentifierIt
                                  const ListPtr &list) {
     const int id = !song ? 0 : database_->change([&](ListDbOperator &database) {
         const auto row = identityRow(database, identity);
-        return row ? library::SongWriter(database, *row).replaceSongInfo(*song, false) : 0;
+        if (!row)
+            return 0;
+        const int written = library::SongWriter(database, *row).replaceSongInfo(*song, song->isLocalFile());
+        // A pass that came first may have taken a download for another song.
+        if (song->isLocalFile() && song->onlineSongId() > 0)
+            library::Shelf(database).take("type = 1 AND persistent_id = 0 AND (folderid, url) ="
+                                          " (SELECT folderid, url FROM songinfo WHERE id = ?)",
+                                          {written});
+        return written;
     });
     if (!id)
         return 0;

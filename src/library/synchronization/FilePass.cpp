@@ -67,7 +67,7 @@ bool FilePass::run(const std::atomic<int> &stops, PassProgress &progress, bool i
     const int newestSong = lists_.newestSongId();
     const auto changes = lists_.manyChanges();
     std::sort(toRead_.begin(), toRead_.end());
-    hasChanged |= write(toRead_, stops, progress);
+    hasChanged |= write(toRead_, *stored, stops, progress);
 
     // Only now is it known which songs have no file any more, neither at their place nor at another.
     const bool hasWritten = !toRead_.isEmpty();
@@ -169,7 +169,8 @@ void FilePass::findMovedFiles(const StoredFiles &stored) {
 }
 
 // The next files are read while the last ones are stored.
-bool FilePass::write(const QStringList &paths, const std::atomic<int> &stops, PassProgress &progress) {
+bool FilePass::write(const QStringList &paths, const StoredFiles &stored, const std::atomic<int> &stops,
+                     PassProgress &progress) {
     progress.read = 0;
     progress.toRead = static_cast<int>(paths.size());
     const auto read = [&](qsizetype start) {
@@ -184,7 +185,7 @@ bool FilePass::write(const QStringList &paths, const std::atomic<int> &stops, Pa
         if (stops > 0) // in the midst of them, perhaps
             break;
         reading = read(start + Step);
-        hasChanged |= !songs.isEmpty() && lists_.replaceSongsOfFiles(songs);
+        hasChanged |= !songs.isEmpty() && lists_.replaceSongsOfFiles(songs, stored);
     }
     return hasChanged;
 }

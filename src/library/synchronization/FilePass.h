@@ -37,7 +37,8 @@ private:
     void compare(const StoredFiles &stored);
     void findOtherSpellings(const QStringList &unlisted);
     void findMovedFiles(const StoredFiles &stored);
-    bool write(const QStringList &paths, const std::atomic<int> &stops, PassProgress &progress);
+    bool write(const QStringList &paths, const StoredFiles &stored, const std::atomic<int> &stops,
+               PassProgress &progress);
 
     ListManager &lists_;
     SongFiles files_;
