@@ -58,7 +58,8 @@ void SplashController::viewDidLoad() {
     if (!isSplashViewController())
         return;
 
-    const auto picture = addFillingPicture(*view(), UIImage::fromFile(imageName_));
+    const auto picture =
+        addFillingPicture(*view(), UIImage::fromFile(imageName_, Bundle::text("Spoken Close")));
     picture->setUserInteractionEnabled(true);
     picture->addGestureRecognizer(make<UIGestureRecognizer>(UIGestureRecognizer::Tap, weak(this),
                                                             [this](UIGestureRecognizer &) { closeView(); }));

@@ -11,6 +11,7 @@
 #include "shell/app/SplashService.h"
 #include "stand-in/Pictures.h"
 #include "stand-in/StandInService.h"
+#include "support/Reader.h"
 #include "ui-kit/alerts/RaToast.h"
 
 namespace {
@@ -118,7 +119,7 @@ TEST_F(Splash, HoldsTheLastListBackOnlyWhileItSounds) {
 
     launch(Idiom::Phone);
     ASSERT_TRUE(until([] { return player().playbackStatus() == Playing; }));
-    hand->tap(Picture);
+    Reader(window(), *hand).press("关闭");
     EXPECT_FALSE(player().isPlaying()); // it takes its sound along
     EXPECT_TRUE(reaches(Prepared, "B"));
 }
