@@ -201,8 +201,11 @@ protected:
     }
     // The user has deleted it: here, or where it was last.
     bool isDeleted(const QString &missing) const {
-        const auto folders = deletions.value(missing);
-        return folders.contains(root) || folders.contains(lastFolders.value(missing));
+        return deletions.value(missing).contains(root) || wasDeletedLast(missing);
+    }
+    // If it was in another folder since, its copies may still show here what it had.
+    bool wasDeletedLast(const QString &missing) const {
+        return deletions.value(missing).contains(lastFolders.value(missing));
     }
     bool hasToStandFor(const QString &version, const QString &missing) const {
         const auto names = lastNames.values(version), others = lastNames.values(missing);
@@ -235,9 +238,13 @@ protected:
             const QString expected =
                 own.contains(version) ? own.value(version) : seenBefore(own, version, present);
             const bool isLent = !choice.isEmpty() && !own.contains(version);
-            if ((!expected.isEmpty() && choice != expected && !copied.contains(version)) ||
-                (isLent && ((choice != own.value(owner) && !copied.contains(owner)) ||
-                            present.contains(owner) || isDeleted(owner) || !mayStandFor(version, owner))))
+            // Another file of the song that has gone since is as near.
+            const bool isOfAnotherFile = isLent && !formerVersions.values().contains(owner);
+            if ((!expected.isEmpty() && choice != expected && !isOfAnotherFile &&
+                 !copied.contains(version)) ||
+                (isLent &&
+                 ((choice != own.value(owner) && !copied.contains(owner)) || present.contains(owner) ||
+                  wasDeletedLast(owner) || !mayStandFor(version, owner))))
                 return QString("the %1 of %2 is [%3] in place of [%4]").arg(kind, version, choice, expected);
         }
         return {};
@@ -302,13 +309,14 @@ protected:
             for (const QString &version : std::as_const(missing))
                 if (onlineIdOf(version) != 0 && !held.contains(version) && !held.contains(version + "own"))
                     return list + " has neither the song nor the copy of " + version;
-            missing.removeIf([this](const QString &version) { return isDeleted(version); });
+            missing.removeIf([this](const QString &version) { return wasDeletedLast(version); });
             for (const QString &version : held - own)
                 if (std::none_of(missing.begin(), missing.end(),
                                  [&](const QString &other) { return mayStandFor(version, other); }))
                     return list + " has wrongly " + version;
             for (const QString &version : missing - leftAlone)
-                if (std::any_of(versions.begin(), versions.end(),
+                if (!isDeleted(version) &&
+                    std::any_of(versions.begin(), versions.end(),
                                 [&](const QString &other) { return hasToStandFor(other, version); }) &&
                     std::none_of(held.begin(), held.end(),
                                  [&](const QString &other) { return mayStandFor(other, version); }))
