@@ -91,7 +91,9 @@ function placeOf(link) {
 // What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
 // once: those go on from here. Where slides rest, the engine knows.
 let finger = {path: []}, lastScroll = 0;
-const follows = (event, listener) => addEventListener(event, listener, {capture: true, passive: true});
+// Scripts can make up fingers, too, and those of a frame would stop the whole page's.
+const follows = (event, listener) =>
+    addEventListener(event, event => event.isTrusted && listener(event), {capture: true, passive: true});
 follows('scroll', ({target, timeStamp}) => {
     if (finger.path.includes(target))
         lastScroll = timeStamp;
@@ -126,7 +128,7 @@ follows('touchend', event => {
 // Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
 // until it scrolls something.
 let hasPointers; // newer engines make them themselves
-follows('pointerdown', event => { hasPointers ||= event.isTrusted && event.pointerType == 'touch'; });
+follows('pointerdown', ({pointerType}) => { hasPointers ||= pointerType == 'touch'; });
 function point(what, {changedTouches: [{target, clientX, clientY, screenX, screenY}]}) {
     if (hasPointers || finger.scrolls)
         return;
@@ -161,7 +163,7 @@ addEventListener('submit', event => {
 
 // Which document the user has touched.
 for (const event of ['touchend', 'pointerup', 'keydown'])
-    addEventListener(event, ({isTrusted}) => isTrusted && tell('heard', origin), true);
+    follows(event, () => tell('heard', origin));
 // Who is a guest in it, and who passes for its host: what a guest has brought along from there, and what is locked
 // into a sandbox, for that names the site it has come from.
 const around = [...location.ancestorOrigins], isLocked = origin == 'null';

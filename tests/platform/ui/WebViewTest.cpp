@@ -742,6 +742,21 @@ TEST_F(WebViews, AFingerThatStopsAPageTouchesNothingInIt) {
     }));
 }
 
+TEST_F(WebViews, AFrameThatMakesUpFingersStopsNoPage) {
+    page("/frame", "<script>setInterval(() => document.dispatchEvent(new Event('touchstart')), 5);"
+                   "parent.postMessage('', '*')</script>");
+    page("/",
+         "<!doctype html><p id=p style='position:fixed;top:0'></p><iframe src='" + elsewhere("frame") +
+             "'></iframe><div style='height:99999px'></div><script>"
+             "onmessage = () => p.textContent = 'rests';"
+             "ontouchmove = () => { for (const end = performance.now() + 30; performance.now() < end;); };"
+             "onscroll = () => p.textContent = scrollY > 600 ? 'glides' : 'moves'</script>");
+    load("/");
+    ASSERT_TRUE(comesToRead("rests"));
+    hand.fling({160, 400}, {160, 100});
+    EXPECT_TRUE(comesToRead("glides"));
+}
+
 TEST_F(WebViews, ATapHitsWhatTheUserHasScrolledToOnASlowPage) {
     page(
         "/",
