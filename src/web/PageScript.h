@@ -72,7 +72,8 @@ function findLines() {
 function tellContent() {
     const began = performance.now();
     waiting = 0;
-    const content = JSON.stringify({title: document.title.slice(0, 200), links: findLinks(), lines: findLines(),
+    const title = document.querySelector('head > title')?.text.trim() ?? ''; // an image may be named "title"
+    const content = JSON.stringify({title: title.slice(0, 200), links: findLinks(), lines: findLines(),
                                     text: document.documentElement.innerText.slice(0, 20000)});
     if (content != lastContent)
         tell('content', content), lastContent = content;

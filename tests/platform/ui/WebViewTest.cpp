@@ -197,7 +197,7 @@ TEST_F(WebViews, AreReadByTheirTitleAndFollowedByTheNamesOfTheirLinks) {
 
 TEST_F(WebViews, AreReadLineByLine) {
     page("/", "<title>Songs</title><p style='width:1px'>Many s<b>ong</b>s <a href=next>to hear</a> 林间</p>"
-              "<p style='visibility:hidden'>nobody</p><script>/* nothing */</script>");
+              "<p style='visibility:hidden'>nobody</p><script>/* nothing */</script><img name=title>");
     load("/");
     Reader reader(*window, hand);
     ASSERT_TRUE(until([&] { return reader.find("to hear"); }));
