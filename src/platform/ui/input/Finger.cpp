@@ -13,7 +13,7 @@ namespace {
 
 constexpr double Tremor = 3; // of one that rests
 constexpr Milliseconds RestTime{300};
-constexpr Milliseconds ShortestMove{2};   // no screen tells of more
+constexpr Milliseconds ShortestMove{2}; // no screen tells of more
 constexpr Milliseconds UsualMove{8};
 
 double distance(QPointF from, QPointF to) {

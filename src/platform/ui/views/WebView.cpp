@@ -451,8 +451,8 @@ void WebView::touchesCancelled(const UITouch &touch) {
 
 void WebView::scrollByWheel(QPointF position, QPointF distance, bool smooth) {
     const auto way = distance * pictureScale_;
-    tell("wheel", inPicture(position - convertPoint({}, nullptr)) +
-                      Words{word(way.x()), word(way.y()), word(smooth)});
+    tell("wheel",
+         inPicture(position - convertPoint({}, nullptr)) + Words{word(way.x()), word(way.y()), word(smooth)});
 }
 
 void WebView::bringIntoView(const QRectF &part) {

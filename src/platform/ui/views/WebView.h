@@ -164,7 +164,7 @@ private:
     QImage picture_;
     double pictureScale_ = 1;
 
-    QPointF pageOffset_; // of the page itself
+    QPointF pageOffset_;    // of the page itself
     bool goesBack_ = false; // a finger that moves to the right
 
     struct Asked {
