@@ -1,5 +1,6 @@
 #include "effect-settings/CustomPresets.h"
 
+#include "platform/core/AtomicFile.h"
 #include "platform/core/Home.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Values.h"
@@ -7,7 +8,6 @@
 
 #include <QFile>
 #include <QSet>
-#include <cstdio>
 
 namespace {
 
@@ -101,7 +101,6 @@ bool CustomPresets::write(const QList<EqualizerSetting> &presets) {
     if (PropertyList::write(pathOf(NamesFile), lists.names) &&
         PropertyList::write(pathOf(LevelsFile), lists.levels) &&
         PropertyList::write(pathOf(StylesFile), lists.styles))
-        std::rename(QFile::encodeName(pathOf(JournalFile)).constData(),
-                    QFile::encodeName(pathOf(BackupFile)).constData());
+        renameOver(pathOf(JournalFile), pathOf(BackupFile));
     return true;
 }

@@ -1,6 +1,7 @@
 #include "foundation/files/Trash.h"
 
 #include "foundation/files/RaFileManager.h"
+#include "platform/core/AtomicFile.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/RunLoop.h"
 
@@ -10,7 +11,6 @@
 #include <QStorageInfo>
 #include <QUrl>
 #include <cerrno>
-#include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -84,8 +84,7 @@ bool discardUserFile(const QString &path) {
         if (note.isNull())
             continue;
         const QString name = QFileInfo(note).fileName().chopped(NoteEnding.size());
-        if (std::rename(QFile::encodeName(real).constData(),
-                        QFile::encodeName(trash + "/files/" + name).constData()) == 0)
+        if (renameOver(real, trash + "/files/" + name))
             return true;
         const int reason = errno;
         QFile::remove(note);

@@ -2,6 +2,7 @@
 
 #include "library/database/Schema.h"
 #include "library/database/ShelfTables.h"
+#include "platform/core/AtomicFile.h"
 #include "platform/core/Warning.h"
 
 #include <QDateTime>
@@ -9,7 +10,6 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QStorageInfo>
-#include <cstdio>
 #include <sqlite3.h>
 #include <unistd.h>
 
@@ -22,7 +22,7 @@ const QString NewSuffix = QStringLiteral(".new"); // worth nothing until it gets
 const QString DamagedSuffix = QStringLiteral(".damaged");
 
 void move(const QString &from, const QString &to) {
-    if (std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) != 0)
+    if (!renameOver(from, to))
         throw DatabaseError(SQLITE_CANTOPEN, "a file can't be renamed");
 }
 

@@ -4,12 +4,12 @@
 #include "foundation/files/Trash.h"
 #include "library/synchronization/SongFiles.h"
 #include "library/tags/SoundMark.h"
+#include "platform/core/AtomicFile.h"
 #include "platform/core/FileNames.h"
 
 #include <QDir>
 #include <QStorageInfo>
 #include <cerrno>
-#include <cstdio>
 #include <unistd.h>
 
 namespace library {
@@ -67,8 +67,7 @@ void UploadedFile::finish() {
     const QString path = folder_ + u'/' + name_;
     // On the disk first: a power cut may not leave half a song in the place of a whole one.
     if (file_.flush() && fsync(file_.handle()) == 0 && file_.setPermissions(Usual) && makeWay(path) &&
-        std::rename(QFile::encodeName(file_.fileName()).constData(), QFile::encodeName(path).constData()) ==
-            0)
+        renameOver(file_.fileName(), path))
         file_.setAutoRemove(false);
     else
         fail();

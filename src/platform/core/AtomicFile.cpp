@@ -5,6 +5,7 @@
 #include <QSaveFile>
 #include <QTemporaryFile>
 #include <cerrno>
+#include <cstdio>
 #include <unistd.h>
 
 namespace {
@@ -24,6 +25,10 @@ bool writeAtomically(const QString &path, const QByteArray &contents,
     if (permissions && !file.setPermissions(*permissions))
         return false;
     return file.write(contents) == contents.size() && reachesTheDisk(file) && file.commit();
+}
+
+bool renameOver(const QString &from, const QString &to) {
+    return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
 }
 
 bool hasNoRoom(const QString &folder) {

@@ -14,5 +14,8 @@ inline constexpr QFile::Permissions ForOwnerOnly = QFile::ReadOwner | QFile::Wri
 [[nodiscard]] bool writeAtomically(const QString &path, const QByteArray &contents,
                                    std::optional<QFile::Permissions> permissions = std::nullopt);
 
+// Unlike QFile::rename, this takes the place of an older file, in one step. When it is false, errno says why.
+bool renameOver(const QString &from, const QString &to);
+
 // Whether the folder's disk refuses even a few bytes, or lets its user have no more of them.
 [[nodiscard]] bool hasNoRoom(const QString &folder);

@@ -1,10 +1,11 @@
 #include "platform/core/Home.h"
 
+#include "platform/core/AtomicFile.h"
+
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QStandardPaths>
-#include <cstdio>
 #include <filesystem>
 #include <mutex>
 
@@ -82,7 +83,7 @@ bool Home::linkDocuments(const QString &folder) {
     QFile::remove(made);
     const bool isLinked = QFile::link(target.filePath(), made) &&
                           (link.isSymLink() || QDir(link.filePath()).removeRecursively()) &&
-                          std::rename(QFile::encodeName(made), QFile::encodeName(link.filePath())) == 0;
+                          renameOver(made, link.filePath());
     if (!isLinked)
         QFile::remove(made);
     return isLinked;

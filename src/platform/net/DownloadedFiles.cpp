@@ -1,10 +1,10 @@
 #include "platform/net/DownloadedFiles.h"
 
+#include "platform/core/AtomicFile.h"
 #include "platform/core/RunLoop.h"
 #include "platform/net/HttpNetwork.h"
 
 #include <QFile>
-#include <cstdio>
 #include <unistd.h>
 
 namespace {
@@ -13,16 +13,11 @@ QString olderFileOf(const QString &place) {
     return QString(place).append(DownloadedFiles::OlderEnding);
 }
 
-// Unlike QFile::rename, this takes the place of an older file.
-bool rename(const QString &from, const QString &to) {
-    return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
-}
-
 void endMove(const QString &place) {
     if (const QString older = olderFileOf(place); QFile::exists(place))
         QFile::remove(older);
     else
-        rename(older, place);
+        renameOver(older, place);
 }
 
 void tell(const Deferred<const QString &> &moved, bool isMoved, const QString &place) {
@@ -40,10 +35,10 @@ void DownloadedFiles::move(const QString &from, const QString &to, Deferred<cons
         const QString older = olderFileOf(to);
         endMove(to); // a former one
         if (link(QFile::encodeName(to).constData(), QFile::encodeName(older).constData()) != 0)
-            rename(to, older); // FAT has no links
-        const bool isMoved = rename(from, to);
+            renameOver(to, older); // FAT has no links
+        const bool isMoved = renameOver(from, to);
         if (!isMoved)
-            rename(older, to);
+            renameOver(older, to);
         tell(moved, isMoved, to);
         RunLoop::onMain({Unowned, [older] { remove(older); }});
     });
@@ -52,7 +47,7 @@ void DownloadedFiles::move(const QString &from, const QString &to, Deferred<cons
 void DownloadedFiles::takeBack(const QString &place) {
     HttpNetwork::run([=](HttpConnections &) {
         if (const QString older = olderFileOf(place); QFile::exists(older))
-            rename(older, place);
+            renameOver(older, place);
         else
             QFile::remove(place);
     });

@@ -1,10 +1,10 @@
 #include "platform/net/HttpDownload.h"
 
+#include "platform/core/AtomicFile.h"
 #include "platform/net/HttpExchange.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <cstdio>
 
 void HttpDownload::ask(HttpQuestion &question) {
     question.headers["Accept-Encoding"] = "identity";
@@ -58,7 +58,5 @@ bool HttpDownload::finish() {
     if (!file_.flush())
         return false;
     file_.close();
-    // Unlike QFile::rename, this takes the place of an older file in one step.
-    return std::rename(QFile::encodeName(file_.fileName()).constData(),
-                       QFile::encodeName(destination_).constData()) == 0;
+    return renameOver(file_.fileName(), destination_);
 }

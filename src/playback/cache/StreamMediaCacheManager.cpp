@@ -7,6 +7,7 @@
 #include "foundation/text/Text.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "library/tags/MeasuredSound.h"
+#include "platform/core/AtomicFile.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/FileNames.h"
@@ -16,7 +17,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <cstdio>
 
 namespace {
 
@@ -31,11 +31,6 @@ QString folder() {
 }
 QString indexPath() {
     return folder() + u'/' + IndexName;
-}
-
-// Of an older file, too.
-bool takesPlace(const QString &file, const QString &place) {
-    return std::rename(QFile::encodeName(file).constData(), QFile::encodeName(place).constData()) == 0;
 }
 
 } // namespace
@@ -66,7 +61,7 @@ bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
 // It is read through under a name of its own: meanwhile the player may put it aside, or stream it anew.
 void StreamMediaCacheManager::add(const MediaItemPtr &item) {
     const QString path = filePath(item->onlineSongId()), arrived = path + QStringLiteral(".new");
-    if (!takesPlace(path, arrived))
+    if (!renameOver(path, arrived))
         return; // the cache was emptied meanwhile
     const auto listed =
         item->getUrlInfoByQulityType(RaSetting::getAuditionType(), false).value_or(OnlineMusicUrlInfoModel());
@@ -76,7 +71,7 @@ void StreamMediaCacheManager::add(const MediaItemPtr &item) {
                                     listed.leastBytes());
     };
     const auto looked = [this, item, path, arrived](bool isWhole) {
-        if (!isWhole || !takesPlace(arrived, path)) {
+        if (!isWhole || !renameOver(arrived, path)) {
             QFile::remove(arrived);
             return;
         }
