@@ -1,10 +1,9 @@
 #include "downloads/DownloadManager.h"
-#include "foundation/storage/StorageRoots.h"
+#include "platform/core/AtomicFile.h"
 #include "platform/net/DownloadedFiles.h"
 
 #include <QFileInfo>
 #include <QUrl>
-#include <unistd.h>
 
 using enum DownloadState;
 
@@ -75,10 +74,9 @@ void setProgress(RequestInfo &task, qint64 bytes) {
                                           static_cast<double>(task.fileSize) / Megabyte);
 }
 
-// Else a power cut might leave half a file in the place of a whole one.
 bool isOnDisk(const QString &path) {
     QFile file(path);
-    return file.open(QFile::ReadOnly) && fsync(file.handle()) == 0;
+    return file.open(QFile::ReadOnly) && reachesTheDisk(file);
 }
 
 } // namespace

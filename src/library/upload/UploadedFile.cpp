@@ -65,8 +65,7 @@ void UploadedFile::finish() {
     if (!problem_.isEmpty())
         return;
     const QString path = folder_ + u'/' + name_;
-    // On the disk first: a power cut may not leave half a song in the place of a whole one.
-    if (file_.flush() && fsync(file_.handle()) == 0 && file_.setPermissions(Usual) && makeWay(path) &&
+    if (reachesTheDisk(file_) && file_.setPermissions(Usual) && makeWay(path) &&
         renameOver(file_.fileName(), path))
         file_.setAutoRemove(false);
     else

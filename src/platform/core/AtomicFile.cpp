@@ -8,14 +8,9 @@
 #include <cstdio>
 #include <unistd.h>
 
-namespace {
-
-// The last bytes may wait in memory until here, and only now turn out to have no room.
-bool reachesTheDisk(QSaveFile &file) {
+bool reachesTheDisk(QFileDevice &file) {
     return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL); // some file systems know no fsync
 }
-
-} // namespace
 
 bool writeAtomically(const QString &path, const QByteArray &contents,
                      std::optional<QFile::Permissions> permissions) {
@@ -35,7 +30,6 @@ bool hasNoRoom(const QString &folder) {
     constexpr qsizetype Few = 65536;
     QTemporaryFile probe(folder + QStringLiteral("/.room-XXXXXX"));
     errno = 0;
-    const bool isWritten = probe.open() && probe.write(QByteArray(Few, '\0')) == Few && probe.flush() &&
-                           (fsync(probe.handle()) == 0 || errno == EINVAL);
+    const bool isWritten = probe.open() && probe.write(QByteArray(Few, '\0')) == Few && reachesTheDisk(probe);
     return !isWritten && (errno == ENOSPC || errno == EDQUOT || errno == EFBIG);
 }

@@ -14,6 +14,10 @@ inline constexpr QFile::Permissions ForOwnerOnly = QFile::ReadOwner | QFile::Wri
 [[nodiscard]] bool writeAtomically(const QString &path, const QByteArray &contents,
                                    std::optional<QFile::Permissions> permissions = std::nullopt);
 
+// For a file that is to take another's place: else a power cut might leave half of it there. The last bytes
+// may wait in memory until here, and only now turn out to have no room.
+[[nodiscard]] bool reachesTheDisk(QFileDevice &file);
+
 // Unlike QFile::rename, this takes the place of an older file, in one step. When it is false, errno says why.
 bool renameOver(const QString &from, const QString &to);
 

@@ -279,6 +279,13 @@ TEST_F(Storage, TheKeychainIsForTheUserAlone) {
     Keychain::useFile({});
 }
 
+TEST(AtomicFile, CountsAsWrittenOnADiskThatCannotTell) {
+    QFile device("/dev/null");
+    ASSERT_TRUE(device.open(QFile::WriteOnly));
+    ASSERT_EQ(fsync(device.handle()), -1);
+    EXPECT_TRUE(reachesTheDisk(device));
+}
+
 TEST(FileNames, FitIntoAFileSystem) {
     EXPECT_EQ(fileNameThatFits("12_Song - Singer", ".mp3"), "12_Song - Singer.mp3");
     const auto name = fileNameThatFits(QString(QStringLiteral("周e\u0301")).repeated(50), ".lrc");
