@@ -88,7 +88,7 @@ private:
     void tellWhenIdle();
 
     // From a task's request to its file: DownloadManagerTransfer.cpp.
-    void newRequest(const RequestInfoPtr &task);
+    void newRequest(const RequestInfoPtr &task, bool isNext = false);
     void requestStarted(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveResponseHeaders(const RequestInfoPtr &task, HttpRequest &request);
     void didReceiveBytes(const RequestInfoPtr &task, HttpRequest &request);

@@ -81,7 +81,7 @@ bool isOnDisk(const QString &path) {
 
 } // namespace
 
-void DownloadManager::newRequest(const RequestInfoPtr &task) {
+void DownloadManager::newRequest(const RequestInfoPtr &task, bool isNext) {
     // The request only fills the partial file: an older copy must not give way before the new one is checked.
     const auto request = HttpRequest::create(QUrl(task->urlString));
     request->destination = request->temporaryFile = tempDownloadingFold(task->fileName());
@@ -104,7 +104,7 @@ void DownloadManager::newRequest(const RequestInfoPtr &task) {
 
     task->state = Waiting;
     requests_.insert(task->requestInfoID(), request);
-    downloadQueue_.add(request);
+    downloadQueue_.add(request, isNext);
 }
 
 void DownloadManager::requestStarted(const RequestInfoPtr &task, HttpRequest &) {
@@ -121,15 +121,10 @@ void DownloadManager::didReceiveResponseHeaders(const RequestInfoPtr &task, Http
         task->fileSize = sizeOf(request);
         archiveSoon();
     } else if (!continuesSameVersion(*task, request)) {
-        // Once more from the first byte, and before the others.
-        downloadQueue_.setSuspended(true);
-        QList<RequestInfoPtr> again;
-        for (const auto &other : std::as_const(tasks_))
-            if ((other == task || other->state == Waiting) && cancelRequest(*other))
-                again.insert(other == task ? 0 : again.size(), other);
+        downloadQueue_.setSuspended(true); // or another would begin
+        cancelRequest(*task);
         discardPartialFile(*task);
-        for (const auto &other : again)
-            newRequest(other);
+        newRequest(task, true);
         downloadQueue_.setSuspended(false);
         return;
     }

@@ -85,14 +85,14 @@ HttpQueue::~HttpQueue() {
     cancelAll();
 }
 
-void HttpQueue::add(const Request &request) {
+void HttpQueue::add(const Request &request, bool isNext) {
     request->state_->leaveQueue = [state = std::weak_ptr(state_), request = request.get()] {
         if (const auto queue = state.lock())
             queue->leave(request);
     };
     {
         const std::lock_guard guard(state_->lock);
-        state_->waiting.append(request);
+        state_->waiting.insert(isNext ? 0 : state_->waiting.size(), request);
     }
     state_->beginNext();
 }
