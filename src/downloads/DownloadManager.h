@@ -100,7 +100,7 @@ private:
     void fileMoved(const RequestInfoPtr &task, const std::shared_ptr<HttpRequest> &writer,
                    const QString &place);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
-    void goOn(const RequestInfoPtr &task);
+    void goOn(const RequestInfoPtr &task, bool isNext = false);
     void tryUnansweredAgain();
     void discardPartialFile(RequestInfo &task) const;
 

@@ -13,6 +13,7 @@ constexpr int RetriesOnTimeOut = 2;
 constexpr qint64 LeastFile = 10241;     // bytes; any song or picture has more
 constexpr qsizetype TasksUntilAway = 3; // a few dead addresses are no dead service
 constexpr qint64 WorthGoingOn = 64 << 10;
+constexpr qint64 UsualFile = 16 << 20; // while nobody tells its size
 
 constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
 
@@ -151,9 +152,7 @@ bool DownloadManager::holdsUpOthers(const RequestInfo &task) {
     const Milliseconds now = RunLoop::now(), time = now - pace.judged;
     if (time < patience_)
         return false;
-    const qint64 size = task.fileSize > 0        ? task.fileSize
-                        : task.leastFileSize > 0 ? task.leastFileSize
-                                                 : task.mostBytes();
+    const qint64 size = task.fileSize > 0 ? task.fileSize : std::max(UsualFile, 2 * task.downloadedFileSize);
     const qint64 bytes = std::max<qint64>(task.downloadedFileSize - pace.bytes, 1);
     const Milliseconds left = time * std::max<qint64>(size - task.downloadedFileSize, 0) / bytes;
     pace = {now, task.downloadedFileSize};
@@ -177,13 +176,13 @@ void DownloadManager::requestFinished(const RequestInfoPtr &task, HttpRequest &r
     lookThrough(task, request);
 }
 
-// An answer can be whole without the file being so. Until that is in its place, the request counts as its
-// writer.
+// An answer can be whole without the file being so: a doubt costs one more try, which brings what is still
+// missing, if anything. Until the file is in its place, the request counts as its writer.
 void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &request) {
     const QString place = needsFreeName(*task) ? QString() : destDownloadingFold(task->fileName());
     const auto look = [copy = task->copy(), file = request.temporaryFile, place] {
         return !isOnDisk(file)               ? std::optional(DownloadFailure::NotWritten)
-               : !copy->isWhole(file, place) ? std::optional(DownloadFailure::NotWhole)
+               : !copy->isWhole(file, place) ? std::optional(DownloadFailure::Other)
                                              : std::nullopt;
     };
     const auto looked = [this, task, writer = request.shared_from_this()](auto failure) {
@@ -191,6 +190,14 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
             return; // it was paused, begun anew or deleted meanwhile
         if (!failure)
             return putInPlace(task, *writer);
+        if (failure == DownloadFailure::Other) {
+            const qint64 size = task->downloadedFileSize;
+            const qint64 before = std::exchange(task->doubtedFileSize, size);
+            if (size > before)
+                return goOn(task, true);
+            if (size < before)
+                failure = DownloadFailure::NoAnswer; // it breaks off without a word
+        }
         discardPartialFile(*task);
         fail(task, *failure);
     };
@@ -232,14 +239,11 @@ void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_pt
     tellWhenIdle();
 }
 
-// The service gives files again. These may have failed in its last moments away, or have dead addresses, and
-// a cache on the way may have given them by half.
+// The service gives files again. These may have failed in its last moments away, or have dead addresses.
 void DownloadManager::tryUnansweredAgain() {
     unanswered_.clear();
     for (const auto all = tasks_; const auto &task : all) {
-        const DownloadFailure failure = task->errorCodeForFail();
-        if ((failure != DownloadFailure::NoAnswer && failure != DownloadFailure::NotWhole) ||
-            isLeftBehind(*task))
+        if (task->errorCodeForFail() != DownloadFailure::NoAnswer || isLeftBehind(*task))
             continue;
         leftBehind_.insert(task->requestInfoID());
         if (task->state == PausedForNetwork || task->state == Failed)
@@ -267,12 +271,12 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
     fail(task, failure);
 }
 
-// At once, but after the others.
-void DownloadManager::goOn(const RequestInfoPtr &task) {
+// At once, but after the others unless it is next.
+void DownloadManager::goOn(const RequestInfoPtr &task, bool isNext) {
     requests_.remove(task->requestInfoID());
     leftBehind_.remove(task->requestInfoID());
     task->setFailure(DownloadFailure::Other);
-    newRequest(task);
+    newRequest(task, isNext);
     setDownloadState(task, Waiting);
 }
 

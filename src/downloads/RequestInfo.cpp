@@ -5,7 +5,6 @@
 #include "foundation/base/NilSafeCollections.h"
 #include "foundation/files/AudioFileType.h"
 #include "foundation/text/Text.h"
-#include "library/records/MediaItem.h"
 #include "library/records/OnlineMusicInfoModel.h"
 #include "library/synchronization/SongFiles.h"
 #include "platform/core/FileNames.h"
@@ -50,7 +49,6 @@ int RequestInfo::songId() const {
 
 void RequestInfo::moveTo(const RequestInfo &fresh) {
     urlString = fresh.urlString;
-    leastFileSize = fresh.leastFileSize;
     listedLength = fresh.listedLength;
 }
 
@@ -131,8 +129,7 @@ QVariantMap RequestInfo::archiveFields() const {
         {"title", title},
         {"artist", artist},
         {"fileSize", fileSize},
-        {"leastFileSize", leastFileSize},
-        {"listedLength", listedLength},
+        {"listedLength", static_cast<int>(listedLength.count())},
         {"progressNumber", downloadedFileSize},
         {"downProgress", downProgress},
         {"songID", storedId_},
@@ -155,8 +152,7 @@ void RequestInfo::restore(const QVariantMap &fields) {
     title = Values::text(fields.value("title"));
     artist = Values::text(fields.value("artist"));
     fileSize = Values::integer(fields.value("fileSize"));
-    leastFileSize = Values::integer(fields.value("leastFileSize"));
-    listedLength = fields.value("listedLength").toInt();
+    listedLength = std::chrono::seconds(fields.value("listedLength").toInt());
     downloadedFileSize = Values::integer(fields.value("progressNumber"));
     downProgress = Values::text(fields.value("downProgress"));
     storedId_ = Values::text(fields.value("songID"));
@@ -185,8 +181,7 @@ DownloadingMusicRequestInfo::create(const OnlineMusicUrlInfoModel &urlInfo, cons
     const auto task = std::make_shared<DownloadingMusicRequestInfo>();
     task->setRequestInfoID(QString::number(songId));
     task->urlString = urlInfo.url;
-    task->leastFileSize = urlInfo.leastBytes();
-    task->listedLength = MediaItem::secondsFromString(urlInfo.duration);
+    task->listedLength = urlInfo.length();
     task->title = title;
     task->artist = artist;
     task->mimeType = urlInfo.format.isEmpty() ? QString(UsualSongType) : urlInfo.format;

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QVariantMap>
+#include <chrono>
 #include <memory>
 
 struct OnlineMusicInfoModel;
@@ -26,7 +27,6 @@ enum class DownloadFailure {
     AuthenticationNeeded = 1,
     NotWritten = 2,
     NoAnswer = 3, // from the server, or from what stands before it
-    NotWhole = 4, // or no file of its kind at all, though the answer was
 };
 
 // One download: what is fetched, under which name, and how far it has got. Its holders share it.
@@ -40,13 +40,13 @@ public:
     QString urlString;
     QString title;
     QString artist;
-    qint64 fileSize = 0;           // 0 until an answer tells it
-    qint64 leastFileSize = 0;      // by the service's list; 0 when it doesn't tell
-    int listedLength = 0;          // the same, in seconds
-    qint64 downloadedFileSize = 0; // with what earlier attempts brought
-    QString downProgress;          // "1.50M/3.00M"
-    QString mimeType;              // the file's extension
-    QString downloadTaskFrom;      // the title of the list or screen that asked for it
+    qint64 fileSize = 0;                 // 0 until an answer tells it
+    std::chrono::seconds listedLength{}; // 0 when the service's list doesn't tell
+    qint64 downloadedFileSize = 0;       // with what earlier attempts brought
+    qint64 doubtedFileSize = 0;          // when it last came but didn't seem whole
+    QString downProgress;                // "1.50M/3.00M"
+    QString mimeType;                    // the file's extension
+    QString downloadTaskFrom;            // the title of the list or screen that asked for it
     QVariantMap requestInfoDescription;
     QByteArray validator; // ETag or Last-Modified of the version that the partial file belongs to
     int priority = -1;    // of the manager that has it

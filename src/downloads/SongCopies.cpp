@@ -28,19 +28,19 @@ QStringList SongCopies::of(int songId) {
     return paths;
 }
 
-// Where file and list agree, a shorter version is what was wanted.
 bool SongCopies::isWhole(const QString &file, const RequestInfo &task, const QString &place) {
     const library::SoundLength sound = library::soundLength(file);
-    const std::chrono::seconds listed(task.listedLength);
-    if (!library::isWholeSong(sound, QFileInfo(file).size(), listed, task.leastFileSize))
+    if (!sound.isWhole(task.listedLength, task.downloadedFileSize == task.doubtedFileSize))
         return false;
-    if (listed > 0s && sound.reaches(std::max<Milliseconds>(listed, sound.stated)))
-        return true;
     QStringList older = of(task.songId());
     older.removeIf([&](const QString &path) { return path == place || !isInDownloadFolders(path); });
     older.append(place);
+    // Another master may end sooner. What the list tells to be shorter is another version, but no sample.
+    const auto wanted = task.listedLength > 0s ? std::max<Milliseconds>(task.listedLength, sound.stated)
+                                               : Milliseconds::max();
     return std::ranges::all_of(older, [&](const QString &path) {
-        return sound.there >= library::soundLength(path).there * 19 / 20; // another master may end sooner
+        const Milliseconds length = library::soundLength(path).there;
+        return sound.there >= std::clamp(wanted, length / 2, length) * 19 / 20;
     });
 }
 

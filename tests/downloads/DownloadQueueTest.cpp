@@ -599,6 +599,7 @@ TEST_F(Downloads, ThatAreNoWholeSongsLeaveTheOlderCopy) {
         int type;
         QByteArray body;
         bool hasLength = true;
+        const char *listed = "00:06";
     } cases[] = {
         {Lossless, half(Lossless)},
         {Lossless, half(Lossless), false},
@@ -606,61 +607,87 @@ TEST_F(Downloads, ThatAreNoWholeSongsLeaveTheOlderCopy) {
         {Lossless, text},
         {Normal, half(Normal)},
         {Compressed, half(Compressed)},
-        {Normal, testSound()}, // whole, but another
+        {Normal, testSound()},                                                // whole, but another
+        {Normal, half(Normal).first(half(Normal).size() / 2), true, "00:01"}, // a sample
         {Normal, "{\"code\": 0}" + text},
     };
-    for (const auto &[type, body, hasLength] : cases) {
+    for (const auto &[type, body, hasLength, listed] : cases) {
         service.serve(pathAtService(id, type), {.body = body.toStdString(), .length = hasLength});
         const auto calls = [&] { return service.calls(pathAtService(id, type)).size(); };
         const auto before = calls();
-        download(id, User, type);
-        ASSERT_TRUE(await([&] { // it is asked for once more
-            const auto state = queue().requestInfoWithID(QString::number(id))->state;
-            return calls() == before + 2 && (state == Failed || state == PausedForNetwork);
-        }));
+        OnlineMusicUrlInfoModel file = *song(id).getUrlInfoByQualityType(type);
+        file.duration = listed;
+        const RequestInfoPtr task = DownloadingMusicRequestInfo::create(file, song(id), {});
+        queue().addRequest(task, User);
+        queue().startQueue(User);
+        ASSERT_TRUE(await([&] { return task->state == Failed || task->state == PausedForNetwork; }));
+        EXPECT_TRUE(await([&] { return calls() >= before + 2; })); // it is asked for once more
         queue().stopQueue(User);
         EXPECT_TRUE(await([] { return filesIn().size() == 1; }));
         EXPECT_TRUE(contentsOf(OfflineStorage::localPathWithOnlineSongId(id)) == original(id));
     }
 }
 
-TEST_F(Downloads, AreTakenThoughTheServicesListIsWrong) {
+// A doubt costs one more try, and then they count.
+TEST_F(Downloads, AreTakenThoughListOrFileAreWrongAboutThem) {
     const QByteArray bare = testSound("mp3-64-mono.mp3");
+    const QByteArray sample = original(1001).first(original(1001).size() / 3);
     const struct {
         const char *size, *length;
         QByteArray body;
+        qsizetype tries;
     } cases[] = {
-        {"9.99M", "00:06", bare},
-        {"0.03M", "09:59", bare},
-        {"9.99M", "09:59", original(1001)},
-        {"9.99M", "09:59", testSound("mp3-128-joint.mp3")},
-        {"", "", bare},
+        {"9.99M", "00:06", bare, 1}, {"9.99M", "09:59", original(1001), 1}, {"", "", bare, 1},
+        {"", "", sample, 2},         {"0.03M", "00:11", bare, 2},           {"9.99M", "", bare, 2},
     };
     int id = 1001;
-    for (const auto &[size, length, body] : cases) {
-        OnlineMusicUrlInfoModel file = *song(id).getUrlInfoByQualityType(Normal);
-        file.size = size;
-        file.duration = length;
-        service.serve(pathAtService(id), {.body = body.toStdString()});
-        queue().addRequest(DownloadingMusicRequestInfo::create(file, song(id), {}), User);
-        queue().startQueue(User);
-        expectStored(id, body);
-        EXPECT_EQ(service.calls(pathAtService(id)).size(), 1) << size << ' ' << length;
-        ++id;
+    for (const auto &[size, length, body, tries] : cases) {
+        for (const bool isOldServer : {false, true}) {
+            OnlineMusicUrlInfoModel file = *song(id).getUrlInfoByQualityType(Normal);
+            file.size = size;
+            file.duration = length;
+            service.serve(pathAtService(id),
+                          {.body = body.toStdString(), .ranges = !isOldServer, .length = !isOldServer});
+            queue().addRequest(DownloadingMusicRequestInfo::create(file, song(id), {}), User);
+            queue().startQueue(User);
+            expectStored(id, body);
+            EXPECT_EQ(service.calls(pathAtService(id)).size(), tries) << size << ' ' << length;
+            ++id;
+        }
     }
 }
 
-// A cache on the way may have kept the half.
-TEST_F(Downloads, ThatAreNotWholeAreAskedForAgainPastAnyCache) {
-    int halves = 2;
-    service.serve(pathAtService(1001), [&](stand_in::Call &call) {
-        const auto whole = original(1001).toStdString();
-        const bool isFresh = call.headers.contains("cache-control") && halves-- <= 0;
-        return LocalServer::Answer{.body = isFresh ? whole : whole.substr(0, whole.size() / 2)};
+// A cache on the way may have kept the half, or the connection has ended without a word.
+TEST_F(Downloads, ThatMayBeHalvesAreAskedForOnceMorePastAnyCache) {
+    const std::string whole = original(1001).toStdString();
+    for (const bool hasLength : {true, false}) {
+        for (const bool hasRanges : {true, false}) {
+            bool isFirst = true;
+            service.serve(pathAtService(1001), [&](stand_in::Call &call) {
+                EXPECT_TRUE(call.headers.contains("cache-control"));
+                const auto bytes = std::exchange(isFirst, false) ? whole.size() / 2 : whole.size();
+                return LocalServer::Answer{
+                    .body = whole.substr(0, bytes), .ranges = hasRanges, .length = hasLength};
+            });
+            download(1001);
+            expectStored(1001, original(1001));
+            ASSERT_TRUE(QFile::remove(OfflineStorage::localPathWithOnlineSongId(1001)));
+        }
+    }
+}
+
+// Each time somewhere else, and nobody says so.
+TEST_F(Downloads, WaitForABetterLineWhenTheyEndSoonerThanBefore) {
+    const std::string whole = original(1001).toStdString();
+    std::size_t part = 3;
+    service.serve(pathAtService(1001), [&](stand_in::Call &) {
+        return LocalServer::Answer{
+            .body = whole.substr(0, whole.size() / ++part), .ranges = false, .length = false};
     });
-    download(1001);
-    EXPECT_TRUE(awaitState(1001, OfflineState::Failed));
-    download(1002); // the line is better now
+    const auto task = download(1001);
+    ASSERT_TRUE(await([&] { return task->state == PausedForNetwork; }));
+    service.serve(pathAtService(1001), {.body = whole});
+    clock.advance(5s);
     expectStored(1001, original(1001));
 }
 
@@ -750,16 +777,6 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     expectStored(1030, original(1030));
 }
 
-TEST_F(Downloads, OfAServerThatNamesNoLengthAreAsLongAsTheServicesListSays) {
-    const std::string song = original(1001).toStdString();
-    service.serve(pathAtService(1001), {.body = song, .length = false, .cutAfter = song.size() / 2});
-    download(1001);
-    ASSERT_TRUE(awaitState(1001, OfflineState::Failed));
-    service.serve(pathAtService(1001), {.body = song, .length = false});
-    download(1001);
-    expectStored(1001, original(1001));
-}
-
 TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
     service.setTrouble(Trouble::Failing, "/files/");
     service.setTrouble(Trouble::Slow, "/v2/");
@@ -773,21 +790,24 @@ TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
     EXPECT_EQ(storage().stateOfOnlineSongId(1001), OfflineState::None);
 }
 
-TEST_F(Downloads, AreNotMadeOfHalfASongThatWasStreamed) {
+TEST_F(Downloads, AreNotMadeOfHalfASongThatWasStreamedUnlessThereIsNoMore) {
     RaSetting::currentSettings().setIsListenAndSave(true);
-    StreamMediaCacheManager cache;
-    const auto item = std::make_shared<MediaItem>(song(1001), false);
-    const QByteArray whole = original(1001);
-    for (const qsizetype bytes : {whole.size() / 2, whole.size()}) {
-        QFile file(StreamMediaCacheManager::filePath(1001));
-        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(whole.first(bytes)) == bytes);
-        file.close();
-        cache.add(item);
-        EXPECT_FALSE(cache.isInCache(1001)); // nobody waits until it is read through
+    const auto isKept = [this](int id, const QByteArray &bytes) {
+        StreamMediaCacheManager cache; // each time the program runs
+        writeFile(StreamMediaCacheManager::filePath(id), bytes);
+        cache.add(std::make_shared<MediaItem>(song(id), false));
+        EXPECT_FALSE(cache.isInCache(id)); // nobody waits until it is read through
         EXPECT_TRUE(RunLoop::settle());
-        EXPECT_EQ(cache.isInCache(1001), bytes == whole.size());
-        EXPECT_EQ(filesIn().size(), bytes == whole.size() ? 1 : 0);
-    }
+        return cache.isInCache(id);
+    };
+    const QByteArray whole = original(1001), half = whole.first(whole.size() / 2);
+    EXPECT_FALSE(isKept(1001, half));
+    EXPECT_THAT(filesIn(), IsEmpty());
+    EXPECT_TRUE(isKept(1001, whole));
+    EXPECT_EQ(filesIn().size(), 1);
+    EXPECT_FALSE(isKept(1002, half));
+    EXPECT_TRUE(isKept(1002, half));
+    EXPECT_EQ(filesIn().size(), 2);
 }
 
 TEST_F(Downloads, ReplaceAnOldCopyOnlyWhenTheyAreWhole) {

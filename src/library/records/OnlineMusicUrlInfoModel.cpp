@@ -1,12 +1,12 @@
 #include "library/records/OnlineMusicUrlInfoModel.h"
 
+#include "library/records/MediaItem.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/Values.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <array>
-#include <cmath>
 
 QString OnlineMusicUrlInfoModel::type_description() const {
     return Bundle::text(bitrate <= 64    ? "Compressed Quality"
@@ -20,13 +20,12 @@ qint64 OnlineMusicUrlInfoModel::sizeBytes() const {
     return size.endsWith(u'M') ? std::max<qint64>(Values::integer(Values::real(size) * 1024 * 1024), 0) : 0;
 }
 
-// A service may also mean a million bytes.
-qint64 OnlineMusicUrlInfoModel::leastBytes() const {
-    if (!size.endsWith(u'M'))
-        return 0;
-    const auto decimals = static_cast<double>(size.chopped(1).section(u'.', 1).size());
-    const double megabytes = Values::real(size) - std::pow(10, -decimals);
-    return std::max<qint64>(Values::integer(megabytes * 1'000'000), 0);
+std::chrono::seconds OnlineMusicUrlInfoModel::length() const {
+    constexpr qint64 BytesInKilobit = 1000 / 8;
+    const int told = MediaItem::secondsFromString(duration);
+    if (told > 0 || bitrate <= 0)
+        return std::chrono::seconds(told);
+    return std::chrono::seconds(std::min<qint64>(sizeBytes(), INT32_MAX) / BytesInKilobit / bitrate);
 }
 
 void OnlineMusicUrlInfoModel::parseFromData(const ReplyEntry &data) {

@@ -5,6 +5,7 @@
 #include <QJsonObject>
 #include <QList>
 #include <QString>
+#include <chrono>
 
 // One file that the online service offers for a song: to listen to, to download, or its music video.
 struct OnlineMusicUrlInfoModel {
@@ -20,8 +21,8 @@ struct OnlineMusicUrlInfoModel {
     [[nodiscard]] QString type_description() const;
     // 0 unless the size text ends in "M".
     [[nodiscard]] qint64 sizeBytes() const;
-    // The whole file has no fewer, however the text was rounded.
-    [[nodiscard]] qint64 leastBytes() const;
+    // Where the service tells no duration, by size and bit rate; 0 when it doesn't tell these either.
+    [[nodiscard]] std::chrono::seconds length() const;
 
     void parseFromData(const ReplyEntry &data); // a URL that is no web address is left out
     [[nodiscard]] QJsonObject toDictionary() const;

@@ -80,19 +80,9 @@ SoundLength soundLength(const QString &path) {
             Milliseconds(engine::toMilliseconds(song->StatedDuration()))};
 }
 
-bool SoundLength::reaches(Milliseconds length) const {
-    constexpr Milliseconds Rounding = std::chrono::seconds(1);
-    return there + Rounding >= length;
-}
-
-// The file may state its length, or that of a longer one from which it was cut. The service's list may be
-// wrong in the length or in the size, but hardly in both.
-bool isWholeSong(const SoundLength &sound, qint64 bytes, Milliseconds listed, qint64 leastBytes) {
-    constexpr Milliseconds Unknown{};
-    const bool isAsListed = listed > Unknown && sound.reaches(listed);
-    const bool isAsLargeAsListed = bytes >= leastBytes && (leastBytes > 0 || listed == Unknown);
-    return sound.there > Unknown &&
-           (isAsListed || (sound.stated > Unknown ? sound.reaches(sound.stated) : isAsLargeAsListed));
+bool SoundLength::isWhole(std::chrono::seconds listed, bool cameTwice) const {
+    constexpr Milliseconds None{}, Rounding = std::chrono::seconds(1);
+    return there > None && (cameTwice || there + Rounding >= (stated > None ? stated : listed));
 }
 
 } // namespace library

@@ -15,14 +15,12 @@ struct SoundLength {
     Milliseconds there{};
     Milliseconds stated{};
 
-    [[nodiscard]] bool reaches(Milliseconds length) const; // but for rounding
+    // Whether all of a song has come from the service. No server is believed to know, but neither does its
+    // file, nor the service's list, which tells its length or 0. A doubt costs one more try: what comes twice
+    // the same is all that there is.
+    [[nodiscard]] bool isWhole(std::chrono::seconds listed, bool cameTwice) const;
 };
 // Reads the whole file.
 [[nodiscard]] SoundLength soundLength(const QString &path);
-
-// Whether all of a song has come from the service: no server is believed to know. The service's list tells
-// its length and how many bytes it has at least, or 0.
-[[nodiscard]] bool isWholeSong(const SoundLength &sound, qint64 bytes, Milliseconds listed,
-                               qint64 leastBytes);
 
 } // namespace library

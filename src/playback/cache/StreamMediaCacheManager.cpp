@@ -58,23 +58,21 @@ bool StreamMediaCacheManager::isFilePathInCache(const MediaItem &item) const {
     return isInCache(item.onlineSongId()) || QFileInfo(filePath(item.onlineSongId())).isFile();
 }
 
-// It is read through under a name of its own: meanwhile the player may put it aside, or stream it anew.
+// It is read through under a name of its own: meanwhile the player may put it aside, or stream it anew. What
+// is in doubt waits there until it comes again.
 void StreamMediaCacheManager::add(const MediaItemPtr &item) {
     const QString path = filePath(item->onlineSongId()), arrived = path + QStringLiteral(".new");
+    const bool cameTwice = QFileInfo(arrived).size() == QFileInfo(path).size();
     if (!renameOver(path, arrived))
         return; // the cache was emptied meanwhile
     const auto listed =
         item->getUrlInfoByQulityType(RaSetting::getAuditionType(), false).value_or(OnlineMusicUrlInfoModel());
-    const auto look = [arrived, listed] {
-        return library::isWholeSong(library::soundLength(arrived), QFileInfo(arrived).size(),
-                                    std::chrono::seconds(MediaItem::secondsFromString(listed.duration)),
-                                    listed.leastBytes());
+    const auto look = [arrived, length = listed.length(), cameTwice] {
+        return library::soundLength(arrived).isWhole(length, cameTwice);
     };
     const auto looked = [this, item, path, arrived](bool isWhole) {
-        if (!isWhole || !renameOver(arrived, path)) {
-            QFile::remove(arrived);
+        if (!isWhole || !renameOver(arrived, path))
             return;
-        }
         access(item->onlineSongId());
         listenAndSave(*item, path);
         recyleCache();
