@@ -265,7 +265,7 @@ void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &req
         brokenOffAt_[identity] = std::max(before, size);
         if (size >= before + WorthGoingOn)
             return goOn(task);
-        if (size <= before)
+        if (size == before)
             failure = DownloadFailure::Other; // it never gives more
     }
     fail(task, failure);

@@ -676,19 +676,21 @@ TEST_F(Downloads, ThatMayBeHalvesAreAskedForOnceMorePastAnyCache) {
     }
 }
 
-// Each time somewhere else, and nobody says so.
-TEST_F(Downloads, WaitForABetterLineWhenTheyEndSoonerThanBefore) {
-    const std::string whole = original(1001).toStdString();
-    std::size_t part = 3;
-    service.serve(pathAtService(1001), [&](stand_in::Call &) {
-        return LocalServer::Answer{
-            .body = whole.substr(0, whole.size() / ++part), .ranges = false, .length = false};
-    });
-    const auto task = download(1001);
-    ASSERT_TRUE(await([&] { return task->state == PausedForNetwork; }));
-    service.serve(pathAtService(1001), {.body = whole});
-    clock.advance(5s);
-    expectStored(1001, original(1001));
+TEST_F(Downloads, ThatBreakOffSoonerThanBeforeWaitForABetterLine) {
+    int id = 1001;
+    for (const bool hasLength : {true, false}) { // else nobody says that there was more
+        const std::string whole = original(id).toStdString();
+        std::size_t part = 3;
+        service.serve(pathAtService(id), [&](stand_in::Call &) {
+            return LocalServer::Answer{
+                .body = whole, .ranges = false, .length = hasLength, .cutAfter = whole.size() / ++part};
+        });
+        const auto task = download(id);
+        ASSERT_TRUE(await([&] { return task->state == PausedForNetwork; }));
+        service.serve(pathAtService(id), {.body = whole});
+        clock.advance(60s);
+        expectStored(id++, QByteArray::fromStdString(whole));
+    }
 }
 
 // The program of the next test, in the home that it is given.

@@ -43,7 +43,7 @@ StandInService::StandInService(int port) : server_(port) {
 StandInService::~StandInService() {
     {
         const std::lock_guard guard(lock_);
-        troubles_.clear();
+        troubles_ = {{QString(), Trouble::HangingUp}}; // whoever still waits, or comes too late
         troubleChanged_.notify_all();
     }
     server_.stop();

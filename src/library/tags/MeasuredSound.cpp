@@ -81,8 +81,9 @@ SoundLength soundLength(const QString &path) {
 }
 
 bool SoundLength::isWhole(std::chrono::seconds listed, bool cameTwice) const {
-    constexpr Milliseconds None{}, Rounding = std::chrono::seconds(1);
-    return there > None && (cameTwice || there + Rounding >= (stated > None ? stated : listed));
+    constexpr Milliseconds None{}, SomeFrames(100), Rounding(1000); // lists have whole seconds
+    const Milliseconds length = stated > None ? stated : listed - Rounding;
+    return there > None && (cameTwice || there + SomeFrames >= length);
 }
 
 } // namespace library

@@ -15,9 +15,9 @@ struct SoundLength {
     Milliseconds there{};
     Milliseconds stated{};
 
-    // Whether all of a song has come from the service. No server is believed to know, but neither does its
-    // file, nor the service's list, which tells its length or 0. A doubt costs one more try: what comes twice
-    // the same is all that there is.
+    // Whether all of a song has come from the service: by its own account, else by the service's list, which
+    // tells its length or 0. Both may be wrong, so a doubt costs one more try, past any cache: what comes
+    // twice the same is all that there is.
     [[nodiscard]] bool isWhole(std::chrono::seconds listed, bool cameTwice) const;
 };
 // Reads the whole file.
