@@ -194,7 +194,7 @@ void DownloadManager::lookThrough(const RequestInfoPtr &task, HttpRequest &reque
             const qint64 size = task->downloadedFileSize;
             const qint64 before = std::exchange(task->doubtedFileSize, size);
             if (size > before)
-                return goOn(task, true);
+                return goOn(task, before == 0); // who gives a bit more each time holds nobody up
             if (size < before)
                 failure = DownloadFailure::NoAnswer; // it breaks off without a word
         }
