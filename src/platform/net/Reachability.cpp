@@ -15,6 +15,7 @@
 namespace {
 
 std::atomic<NetworkStatus> present = NetworkStatus::ReachableViaWiFi;
+std::atomic<unsigned> changesSoFar = 0;
 std::atomic<bool> pretended = false;
 
 ObserverTable<NetworkStatus> &observers() {
@@ -26,6 +27,7 @@ ObserverTable<NetworkStatus> &observers() {
 void change(NetworkStatus status) {
     if (present.exchange(status) == status)
         return;
+    ++changesSoFar;
     if (RunLoop::isMain())
         observers().tell({}, status);
     else
@@ -117,6 +119,10 @@ NetworkStatus Reachability::status() {
 
 Observation Reachability::observe(std::function<void(NetworkStatus)> changed) {
     return observers().add({}, std::move(changed));
+}
+
+unsigned Reachability::changes() {
+    return changesSoFar;
 }
 
 bool Reachability::reaches(const QUrl &url) {

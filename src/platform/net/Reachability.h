@@ -14,6 +14,9 @@ NetworkStatus status();
 // Told on the main thread of each change.
 [[nodiscard]] Observation observe(std::function<void(NetworkStatus)> changed);
 
+// How often it has changed. A connection from before may lead nowhere, without a word. Any thread.
+unsigned changes();
+
 // Whether a request to there has any chance: this machine itself is always within reach.
 bool reaches(const QUrl &url);
 

@@ -3,6 +3,7 @@
 #include "engine/core/RaResult.h"
 #include "engine/http/HttpErrorDetail.h"
 #include "platform/net/HttpDialer.h"
+#include "platform/net/Reachability.h"
 
 #include <QDeadlineTimer>
 #include <QEventLoop>
@@ -109,14 +110,15 @@ private:
         return socket.isEncrypted() ? 0 : detailOf(socket.error());
     }
 
-    // False when that took too long, or was interrupted.
+    // False when that took too long, or was interrupted, also by a change of the network.
     template <class Condition>
     [[nodiscard]] bool waitUntil(const Condition &isSo, std::chrono::milliseconds longestWait) {
+        constexpr qint64 BetweenLooks = 1000; // ms
         const QDeadlineTimer deadline(longestWait);
         while (!isSo()) {
-            if (isInterrupted_ || deadline.hasExpired())
+            if (isInterrupted_ || deadline.hasExpired() || Reachability::changes() != changes_)
                 return false;
-            alarm_.start(static_cast<int>(deadline.remainingTime()) + 1);
+            alarm_.start(static_cast<int>(std::min(deadline.remainingTime(), BetweenLooks)) + 1);
             loop_.processEvents(QEventLoop::WaitForMoreEvents);
         }
         return !isInterrupted_;
@@ -125,6 +127,7 @@ private:
     QEventLoop loop_; // before all that needs one
     QTimer alarm_;
     std::unique_ptr<QTcpSocket> socket_;
+    const unsigned changes_ = Reachability::changes();
     std::atomic<bool> isInterrupted_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "engine/core/EngineSettings.h"
 #include "engine/http/CRaHttpClient.h"
+#include "platform/net/Reachability.h"
 #include "platform/streams/ServerConnection.h"
 #include "support/LocalServer.h"
 #include "support/PlayerEvents.h"
@@ -237,6 +238,23 @@ TEST_F(NetworkSong, outlastsALongBreakWithoutAWord) {
     for (const RaPlayerEvent &event : events.all())
         EXPECT_NE(event.code, PlayException);
     EXPECT_EQ(server.requests().size(), Failures + 2U);
+}
+
+TEST_F(NetworkSong, isAskedForAnewOnceTheNetworkIsAnotherOne) {
+    httpPatience.answer = httpPatience.nextBytes = 1h;
+    NetworkStatus network = NetworkStatus::ReachableViaWiFi;
+    for (const LocalServer::Answer &answer :
+         {LocalServer::Answer{.silent = true}, LocalServer::Answer{.body = song, .holdAfter = 1000}}) {
+        const auto before = server.requests().size();
+        server.answer("/song", answer);
+        player->SetDataSource(server.url("/song"), ++sources);
+        ASSERT_TRUE(server.waitForRequests(before + 1));
+        server.answer("/song", {.body = song});
+        network = network == NetworkStatus::ReachableViaWiFi ? NetworkStatus::ReachableViaWWAN
+                                                             : NetworkStatus::ReachableViaWiFi;
+        Reachability::pretend(network);
+        events.waitFor(PrepareFinished);
+    }
 }
 
 TEST_F(NetworkSong, isHeardAsFarAsItGoesBeforeItIsGivenUp) {
