@@ -257,9 +257,11 @@ void OnlineAnnouncer::didGetReply(const OnlineRequest &request, const ReplyEntry
     const auto route = std::ranges::find(Routes, request.requestType, &Route::type);
     if (route == std::end(Routes))
         return;
-    if ((route->code == Code::One && !isSuccess(reply)) ||
-        (route->code == Code::OneOrNone && isRefusal(reply)) ||
-        (route->type != Splash && areAllBlank(reply.entries("data"), isNamed)))
+    const bool isBlank = route->type != Splash && areAllBlank(reply.entries("data"), isNamed);
+    if (route->type == UrlList && isBlank) // it has the song no more
+        route->announce(request, {});
+    else if ((route->code == Code::One && !isSuccess(reply)) ||
+             (route->code == Code::OneOrNone && isRefusal(reply)) || isBlank)
         announceFailure(request);
     else
         route->announce(request, reply);

@@ -190,26 +190,29 @@ void OrvanOnlineMusicSDK::add(const OnlineRequest &request, const QUrl &url) {
 }
 
 void OrvanOnlineMusicSDK::requestFinished(const HttpRequest &http) {
-    constexpr int FirstErrorStatus = 400;
-    if (http.answer().status >= FirstErrorStatus)
+    constexpr int FirstServerError = 500;
+    if (http.answer().status >= FirstServerError)
         return requestFailed(http);
     const auto reading = readings_.insert(readings_.end(), {requestOf(http)});
     const auto read = [type = reading->request.requestType, http = http.shared_from_this()] {
         return ReplyEntry::fromJson(replyText(type, *http));
     };
-    const auto taken = [this, reading](const std::optional<ReplyEntry> &reply) {
-        const OnlineRequest request = reading->request;
+    const auto taken = [this, reading, http = http.shared_from_this()](const auto &reply) {
         readings_.erase(reading);
-        take(request, reply);
+        take(*http, reply.value_or(ReplyEntry()));
     };
     DispatchQueue::global().async(read, {reading->lifetime, taken});
 }
 
-void OrvanOnlineMusicSDK::take(const OnlineRequest &request, const std::optional<ReplyEntry> &reply) {
-    if (request.requestType == RequestType::Configuration)
-        readConfiguration(request, reply.value_or(ReplyEntry()));
-    else if (reply && (reply->has("code") || reply->has("data")))
-        delegate_.didGetReply(request, *reply);
+void OrvanOnlineMusicSDK::take(const HttpRequest &http, const ReplyEntry &reply) {
+    constexpr int FirstErrorStatus = 400;
+    const OnlineRequest request = requestOf(http);
+    if (http.answer().status >= FirstErrorStatus && !reply.has("code"))
+        requestFailed(http);
+    else if (request.requestType == RequestType::Configuration)
+        readConfiguration(request, reply);
+    else if (reply.has("code") || reply.has("data"))
+        delegate_.didGetReply(request, reply);
     else // the service itself always sends one of them
         delegate_.wasAnsweredOnTheWay(request, NetworkWantsLogIn);
 }

@@ -78,7 +78,7 @@ private:
         Lifetime lifetime = {};
     };
     void requestFinished(const HttpRequest &http);
-    void take(const OnlineRequest &request, const std::optional<ReplyEntry> &reply);
+    void take(const HttpRequest &http, const ReplyEntry &reply);
     void requestFailed(const HttpRequest &http);
     void readConfiguration(const OnlineRequest &request, const ReplyEntry &reply);
 

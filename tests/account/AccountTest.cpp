@@ -117,6 +117,8 @@ TEST_F(Account, TellsWhyALogInFailed) {
         EXPECT_EQ(run(UserAPI::Login, parameters).errCode, code);
     }
     service.setTrouble(Trouble::None);
+    service.serve("/raus/user", stand_in::refusal(401, "密码错误"));
+    EXPECT_EQ(run(UserAPI::Login, parameters).message(), "密码错误");
     service.serve("/raus/user", stand_in::success(QVariantMap{{"ruid", 42}}));
     EXPECT_EQ(run(UserAPI::Login, parameters).errCode, ResultCode::UnreadableReply);
     ServiceConfiguration::setValue("account.host", "http://in-the-clear.invalid");

@@ -679,8 +679,8 @@ TEST_F(Favourites, ThatWereTakenOffStaySoThoughTheirRequestArrivesAfterARestart)
 
 TEST_F(Favourites, AreSentSoonAfterTheServiceIsBackHoweverManyCameMeanwhile) {
     logIn();
-    service.setTrouble(Trouble::HangingUp);
     for (int id = 1001; id <= 1006; ++id) {
+        service.setTrouble(id % 2 == 0 ? Trouble::HangingUp : Trouble::LogIn);
         songs().collectSongWithMediaItem(online(id));
         lists().collectSongsCollection(list(id - 700));
         wait(5min);

@@ -55,7 +55,8 @@ TEST_F(JsonRequest, AlwaysEndsWithACode) {
     EXPECT_EQ(server.requests()[0].body, R"({"a":1})");
     EXPECT_EQ(codeOf("text"), 4);
     EXPECT_EQ(codeOf("[1]"), 4);
-    EXPECT_EQ(codeOf(R"({"code": 401})"), 4); // a network's own
+    EXPECT_EQ(codeOf(R"({"error": "log in"})"), 4); // a network's own
+    EXPECT_EQ(codeOf(R"({"code": 401})"), 401);
     EXPECT_EQ(codeOf(R"({"code": "30305"})"), 30305);
     EXPECT_THAT(notices, ElementsAre("NotificationRaUserAccountError"));
     httpRules().refusal = [](const HttpRequest &) { return "no"; };

@@ -179,13 +179,14 @@ TEST_F(Requests, TellWhenTheServiceItselfHasNotAnswered) {
         });
     for (const stand_in::Answer &answer :
          {stand_in::bytes("<html>Log in</html>"), stand_in::bytes("{\"error\":\"log in\"}"),
-          stand_in::bytes(""), stand_in::Answer{.status = 511}, stand_in::refusal(401, "log in"),
-          stand_in::refusal(0), stand_in::refusal(30305)}) {
+          stand_in::bytes(""), stand_in::Answer{.status = 511}, stand_in::refusal(0), stand_in::refusal(404),
+          stand_in::Answer{.status = 404, .body = "{\"code\":404}"},
+          stand_in::success(QVariantList{QVariantMap{{"song_id", 0}}})}) {
         service.serve("/v2/songs/download", answer);
         manager().requestDownloadUrl(1002);
         answers();
     }
-    EXPECT_THAT(statuses, ElementsAre(511, 511, 511, 511, 511, 0, 0));
+    EXPECT_THAT(statuses, ElementsAre(511, 511, 511, 511, 0, 0, 0, 0));
 }
 
 TEST_F(Requests, FailWithoutAServiceAndTouchNothing) {

@@ -155,7 +155,7 @@ Answer changeFavourites(Accounts &accounts, Call &call) {
         return tokenRefused();
     for (const QString &id : call.path.section('/', 4).split('_'))
         if (accounts.lostSongs.contains(id.toInt()))
-            return refusal(0, "没有这首歌");
+            return refusal(404, "没有这首歌");
     for (QStringList ids = call.path.section('/', 4).split('_'); !ids.isEmpty();) {
         const int id = ids.takeLast().toInt();
         if (id <= 0)

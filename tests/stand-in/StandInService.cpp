@@ -23,6 +23,8 @@ std::optional<Answer> answerInstead(Trouble trouble) {
         return Answer{.status = 0};
     case Trouble::ErrorPage:
         return bytes("<html><body><h1>Please sign in to this network</h1></body></html>", "text/html");
+    case Trouble::LogIn:
+        return json(QVariantMap{{"error", "login required"}});
     case Trouble::Refusing:
         return refusal(0);
     default:

@@ -26,6 +26,7 @@ public:
         HangingUp, // the connection ends without a word
         Cut,       // it ends after half of the answer
         ErrorPage, // status 200 with a proxy's page
+        LogIn,     // the same with JSON that has no "code"
         Refusing,  // JSON whose "code" is 0
         Hostile,   // JSON with some values of the wrong kind, huge, deep or missing, others each time; bytes
                    // that are no JSON come damaged

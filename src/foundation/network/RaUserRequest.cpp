@@ -4,7 +4,6 @@
 #include "foundation/network/GeneralParameter.h"
 #include "foundation/network/NetworkRules.h"
 #include "foundation/network/RaNetworkSwitcher.h"
-#include "foundation/network/ReplyEntry.h"
 #include "foundation/text/Text.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/RunLoop.h"
@@ -22,10 +21,9 @@ QByteArray jsonOf(const QVariantMap &dictionary) {
 }
 
 QVariantMap resultOf(const HttpRequest &request, int session) {
-    const auto reply = serviceReply(request.answer().body);
-    if (!reply)
+    const auto result = QJsonDocument::fromJson(request.answer().body).toVariant().toMap();
+    if (Values::isAbsent(result.value(QStringLiteral("code")))) // a network that wants a log-in, for one
         return RaUserRequest::failure(ResultCode::UnreadableReply, Bundle::text("login server error"));
-    const auto result = reply->toVariantMap();
     if (RaUserRequest::codeOf(result) == ResultCode::AccountRefused &&
         session == foundationServices().session())
         Notices::NotificationRaUserAccountError.post(result);

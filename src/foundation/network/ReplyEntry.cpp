@@ -10,22 +10,15 @@
 #include <algorithm>
 #include <limits>
 
-std::optional<QJsonObject> serviceReply(const QByteArray &text) {
-    constexpr int FirstStatus = 100, LastStatus = 599;
-    const auto json = QJsonDocument::fromJson(text);
-    const int code = ReplyEntry::integerOf(json[QStringLiteral("code")].toVariant());
-    return json.isObject() && (code < FirstStatus || code > LastStatus) ? std::optional(json.object())
-                                                                        : std::nullopt;
-}
-
 std::optional<ReplyEntry> ReplyEntry::fromJson(const QByteArray &text) {
     // Longer lists come in pages of fifty. Each song takes some kilobytes.
     constexpr qsizetype MostElements = 1000;
-    const auto object = serviceReply(text);
-    if (!object)
+    const auto json = QJsonDocument::fromJson(text);
+    if (!json.isObject())
         return std::nullopt;
     QVariantMap values;
-    for (auto field = object->begin(); field != object->end(); ++field) {
+    const QJsonObject object = json.object();
+    for (auto field = object.begin(); field != object.end(); ++field) {
         QJsonArray array = field->toArray();
         while (array.size() > MostElements)
             array.removeLast();

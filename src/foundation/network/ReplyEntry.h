@@ -1,11 +1,6 @@
 #pragma once
 
-#include <QJsonObject>
 #include <QVariantMap>
-
-// The JSON object that a service has sent. Nothing for any other text, and for a "code" that is an HTTP
-// status: no service has such codes, but a network that wants a log-in.
-[[nodiscard]] std::optional<QJsonObject> serviceReply(const QByteArray &text);
 
 // Reads a dictionary that came from outside: a service's reply, one of its entries, an archive's fields. What
 // is missing, null or of the wrong kind reads as absent: 0, a null text, no entries.
@@ -14,7 +9,7 @@ public:
     ReplyEntry() = default;
     ReplyEntry(QVariantMap values) : values_(std::move(values)) {}
 
-    // Nothing unless the text is such an object.
+    // Nothing unless the text is a JSON object.
     [[nodiscard]] static std::optional<ReplyEntry> fromJson(const QByteArray &text);
 
     [[nodiscard]] bool has(const char *key) const;
