@@ -15,10 +15,10 @@ void FakeEngine::isPrepared(std::int64_t duration) {
     tell(Event::PrepareFinished);
 }
 
-void FakeEngine::ends() {
+void FakeEngine::ends(std::int64_t statedLength) {
     status_ = Closed;
     tell(Event::PlayClosed, duration_);
-    tell(Event::PlayCompleted);
+    tell(Event::PlayCompleted, statedLength);
 }
 
 void FakeEngine::fails(RaResult error, std::int64_t at, int detail) {

@@ -15,7 +15,7 @@ public:
     void tell(RaPlayerEventCode code, std::int64_t first = 0, std::int64_t second = 0,
               std::uint32_t source = 0);
     void isPrepared(std::int64_t duration = 200'000);
-    void ends();
+    void ends(std::int64_t statedLength = 0); // by its file
     void fails(RaResult error, std::int64_t position = 0, int detail = 0);
 
     std::vector<std::string> takeCommands(); // since the last time

@@ -51,6 +51,24 @@ protected:
         Notices::OMMessage_GetUrlListBySongId.post(reply);
         settle();
     }
+    void serviceIsAway(int id, int statusOnTheWay = 0) {
+        Notices::OMMessage_GetUrlListBySongId.post(
+            {.onlineSongId = id, .isUnanswered = true, .statusOnTheWay = statusOnTheWay});
+        settle();
+    }
+    // Its server is silent. The service names it again, or is silent, too.
+    double secondsUntil(const MediaItemPtr &next, const QString &address = {}) {
+        const Milliseconds begin = RunLoop::now();
+        while (player.currentMediaItem() != next && RunLoop::now() - begin < 1h) {
+            engine->tell(Event::ServerMissed);
+            settle();
+            if (!std::exchange(requested, {}).empty() && !address.isEmpty())
+                serviceAnswers(player.currentMediaItem()->onlineSongId(), address);
+            clock.advance(1s);
+            settle();
+        }
+        return std::chrono::duration<double>(RunLoop::now() - begin).count();
+    }
     void networkIs(NetworkStatus status) {
         GeneralParameter::sharedParameter();
         Reachability::pretend(status);
@@ -192,51 +210,43 @@ TEST_F(OnlinePlayer, GoesOnInItsPlaceAfterTheUserWasAsked) {
     EXPECT_THAT(commands(), IsSupersetOf({"open newer.mp3", "seek 90000"}));
 }
 
-TEST_F(OnlinePlayer, PassesOverOneSongWhenAServerStaysAway) {
-    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
-    player.setPlayerList(nullptr, {song, third});
-    player.playMediaItem(song);
-    prepare();
-    engine->tell(Event::ServerMissed);
-    settle();
-    serviceAnswers(71, "http://music.example/71.mp3"); // so it isn't the line
-    engine->fails(RaKErrConnectionTimedOut, 60'000);
-    EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
-    EXPECT_EQ(player.currentMediaItem(), third);
-
-    // In a pause, and without any network, it stays, for as long as it takes.
-    prepare();
-    player.pause();
-    settle();
-    for (const auto network : {NetworkStatus::ReachableViaWiFi, NetworkStatus::NotReachable}) {
-        networkIs(network);
-        engine->takeCommands();
-        engine->fails(RaKErrConnectionTimedOut, 30'000);
-        EXPECT_THAT(commands(), ElementsAre("open 73.mp3", "seek 30000"));
-        prepare();
-        if (!player.isPlaying())
-            player.play();
-        settle();
-        EXPECT_EQ(player.playbackStatus(), Playing);
-    }
-}
-
 TEST_F(OnlinePlayer, PassesOverASongThatFailsTwiceWhileTheServiceAnswers) {
     const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    struct {
+        RaResult error;
+        int detail;
+    } const cases[] = {{RaKErrNetwork, 403},
+                       {RaKErrNetwork, BadAnswer},
+                       {RaKErrNetwork, BadContentLength},
+                       {RaKErrNoFrameAtEnd, 0},
+                       {RaKErrDecodingFailed, 0}};
     player.setPlayerList(nullptr, {song, third});
-    for (const RaResult error : {RaKErrNetwork, RaKErrNoFrameAtEnd, RaKErrDecodingFailed}) {
+    for (const auto &[error, detail] : cases) {
         player.playMediaItem(third);
         player.playNext();
         settle();
         for (int failures = 0; failures < 2; ++failures) {
             EXPECT_EQ(player.currentMediaItem(), song);
-            engine->fails(error);
+            engine->fails(error, 0, detail);
             settle();
             engine->takeCommands();
             serviceAnswers(71, "http://music.example/new.mp3");
         }
         EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3"}));
     }
+
+    // Nobody listens in a pause: it stays, for as long as it takes.
+    prepare();
+    player.pause();
+    settle();
+    for (int hour = 0; hour < 3; ++hour) {
+        clock.advance(1h);
+        engine->takeCommands();
+        engine->fails(RaKErrConnectionTimedOut, 30'000);
+        EXPECT_THAT(commands(), IsSupersetOf({"open 73.mp3", "seek 30000"}));
+    }
+    prepare();
+    EXPECT_EQ(player.playbackStatus(), Paused);
 }
 
 TEST_F(OnlinePlayer, WaitsForThatSongWhileSomethingElseAnswers) {
@@ -253,53 +263,21 @@ TEST_F(OnlinePlayer, WaitsForThatSongWhileSomethingElseAnswers) {
         player.playMediaItem(other);
         player.playNext();
         prepare();
-        engine->fails(error, 60'000, detail);
-        settle();
-        for (int question = 0; question < 60; ++question) {
-            Notices::OMMessage_GetUrlListBySongId.post(
-                {.onlineSongId = 71, .isUnanswered = true, .statusOnTheWay = onTheWay});
+        for (int attempt = 0; attempt < 60; ++attempt) {
+            engine->fails(error, 60'000, detail);
+            settle();
+            serviceIsAway(71, onTheWay);
             clock.advance(30s);
+            settle();
         }
         EXPECT_EQ(player.currentMediaItem(), song);
         EXPECT_EQ(player.playbackStatus(), Opening);
         engine->takeCommands();
+        engine->fails(error, 60'000, detail);
+        settle();
         serviceAnswers(71, "http://music.example/71.mp3");
         EXPECT_THAT(commands(), IsSupersetOf({"open 71.mp3", "seek 60000"}));
     }
-}
-
-// The service may be reached although the way to the songs wants a log-in.
-TEST_F(OnlinePlayer, WaitsForThatSongAsLongAsAListenerWouldWhileItsServerSendsPages) {
-    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
-    player.setPlayerList(nullptr, {song, third});
-    const auto comeToSong = [&] {
-        player.playMediaItem(third);
-        player.playNext();
-        settle();
-    };
-    const auto sendPages = [&](Milliseconds time) {
-        const Milliseconds end = RunLoop::now() + time;
-        while (RunLoop::now() < end && player.currentMediaItem() == song) {
-            if (std::ranges::any_of(commands(), [](const auto &each) { return each.starts_with("open"); }))
-                engine->fails(RaKErrNetwork, 0, BadAnswer);
-            settle();
-            if (!std::exchange(requested, {}).empty())
-                serviceAnswers(71, "http://music.example/71.mp3");
-            else
-                clock.advance(1s);
-        }
-    };
-    comeToSong();
-    sendPages(1min);
-    EXPECT_EQ(player.currentMediaItem(), song);
-    clock.advance(10s);
-    serviceAnswers(71, "http://music.example/71.mp3");
-    prepare();
-    EXPECT_EQ(player.playbackStatus(), Playing);
-
-    comeToSong();
-    sendPages(httpPatience.listener + 10s);
-    EXPECT_EQ(player.currentMediaItem(), third);
 }
 
 TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
@@ -317,11 +295,13 @@ TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
     serviceAnswers(71, "http://music.example/other-path.mp3");
     EXPECT_THAT(commands(), IsEmpty()); // the engine waits for that server already
     EXPECT_THAT(askedWhenServerIsMissed(), IsEmpty());
-    clock.advance(30s);
+    clock.advance(10s);
     EXPECT_THAT(askedWhenServerIsMissed(), ElementsAre(71));
     serviceAnswers(71, "http://second.example/second.mp3");
     EXPECT_THAT(commands(), IsSupersetOf({"open second.mp3"}));
-    EXPECT_THAT(askedWhenServerIsMissed(), IsEmpty()); // else it might go on for ever
+    EXPECT_THAT(askedWhenServerIsMissed(), ElementsAre(71));
+    serviceAnswers(71, "http://third.example/third.mp3");
+    EXPECT_THAT(commands(), IsEmpty()); // else it might go on for ever
 
     // Once it was heard, it may move again. It goes on in its place.
     prepare();
@@ -341,23 +321,15 @@ TEST_F(OnlinePlayer, FindsASongThatHasMovedToAnotherServer) {
 }
 
 TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
-    const auto isAway = [&](int id) {
-        Notices::OMMessage_GetUrlListBySongId.post({.onlineSongId = id, .isUnanswered = true});
-        settle();
-    };
     player.setPlayerList(nullptr, {other, song});
     player.playNext();
     settle();
-    isAway(72);
-    requested.clear();
-    for (std::size_t second = 0, answered = 0; second < 60; ++second) {
+    serviceIsAway(72);
+    for (int second = 0; second < 60; ++second) {
         clock.advance(1s);
-        if (requested.size() > answered) {
-            ++answered;
-            isAway(72);
-        }
+        serviceIsAway(72);
     }
-    EXPECT_THAT(requested, SizeIs(7)); // after 3, 6 and 12 seconds, and then each 10
+    EXPECT_THAT(requested, SizeIs(7)); // each ten seconds
     EXPECT_TRUE(player.isPlaying());
     serviceAnswers(72, "http://music.example/72.mp3");
     EXPECT_THAT(commands(), ElementsAre("cache 72", "open 72.mp3"));
@@ -369,11 +341,93 @@ TEST_F(OnlinePlayer, WaitsForTheServiceAsLongAsAListenerWould) {
         player.playMediaItem(song);
         player.playNext();
         settle();
-        isAway(72);
+        serviceIsAway(72);
         clock.advance(httpPatience.listener);
-        isAway(72);
+        serviceIsAway(72);
         EXPECT_EQ(player.currentMediaItem(), network == NetworkStatus::NotReachable ? other : song);
     }
+}
+
+TEST_F(OnlinePlayer, NobodyWaitsForASilentServerWhereAnotherSongIsInTheList) {
+    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    player.setPlayerList(nullptr, {third, song});
+    player.playMediaItem(third);
+    player.playNext();
+    settle();
+    EXPECT_NEAR(secondsUntil(third, "http://music.example/71.mp3"), 80, 10);
+}
+
+TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
+    const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
+    player.setPlayerList(nullptr, {song, third, other, a, b});
+    for (const bool isChosen : {true, false}) {
+        player.playMediaItem(isChosen ? song : b);
+        if (!isChosen)
+            player.playNext();
+        settle();
+        EXPECT_NEAR(secondsUntil(a), 80, 10);
+    }
+
+    // The next one has a short chance to begin, until one is heard again.
+    const auto end = [&] {
+        prepare();
+        engine->ends();
+        settle();
+    };
+    end();
+    EXPECT_EQ(player.currentMediaItem(), b);
+    end();
+    EXPECT_EQ(player.currentMediaItem(), song);
+    EXPECT_NEAR(secondsUntil(a), 10, 1);
+    for (int songs = 0; songs < 3; ++songs)
+        end();
+    EXPECT_EQ(player.currentMediaItem(), third);
+    EXPECT_NEAR(secondsUntil(a), 80, 10);
+}
+
+TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave) {
+    song->setDuration(300); // by the list
+    player.setPlayerList(nullptr, {song, b});
+    const auto hearToItsEnd = [&](std::int64_t statedLength) {
+        requested.clear();
+        player.playMediaItem(song);
+        prepare();
+        engine->ends(statedLength);
+        settle();
+    };
+    hearToItsEnd(205'000);
+    EXPECT_THAT(requested, IsEmpty());
+    EXPECT_EQ(player.currentMediaItem(), b);
+
+    // Only its file can raise a doubt, which costs one more question.
+    hearToItsEnd(300'000);
+    serviceIsAway(71);
+    EXPECT_EQ(player.currentMediaItem(), b);
+    hearToItsEnd(300'000);
+    clock.advance(10s);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), b);
+    hearToItsEnd(300'000);
+    engine->takeCommands();
+    serviceAnswers(71, "http://music.example/71.mp3");
+    EXPECT_THAT(commands(), IsSupersetOf({"open 71.mp3", "seek 200000"}));
+    prepare();
+    engine->position = 200'000;
+    engine->ends(300'000);
+    settle();
+    EXPECT_THAT(requested, ElementsAre(71));
+    EXPECT_EQ(player.currentMediaItem(), b);
+}
+
+TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
+    player.playMediaItemWithoutPlayingList(other, false);
+    settle();
+    serviceIsAway(72);
+    requested.clear();
+    networkIs(NetworkStatus::NotReachable);
+    serviceIsAway(72);
+    networkIs(NetworkStatus::ReachableViaWiFi);
+    EXPECT_THAT(requested, ElementsAre(72, 72));
 }
 
 TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {
@@ -410,9 +464,11 @@ TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {
     player.pause();
     settle();
     EXPECT_EQ(player.playbackStatus(), Opening);
-    requested.clear();
+    engine->takeCommands();
     player.play(); // and there is no pause now
-    EXPECT_THAT(requested, ElementsAre(71));
+    EXPECT_THAT(commands(), ElementsAre("cache 71", "open 71.mp3"));
+    engine->fails(RaKErrNetwork);
+    settle();
     serviceAnswers(71, {});
     EXPECT_EQ(player.playbackStatus(), Failed);
 }
@@ -517,7 +573,10 @@ TEST_F(OnlinePlayer, AnotherQueueMayWaitWhileASongBreaksOff) {
     player.setPlayerList(nullptr, {song});
     player.playMediaItem(song);
     prepare();
+    engine->tell(Event::ServerMissed);
+    settle();
     player.setPlayerList(nullptr, {a});
+    clock.advance(1min);
     engine->fails(RaKErrConnectionClosed, 60'000);
     settle();
     EXPECT_EQ(player.playbackStatus(), Failed);

@@ -50,7 +50,7 @@ TEST(Stream, IsKeptWholeAndPlaysWithoutTheServer) {
     EXPECT_EQ(failures, 0);
 }
 
-// A cache on the way may have kept half of it. Or the service tells too long a song, and nothing more comes.
+// A cache on the way may have kept half of it. Or the file states too long a song, and nothing more comes.
 TEST(Stream, ASongThatEndsTooEarlyIsAskedForOnceMore) {
     constexpr double Seconds = 6.0, BytesInASecond = 44100 * 4;
     for (const auto &[name, comesWholeLater] :
@@ -61,14 +61,15 @@ TEST(Stream, ASongThatEndsTooEarlyIsAskedForOnceMore) {
         const auto file = readFile(testAudioPath(name));
         const std::string whole(file.begin(), file.end());
         LocalServer server;
-        server.answer("/71", {.body = whole.substr(0, whole.size() / 2)});
+        server.answer("/71", [&, comesWholeLater = comesWholeLater](const LocalServer::Request &request) {
+            const bool isWhole = comesWholeLater && request.headers.contains("cache-control");
+            return LocalServer::Answer{.body = isWhole ? whole : whole.substr(0, whole.size() / 2)};
+        });
         const auto song = songAt(server.url("/71"));
         song->setDuration(static_cast<int>(Seconds));
         int asked = 0;
         playbackServices().requestDownloadUrl = [&](int id) {
             ++asked;
-            if (comesWholeLater)
-                server.answer("/71", {.body = whole});
             OnlineMusicUrlInfoModel address;
             address.url = song->url().toString();
             address.type = 1;

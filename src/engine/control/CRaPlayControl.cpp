@@ -340,7 +340,8 @@ void CRaPlayControl::endBuffering() {
 
 void CRaPlayControl::EndOfStream(RaResult reason) {
     if (reason == RaKErrNone)
-        stop({.code = Event::PlayCompleted});
+        stop(
+            {.code = Event::PlayCompleted, .first = engine::toMilliseconds(demultiplexer_.StatedDuration())});
     else
         stop(failure(reason));
 }

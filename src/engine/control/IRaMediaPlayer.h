@@ -12,7 +12,7 @@ enum class RaPlayStatus { Opening = 1, Playing = 2, Paused = 3, Closed = 4, Prep
 enum class RaPlayerEventCode {
     PrepareFinished = 1,
     PlayStarted = 2,
-    PlayCompleted = 3,
+    PlayCompleted = 3, // first: the length in milliseconds that the file itself states; 0 when it doesn't
     PlayPaused = 4,
     PlayClosed = 5, // first: the last position in milliseconds, second: the bytes downloaded
     // first: the RaResult; for network failures second: the detail, text: the server. What had arrived of the

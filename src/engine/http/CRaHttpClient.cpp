@@ -17,9 +17,10 @@ bool isRedirect(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
-// The whole comes instead of a part when the server has another version by now.
+// The whole comes instead of a part when the server has another version by now. What is asked for again
+// wasn't whole, and a cache on the way may have kept it so.
 std::string requestFor(const HttpAddress &address, const std::optional<std::string> &proxyAuthorization,
-                       std::int64_t offset, const std::string &version) {
+                       std::int64_t offset, const std::string &version, bool isAskedAgain) {
     const auto host = address.host + ':' + std::to_string(address.port);
     auto request = "GET " + (proxyAuthorization ? "http://" + host : "") + address.path +
                    " HTTP/1.1\r\nHost: " + host + "\r\n";
@@ -28,6 +29,7 @@ std::string requestFor(const HttpAddress &address, const std::optional<std::stri
     if (offset > 0)
         request += "Range: bytes=" + std::to_string(offset) + "-\r\n";
     request += version.empty() ? "" : "If-Range: " + version + "\r\n";
+    request += isAskedAgain ? "Cache-Control: no-cache\r\n" : "";
     return request + "Connection: keep-alive\r\n\r\n";
 }
 
@@ -44,12 +46,14 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
                                 const std::function<void(Step)> &reached) {
     errorDetail_ = HostNotNumeric;
     opening_ = {};
+    const bool isAskedAgain = std::exchange(asked_, url) == url;
     auto address = ParseUrl(url);
     for (int redirects = 0; address && redirects <= MostRedirects; ++redirects) {
         std::optional<HttpHead> head;
         errorDetail_ = connectServer(*address, reached);
         if (errorDetail_ == 0)
-            errorDetail_ = server_->send(requestFor(*address, opening_.proxyAuthorization, offset, version_))
+            errorDetail_ = server_->send(requestFor(*address, opening_.proxyAuthorization, offset, version_,
+                                                    isAskedAgain))
                                ? receiveHead(head)
                                : SendFailed;
         if (errorDetail_ != 0)

@@ -56,5 +56,6 @@ private:
     std::vector<std::uint8_t> received_; // of the body, together with the head
     engine::HttpHead::Part part_{};      // still to be read
     std::string version_;                // of the resource, when it was begun
+    std::string asked_;                  // the address, the last time
     int errorDetail_ = 0;
 };

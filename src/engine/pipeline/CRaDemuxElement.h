@@ -23,6 +23,7 @@ public:
     void Seek(engine::MediaTime time);
     void GiveUp(); // waiting for more of a network song
     [[nodiscard]] bool IsFrameIndexDone() const { return proxy_.IsFrameIndexDone(); }
+    [[nodiscard]] engine::MediaTime StatedDuration() const { return proxy_.StatedDuration(); } // 0: none
 
     // Any thread:
     [[nodiscard]] engine::MediaTime Duration() const { return engine::MediaTime(duration_); } // 0: unknown

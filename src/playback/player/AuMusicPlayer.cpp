@@ -39,7 +39,7 @@ AuMusicPlayer::AuMusicPlayer(const EngineFactory &createEngine) : player_(create
     observations_.push_back(Notices::SongsCollectionChanged.observe(
         [this](const auto &change) { collectedSongListChanged(change); }));
     observations_.push_back(Notices::RequireAuditionUrlFailed.observe([] { notifyBufferCompleted(); }));
-    observations_.push_back(Notices::NetChanged.observe([this] { askAtOnce(); }));
+    observations_.push_back(Notices::NetChanged.observe([this] { obey(); }));
     followAudioSession();
 }
 
@@ -117,7 +117,6 @@ void AuMusicPlayer::play() {
         take(Step(*stepToCome_)); // asks at once
     } else if (status_ != Failed) {
         obey();
-        askAtOnce();
     } else if (item) {
         cameWith_.reset();
         progress();
@@ -139,6 +138,7 @@ bool AuMusicPlayer::isPlaying() const {
 
 void AuMusicPlayer::wishToHear() {
     wish_ = Wish::Play;
+    silentSince_.reset();
     forgetFailures();
 }
 
@@ -155,6 +155,11 @@ void AuMusicPlayer::obey() {
         begin();
     if (status_ == Opening || !steps_.empty())
         setStatusSoon(status_); // for the play buttons: the engine has nothing to tell yet
+    if (!maySound())
+        return;
+    silentSince_.reset();
+    if (waiting_.isActive())
+        tryAgain(); // at once
 }
 
 void AuMusicPlayer::stop() {
@@ -193,8 +198,16 @@ bool AuMusicPlayer::seekByMillisecond(qint64 milliseconds) {
     return true;
 }
 
-bool AuMusicPlayer::wasHeard() {
-    return isBegun_ && std::chrono::abs(progress() - openedAt_) >= 1s;
+// A song that was heard is as good as another that has ended: the list goes on after it.
+bool AuMusicPlayer::noteWhatWasHeard() {
+    if (!isBegun_ || std::chrono::abs(progress() - heardUpTo_) < 1s)
+        return false;
+    heardUpTo_ = progress();
+    cameWith_ = Step{Direction::Next, false, false};
+    forgetFailures();
+    if (!isPlayingLocalMusic_)
+        endSilence();
+    return true;
 }
 
 double AuMusicPlayer::currentTime() {

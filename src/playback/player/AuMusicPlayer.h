@@ -90,22 +90,24 @@ private:
     void begin();
     void close();
     Milliseconds progress();
-    [[nodiscard]] bool wasHeard(); // since it was opened
+    bool noteWhatWasHeard(); // true when there was something
 
     // Songs that come from the network
     [[nodiscard]] bool needHintWhenPlayOnlineMediaItem() const;
     void showHintAlertView(const MediaItemPtr &item);
-    void skipItem();
     void requestUrl(const MediaItem &item);
     void streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &url);
     void auditionUrlObtained(const UrlListAnswer &answer);
-    void seekOtherServer(const MediaItem &item);
-    void stopSeekingServer();
-    [[nodiscard]] bool isAtSameServer(const UrlListAnswer &answer);
-    void goOnWithoutUrl(const MediaItem &item);
-    [[nodiscard]] bool asksAgain(int onlineSongId);
-    void askAtOnce(); // where it only waits to ask again
-    [[nodiscard]] bool isKeptWithoutNetwork() const;
+    void decide(const MediaItemPtr &item, const UrlListAnswer &answer);
+    [[nodiscard]] bool isWaitedFor(const MediaItem &item) const; // when the line is down
+    void openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song);
+    void openInPlace(const MediaItemPtr &item);
+    void awaitSound();
+    void tryAgain();
+    [[nodiscard]] bool isLineDown() const; // to the songs' servers
+    [[nodiscard]] bool isComing() const;
+    [[nodiscard]] bool isLate() const;
+    [[nodiscard]] bool hearsAnother();
     void collectedSongListChanged(const SongsCollectionChange &change);
 
     // Stepping through the queue
@@ -119,7 +121,7 @@ private:
     void take(const Step &step);
     void go(const Step &step);
     void waitForMoreSongs(const Step &step);
-    void passOver();
+    [[nodiscard]] bool passesOver();
 
     // What the engine reports
     struct Failure {
@@ -135,11 +137,11 @@ private:
     void processWhenPause();
     static void showLyricOutside(bool isShown);
     void processWhenClose(const MediaItemPtr &item, const RaMsgObject &event);
-    void processWhenCompleted(const MediaItemPtr &item);
-    [[nodiscard]] bool isCutOff(const MediaItem &item);
+    void processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength);
     void processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure);
     void giveUp(const MediaItem &item);
     void forgetFailures();
+    void endSilence();
     void tellWhyItStopped(const MediaItem &item, const Failure &failure) const;
     void processWhenDurationUpdated(const MediaItemPtr &item);
     void outgrowToldLength();
@@ -177,24 +179,20 @@ private:
     bool isInCall_ = false;
     bool isBegun_ = false;         // the engine has been told to play the present song
     std::optional<Step> cameWith_; // to the present song; nothing: it was chosen itself
-    unsigned givenUpInARow_ = 0;
-    qsizetype skipsInARow_ = 0;
-    std::optional<int> awaitedSongId_; // whose address was asked for
-    Timer askingAgain_;
-    std::optional<Milliseconds> unansweredSince_;
-    bool isAddressNew_ = false; // the service has named it since the song was last heard
-    QUrl streamedFrom_;
-    Timer outgrowing_;            // the length that the service has told of the song
-    bool isServerMissed_ = false; // the engine waits for it, while the service is asked for another one
-    std::optional<Milliseconds> serverSoughtAt_; // unset when the service couldn't be asked either
-    Failure failure_;                            // the last one of the present song
+    qsizetype passedOverInARow_ = 0;
+    std::optional<int> awaitedSongId_;        // whose address was asked for
+    Timer waiting_;                           // until something comes from the network
+    bool isOpenedAnew_ = false;               // where the service has said, since the song was last heard
+    std::optional<Milliseconds> silentSince_; // until then, too
+    Failure failure_;                         // the last one of the present song
+    Timer outgrowing_;                        // the length that the service has told of the song
     bool isPlayingLocalMusic_ = false;
     bool isPartOfFile_ = false; // and so ends before its file does
     bool hasAllowedCellular_ = false;
     bool hasDeclinedCellular_ = false; // for the current song: the play button asks again
     QString currentPlayedMediaPath_;
     Milliseconds playerProgress_{}; // where the next opening of the present song begins
-    Milliseconds openedAt_{};       // where the last one began
+    Milliseconds heardUpTo_{};      // or where the last one began
 
     // Events arrive late: each carries the number of the start it is about, and only the newest start counts.
     quint32 currentSource_ = 0; // 0: none

@@ -1,8 +1,9 @@
+#include "engine/http/CRaHttpClient.h"
 #include "foundation/FoundationServices.h"
 #include "library/lists/ListManager.h"
 #include "platform/core/Bundle.h"
 #include "platform/core/DispatchQueue.h"
-#include "platform/net/HttpRequest.h"
+#include "platform/core/RunLoop.h"
 #include "platform/net/HttpRoute.h"
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
@@ -38,7 +39,7 @@ bool AuMusicPlayer::Failure::isNoFaultOfTheSong() const {
 }
 
 bool AuMusicPlayer::Failure::isFaultOfTheWay() const {
-    const bool isRefusal = HttpRequest::Answer{.status = statusCode}.isRefusal();
+    const bool isRefusal = statusCode >= 400 && statusCode < 500; // by the server itself
     return error == RaKErrConnectionTimedOut || error == RaKErrConnectionClosed ||
            error == RaKErrReceiveFailed || (error == RaKErrNetwork && statusCode != 0 && !isRefusal);
 }
@@ -64,7 +65,7 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         processWhenPlay(item);
         break;
     case Event::PlayCompleted:
-        processWhenCompleted(item);
+        processWhenCompleted(item, Milliseconds(event.iError0));
         break;
     case Event::PlayPaused:
         processWhenPause();
@@ -83,11 +84,13 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
         if (item->isMusicFromNetwork())
             Notices::AuditionIsBuffering.postSoon(item);
         break;
-    case Event::ServerMissed:
-        seekOtherServer(*item);
+    case Event::ServerMissed: // the song may have moved to another one
+        noteWhatWasHeard();
+        if (!awaitedSongId_ && item->onlineSongId() > 0)
+            requestUrl(*item);
         break;
     case Event::BufferingDone:
-        stopSeekingServer();
+        endSilence();
         if (item->isMusicFromNetwork())
             notifyBufferCompleted();
         break;
@@ -97,8 +100,8 @@ void AuMusicPlayer::PlayerNotifdEdaru(const RaMsgObject &event) {
 }
 
 void AuMusicPlayer::processWhenPrepare(const MediaItemPtr &item) {
-    stopSeekingServer();
-    unansweredSince_.reset();
+    if (!isPlayingLocalMusic_)
+        endSilence();
     playCollection_.setPlayingMediaItem(item);
     isPartOfFile_ = isPartOfFile(*item);
     if (isPartOfFile_) {
@@ -124,8 +127,14 @@ void AuMusicPlayer::processWhenPlay(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::forgetFailures() {
-    givenUpInARow_ = 0;
-    skipsInARow_ = 0;
+    passedOverInARow_ = 0;
+    isOpenedAnew_ = false;
+}
+
+void AuMusicPlayer::endSilence() {
+    awaitedSongId_.reset();
+    waiting_.cancel();
+    silentSince_.reset();
 }
 
 void AuMusicPlayer::processWhenPause() {
@@ -138,23 +147,16 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
     playbackServices().showLockedScreenLyric(isShown);
 }
 
-void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item) {
-    forgetFailures();
-    if (isCutOff(*item)) {
-        setStatusSoon(Opening);
-        return requestUrl(*item);
-    }
+void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength) {
+    noteWhatWasHeard();
+    // A server, or a cache on the way, may give half a song for all of it.
+    const bool isCutOff = !isPlayingLocalMusic_ && item->onlineSongId() > 0 && !isOpenedAnew_ &&
+                          progress() < statedLength * 19 / 20;
     setStatusSoon(Completed);
-    if (item->songId() != SplashSoundId)
+    if (isCutOff)
+        requestUrl(*item);
+    else if (item->songId() != SplashSoundId)
         playNextByForce(false);
-}
-
-// A server or a cache on the way may give half a song for all of it. It is asked for again as long as that
-// brings more; the length may be wrong, too.
-bool AuMusicPlayer::isCutOff(const MediaItem &item) {
-    const Milliseconds length = std::chrono::seconds(duration());
-    return !isPlayingLocalMusic_ && item.onlineSongId() > 0 && progress() < length * 19 / 20 &&
-           (!isAddressNew_ || wasHeard());
 }
 
 void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject &event) {
@@ -185,51 +187,45 @@ void AuMusicPlayer::notifyBufferCompleted(const MediaItemPtr &item) {
     Notices::AuditionBufferCompleted.postSoon(item);
 }
 
-// A song from the service is passed over only when the service has answered before it failed, and after.
 void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const Failure &failure) {
-    const RaResult error = failure.error;
-    const bool isOnlyServerAway = serverSoughtAt_ && !isServerMissed_; // the service has answered meanwhile
-    stopSeekingServer();
-    if (error == RaKErrConnectionTimedOut && isKeptWithoutNetwork()) {
-        isAddressNew_ = false;
-        progress();
-        open(item, currentPlayedMediaPath_);
-        return setStatusSoon(Opening);
-    }
+    waiting_.cancel();
     failure_ = failure;
-    Notices::PlayItemFailed.postSoon({item, error, failure.statusCode}, item.get());
+    Notices::PlayItemFailed.postSoon({item, failure.error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
-    if (wasHeard()) { // and so is as good as another that has ended
-        cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
-        isAddressNew_ = false;
-        forgetFailures();
-    }
+    noteWhatWasHeard();
     setStatusSoon(Failed);
     const QUrl elsewhere = item->auditionURL();
-    if (failure.isNoFaultOfTheSong()) {
-        tellWhyItStopped(*item, failure);
-    } else if (isPlayingLocalMusic_ && isFailedForPlayingLocalFile(error) && isWebAddress(elsewhere)) {
+    if (isPlayingLocalMusic_ && isFailedForPlayingLocalFile(failure.error) && isWebAddress(elsewhere)) {
         streamInPlaceOfFile(item, elsewhere);
-    } else if (item->onlineSongId() > 0 && !(error == RaKErrConnectionTimedOut && isOnlyServerAway)) {
-        if (item == currentMediaItem())
-            setStatusSoon(Opening);
-        requestUrl(*item);
-    } else {
+    } else if (item->onlineSongId() <= 0 || failure.isNoFaultOfTheSong()) {
         giveUp(*item);
+    } else if (item == currentMediaItem()) {
+        setStatusSoon(Opening);
+        if (failure.error != RaKErrConnectionTimedOut)
+            return requestUrl(*item);
+        silentSince_ = RunLoop::now() - httpPatience.listener; // the engine has waited so long
+        tryAgain();
     }
 }
 
-// One that was chosen itself stays, with the reason. A list goes on, unless there are too many.
+// One that was chosen itself stays, with the reason. A list goes on, as it does after one that has ended.
 void AuMusicPlayer::giveUp(const MediaItem &item) {
-    constexpr unsigned MostInARow = 3;
-    if (cameWith_ && ++givenUpInARow_ <= MostInARow) {
-        setStatusSoon(Failed);
-        return passOver();
+    endSilence();
+    if (status_ == Completed)
+        return playNextByForce(false);
+    const bool isInList = cameWith_ && !failure_.isNoFaultOfTheSong();
+    setStatusSoon(Failed);
+    if (isInList && passesOver())
+        return;
+    if (isInList && isWaitedFor(item) && isLineDown()) { // to all songs
+        setStatusSoon(Opening);
+        return awaitSound();
     }
-    givenUpInARow_ = 0;
     notifyBufferCompleted();
     tellWhyItStopped(item, failure_);
-    setStatusSoon(cameWith_ ? Idle : Failed);
+    progress(); // where the play button goes on
+    player_.stop();
+    setStatusSoon(isInList ? Idle : Failed);
 }
 
 void AuMusicPlayer::tellWhyItStopped(const MediaItem &item, const Failure &failure) const {

@@ -8,6 +8,7 @@
 #include "platform/net/WebAddress.h"
 #include "playback/PlaybackServices.h"
 #include "playback/player/AuMusicPlayer.h"
+#include "playback/player/FailureReason.h"
 #include "playback/queue/LastPlaybackLocation.h"
 
 using namespace std::chrono_literals;
@@ -51,7 +52,8 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
         return true;
     }
     if (!isChosen && playerProgress_.count() == 0) {
-        skipItem();
+        if (!passesOver())
+            setStatusSoon(Idle);
         return false;
     }
     if (wish_ == Wish::Wait) { // who hasn't asked to hear it isn't asked either
@@ -65,7 +67,7 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
 
 void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
     isPlayingLocalMusic_ = false;
-    streamedFrom_ = url;
+    awaitSound();
     player_.SetCacheFilePath(StreamMediaCacheManager::filePath(item->onlineSongId()));
     open(item, url.toString(QUrl::FullyEncoded));
 }
@@ -75,16 +77,6 @@ void AuMusicPlayer::streamInPlaceOfFile(const MediaItemPtr &item, const QUrl &ur
     progress();
     openFromNetwork(item, url);
     currentPlayedMediaPath_ = file; // where the play button looks first
-}
-
-void AuMusicPlayer::skipItem() {
-    // A list in which nothing can be played is gone through once.
-    if (++skipsInARow_ < playCollection_.itemCount()) {
-        passOver();
-    } else {
-        skipsInARow_ = 0;
-        setStatusSoon(Idle);
-    }
 }
 
 bool AuMusicPlayer::needHintWhenPlayOnlineMediaItem() const {
@@ -114,129 +106,126 @@ void AuMusicPlayer::showHintAlertView(const MediaItemPtr &item) {
 }
 
 void AuMusicPlayer::requestUrl(const MediaItem &item) {
+    awaitSound();
     awaitedSongId_ = item.onlineSongId();
     playbackServices().requestDownloadUrl(item.onlineSongId());
 }
 
 void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     // Downloads ask for addresses too, and everybody hears the answers.
-    if (answer.isFromCache || answer.onlineSongId != awaitedSongId_)
-        return;
-    awaitedSongId_.reset();
     const MediaItemPtr item = currentMediaItem();
-    if (!item || answer.onlineSongId != item->onlineSongId())
-        return;
-    if (std::exchange(isServerMissed_, false)) {
-        if (isAtSameServer(answer))
-            return;
-    } else if (answer.song && isAddressNew_) { // where it has failed as well
-        // Behind a log-in no other song is better off, but one may be missing behind a page of its own.
-        const bool isLate =
-            maySound() && unansweredSince_ && RunLoop::now() - *unansweredSince_ >= httpPatience.listener;
-        isAddressNew_ = false;
-        if (!cameWith_ || isLate || !failure_.isFaultOfTheWay() || !asksAgain(item->onlineSongId()))
-            giveUp(*item);
-        return;
+    if (item && !answer.isFromCache && answer.onlineSongId == awaitedSongId_ &&
+        answer.onlineSongId == item->onlineSongId())
+        decide(item, answer);
+}
+
+// Whatever keeps an online song from being heard, the service is asked for it, and this rule tells what
+// becomes of it. Without an answer the line is to blame, and it waits. With an address it is opened there,
+// once. Without one, or when it has failed there as well, it is given up.
+void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer) {
+    const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl(), top(QStringLiteral("/"));
+    const bool isElsewhere = url.resolved(top) != QUrl(currentPlayedMediaPath_).resolved(top);
+    const bool isTrying = player_.positionOf(currentSource_) && !isLate(); // the server that it has
+    if (answer.statusOnTheWay != 0)
+        failure_ = {RaKErrNetwork, answer.statusOnTheWay};
+
+    if (answer.isUnanswered && isWaitedFor(*item)) {
+        isOpenedAnew_ = false; // which says nothing about its server
+        if (isLate() && !hearsAnother())
+            silentSince_ = RunLoop::now(); // no other would be better off
+    } else if (isWebAddress(url) && !isOpenedAnew_ && (isElsewhere || !isTrying)) {
+        openAnew(item, *answer.song);
+    } else if (!isTrying) {
+        if (!answer.isUnanswered && !isWebAddress(url))
+            failure_ = {RaKErrNetwork, FailureReason::Gone};
+        giveUp(*item);
     }
-    if (!isPlayingLocalMusic_ && answer.isUnanswered) {
-        if (answer.statusOnTheWay != 0)
-            failure_ = {RaKErrNetwork, answer.statusOnTheWay};
-        if (asksAgain(item->onlineSongId()))
-            return;
-    }
+}
+
+bool AuMusicPlayer::isWaitedFor(const MediaItem &item) const {
+    return item.isMusicFromNetwork() && !isPlayingLocalMusic_ && status_ != Completed &&
+           !failure_.isNoFaultOfTheSong() && !RaNetworkSwitcher::shared().warnning();
+}
+
+void AuMusicPlayer::openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song) {
+    isOpenedAnew_ = true;
     if (isPlayingLocalMusic_ || !item->isMusicFromNetwork()) { // its downloaded file is damaged
-        const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
-        if (!isWebAddress(url) || needHintWhenPlayOnlineMediaItem())
-            return goOnWithoutUrl(*item);
-        isAddressNew_ = true;
-        return streamInPlaceOfFile(item, url);
+        if (needHintWhenPlayOnlineMediaItem())
+            return giveUp(*item);
+        return streamInPlaceOfFile(item, MediaItem(song, false).url());
     }
     const QString name = item->identifier();
-    if (answer.song) {
-        item->updateMediaItemWithOnlineMusicInfo(*answer.song);
-        failure_ = {RaKErrNetwork, BadAnswer}; // when there is no address in it
-    }
-    if (!answer.song || !isWebAddress(item->url()))
-        return goOnWithoutUrl(*item);
-    // After a failure it goes on where it stopped.
-    const Milliseconds position = progress();
-    close();
-    playerProgress_ = position;
-    isAddressNew_ = true;
-    serverSoughtAt_ = RunLoop::now();
-    playOnlineMediaItem(item);
+    item->updateMediaItemWithOnlineMusicInfo(song);
+    openInPlace(item);
     if (item->identifier() != name)
         notifyItemChanged(item); // a link knew its number alone
     if (playbackServices().isFavoriteOnlineSong(item->onlineSongId()))
-        playbackServices().updateFavoriteOnlineSong(*answer.song);
+        playbackServices().updateFavoriteOnlineSong(song);
 }
 
-// The engine goes on asking the server that it has, but the song may have moved to another one. When that
-// can't be reached either there is no third: a service may name one dead server after another.
-void AuMusicPlayer::seekOtherServer(const MediaItem &item) {
-    constexpr auto Pause = 30s;
-    const bool isDue = !serverSoughtAt_ || RunLoop::now() - *serverSoughtAt_ >= Pause;
-    if (!isDue || awaitedSongId_ || item.onlineSongId() <= 0)
+// Where it stopped.
+void AuMusicPlayer::openInPlace(const MediaItemPtr &item) {
+    const Milliseconds position = progress();
+    close();
+    playerProgress_ = position;
+    playOnlineMediaItem(item);
+}
+
+// While nothing comes from the network, it is looked after again and again.
+void AuMusicPlayer::awaitSound() {
+    silentSince_ = silentSince_.value_or(RunLoop::now());
+    waiting_ = RunLoop::after(maySound() ? Milliseconds(10s) : Milliseconds(5min), [this] { tryAgain(); });
+}
+
+void AuMusicPlayer::tryAgain() {
+    const MediaItemPtr item = currentMediaItem();
+    if (!item || noteWhatWasHeard() || (isLate() && hearsAnother()))
         return;
-    serverSoughtAt_ = RunLoop::now();
-    isServerMissed_ = true;
-    requestUrl(item);
+    if (isComing())
+        awaitSound();
+    else if (player_.positionOf(currentSource_))
+        requestUrl(*item);
+    else if (isWaitedFor(*item))
+        openInPlace(item);
+    else
+        giveUp(*item);
 }
 
-void AuMusicPlayer::stopSeekingServer() {
-    serverSoughtAt_.reset();
-    if (std::exchange(isServerMissed_, false))
-        awaitedSongId_.reset();
-}
-
-// True when the engine goes on waiting for the server that it has. That isn't asked for another path either,
-// as long as it can't be reached.
-bool AuMusicPlayer::isAtSameServer(const UrlListAnswer &answer) {
-    if (answer.isUnanswered)
-        serverSoughtAt_.reset();
-    const QUrl url = answer.song ? MediaItem(*answer.song, false).url() : QUrl();
-    return !isWebAddress(url) || (isAddressNew_ && !wasHeard()) ||
-           (url.scheme() == streamedFrom_.scheme() && url.authority() == streamedFrom_.authority());
-}
-
-// Whoever hears nothing waits for the service as long as for a song's server. Each pause is as long as all
-// the waiting before it, but short enough for a listener; the play button and another network end it.
-bool AuMusicPlayer::asksAgain(int onlineSongId) {
-    constexpr Milliseconds ShortestPause = 3s;
-    const Milliseconds longestPause = maySound() ? Milliseconds(10s) : Milliseconds(5min);
-    unansweredSince_ = unansweredSince_.value_or(RunLoop::now());
-    const Milliseconds waited = RunLoop::now() - *unansweredSince_;
-    const Milliseconds patience = httpPatience.listener - waited;
-    if (failure_.isNoFaultOfTheSong() || RaNetworkSwitcher::shared().warnning() ||
-        (patience <= 0s && !isKeptWithoutNetwork()))
-        return false;
-    awaitedSongId_ = onlineSongId;
-    const Milliseconds pause = std::clamp(waited, ShortestPause, longestPause);
-    askingAgain_ = RunLoop::after(patience > 0s ? std::min(pause, patience) : pause,
-                                  [onlineSongId] { playbackServices().requestDownloadUrl(onlineSongId); });
-    return true;
-}
-
-void AuMusicPlayer::askAtOnce() {
-    if (!askingAgain_.isActive() || !awaitedSongId_)
-        return;
-    askingAgain_.cancel();
-    unansweredSince_.reset();
-    playbackServices().requestDownloadUrl(*awaitedSongId_);
-}
-
-// While nobody listens, or no other song could be had either, the present one waits as long as it takes.
-bool AuMusicPlayer::isKeptWithoutNetwork() const {
-    return !maySound() || failure_.isFaultOfTheWay() ||
+bool AuMusicPlayer::isLineDown() const {
+    return player_.positionOf(currentSource_) || failure_.isFaultOfTheWay() ||
            !GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
-void AuMusicPlayer::goOnWithoutUrl(const MediaItem &item) {
-    if (cameWith_ && !failure_.isNoFaultOfTheSong())
-        return skipItem();
-    notifyBufferCompleted();
-    tellWhyItStopped(item, failure_);
-    setStatusSoon(Failed);
+// The engine itself sees whether it comes fast enough.
+bool AuMusicPlayer::isComing() const {
+    constexpr qint64 Trickle = 10'000; // bytes
+    return player_.positionOf(currentSource_) && player_.bufferedFileSize() > Trickle;
+}
+
+// So that another song can begin before the listener has had enough.
+bool AuMusicPlayer::isLate() const {
+    return maySound() && !isComing() && silentSince_ &&
+           RunLoop::now() - *silentSince_ >= httpPatience.listener - httpPatience.connection;
+}
+
+// Goes on with a song that is on this machine, or has an address while only the service is missing. Until one
+// comes from the network again, those from there have a short time to begin.
+bool AuMusicPlayer::hearsAnother() {
+    const bool isOnlyServiceDown = !isLineDown();
+    const QList<MediaItemPtr> others = playCollection_.others();
+    const auto other = std::ranges::find_if(others, [&](const MediaItemPtr &item) {
+        return !item->isMusicFromNetwork() || streamMediaCacheMgr_.isInCache(item->onlineSongId()) ||
+               !playbackServices().offlinePath(item->onlineSongId()).isEmpty() ||
+               (isOnlyServiceDown && isWebAddress(item->url()));
+    });
+    if (other == others.end())
+        return false;
+    if (!cameWith_)
+        tellWhyItStopped(*currentMediaItem(), failure_);
+    passedOverInARow_ = 0;
+    cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
+    start(*other);
+    return true;
 }
 
 void AuMusicPlayer::collectedSongListChanged(const SongsCollectionChange &change) {

@@ -49,7 +49,7 @@ void AuMusicPlayer::choose(const MediaItemPtr &item) {
 
 void AuMusicPlayer::start(const MediaItemPtr &item) {
     close();
-    unansweredSince_.reset();
+    isOpenedAnew_ = false;
     lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
     playerProgress_ = takeStartPosition(*item);
@@ -70,7 +70,7 @@ void AuMusicPlayer::playLocalMediaItem(const MediaItemPtr &item) {
 void AuMusicPlayer::open(const MediaItemPtr &item, const QString &address) {
     currentPlayedMediaPath_ = address;
     isBegun_ = false;
-    openedAt_ = playerProgress_;
+    heardUpTo_ = playerProgress_;
     failure_ = {};
     currentSource_ = player_.playWithUrl(address);
     if (playerProgress_.count() > 0)
@@ -102,12 +102,8 @@ void AuMusicPlayer::close() {
     playerProgress_ = {};
     currentPlayedMediaPath_.clear();
     awaitedSongId_.reset();
-    askingAgain_.cancel();
-    isAddressNew_ = false;
-    streamedFrom_.clear();
+    waiting_.cancel();
     outgrowing_.cancel();
-    isServerMissed_ = false;
-    serverSoughtAt_.reset();
     failure_ = {};
     givingWay_.cancel();
     hasDeclinedCellular_ = false;
@@ -167,10 +163,17 @@ void AuMusicPlayer::go(const Step &step) {
             QStringLiteral("《%1》").arg(connectString(item->title(), item->artist())));
 }
 
-// The present song can't be played: on with the list, the way it came to it.
-void AuMusicPlayer::passOver() {
+// The present song can't be played: on with the list, the way it came to it. That ends where all of it has
+// failed, or some files in a row, whose disk may be away.
+bool AuMusicPlayer::passesOver() {
+    constexpr qsizetype MostFiles = 3;
+    const auto isOnline = [](const MediaItemPtr &item) { return item->isMusicFromNetwork(); };
+    const bool hasOnlineSongs = std::ranges::any_of(playCollection_.items(), isOnline);
+    if (++passedOverInARow_ > (hasOnlineSongs ? playCollection_.itemCount() - 1 : MostFiles))
+        return false;
     const Step came = cameWith_.value_or(Step{Direction::Next, false, false});
     step({came.direction, came.force || repeatMode() == RepeatMode::One, false});
+    return true;
 }
 
 void AuMusicPlayer::processSplashAudioStatusChanged() {

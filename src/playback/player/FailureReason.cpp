@@ -37,6 +37,8 @@ FailureReason FailureReason::of(RaResult error, int statusCode, const QString &a
             return "the server's answer is no song";
         if (statusCode == ProxyWantsLogIn)
             return "the proxy wants a password";
+        if (statusCode == Gone)
+            return "the service no longer has it";
         if (statusCode > 0 && statusCode < ConnectFailed)
             return {"the server doesn't give it", statusCode};
         return "the server can't be reached";

@@ -10,6 +10,7 @@ public:
     // The address is a path or a URL, or empty when an online song has none; the status code is what a server
     // answered, or another HttpErrorDetail.
     [[nodiscard]] static FailureReason of(RaResult error, int statusCode, const QString &address);
+    static constexpr int Gone = 410; // the status code of a song that was withdrawn
 
     [[nodiscard]] QString inEnglish() const;           // with all that is known, for the terminal
     [[nodiscard]] QString inInterfaceLanguage() const; // short enough for a toast

@@ -44,6 +44,10 @@ MediaItemPtr PlaybackCollection::mediaItemAtIndex(qsizetype index) const {
     return items_.value(index);
 }
 
+QList<MediaItemPtr> PlaybackCollection::others() const {
+    return items_.mid(place_ + 1) + items_.first(isInList_ ? place_ : place_ + 1);
+}
+
 void PlaybackCollection::setRepeatMode(RepeatMode mode) {
     const QVariant oldValue = valueForKey(QStringLiteral("repeatMode"));
     repeatMode_ = mode;
