@@ -339,11 +339,9 @@ void CRaPlayControl::endBuffering() {
 }
 
 void CRaPlayControl::EndOfStream(RaResult reason) {
-    if (reason == RaKErrNone)
-        stop(
-            {.code = Event::PlayCompleted, .first = engine::toMilliseconds(demultiplexer_.StatedDuration())});
-    else
-        stop(failure(reason));
+    const auto stated = engine::toMilliseconds(demultiplexer_.StatedDuration());
+    stop(reason == RaKErrNone ? RaPlayerEvent{.code = Event::PlayCompleted, .first = stated}
+                              : failure(reason));
 }
 
 // Where the network has failed too, that is the reason.
