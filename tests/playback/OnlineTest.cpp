@@ -473,6 +473,20 @@ TEST_F(OnlinePlayer, ARefusedSongIsOnItsWayWhileTheServiceIsAsked) {
     EXPECT_EQ(player.playbackStatus(), Failed);
 }
 
+TEST_F(OnlinePlayer, ASongThatWasWithdrawnIsCalledSo) {
+    Bundle::setLanguage("zh-Hans");
+    QStringList toasts;
+    foundationServices().showToast = [&](const QString &text) { toasts.append(text); };
+    player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(song);
+    settle();
+    engine->fails(RaKErrNetwork, 0, 404);
+    settle();
+    serviceAnswers(71, {});
+    EXPECT_EQ(player.currentMediaItem(), song);
+    EXPECT_THAT(toasts, ElementsAre("无法播放《online》：这首歌已下架"));
+}
+
 TEST_F(OnlinePlayer, AProxyThatWantsAPasswordIsNotWaitedFor) {
     Bundle::setLanguage("zh-Hans");
     QStringList toasts;
