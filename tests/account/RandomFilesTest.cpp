@@ -64,8 +64,9 @@ protected:
                int encoding = 0) {
         const auto title = isTagged ? QString("%1 %2").arg(song).arg(tags) : QString();
         writeSong(at(path),
-                  {title, isTagged ? "Anna" : "", "First", QString("<%1|%2>").arg(song).arg(encoding)});
+                  {title, isTagged ? singers() : "", "First", QString("<%1|%2>").arg(song).arg(encoding)});
     }
+    QString singers() { return dice.pick({"Anna/Ben", "Anna, Ben", "Anna Ben", "ANNA & BEN"}); }
     void writeFlac(const QString &path, const QString &version) const {
         QByteArray file = testSound("flac-mono.flac");
         constexpr int Samples = 21;
@@ -208,6 +209,8 @@ protected:
         return deletions.value(missing).contains(lastFolders.value(missing));
     }
     bool hasToStandFor(const QString &version, const QString &missing) const {
+        if (formerVersions.value(version) == missing && !copied.contains(missing))
+            return true;
         const auto names = lastNames.values(version), others = lastNames.values(missing);
         if (songOf(version) != songOf(missing) || names.size() != 1 || others.size() != 1)
             return false;
@@ -550,10 +553,19 @@ protected:
         const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
         QFile::copy(at(path), backups + QString("/%1.%2").arg(++counter).arg(QFileInfo(path).suffix()));
         const auto encode = [&](const QString &newPath) {
-            TaggedSong tags{before->artist().isEmpty() ? QString() : before->title(), before->artist(),
-                            before->album(), QString("<%1|%2>").arg(song).arg(++counter)};
+            const bool areSeveral = before->artist().startsWith("Anna", Qt::CaseInsensitive);
+            TaggedSong tags{before->artist().isEmpty() ? QString() : before->title(),
+                            areSeveral ? singers() : before->artist(), before->album(),
+                            QString("<%1|%2>").arg(song).arg(++counter)};
             if (dice.oneIn(3)) // some encoders write tags their own way
                 tags = {tags.title.toUpper(), tags.artist.toUpper(), {}, tags.sound};
+            if (dice.oneIn(3)) { // and others none: the user does it once the old file is gone
+                writeSong(at(newPath), {{}, {}, {}, tags.sound});
+                letItLook();
+                if (newPath != path)
+                    QFile::remove(at(path));
+                letItLook();
+            }
             writeSong(at(newPath), tags);
         };
         switch (path.endsWith("flac") ? 2 : dice.below(3)) {
@@ -571,6 +583,19 @@ protected:
             encode(other);
             return "has another file of " + (path + " at " + other).toStdString();
         }
+    }
+    // The file stays that song, though its names may have been corrected, too.
+    std::string normalise() {
+        const QString path = anySong(), former = versionIn(at(path));
+        const QString version = songOf(former) + QString("|%1").arg(++counter);
+        const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
+        TaggedSong tags{{}, {}, before->album(), '<' + version + '>'};
+        if (!before->artist().isEmpty())
+            std::tie(tags.title, tags.artist) = dice.oneIn(2) ? std::pair(before->title(), before->artist())
+                                                              : std::pair("Correct " + version, "Berta");
+        path.endsWith("flac") ? writeFlac(path, version) : writeSong(at(path), tags);
+        formerVersions.insert(version, former);
+        return "normalises " + path.toStdString();
     }
     // The user sees on his songs what he saw before it came.
     std::string tryBackup() {
@@ -769,6 +794,7 @@ protected:
                                          {&RandomFiles::writeAnew, 2},
                                          {&RandomFiles::copyFirst, 2},
                                          {&RandomFiles::encodeAnew, 6},
+                                         {&RandomFiles::normalise, 3},
                                          {&RandomFiles::tryBackup, 3},
                                          {&RandomFiles::throwAway, 2},
                                          {&RandomFiles::tag, 2},

@@ -171,6 +171,10 @@ TEST_P(StandIns, MayDifferInTrifles) {
     const Conversion conversions[] = {
         {"Letters/1.mp3", "Letters/2.mp3", {"Letters", "Anna", "First"}, {"LETTERS", "ANNA", "first"}},
         {"Album/1.mp3", "Album/2.mp3", {"Album", "Anna", "First"}, {"Album", "Anna"}},
+        {"Singers/1.mp3",
+         "Singers/2.mp3",
+         {"Singers", "Anna Ben", "First"},
+         {"Singers", "Anna, Ben", "First"}},
         {"Name/Old/Some name.mp3", "Name/New/Some name.mp3", {}, {}},
         {"Tags/Old/Track 01.mp3", "Tags/New/Track 01.mp3", {}, {"Tags", "Anna", "First"}},
         {"Silence/1.mp3", "Silence/2.mp3", {"Silence", "Anna", "First"}, {"Silence", "Anna", "First"}, 10},
@@ -371,18 +375,70 @@ TEST_P(StandIns, GiveAllBackToCopiesThatWereAwayForLonger) {
     expectAfter([&] { return bringBack("1.mp3") && bringBack("2.mp3"); }, own);
 }
 
-TEST_P(StandIns, KeepThingsOfASongThatIsCutShorterInItsPlace) {
-    writeSong(at("Live.mp3"), {"Live", "Anna", "First", "with applause"});
-    QFile file(at("Live.mp3"));
-    ASSERT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(3)) > 0);
-    file.close();
+TEST_P(StandIns, AreWhatIsSavedOverASongUnlessItsNamesAndItsLengthAreOthers) {
+    struct Change {
+        QString file;
+        TaggedSong before, after;
+        int partsBefore; // of 4 seconds each
+        QStringList things;
+    };
+    const Change changes[] = {
+        {"Applause cut off.mp3", {"Live", "Anna", "First"}, {"Live", "Anna", "First"}, 4, {"Mine", "effect"}},
+        {"Recording cut.mp3", {}, {}, 4, {"Mine", "effect"}},
+        {"Corrected and louder.mp3", {"Sogn", "Ana"}, {"Song", "Anna", "First"}, 1, {"Mine", "effect"}},
+        {"Another.mp3", {"Song", "Berta"}, {"Else", "Berta"}, 4, {}},
+    };
+    const auto write = [&](const Change &change, TaggedSong song, const QString &encoding, int parts) {
+        song.sound = change.file + encoding;
+        writeSong(at(change.file), song);
+        QFile file(at(change.file));
+        EXPECT_TRUE(file.open(QIODevice::Append) && file.write(testSound().repeated(parts - 1)) >= 0);
+    };
+    for (const Change &change : changes)
+        write(change, change.before, "old", change.partsBefore);
     start();
-    give("Live.mp3", {"Mine", "effect"});
-    const auto cut = [&] {
-        writeSong(at("Live.mp3"), {"Live", "Anna", "First", "without"});
+    Things expected;
+    QHash<QString, int> former;
+    for (const Change &change : changes) {
+        give(change.file, {"Mine", "effect"});
+        former[change.file] = songAt(change.file)->songId();
+        expected[change.file] = change.things;
+    }
+    const auto save = [&] {
+        for (const Change &change : changes)
+            write(change, change.after, "new", 1);
         return true;
     };
-    expectAfter(cut, {{"Live.mp3", {"Mine", "effect"}}});
+    expectAfter(save, expected);
+    EXPECT_TRUE(comesTrue([&] { // it finds for whom it stands a moment after it has come
+        return std::ranges::all_of(changes, [&](const Change &change) {
+            return songAt(change.file)->songId() != former[change.file] &&
+                   thingsOf(change.file) == change.things;
+        });
+    }));
+}
+
+TEST_P(StandIns, MayGetTheirNamesLater) {
+    const auto write = [&](const QString &name, const TaggedSong &song) {
+        writeSong(at(name), song);
+        return true;
+    };
+    write("Album/1.mp3", {"Song", "Anna", "First", "one encoding"});
+    write("New/track.mp3", {"", "", "", "another"});
+    start();
+    give("Album/1.mp3", {"Mine", "effect", "plays"});
+    expectAfter([&] { return QFile::remove(at("Album/1.mp3")); },
+                {{"Album/1.mp3", {"no song"}}, {"New/track.mp3", {}}});
+    expectAfter(
+        [&] {
+            return write("New/track.mp3", {"Song", "Unknown", "First", "another"});
+        },
+        {{"New/track.mp3", {}}});
+    expectAfter(
+        [&] {
+            return write("New/track.mp3", {"Song", "Anna", "First", "another"});
+        },
+        {{"New/track.mp3", {"Mine", "effect", "plays"}}});
 }
 
 // A song of the service was downloaded, and its file copied into a folder of the user's own.
@@ -418,9 +474,10 @@ TEST_P(CopiedDownload, IsStreamedOnceTheCopyIsGoneToo) {
         EXPECT_EQ(songsIn("Mine"), QStringList("1234567 streamed"));
         EXPECT_EQ(songsIn("Yours"), QStringList());
 
-        expectAfter([&] { return move(away("1.mp3"), Download); }, {{Download, {"Mine"}}});
+        const QStringList all{"Mine", "Yours"}; // while the copy is missing
+        expectAfter([&] { return move(away("1.mp3"), Download); },
+                    {{Download, isDeletedHere ? QStringList("Mine") : all}});
         EXPECT_EQ(songsIn("Mine"), QStringList("1234567 file"));
-        EXPECT_EQ(songsIn("Yours"), QStringList());
         const auto bringCopy = [&] {
             return isDeletedHere ? QFile::copy(at(Download), at(copy)) : move(away("2.mp3"), copy);
         };

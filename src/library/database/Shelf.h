@@ -51,6 +51,9 @@ public:
     // A file has brought this row into the library. Answers the row that the song goes on with: its former
     // one, when the file has moved.
     int welcome(int song);
+    // This one's file has been read: with the names that it has now, it may stand for a missing song. Nothing
+    // has come since that went, unless one tells the newest song then.
+    void lookAgain(int song, std::optional<int> newestSong = {});
 
     // A cue sheet's tracks have been read from their file. Those that the user has deleted here stay away
     // while others of the file are there. An older version didn't note them: they are those that an update
@@ -90,8 +93,7 @@ private:
     void putBack(int song);             // its row is in the library again
     void goOn(int former, int present); // the former one, whose file has brought the present one
     void keepChoices(int former, int present);
-    void lookAgain(int song, std::optional<int> newestSong = {}); // else nothing has come since they went
-    [[nodiscard]] int formerOf(int present);                      // 0: it is new
+    [[nodiscard]] int formerOf(int present); // 0: it is new
     // One that is more like it than the present one, if there is any.
     [[nodiscard]] std::optional<SongTrace> standInFor(const SongTrace &missing, int newestSong, int present);
     [[nodiscard]] int fileOfState(const SongTrace &missing); // 0: none

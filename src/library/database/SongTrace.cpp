@@ -23,6 +23,13 @@ bool isEqual(const QString &one, const QString &other) {
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
+// Each format and each tagger puts something else between several of them.
+bool areSameSingers(QString some, QString others) {
+    for (QString *names : {&some, &others})
+        names->removeIf([](QChar c) { return !c.isLetterOrNumber(); });
+    return isEqual(some, others);
+}
+
 bool haveSameName(const SongTrace &one, const SongTrace &other) {
     return isEqual(fileNameWithNoExtension(one.name), fileNameWithNoExtension(other.name));
 }
@@ -115,7 +122,7 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
 
     const bool areNamed = !artist.isEmpty() && !other.artist.isEmpty();
     const bool hasItsTitle = isEqual(title, other.title);
-    const bool hasOthersNames = areNamed && !(hasItsTitle && isEqual(artist, other.artist));
+    const bool hasOthersNames = areNamed && !(hasItsTitle && areSameSingers(artist, other.artist));
     const bool isTrack = stretch.begin >= 0 || other.stretch.begin >= 0; // its number may be another one
     const bool hasItsTags =
         hasItsTitle && !hasOthersNames &&
@@ -123,12 +130,16 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
                      mayBeEqual(track, other.track, track == other.track)));
     // A file without tags has its title from its name.
     const bool hasOnlyItsName = !areNamed && !hasItsTags && (hasItsTitle || haveSameName(*this, other));
-    const bool isInItsPlace = !hasOthersNames && other.isInPlaceOf(*this, newestSong);
+    const bool isAsLong = areEquallyLong(stretch.duration, other.stretch.duration);
+    // A new file at its very path is another song only when both its names and its length are others.
+    const bool isAtItsPath = name == other.name && isAsLong && stretch.isSameAs(other.stretch);
+    const bool isInItsPlace = (!hasOthersNames || isAtItsPath) && other.isInPlaceOf(*this, newestSong);
 
     // Silence may have been cut off at its ends, and in its place more than that.
     const qint64 cut = std::abs(stretch.duration - other.stretch.duration);
-    const bool mayBeCut = hasItsTags && (isInItsPlace || cut <= std::min<qint64>(15, stretch.duration / 5));
-    if (!sounds && !mayBeCut && !areEquallyLong(stretch.duration, other.stretch.duration))
+    const bool mayBeCut =
+        isInItsPlace ? hasItsTitle : hasItsTags && cut <= std::min<qint64>(15, stretch.duration / 5);
+    if (!sounds && !mayBeCut && !isAsLong)
         return 0;
     return hasOnlyItsName * HasOnlyItsName + sounds * Sounds + hasItsTags * HasItsTags +
            isInItsPlace * IsInItsPlace + hasMoved * HasMoved;

@@ -103,12 +103,14 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     if (row)
         keepChoices(id, song);
     update(id, song, place);
-    if (!row && isUsersFile(song)) {
+    if (isUsersFile(song)) {
         if (!shelf_)
             shelf_.emplace(database_);
-        const int added = id;
-        id = shelf_->welcome(added);
-        if (id == added) // else it is back with its own lists
+        if (row)
+            shelf_->lookAgain(id);
+        else if (const int former = shelf_->welcome(id); former != id)
+            id = former; // it is back with its own lists
+        else
             joinLists_.bind(id, place.folder, place.url, isPartOfFile(song), song.duration()).run();
     }
     written_.insert(id);

@@ -46,7 +46,7 @@ private:
     QHash<QString, int> albums_;
     QHash<QString, int> genres_;
     QSet<int> written_;
-    std::optional<Shelf> shelf_; // made for the first new song
+    std::optional<Shelf> shelf_; // made for the first file
 
     Statement deviceSong_;
     Statement onlineSong_;
