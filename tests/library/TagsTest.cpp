@@ -11,7 +11,9 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <taglib/apetag.h>
+#include <taglib/fileref.h>
 #include <taglib/id3v1tag.h>
+#include <taglib/tpropertymap.h>
 #include <taglib/xiphcomment.h>
 
 namespace {
@@ -207,6 +209,24 @@ TEST_F(Tagged, EachKindOfTagNamesASong) {
         const SongTags read = SongTags::read(file);
         EXPECT_EQ(read.title, textOf(title)) << description;
         EXPECT_EQ(read.artist, "Anna") << description;
+    }
+}
+
+TEST_F(Tagged, SeveralSingersAreShownAlikeInEachFormat) {
+    TagLib::StringList singers("Anna");
+    singers.append("Ben").append("Anna"); // some taggers write one twice
+    for (const char *sound :
+         {"mp3-128-joint.mp3", "flac-24bit.flac", "m4a-lc-160.m4a", "ape-c2.ape", "music-48000-stereo.wav"}) {
+        const QString song = at(sound);
+        writeFile(song, testSound(sound));
+        {
+            const TagLib::FileRef file(QFile::encodeName(song).constData(), false);
+            TagLib::PropertyMap names;
+            names.insert("ARTIST", singers);
+            file.file()->setProperties(names);
+            ASSERT_TRUE(file.file()->save()) << sound;
+        }
+        EXPECT_EQ(SongTags::read(song).artist, "Anna/Ben") << sound;
     }
 }
 

@@ -57,7 +57,7 @@ TagTexts textsIn(TagLib::File &file) {
         texts.add(TagTexts(flac->ID3v2Tag()));
         texts.add(TagTexts(flac->ID3v1Tag()));
     } else {
-        texts = TagTexts(file.tag());
+        texts = TagTexts(file.tag(), &file);
     }
     return texts;
 }

@@ -11,6 +11,8 @@
 #include <taglib/id3v2tag.h>
 #include <taglib/infotag.h>
 #include <taglib/textidentificationframe.h>
+#include <taglib/tfile.h>
+#include <taglib/tpropertymap.h>
 #include <taglib/unknownframe.h>
 
 namespace library {
@@ -19,23 +21,37 @@ namespace {
 
 constexpr qsizetype MostBytes = 4096; // of a text, which is cut off anyway
 
-// Several values are told apart by zeros.
+// A song may have several singers, and some taggers write one of them twice. They are shown alike whatever
+// the format: as they stand in older MP3 tags, where nobody can tell them from one name with a slash in it.
+template <class Text>
+Text asOne(const QList<Text> &values) {
+    QList<Text> different;
+    for (const Text &value : values)
+        if (const Text name = value.trimmed(); !name.isEmpty() && !different.contains(name))
+            different.append(name);
+    return different.join(Text("/"));
+}
+
+// Zeros tell several values apart.
 TagText known(QString text) {
-    text.remove(QChar::ByteOrderMark).replace(QChar::Null, u' ');
-    return {truncateByMaxLength(text.left(LongestName + 1), LongestName).trimmed(), {}};
+    text.remove(QChar::ByteOrderMark);
+    return {truncateByMaxLength(asOne(text.left(LongestName + 1).split(QChar::Null)), LongestName), {}};
 }
 
-TagText known(const TagLib::String &text) {
-    return known(QString::fromStdWString(text.substr(0, LongestName + 1).toWString()));
-}
-
-TagText unknown(QByteArray bytes) {
-    return {{}, bytes.replace('\0', ' ').trimmed()};
+TagText unknown(const QByteArray &bytes) {
+    return {{}, asOne(bytes.split('\0'))};
 }
 
 // The tag library has made a character of each byte.
 TagText unknown(const TagLib::String &bytes) {
     return unknown(QByteArray::fromStdString(bytes.to8Bit()));
+}
+
+QString textOf(const TagLib::StringList &values) {
+    QString text;
+    for (auto value = values.begin(); value != values.end() && text.size() <= LongestName; ++value)
+        text += QString::fromStdWString(value->substr(0, LongestName + 1).toWString()) + QChar::Null;
+    return text;
 }
 
 TagText ofUtf8(const QByteArray &bytes) {
@@ -83,9 +99,9 @@ TagText ofFrame(const TagLib::ID3v2::Tag &tag, const char *name) {
     if (const auto *plain = dynamic_cast<const TagLib::ID3v2::UnknownFrame *>(frames.front()))
         return ofBytes(plain->data());
     const auto *read = dynamic_cast<const TagLib::ID3v2::TextIdentificationFrame *>(frames.front());
-    const auto text =
-        qstrcmp(name, "TCON") == 0 ? tag.genre() : frames.front()->toString(); // it may be a number
-    return read && read->textEncoding() == TagLib::String::Latin1 ? unknown(text) : known(text);
+    const QString text =
+        textOf(!read || qstrcmp(name, "TCON") == 0 ? TagLib::StringList(tag.genre()) : read->fieldList());
+    return read && read->textEncoding() == TagLib::String::Latin1 ? unknown(text.toLatin1()) : known(text);
 }
 
 // By their names, in capitals.
@@ -94,7 +110,7 @@ using Comments = QHash<QByteArray, QByteArray>;
 void addTo(Comments &comments, QByteArrayView name, QByteArrayView value) {
     QByteArray &all = comments[name.toByteArray().toUpper()];
     if (all.size() < MostBytes)
-        all += (all.isEmpty() ? "" : " ") + value.first(std::min(value.size(), MostBytes)).toByteArray();
+        all += value.first(std::min(value.size(), MostBytes)).toByteArray() + '\0';
 }
 
 TagTexts textsOf(const Comments &comments) {
@@ -130,20 +146,23 @@ qsizetype takeNumber(QByteArrayView &bytes) {
 
 } // namespace
 
-TagTexts::TagTexts(const TagLib::Tag *tag) {
+TagTexts::TagTexts(const TagLib::Tag *tag, const TagLib::File *file) {
     if (!tag)
         return;
     year = static_cast<int>(tag->year());
     track = static_cast<int>(tag->track());
     const bool isOld =
         dynamic_cast<const TagLib::ID3v1::Tag *>(tag) || dynamic_cast<const TagLib::RIFF::Info::Tag *>(tag);
-    if (const auto *framed = dynamic_cast<const TagLib::ID3v2::Tag *>(tag))
+    if (const auto *framed = dynamic_cast<const TagLib::ID3v2::Tag *>(tag)) {
         names = {ofFrame(*framed, "TIT2"), ofFrame(*framed, "TPE1"), ofFrame(*framed, "TALB"),
                  ofFrame(*framed, "TCON")};
-    else if (isOld)
+    } else if (isOld) {
         names = {unknown(tag->title()), unknown(tag->artist()), unknown(tag->album()), unknown(tag->genre())};
-    else
-        names = {known(tag->title()), known(tag->artist()), known(tag->album()), known(tag->genre())};
+    } else if (file) {
+        const TagLib::PropertyMap all = file->properties(); // the tag has made one text of several values
+        names = {known(textOf(all["TITLE"])), known(textOf(all["ARTIST"])), known(textOf(all["ALBUM"])),
+                 known(textOf(all["GENRE"]))};
+    }
 }
 
 TagTexts TagTexts::ofApeItems(QByteArrayView items) {

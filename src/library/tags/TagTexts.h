@@ -5,8 +5,9 @@
 #include <array>
 
 namespace TagLib {
+class File;
 class Tag;
-}
+} // namespace TagLib
 
 namespace library {
 
@@ -26,7 +27,8 @@ struct TagTexts {
     int track = 0;
 
     TagTexts() = default;
-    explicit TagTexts(const TagLib::Tag *tag); // nothing for null
+    // Nothing for null. Other tags than those of MP3 and WAV files are read by way of their file.
+    explicit TagTexts(const TagLib::Tag *tag, const TagLib::File *file = nullptr);
     // Of an APE tag without its footer, and of a Vorbis comment. The tag library loses what isn't UTF-8
     // there.
     [[nodiscard]] static TagTexts ofApeItems(QByteArrayView items);
