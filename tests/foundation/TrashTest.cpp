@@ -6,6 +6,7 @@
 #include <QDirIterator>
 #include <QUrl>
 #include <gtest/gtest.h>
+#include <sys/fsuid.h>
 #include <unistd.h>
 
 namespace {
@@ -122,6 +123,20 @@ TEST_F(TrashOfADisk, IsTheUsersOwn) {
     ASSERT_EQ(chmod(QFile::encodeName(shared).constData(), 01777), 0);
     EXPECT_TRUE(discardUserFile(write("disk/a.mp3")));
     EXPECT_EQ(entries("disk/.Trash/0/files").size(), 1);
+}
+
+// As on disks that know no owners: there the user's own trash belongs to the one who has put the disk in.
+TEST_F(TrashOfADisk, TakesSongsWhereAllFilesBelongToSomebodyElse) {
+    if (getuid() != 0)
+        GTEST_SKIP() << "Only root can act another user";
+    const QString song = write("disk/a.mp3");
+    for (const QString &open : {folder.path(), folder.filePath("disk")})
+        ASSERT_EQ(chmod(QFile::encodeName(open).constData(), 0777), 0);
+    setfsuid(1234);
+    const bool isGone = discardUserFile(song);
+    setfsuid(0);
+    EXPECT_TRUE(isGone);
+    EXPECT_EQ(entries(own + "/files"), QStringList("a.mp3"));
 }
 
 TEST_F(TrashOfADisk, LeavesWhatCannotGo) {

@@ -32,12 +32,11 @@ bool isSharedTrash(const QString &folder) {
 }
 
 // By its note any desktop puts an entry back to where it was. Answers the note's path; null when the trash
-// takes nothing, since it belongs to somebody else, can't be made, or has no room for a whole note.
+// takes nothing, since it belongs to somebody else, can't be made, or has no room for a whole note. Some
+// disks give all files to one owner, whoever makes them: the user's own trash has the same as a new note.
 QString noteIn(const QString &trash, const QString &name, const QString &origin) {
     for (const char *folder : {"", "/files", "/info"})
         mkdir(QFile::encodeName(trash + folder).constData(), S_IRWXU);
-    if (const auto status = statusOf(trash); status.st_mode == 0 || status.st_uid != getuid())
-        return {};
     const QByteArray text = "[Trash Info]\nPath=" + QUrl::toPercentEncoding(origin, "/") + "\nDeletionDate=" +
                             RunLoop::date().toLocalTime().toString(Qt::ISODate).toLatin1() + '\n';
     QByteArray path;
@@ -52,7 +51,8 @@ QString noteIn(const QString &trash, const QString &name, const QString &origin)
         if (note < 0 && errno != EEXIST)
             return {};
     }
-    const bool isWritten = write(note, text.constData(), text.size()) == text.size();
+    const bool isOwn = statusOf(QFile::decodeName(path)).st_uid == statusOf(trash).st_uid;
+    const bool isWritten = isOwn && write(note, text.constData(), text.size()) == text.size();
     if (close(note) == 0 && isWritten)
         return QFile::decodeName(path);
     unlink(path.constData());
