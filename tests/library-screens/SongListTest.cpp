@@ -330,9 +330,10 @@ TEST_F(SongList, EditModeActsOnWhatIsChecked) {
 
     search("anna");
     tap("全选");
-    search("");
+    search("yue");
     tapHeart("月亮河"); // which is not there now: the tap is the row's
-    search("zebra");    // what it hides stays
+    tap("全选");
+    search("zebra"); // what it hides stays
     tap("删除");
     EXPECT_TRUE(hand.sees("Zebra\n" + Bundle::text("Delete File Note")));
     tap("取消"); // of the alert
@@ -340,8 +341,7 @@ TEST_F(SongList, EditModeActsOnWhatIsChecked) {
     tap("删除");
     EXPECT_TRUE(hand.sees("至少选择一首歌曲！"));
     hand.wait(3000);
-    search("");
-    tap("添加到歌单");
+    tap("添加到歌单"); // what was checked, not what is seen
     hand.save("songs-add-popup");
     tap("新建歌单");
     enterName("Three");
@@ -349,6 +349,7 @@ TEST_F(SongList, EditModeActsOnWhatIsChecked) {
     EXPECT_EQ(SongsCollector::shared().itemCount(), 0);
     EXPECT_EQ(player().playbackStatus(), PlaybackStatus::Idle);
 
+    search("");
     tap("编辑");
     tap("Zebra");
     tap("歌手");

@@ -72,7 +72,7 @@ private:
     void sortBy(AllSongsSort sort);
 
     void showNormalButtons();
-    QList<MediaItemPtr> checkedSongs() const; // says so when there are none
+    QList<MediaItemPtr> checkedSongs(const Reader &read) const; // says so when there are none
     void deleteCheckedSongs();
     void addCheckedSongsToList(UIButton &button);
 

@@ -32,7 +32,7 @@ void NSongsController::startEditTableView() {
         return Deferred<UIButton &>(
             weak(this),
             [this, all](UIButton &) {
-                checked_.checkOnly(all ? sections_.songs() : QList<MediaItemPtr>());
+                all ? checked_.check(sections_.songs()) : checked_.clear();
                 reloadRows();
             });
     };
@@ -57,18 +57,18 @@ bool NSongsController::endEditMode() {
     return true;
 }
 
-// Of the rows that are shown, read again, since their files may have gone. What a search hides is left alone,
-// and is still checked when it is seen again.
-QList<MediaItemPtr> NSongsController::checkedSongs() const {
-    const auto data = reader()();
+// They are read again, since their files may have gone.
+QList<MediaItemPtr> NSongsController::checkedSongs(const Reader &read) const {
+    const auto data = read();
     const auto songs = checked_.among(data ? data->mediaCollection() : QList<MediaItemPtr>());
     if (songs.isEmpty())
         RaToast::showWithText(Bundle::text("至少选择一首歌曲！"));
     return songs;
 }
 
+// Nothing goes that a search hides.
 void NSongsController::deleteCheckedSongs() {
-    const auto songs = checkedSongs();
+    const auto songs = checkedSongs(reader());
     if (songs.isEmpty())
         return;
     const Deferred<> stopEditing(weak(this), [this] { stopEditTableView(); });
@@ -78,7 +78,8 @@ void NSongsController::deleteCheckedSongs() {
         ListDialogs::showDeleteFiles(songs, stopEditing);
 }
 
+// Who gathers a list checks what one search after another finds.
 void NSongsController::addCheckedSongsToList(UIButton &button) {
-    if (const auto songs = checkedSongs(); !songs.isEmpty())
+    if (const auto songs = checkedSongs(readerOfList(*wholeList())); !songs.isEmpty())
         showAddToListPopup(songs, button.frame(), *headerBar_, {weak(this), [this] { stopEditTableView(); }});
 }

@@ -40,10 +40,10 @@ void CheckedSongs::toggle(const MediaItem &song) {
         order_.insert(song.songId(), ++checks_);
 }
 
-void CheckedSongs::checkOnly(const QList<MediaItemPtr> &songs) {
-    order_.clear();
+void CheckedSongs::check(const QList<MediaItemPtr> &songs) {
     for (const auto &song : songs)
-        order_.insert(song->songId(), ++checks_);
+        if (!contains(*song))
+            order_.insert(song->songId(), ++checks_);
 }
 
 QList<MediaItemPtr> CheckedSongs::among(QList<MediaItemPtr> songs) const {

@@ -40,7 +40,7 @@ class CheckedSongs {
 public:
     bool contains(const MediaItem &song) const { return order_.contains(song.songId()); }
     void toggle(const MediaItem &song);
-    void checkOnly(const QList<MediaItemPtr> &songs);
+    void check(const QList<MediaItemPtr> &songs);
     void clear() { order_.clear(); }
     // Their records among these, which may be newer than the ones that were checked.
     QList<MediaItemPtr> among(QList<MediaItemPtr> songs) const;
