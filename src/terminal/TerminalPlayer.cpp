@@ -65,28 +65,29 @@ int TerminalPlayer::playLibrary() {
                                                                    : QStringLiteral("isn't there")));
         return 1;
     }
-    if (!synchronize()) {
-        end();
-        return 0;
+    std::optional<LastPlayed> last;
+    for (int tries = 0; !last && tries < 2; ++tries) { // the first one may meet a damage
+        if (!synchronize()) {
+            end();
+            return 0;
+        }
+        last = ListManager::sharedListManager().unlessRefused([] {
+            const LastPlayed known = lastPlayedList();
+            return known.song ? known : LastPlayed{allSongs(), nullptr};
+        });
     }
-    if (const auto last = lastPlayed()) {
-        player_.setPlayerList(last->list, last->songs);
-        player_.playMediaItem(last->song);
-        return run();
-    }
-    player_.playDefaultSong();
-    const MediaItemPtr first = player_.currentMediaItem();
-    if (!first && !ListManager::sharedListManager().isDBExecutable()) {
+    if (!last) {
         line_.message(QStringLiteral("Your library in %1 can't be opened now. Its disk may be full, or away.")
                           .arg(Home::library()));
         return 1;
     }
-    if (!first) {
+    if (!last->song && last->songs.isEmpty()) {
         line_.message(QStringLiteral("There are no songs in %1. Name the folder that has yours: run FOLDER")
                           .arg(Home::musicFolder()));
         return 1;
     }
-    player_.playMediaItem(first);
+    last->song ? player_.setPlayerList(last->list, last->songs) : player_.playDefaultSong();
+    player_.playMediaItem(last->song ? last->song : player_.currentMediaItem());
     return run();
 }
 
@@ -96,8 +97,16 @@ bool TerminalPlayer::synchronize() {
         RunLoop::runUntil([&] { return isStopped_ || condition(); }, std::chrono::hours(24));
     };
     auto &songs = ListManager::sharedListManager();
+    const auto waitForRescue = [&] {
+        if (songs.isBeingRescued())
+            line_.show(
+                QStringLiteral("A part of your library can't be read now. It is looked at, and mended if "
+                               "need be."));
+        waitFor([&] { return !songs.isBeingRescued(); });
+        line_.leave();
+    };
     songs.ensureDBExecutable();
-    waitFor([&] { return !songs.isBeingRescued(); });
+    waitForRescue();
     const auto &library = SongsSynchronizationManager::sharedSynchronizedManager();
     const QString folder = Home::musicFolder();
     const auto showProgress = [&] {
@@ -109,10 +118,11 @@ bool TerminalPlayer::synchronize() {
                            .arg(toRead));
     };
     clock_ = RunLoop::every(200ms, showProgress);
-    waitFor([&] { return library.isSynchronizationFinished() && !songs.isBeingRescued(); });
+    waitFor([&] { return library.isSynchronizationFinished(); });
     clock_.cancel();
     showProgress();
     line_.leave();
+    waitForRescue();
     return !isStopped_;
 }
 

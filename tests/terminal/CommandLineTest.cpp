@@ -1,3 +1,4 @@
+#include "library/database/Database.h"
 #include "platform/core/PropertyList.h"
 #include "support/TestAudio.h"
 #include "support/wma/AsfFile.h"
@@ -132,6 +133,33 @@ TEST_F(CommandLine, MissesNoSongsInALibraryThatCannotBeOpened) {
 }
 
 TEST_F(CommandLine, PlaysSongsWithoutAPlaceForTheLibrary) {
+TEST_F(CommandLine, MissesNoSongsWhileItsLibraryIsMended) {
+    const auto playFirstSong = [this](const QStringList &arguments) {
+        start(arguments);
+        QByteArray said;
+        while (!said.contains("Blue"))
+            if (!orvan.waitForReadyRead() && orvan.state() == QProcess::NotRunning)
+                break;
+            else
+                said += orvan.readAllStandardOutput();
+        ::kill(static_cast<pid_t>(orvan.processId()), SIGINT);
+        EXPECT_EQ(exitCode(), 0);
+        return said.toStdString();
+    };
+    set("ORVAN_AUDIO", "silent");
+    QDir(folder.path()).mkdir("music");
+    ASSERT_TRUE(QFile::copy(song("flac-5.flac"), folder.filePath("music/Blue.flac")));
+    EXPECT_THAT(playFirstSong({folder.filePath("music")}), Not(HasSubstr("library")));
+
+    const QString path = folder.filePath("home/Library/ORVAN/ratb");
+    const auto names = library::Database(path).integer("SELECT pgoffset FROM dbstat WHERE name = 'artist'");
+    ASSERT_TRUE(names);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(*names) && file.write(QByteArray(4096, 'x')));
+    file.close();
+    EXPECT_THAT(playFirstSong({}), HasSubstr("library"));
+}
+
     set("ORVAN_HOME", "/dev/null/home");
     start({});
     EXPECT_EQ(exitCode(), 2);
