@@ -215,8 +215,10 @@ int main(int argc, char **argv) {
     const bool hasScreen = application != nullptr;
     if (!hasScreen)
         application = std::make_unique<QCoreApplication>(qtArgc, qtArgv);
-    if (!hasScreen && !wanted.songs.isEmpty())
+    if (!hasScreen && !wanted.songs.isEmpty()) {
+        ListManager::sharedListManager().leaveToOthers(); // they don't need it, and a player may be running
         return playInTerminal(wanted.songs);
+    }
 
     if (const QFileInfo home(Home::path()); !home.isDir() || !home.isWritable())
         return refuseToStart(

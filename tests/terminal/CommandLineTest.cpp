@@ -68,6 +68,7 @@ TEST_F(CommandLine, PlaysSongsAndNamesWhatItCannotPlay) {
     for (const QString &name : songs.mid(1, 6))
         EXPECT_THAT(errors, HasSubstr(name.toStdString() + ": "));
     EXPECT_THAT(errors, HasSubstr("missing.mp3: there is no such file"));
+    EXPECT_FALSE(QFile::exists(folder.filePath("home/Library/ORVAN/ratb"))) << "a running player's";
 }
 
 TEST_F(CommandLine, PlaysTheTracksOfACueSheet) {
@@ -132,7 +133,6 @@ TEST_F(CommandLine, MissesNoSongsInALibraryThatCannotBeOpened) {
     EXPECT_THAT(errors, Not(HasSubstr("no songs")));
 }
 
-TEST_F(CommandLine, PlaysSongsWithoutAPlaceForTheLibrary) {
 TEST_F(CommandLine, MissesNoSongsWhileItsLibraryIsMended) {
     const auto playFirstSong = [this](const QStringList &arguments) {
         start(arguments);
@@ -160,6 +160,7 @@ TEST_F(CommandLine, MissesNoSongsWhileItsLibraryIsMended) {
     EXPECT_THAT(playFirstSong({}), HasSubstr("library"));
 }
 
+TEST_F(CommandLine, PlaysSongsWithoutAPlaceForTheLibrary) {
     set("ORVAN_HOME", "/dev/null/home");
     start({});
     EXPECT_EQ(exitCode(), 2);

@@ -28,6 +28,8 @@ public:
     // Opens the database once.
     bool ensureDatabase();
     // For whoever has heard of damage: true when all of the file can be read, after all or because it has
+    // It belongs to another program, and stays closed here: whatever is asked is refused.
+    void leaveToOthers() noexcept { isOthers_ = true; }
     // been rescued, which is only done if the damage has lasted. Until then nobody gets a connection.
     bool mend(bool hasLasted);
     // The number of songs that a damaged file still had. It is told once; nothing when there was no damage.
@@ -89,6 +91,10 @@ private:
     auto lend(Pool &idle, Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
         try {
             const Loan database(*this, idle);
+        if (isOthers_) {
+            ++failures_;
+            return {};
+        }
             return work(*database);
         } catch (const DatabaseError &error) {
             report(error);
@@ -147,6 +153,7 @@ private:
     std::atomic<bool> isBeingMended_ = false; // nobody gets a connection
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
+    std::atomic<bool> isOthers_ = false;
     std::atomic<bool> hasMoreToWrite_ = false;
     std::atomic<int> failures_ = 0;
     std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
