@@ -323,6 +323,33 @@ TEST_F(Rescue, CopiesTheLibraryOnceAnHour) {
     EXPECT_TRUE(isInCopy("For good"));
 }
 
+TEST_F(Rescue, WaitsForTheDiskToWhichALinkLeads) {
+    lay(contents);
+    manager.ensureDBExecutable();
+    manager.closeIdleConnections();
+    const QString disk = home.path("disk"), away = home.path("away");
+    QDir().mkdir(disk);
+    ASSERT_TRUE(QFile::rename(path, disk + "/ratb") && QFile::link(disk + "/ratb", path));
+    for (const bool leavesItsFolder : {false, true}) {
+        ASSERT_TRUE(QDir().rename(disk, away));
+        if (leavesItsFolder)
+            QDir().mkdir(disk);
+        EXPECT_FALSE(manager.ensureDBExecutable());
+        for (int second = 0; second < 10; ++second) {
+            EXPECT_FALSE(manager.addMediaList("Another"));
+            clock.advance(1s);
+            EXPECT_TRUE(RunLoop::settle());
+        }
+        QDir().rmdir(disk); // unless there is something in it
+        ASSERT_TRUE(QDir().rename(away, disk));
+        use();
+        EXPECT_EQ(lists(), before);
+        EXPECT_TRUE(manager.listExist(Newest));
+        EXPECT_TRUE(QFileInfo(path).isSymLink());
+        EXPECT_TRUE(QFile::exists(disk + "/ratb.copy"));
+    }
+}
+
 TEST_F(DamagedLibrary, IsSetAsideThoughNothingOfItCanBeRead) {
     const auto noise = QByteArray("no database ").repeated(1000);
     QDir().mkpath(folder);

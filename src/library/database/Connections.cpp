@@ -95,6 +95,8 @@ std::shared_ptr<void> Connections::visit() {
 
 std::unique_ptr<ListDbOperator> Connections::open() const {
     const auto file = path();
+    if (QFileInfo(file).isSymLink()) // it leads nowhere
+        throw DatabaseError(SQLITE_CANTOPEN, "its disk is away");
     if (isLost(file))
         throw DatabaseError(SQLITE_CORRUPT, "it has been lost");
     try {
@@ -185,8 +187,10 @@ void Connections::keepSongsVersion(const Versions &before, const ListDbOperator 
         versionWithSongs_ = now;
 }
 
+// Its log and its copies lie beside the file itself, wherever a link leads.
 QString Connections::path() const {
-    return dataFolderPath() + u'/' + databaseName_;
+    const QFileInfo file(dataFolderPath() + u'/' + databaseName_);
+    return file.isSymLink() && file.exists() ? file.canonicalFilePath() : file.filePath();
 }
 
 // Later, since the change still holds up all others, but before anybody hears of the change itself.
