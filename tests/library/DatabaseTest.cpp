@@ -2,6 +2,7 @@
 #include "library/database/Connections.h"
 #include "library/database/Schema.h"
 #include "platform/core/Bundle.h"
+#include "platform/core/ManualClock.h"
 #include "platform/core/RunLoop.h"
 #include "support/FullDisk.h"
 
@@ -161,16 +162,58 @@ TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
 }
 
 TEST_F(SongDatabase, IsOnTheDiskSoonButNobodyWaitsForThat) {
+    ManualClock clock;
+    ASSERT_TRUE(manager.ensureDBExecutable() && RunLoop::settle());
     const auto favorites = permanent(PermanentList::Favorite);
     const auto song = online(1, "Heart");
-    ASSERT_TRUE(manager.addMediaItem({song}, favorites)); // the first one begins the log
-    syncsByMain = syncsByOthers = 0;
-    for (int change = 0; change < 20; ++change)
-        ASSERT_TRUE(change % 2 == 0 ? manager.removeMediaItems({song}, favorites)
-                                    : manager.addMediaItem({song}, favorites));
-    EXPECT_TRUE(RunLoop::settle());
-    EXPECT_EQ(syncsByMain, 0);
-    EXPECT_GT(syncsByOthers, 0);
+    const auto isInFile = [&] { // without its log
+        return Database(path, Database::Access::ReadOnly).exists("SELECT 1 FROM songinlist");
+    };
+    for (int merge = 0; merge < 2; ++merge) {
+        syncsByMain = syncsByOthers = 0;
+        for (int change = 0; change < 21; ++change)
+            ASSERT_TRUE(change % 2 == merge ? manager.addMediaItem({song}, favorites)
+                                            : manager.removeMediaItems({song}, favorites));
+        EXPECT_TRUE(RunLoop::settle());
+        EXPECT_GT(syncsByOthers, 0);
+        EXPECT_EQ(isInFile(), merge == 1);
+        clock.advance(std::chrono::seconds(10));
+        EXPECT_TRUE(RunLoop::settle());
+        EXPECT_EQ(isInFile(), merge == 0);
+        EXPECT_EQ(syncsByMain, 0);
+    }
+}
+
+TEST_F(SongDatabase, TakesItsLogInUnnoticed) {
+    ManualClock clock;
+    library::Connections database("ratb");
+    const auto change = [&](const char *list) {
+        return database.change([&](ListDbOperator &writer) {
+            writer.run("INSERT INTO listname(list) VALUES(?)", QString(list));
+            return true;
+        });
+    };
+    const auto merge = [&](int seconds) {
+        clock.advance(std::chrono::seconds(seconds));
+        EXPECT_TRUE(RunLoop::settle());
+        return QFileInfo(path + "-wal").size() == 0;
+    };
+    ASSERT_TRUE(change("One"));
+    const quint64 version = database.version();
+    // Who reads isn't disturbed, and holds up nobody.
+    EXPECT_TRUE(database.use([&](ListDbOperator &reader) {
+        library::Statement lists(reader, "SELECT list FROM listname");
+        EXPECT_TRUE(lists.step());
+        EXPECT_FALSE(merge(10));
+        EXPECT_TRUE(change("Two"));
+        return lists.step();
+    }));
+    EXPECT_NE(database.version(), version);
+    const quint64 newer = database.version();
+    EXPECT_TRUE(merge(1));
+    EXPECT_EQ(database.version(), newer);
+    EXPECT_TRUE(change("Three"));
+    EXPECT_NE(database.version(), newer);
 }
 
 TEST_F(SongDatabase, StaysWhenItCannotBeUpgraded) {

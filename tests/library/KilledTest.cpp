@@ -2,6 +2,7 @@
 #ifndef __SANITIZE_THREAD__
 
 #include "LibraryFixture.h"
+#include "library/database/Database.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "platform/core/RunLoop.h"
 #include "support/TaggedSong.h"
@@ -61,7 +62,10 @@ TEST_F(Killed, LosesNothingThatTheLibraryHasTaken) {
         writer.waitForFinished();
 
         ListManager next; // as the next start
-        ASSERT_TRUE(next.ensureDBExecutable());
+        ASSERT_TRUE(next.ensureDBExecutable() && RunLoop::settle());
+        // Also where the log of the killed one is lost from now on.
+        const library::Database alone(home.path("Library/ORVAN/ratb"), library::Database::Access::ReadOnly);
+        EXPECT_GE(alone.integer("SELECT count(*) FROM songinlist"), taken.size());
         const auto kept = titlesIn(*permanent(PermanentList::Favorite));
         for (const auto &title : taken)
             EXPECT_TRUE(kept.contains(title)) << title.toStdString();

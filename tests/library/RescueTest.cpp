@@ -94,7 +94,7 @@ protected:
         write(path, read(path).replace(page.int64(0), Page, QByteArray(Page, 'x')));
     }
 
-    // The next change brings a new copy then.
+    // The next change brings a new copy soon after it then.
     void letTheCopyAge(std::chrono::hours by = std::chrono::hours(2)) {
         EXPECT_TRUE(RunLoop::settle());
         QFile file(path + ".copy");
@@ -105,6 +105,7 @@ protected:
     void changeAndCopy() {
         letTheCopyAge();
         EXPECT_TRUE(manager.addMediaList("Another"));
+        clock.advance(10s);
         EXPECT_TRUE(RunLoop::settle());
     }
 
@@ -161,6 +162,8 @@ protected:
         EXPECT_TRUE(manager.noDisplayPictureWithMediaItems(all));
         letTheCopyAge();
         EXPECT_TRUE(manager.removeSongsOfMissingFiles(missing, {}));
+        clock.advance(10s);
+        EXPECT_TRUE(RunLoop::settle());
         manager.closeIdleConnections();
         copy = read(path + ".copy");
         before = lists();
@@ -294,11 +297,13 @@ TEST_F(Rescue, GoesOnWhereAnOlderVersionWasInterrupted) {
 }
 
 TEST_F(Rescue, CopiesTheLibraryOnceAnHour) {
-    const auto isInCopy = [this](const QString &list) {
+    const auto isIn = [this](const char *suffix, const QString &list) {
+        clock.advance(10s);
         EXPECT_TRUE(RunLoop::settle());
-        return library::Database(path + ".copy", library::Database::Access::ReadOnly)
+        return library::Database(path + suffix, library::Database::Access::ReadOnly)
             .exists("SELECT 1 FROM listname WHERE list = ?", list);
     };
+    const auto isInCopy = std::bind_front(isIn, ".copy");
     lay(contents);
     letTheCopyAge(0h);
     EXPECT_TRUE(manager.addMediaList("Soon"));
@@ -312,15 +317,19 @@ TEST_F(Rescue, CopiesTheLibraryOnceAnHour) {
     EXPECT_TRUE(manager.addMediaList("At last"));
     EXPECT_TRUE(isInCopy("Soon"));
 
-    // Most songs have gone from one day to the next, and stay away.
+    // What the user takes out, it loses, too.
+    letTheCopyAge();
+    EXPECT_TRUE(manager.deleteMediaList(manager.userdefinedListByListName("Soon")));
+    EXPECT_TRUE(manager.clearMediaList(permanent(PermanentList::Favorite)));
+    EXPECT_FALSE(isInCopy("Soon"));
+
+    // But an older file that comes from elsewhere takes nothing away.
     manager.closeIdleConnections();
-    library::Database(path).execute("DELETE FROM songinfo; DELETE FROM shelved_songinfo");
-    letTheCopyAge(24h);
-    EXPECT_TRUE(manager.addMediaList("Without songs"));
-    EXPECT_FALSE(isInCopy("Without songs"));
-    letTheCopyAge(24h * 8);
-    EXPECT_TRUE(manager.addMediaList("For good"));
-    EXPECT_TRUE(isInCopy("For good"));
+    write(path, contents);
+    letTheCopyAge();
+    EXPECT_TRUE(manager.addMediaList("Newer"));
+    EXPECT_TRUE(isInCopy("Newer"));
+    EXPECT_TRUE(isIn(".newer", "At last"));
 }
 
 TEST_F(Rescue, WaitsForTheDiskToWhichALinkLeads) {
@@ -384,6 +393,7 @@ TEST_F(DamagedLibrary, IsMadeAnewWhenItCantBeCopiedForAPageThatNothingUses) {
     use();
     EXPECT_TRUE(manager.listExist("Mine"));
     EXPECT_TRUE(manager.addMediaList("At last"));
+    clock.advance(10s);
     EXPECT_TRUE(RunLoop::settle());
     EXPECT_LT(QFileInfo(path + ".copy").lastModified().secsTo(QDateTime::currentDateTime()), 60);
 }

@@ -18,14 +18,20 @@ namespace library {
 namespace {
 
 const QString WalSuffix = QStringLiteral("-wal");
+constexpr Milliseconds UntilMerged = std::chrono::seconds(10);
 
 } // namespace
+
+Connections::~Connections() {
+    saving_.sync([this] { lifetime_ = {}; });
+    close();
+}
 
 bool Connections::ensureDatabase() {
     tidyUp(path());
     const bool isOpen = use([](ListDbOperator &) { return true; });
     if (isOpen)
-        saveSoon(); // it may be due for a copy, which finds a damage that nobody would meet
+        saving_.async([this] { merge(); }); // the last player may have been killed
     return isOpen;
 }
 
@@ -44,11 +50,13 @@ bool Connections::mend(bool hasLasted) {
         }
     } catch (const DatabaseError &error) {
         ++failures_;
-        warn("The damaged song database can't be rescued now, error %: %",
-             {error.code, QString::fromUtf8(error.what())});
+        if (hasLasted)
+            warn("The damaged song database can't be rescued now, error %: %",
+                 {error.code, QString::fromUtf8(error.what())});
         return false;
     }
     isBeingMended_ = false;
+    mergeIn(UntilMerged);
     return true;
 }
 
@@ -74,11 +82,7 @@ std::optional<int> Connections::takeRescuedSongs() {
 
 void Connections::keepOthersOut() {
     isBeingMended_ = true;
-    {
-        std::unique_lock guard(lock_);
-        lastVisitHasEnded_.wait(guard, [this] { return visits_ == 0; });
-    }
-    forgetIdle();
+    close();
 }
 
 std::shared_ptr<void> Connections::visit() {
@@ -111,33 +115,71 @@ std::unique_ptr<ListDbOperator> Connections::open() const {
     }
 }
 
+// SQLite waits until the disk has the head of a new log, lest older changes behind it be taken for new ones.
+// In an empty log there are none.
+void Connections::beginLog(ListDbOperator &writer) {
+    const bool isEmpty = QFileInfo(writer.dbFilePath + WalSuffix).size() == 0;
+    writer.execute(isEmpty ? "PRAGMA synchronous = OFF" : "PRAGMA synchronous = NORMAL");
+}
+
 void Connections::saveSoon() {
     if (!willSave_.exchange(true))
         saving_.async([this] { save(); });
+    mergeIn(UntilMerged);
 }
 
-// Commits stand in the log. Nobody waits either while a long one goes into the database. Then writers pause
-// for the few commits that came meanwhile: only a log that is done with, and that nobody reads, begins anew.
 void Connections::save() {
-    constexpr qint64 LongLog = 4 * 1024 * 1024;
+    constexpr qint64 LongLog = 32 * 1024 * 1024;
     willSave_ = false;
     QFile log(path() + WalSuffix);
     if (!log.open(QIODevice::ReadOnly))
         return;
     fdatasync(log.handle());
-    use([this](ListDbOperator &database) {
-        keepCopy(database, path());
-        return true;
+    if (log.size() > LongLog)
+        merge();
+}
+
+void Connections::mergeIn(Milliseconds delay) {
+    if (!willMerge_.exchange(true))
+        saving_.after(
+            delay,
+            [this, owner = Owner(lifetime_)] {
+                if (!owner.expired())
+                    merge();
+            });
+}
+
+void Connections::merge() {
+    constexpr Milliseconds UntilReadersAreDone = std::chrono::seconds(1);
+    willMerge_ = false;
+    const auto isMerged = use([this](ListDbOperator &database) {
+        const bool isDone = mergeLog(database);
+        if (isDone)
+            keepCopy(database, path()); // which finds a damage that nobody would meet
+        return std::optional(isDone);
     });
-    if (log.size() <= LongLog)
-        return;
-    const auto copyLog = [](ListDbOperator &database) {
+    if (isMerged == false)
+        mergeIn(UntilReadersAreDone);
+}
+
+// Nobody waits while the log goes into the database. Then it begins anew, or an old part of it could come
+// over newer pages later. For that writers pause, but not for the disk, unless they leave it no rest.
+bool Connections::mergeLog(ListDbOperator &database) {
+    constexpr int MostRounds = 3;
+    for (int round = 1;; ++round) {
+        const quint64 merged = version();
         database.execute("PRAGMA wal_checkpoint");
-        return true;
-    };
-    use(copyLog);
-    const std::lock_guard turn(turn_);
-    use(copyLog);
+        const std::lock_guard turn(turn_);
+        const qint64 ofOthers = database.versionOfOthers();
+        if (version() != merged && round < MostRounds)
+            continue;
+        const bool isDone = database.emptyLog();
+        if (database.versionOfOthers() == ofOthers) { // all is as it was
+            const std::lock_guard guard(lock_);
+            versionOfFile_ = versionOfFile();
+        }
+        return isDone;
+    }
 }
 
 std::shared_ptr<void> Connections::manyChanges() {
@@ -149,20 +191,24 @@ std::shared_ptr<void> Connections::manyChanges() {
             }};
 }
 
-void Connections::closeIdle() {
-    waitForDisk();
-    forgetIdle();
-}
-
-void Connections::forgetIdle() {
-    const std::lock_guard guard(lock_);
+void Connections::close() {
+    saving_.sync([] {});
+    std::unique_lock guard(lock_);
+    lastVisitHasEnded_.wait(guard, [this] { return visits_ == 0; });
     readers_.clear();
     writers_.clear();
-    watch_.reset();
+    watch_.reset(); // the last one merges the log, which the writer would do without waiting for the disk
 }
 
 quint64 Connections::version() {
     const std::lock_guard guard(lock_);
+    const quint64 now = versionOfFile();
+    if (std::exchange(versionOfFile_, now) != now)
+        ++version_;
+    return version_;
+}
+
+quint64 Connections::versionOfFile() {
     if (!watch_ || watch_->dbFilePath != path() || watch_->isReadOnly) {
         watch_ = open();
         ++watches_; // each counts from the beginning
@@ -234,6 +280,8 @@ void Connections::giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle,
 
 void Connections::report(const DatabaseError &error) {
     ++failures_;
+    if (isBeingMended_) // whoever met the damage has told
+        return;
     warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
     if (error.meansDamage() && metDamage_)
         metDamage_();

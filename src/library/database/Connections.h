@@ -17,19 +17,20 @@ namespace library {
 
 // A pool of connections to one song database. Each caller borrows one for itself; they are reused, since
 // opening one costs more than most queries. Who makes a change doesn't wait for the disk, which gets it at
-// once on a thread of its own; only a power cut in that moment would undo it.
+// once on a thread of its own; only a power cut in that moment would undo it. It stands in the log beside the
+// database then, and soon goes from there into the database itself: the log may be lost.
 class Connections {
 public:
     // Whoever meets a damaged page calls the second, on any thread.
     explicit Connections(const QString &databaseName, std::function<void()> metDamage = {})
         : databaseName_(databaseName), metDamage_(std::move(metDamage)) {}
-    ~Connections() { waitForDisk(); }
+    ~Connections();
 
     // Opens the database once.
     bool ensureDatabase();
-    // For whoever has heard of damage: true when all of the file can be read, after all or because it has
     // It belongs to another program, and stays closed here: whatever is asked is refused.
     void leaveToOthers() noexcept { isOthers_ = true; }
+    // For whoever has heard of damage: true when all of the file can be read, after all or because it has
     // been rescued, which is only done if the damage has lasted. Until then nobody gets a connection.
     bool mend(bool hasLasted);
     // The number of songs that a damaged file still had. It is told once; nothing when there was no damage.
@@ -64,7 +65,8 @@ public:
     // The same for the songs alone, whatever lists they are in and however often they were played.
     quint64 songsVersion();
 
-    void closeIdle();
+    // All, as soon as none is in use.
+    void close();
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -89,12 +91,12 @@ private:
 
     template <class Work>
     auto lend(Pool &idle, Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
-        try {
-            const Loan database(*this, idle);
         if (isOthers_) {
             ++failures_;
             return {};
         }
+        try {
+            const Loan database(*this, idle);
             return work(*database);
         } catch (const DatabaseError &error) {
             report(error);
@@ -106,6 +108,7 @@ private:
     auto changeOnce(Work &work, DiskAnswers &disk) -> std::invoke_result_t<Work, ListDbOperator &> {
         const std::lock_guard turn(turn_);
         return lend(writers_, [&](ListDbOperator &database) {
+            beginLog(database);
             Transaction transaction(database);
             const Versions before{version(), database.versionOfOthers()};
             (void)database.takeSongsWritten();
@@ -131,29 +134,32 @@ private:
     static void tell(const SongNews &news);
     void keepSongsVersion(const Versions &before, const ListDbOperator &writer);
 
+    void beginLog(ListDbOperator &writer);
     void saveSoon();
     void save();
-    void waitForDisk() {
-        saving_.sync([] {});
-    }
+    void mergeIn(Milliseconds delay);
+    void merge();
+    bool mergeLog(ListDbOperator &database);
 
     [[nodiscard]] QString path() const;
     [[nodiscard]] bool isWhole() const;
     void keepOthersOut();
     [[nodiscard]] std::shared_ptr<void> visit();
-    void forgetIdle();
     [[nodiscard]] std::unique_ptr<ListDbOperator> open() const;
+    quint64 versionOfFile();
     std::unique_ptr<ListDbOperator> take(Pool &idle);
     void giveBack(std::unique_ptr<ListDbOperator> database, Pool &idle, Clock::duration used);
     void report(const DatabaseError &error);
 
     const QString databaseName_;
     const std::function<void()> metDamage_;
+    std::atomic<bool> isOthers_ = false;
     std::atomic<bool> isRescueNews_ = false;
     std::atomic<bool> isBeingMended_ = false; // nobody gets a connection
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
     std::atomic<bool> willSave_ = false;
-    std::atomic<bool> isOthers_ = false;
+    std::atomic<bool> willMerge_ = false;
+    Lifetime lifetime_;
     std::atomic<bool> hasMoreToWrite_ = false;
     std::atomic<int> failures_ = 0;
     std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
@@ -164,6 +170,8 @@ private:
     Pool writers_; // one for all changes: what it writes, the others have to read anew
     std::unique_ptr<ListDbOperator> watch_; // never writes: it sees the changes of all others
     quint64 watches_ = 0;
+    quint64 versionOfFile_ = 0; // at which all was last as it is at version_
+    quint64 version_ = 0;
     quint64 songsVersion_ = 0;
     quint64 versionWithSongs_ = 0; // at which the songs were last as they are at songsVersion_
 };

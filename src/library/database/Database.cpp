@@ -1,6 +1,7 @@
 #include "library/database/Database.h"
 
 #include <QFile>
+#include <QScopeGuard>
 #include <QUrl>
 #include <sqlite3.h>
 
@@ -186,6 +187,13 @@ void Database::copyTo(const QString &path) const {
     sqlite3_backup_finish(pages);
     if (result != SQLITE_DONE)
         fail(nullptr, result);
+}
+
+bool Database::emptyLog() {
+    sqlite3_busy_timeout(connection_.get(), 0);
+    const auto patience =
+        qScopeGuard([this] { sqlite3_busy_timeout(connection_.get(), BusyTimeoutMilliseconds); });
+    return integer("PRAGMA wal_checkpoint(TRUNCATE)") == 0;
 }
 
 void Database::execute(const char *statements) {

@@ -100,6 +100,9 @@ public:
     // All of it as it is now, in a new file, which is on the disk then. Nobody waits for that.
     void copyTo(const QString &path) const;
 
+    // Takes the rest of the log into the file, and begins the log anew. False while somebody reads in it.
+    bool emptyLog();
+
     // Fixed statements, in order; nothing from outside is ever part of their text.
     void execute(const char *statements);
 

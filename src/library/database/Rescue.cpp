@@ -20,6 +20,7 @@ namespace {
 const QString CopySuffix = QStringLiteral(".copy");
 const QString NewSuffix = QStringLiteral(".new"); // worth nothing until it gets another name
 const QString DamagedSuffix = QStringLiteral(".damaged");
+const QString NewerSuffix = QStringLiteral(".newer");
 
 void move(const QString &from, const QString &to) {
     if (!renameOver(from, to))
@@ -48,16 +49,15 @@ QString write(const Database &library, const QString &path) {
     return file;
 }
 
-qint64 countSongs(const Database &library) {
-    return *library.integer(
-        "SELECT (SELECT count(*) FROM songinfo) + (SELECT count(*) FROM shelved_songinfo)");
-}
-
-bool hasMostOf(const Database &library, const QString &copy) {
+// As after somebody has put an older file there. What was taken out of lists still counts, since no number is
+// given twice.
+bool isOlder(const Database &library, const QString &copy) {
+    constexpr char Numbers[] =
+        "SELECT total(seq) FROM sqlite_sequence WHERE name IN ('listname', 'songinlist')";
     try {
-        return countSongs(library) * 2 >= countSongs(Database(copy, Database::Access::ReadOnly));
+        return library.integer(Numbers) < Database(copy, Database::Access::ReadOnly).integer(Numbers);
     } catch (const DatabaseError &) { // that copy is worth nothing
-        return true;
+        return false;
     }
 }
 
@@ -133,16 +133,18 @@ bool isSound(const Database &library) {
 
 void keepCopy(const Database &library, const QString &path) {
     constexpr qint64 Hour = 60 * 60;
-    constexpr qint64 Week = 7 * 24 * Hour;
     const QFileInfo copy(path + CopySuffix);
-    const qint64 age = std::abs(copy.lastModified().secsTo(QDateTime::currentDateTime()));
-    // A library that has suddenly lost most of its songs may be a mistake.
-    if (copy.exists() && (age < Hour || (age < Week && !hasMostOf(library, copy.filePath()))))
+    if (copy.exists() && std::abs(copy.lastModified().secsTo(QDateTime::currentDateTime())) < Hour)
         return;
     if (QStorageInfo(copy.path()).bytesAvailable() < 2 * QFileInfo(path).size())
         return; // what is left belongs to others
     try {
-        move(write(library, path), copy.filePath());
+        const QString made = write(library, path);
+        if (isOlder(library, copy.filePath())) {
+            move(copy.filePath(), path + NewerSuffix);
+            warn("The song database is older than its copy; that was kept as %", {path + NewerSuffix});
+        }
+        move(made, copy.filePath());
     } catch (const DatabaseError &error) {
         if (error.meansDamage())
             throw;
@@ -199,10 +201,18 @@ void replaceLibrary(const QString &path, const QString &rescued) {
 }
 
 void tidyUp(const QString &path) {
+    constexpr qint64 Page = 4096;
     // One that was rescued, but hadn't taken its place yet, is as good as a copy.
     QFile::rename(path + QStringLiteral(".rescued"), path + CopySuffix);
     for (const char *suffix : {".suspect", ".unfinished", ".schema"})
         QFile::remove(path + QLatin1String(suffix));
+    // A new library stood in its log alone. Where that is lost, there isn't one table, but maybe a copy.
+    try {
+        if (QFileInfo(path).size() == Page && QFile::exists(path + CopySuffix) &&
+            Database(path).integer("PRAGMA user_version") == 0)
+            QFile::remove(path);
+    } catch (const DatabaseError &) { // whoever opens it next will tell
+    }
 }
 
 } // namespace library

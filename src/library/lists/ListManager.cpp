@@ -16,7 +16,7 @@ ListManager::~ListManager() {
 }
 
 void ListManager::closeIdleConnections() {
-    database_->closeIdle();
+    database_->close();
 }
 
 bool ListManager::ensureDBExecutable() {
