@@ -32,19 +32,32 @@
 
 namespace {
 
-// What there is still to do when the display goes away.
+// Whatever waits longer than that, for a disk or a device that doesn't answer, is left alone.
+void endWithin(std::chrono::seconds limit) {
+    std::thread([limit] {
+        std::this_thread::sleep_for(limit);
+        std::_Exit(0);
+    }).detach();
+}
+
+// What the main thread has still to do when the display goes away.
 std::function<void()> lastWish;
 pid_t itsProcess = 0; // a child that can't begin ends the same way
 
 void fulfilLastWish() {
-    if (lastWish && getpid() == itsProcess && RunLoop::isMain())
-        std::exchange(lastWish, {})();
+    if (getpid() != itsProcess)
+        return;
+    endWithin(std::chrono::seconds(5));
+    RunLoop::onMainAndWait([] {
+        if (lastWish)
+            std::exchange(lastWish, {})();
+    });
 }
 
 } // namespace
 
-// Qt's plug-ins call them when the display goes away, that for X the first and that for Wayland the second.
-// Other threads may be reading songs then, and must not go on with what the orderly end destroys.
+// Qt's plug-ins call them when the display goes away, that for X the first and that for Wayland the second,
+// on any thread. Others may be reading songs then, and must not go on with what the orderly end destroys.
 extern "C" [[noreturn, gnu::visibility("default")]] void exit(int code) {
     fulfilLastWish();
     std::fflush(nullptr);
@@ -112,14 +125,6 @@ std::unique_ptr<QCoreApplication> applicationOnScreen(int &argc, char **argv) {
     return QGuiApplication::platformName() == u"offscreen" ? nullptr : std::move(application);
 }
 
-// Whatever waits longer than that, for a disk or a device that doesn't answer, is left alone.
-void endWithin(std::chrono::seconds limit) {
-    std::thread([limit] {
-        std::this_thread::sleep_for(limit);
-        std::_Exit(0);
-    }).detach();
-}
-
 void closeServices() {
     AuMusicPlayer::releasesharedInstance(); // its threads end, and its sound output is closed
     ListManager::sharedListManager().closeIdleConnections();
@@ -154,11 +159,10 @@ int playInTerminal(const QStringList &songs) {
     };
     itsProcess = getpid();
     lastWish = [&delegate] {
-        endWithin(std::chrono::seconds(5));
         delegate.saveAtOnce();
+        ListManager::sharedListManager().closeIdleConnections();
     };
     QCoreApplication::exec();
-    lastWish = {};
 
     endWithin(std::chrono::seconds(5));
     instance.stopListening();
@@ -166,6 +170,7 @@ int playInTerminal(const QStringList &songs) {
     delegate.applicationWillTerminate();
     RunLoop::settle(std::chrono::milliseconds(500));
     closeServices();
+    lastWish = {}; // at a log-out, the display may go away until here
     // All is on the disk. The screens and whatever still waits for the network need no orderly end.
     std::exit(0);
 }
