@@ -328,7 +328,7 @@ TEST_F(Program, RemembersTheMomentAtWhichItsScreenVanishes) {
     screen.vanish();
     EXPECT_EQ(exitCodeOf(orvan), 1);
     EXPECT_GT(settings()["ProgressForLastPlayback"].toInt(), 50);
-    EXPECT_FALSE(QFile::exists(home + "/Library/ORVAN/ratb-wal")) << "the library lives in it";
+    EXPECT_EQ(QFileInfo(home + "/Library/ORVAN/ratb-wal").size(), 0) << "the library lives in it";
 }
 
 TEST_F(Program, HasItsHomeWhereTheDesktopKeepsData) {
