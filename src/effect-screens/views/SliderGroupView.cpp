@@ -30,7 +30,7 @@ public:
     AccessibleElement accessibleElement() override {
         constexpr double LoudestBand = HighestBandLevel / 100.0;
         auto element = Slider::accessibleElement();
-        element.scale = element.scale->from(-LoudestBand, LoudestBand, 1);
+        element.scale = element.scale->from(-LoudestBand, LoudestBand, 3);
         element.value = spokenGain(element.scale->value);
         return element;
     }

@@ -63,7 +63,7 @@ void RaPullState::setEnabled(PullType type, bool enabled) {
         if (takesPulls(PullType::LoadMore))
             hangTheViewUp(PullType::LoadMore);
     };
-    view_->onWheelPastBottom(enabled ? Deferred<>(weak(view_), wheeled) : nullptr);
+    view_->onWishPastBottom(enabled ? Deferred<>(weak(view_), wheeled) : nullptr);
 }
 
 void RaPullState::setUiDisabled(bool disabled, PullType type) {

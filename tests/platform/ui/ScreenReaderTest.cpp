@@ -10,6 +10,9 @@
 
 #include <QMouseEvent>
 #include <gmock/gmock.h>
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -54,6 +57,15 @@ protected:
         const auto table = window->add<UITableView>({0, 100, 200, 300});
         table->setDelegate(songs);
         return table;
+    }
+    // What it is at then.
+    QString press(int key, int times = 1) {
+        for (; times > 0; --times) {
+            hand.key(key);
+            hand.wait(200);
+        }
+        auto *thing = reader.window()->focusChild();
+        return thing ? Reader::nameOf(*thing) : QString();
     }
     void click(QPointF place) {
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
@@ -177,6 +189,117 @@ TEST_F(ScreenReaders, GoThroughAllRowsOfAListAndScrollToWhatTheyPress) {
     EXPECT_TRUE(far->state().selected);
     reader.press(*far->child(1));
     EXPECT_THAT(songs->loved, ElementsAre("Song 80."));
+}
+
+TEST_F(ScreenReaders, AreLedByKeysToAllThatThereIsAndPressAndTurnIt) {
+    const auto pages = window->add<UIPageControl>({0, 0, 100, 20});
+    pages->setPageCount(3);
+    const auto table = addSongs();
+    const auto field = window->add<UITextField>({0, 410, 200, 30});
+    field->setPlaceholder("Search");
+    hand.wait(200);
+    press(Qt::Key_Up);
+    EXPECT_EQ(press(Qt::Key_Right, 2), "页");
+    EXPECT_EQ(pages->currentPage(), 2);
+    press(Qt::Key_Left);
+    EXPECT_EQ(pages->currentPage(), 1);
+
+    for (int row = 0; row < songs->count; ++row)
+        ASSERT_EQ(press(Qt::Key_Down), Songs::title(row));
+    EXPECT_EQ(press(Qt::Key_Right, 3), "Love");
+    press(Qt::Key_Space);
+    EXPECT_THAT(songs->loved, ElementsAre("Song 99."));
+    EXPECT_EQ(press(Qt::Key_Left, 3), "Song 99.");
+    press(Qt::Key_Return);
+    EXPECT_THAT(songs->played, ElementsAre("Song 99."));
+    QStringList opened;
+    table->addGestureRecognizer(make<UIGestureRecognizer>(
+        UIGestureRecognizer::LongPress, weak(table.get()), [&](UIGestureRecognizer &press) {
+            if (press.state() == GestureState::Began)
+                opened << Songs::title(static_cast<int>(press.locationIn(*table).y() / table->rowHeight()));
+        }));
+    press(Qt::Key_Menu);
+    hand.key(Qt::Key_F10, {}, Qt::ShiftModifier);
+    hand.wait(200);
+    EXPECT_THAT(opened, ElementsAre("Song 99.", "Song 99."));
+
+    EXPECT_EQ(press(Qt::Key_Down, 3), "Search");
+    EXPECT_FALSE(field->isFirstResponder()); // or whoever passes by would write there
+    EXPECT_EQ(press(Qt::Key_Up, 2), "Song 98.");
+    hand.key(Qt::Key_Down, {}, Qt::KeypadModifier); // by which a reader is told what to read
+    EXPECT_EQ(press(Qt::Key_unknown), "Song 98.");
+}
+
+TEST_F(ScreenReaders, AreLedByPagesToTheEndsOfAList) {
+    addSongs();
+    window->add<UILabel>({0, 410, 200, 30})->setText("Below");
+    hand.wait(200);
+    press(Qt::Key_Up, 2);
+    const int seen = 300 / 44;
+    QStringList passed;
+    while (passed.size() < 2 || passed.last() != passed[passed.size() - 2])
+        passed << press(Qt::Key_PageDown);
+    EXPECT_EQ(passed.last(), "Song 99.");
+    EXPECT_NEAR(static_cast<double>(passed.size()), 100.0 / seen, 3);
+    EXPECT_EQ(press(Qt::Key_PageUp, static_cast<int>(passed.size())), "Song 0.");
+}
+
+TEST_F(ScreenReaders, WriteInAFieldByKeysAndAreLedOnFromThere) {
+    window->add<UILabel>({0, 0, 200, 30})->setText("Above");
+    const auto field = window->add<UITextField>({0, 50, 200, 30});
+    field->setPlaceholder("Search");
+    window->add<UILabel>({0, 100, 200, 30})->setText("Below");
+    hand.wait(200);
+    press(Qt::Key_Up);
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    ASSERT_TRUE(field->isFirstResponder());
+    hand.type("ab c");
+    hand.key(Qt::Key_Left);
+    hand.type("d");
+    EXPECT_EQ(field->text(), "ab dc");
+    EXPECT_EQ(press(Qt::Key_Down), "Below");
+    EXPECT_FALSE(field->isFirstResponder());
+}
+
+TEST_F(ScreenReaders, AreNotThereAndNoKeyDoesWhatTheyWouldNeed) {
+    const auto table = addSongs();
+    hand.wait(200);
+    press(Qt::Key_Down, 3);
+    ScreenReader::setListener({});
+    for (const int key :
+         {Qt::Key_Down, Qt::Key_PageDown, Qt::Key_Right, Qt::Key_Return, Qt::Key_Space, Qt::Key_Menu})
+        hand.key(key);
+    hand.wait(1000);
+    EXPECT_EQ(table->contentOffset().y(), 0);
+    EXPECT_TRUE(songs->played.isEmpty());
+}
+
+TEST_F(ScreenReaders, HearOfAPasswordHowLongItIs) {
+    const auto field = window->add<UITextField>({0, 50, 200, 30});
+    field->setPlaceholder("Password");
+    field->setSecure(true);
+    field->setText("old");
+    QStringList texts;
+    ScreenReader::setListener([&](QAccessibleEvent &event) {
+        if (event.type() == QAccessible::TextInserted)
+            texts << static_cast<QAccessibleTextInsertEvent &>(event).textInserted();
+        if (event.type() == QAccessible::TextRemoved)
+            texts << static_cast<QAccessibleTextRemoveEvent &>(event).textRemoved();
+        if (event.type() == QAccessible::TextUpdated)
+            texts << static_cast<QAccessibleTextUpdateEvent &>(event).textRemoved() + u'>' +
+                         static_cast<QAccessibleTextUpdateEvent &>(event).textInserted();
+    });
+    auto *desktop = QGuiApplicationPrivate::platformIntegration()->accessibility();
+    desktop->setActive(true);
+    field->becomeFirstResponder();
+    hand.type("ab");
+    hand.key(Qt::Key_Backspace);
+    field->setText("new one");
+    field->setSecure(false);
+    hand.type("c");
+    desktop->setActive(false);
+    EXPECT_EQ(texts.join(u' '), ">● >● ●> ●●●●>●●●●●●● c");
 }
 
 // They ask for each child, which would take them minutes.

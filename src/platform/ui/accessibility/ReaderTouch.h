@@ -24,6 +24,7 @@ public:
     void press(const Place &place, bool isLong);
     void set(const Place &place, double value);
     void goTo(const Place &place);
+    const Node *bringIntoView(const Place &place); // at once; null: it is gone
     // What changes now is its doing, or that of a key.
     bool isRecent() const;
 
@@ -37,7 +38,6 @@ public:
 private:
     bool eventFilter(QObject *, QEvent *event) override;
     bool isSecondTry(QPointF point, bool isClick) const;
-    const Node *bringIntoView(const Place &place);
     std::optional<QRectF> lineOfRow(const Node &thing) const;
 
     HeardWindow &heard_;

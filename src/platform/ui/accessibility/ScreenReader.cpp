@@ -140,12 +140,23 @@ void ScreenReader::goOnIn(UIView &results) {
         }
 }
 
+bool ScreenReader::keyPressed(const QKeyEvent &press, const UIView &in) {
+    return std::ranges::any_of(
+        readers,
+        [&](ScreenReader *reader) {
+            return reader->heard_.isHeard() && in.window() == &reader->heard_.window() &&
+                   reader->keys_.pressed(press, reader->visit_.at);
+        });
+}
+
 void ScreenReader::sendOn() {
     QStringList notices;
     const auto *title = newTitle(notices);
     const bool isLost = !heard_.tree().find(visit_.at) && !heard_.tree().listOf(visit_.at.ofRow());
     const auto place = isWriting() ? std::nullopt : next(title, isLost);
-    if (title && !isLost && place != title->place) // it has come up beside that
+    const auto *here = place ? heard_.tree().find(*place) : nullptr;
+    const bool isSaidThere = title && here && here->element.name == title->element.name; // such as a row of a menu
+    if (title && !isLost && !isSaidThere) // it has come up beside that
         notices << title->element.name;
     if (place)
         moveTo(sayable(*place));

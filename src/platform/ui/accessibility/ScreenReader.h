@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/core/Observation.h"
-#include "platform/ui/accessibility/ReaderObjects.h"
+#include "platform/ui/accessibility/ReaderKeys.h"
 
 // What the desktop's screen readers hear of the window, and where they are sent. They go through its
 // AccessibleTree by ReaderObjects, and touch it by ReaderTouch. While none listens, nothing of this happens.
@@ -16,6 +16,9 @@ public:
     static void announce(const QString &text);
     // What somebody has looked for comes up in there. A reader goes on with the first of it.
     static void goOnIn(UIView &results);
+
+    // A key that no field has a use for may be meant for a reader. While none listens, none is.
+    static bool keyPressed(const QKeyEvent &press, const UIView &in);
 
     void frameMade();
 
@@ -61,6 +64,7 @@ private:
     HeardWindow heard_;
     ReaderTouch touch_{heard_, *this};
     ReaderObjects objects_{heard_, touch_};
+    ReaderKeys keys_{heard_, touch_, objects_, *this};
     Visit visit_;
     Observation status_;
 };

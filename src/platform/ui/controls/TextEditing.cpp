@@ -141,6 +141,10 @@ QWidget *TextEditing::shownEditor() {
     return active && active->isShown() ? active->editor_ : nullptr;
 }
 
+ViewPtr TextEditing::field() {
+    return active ? weak(&active->view_).lock() : nullptr;
+}
+
 void TextEditing::endCurrent() {
     if (active)
         active->view_.resignFirstResponder();

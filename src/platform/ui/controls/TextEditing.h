@@ -15,6 +15,7 @@ class TextEditing {
 public:
     static bool isIn(const UIView &view);
     static QWidget *shownEditor(); // null while none is written in
+    static ViewPtr field();        // the same, whether or not it is shown
     static void endCurrent();      // before another one begins
     // What an input method has not finished becomes part of the text as it stands. So it is with each touch,
     // since a button may ask for the text, and before the editor goes. What the touch lies on must not change

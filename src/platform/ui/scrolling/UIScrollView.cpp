@@ -167,7 +167,7 @@ bool UIScrollView::canScroll(QPointF distance, bool pulling) const {
     const bool sideways = std::abs(distance.x()) > std::abs(distance.y());
     if (pulling && bounces_)
         return scrollEnabled() && movable().testFlag(sideways ? Qt::Horizontal : Qt::Vertical);
-    if (!pulling && !sideways && distance.y() > 0 && wheelPastBottom_)
+    if (!pulling && !sideways && distance.y() > 0 && wishPastBottom_)
         return scrollEnabled();
     const auto way = range().nearest(contentOffset() + distance) - contentOffset();
     return scrollEnabled() && (sideways ? way.x() * distance.x() : way.y() * distance.y()) > 0;
@@ -357,7 +357,7 @@ void UIScrollView::scrollByWheel(QPointF, QPointF distance, bool smooth) {
     if (paging_) // a notch turns the page
         wheelGoal_ = pageNear(contentOffset(), {turn(distance.x()), turn(distance.y())});
     if (distance.y() > 0 && wheelGoal_.y() >= range().high.y())
-        wheelPastBottom_();
+        wishPastBottom_();
     wheelGoal_ = range().nearest(wheelGoal_);
     const auto from = contentOffset();
     const auto place = [from, goal = wheelGoal_](double seconds) {

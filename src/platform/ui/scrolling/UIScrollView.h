@@ -27,8 +27,10 @@ public:
     [[nodiscard]] Observation observeOffset(std::function<void()> handler);
     // Hears when the user lets go, before it springs back.
     [[nodiscard]] Observation observeDragEnd(std::function<void()> handler);
-    // The notches of a wheel pull nothing past an end. This tells of one that would have, at the bottom.
-    void onWheelPastBottom(Deferred<> handler) { wheelPastBottom_ = std::move(handler); }
+    // Neither the notches of a wheel nor keys pull anything past an end. This tells of those that would have,
+    // at the bottom.
+    void onWishPastBottom(Deferred<> handler) { wishPastBottom_ = std::move(handler); }
+    void wishPastBottom() { wishPastBottom_(); }
 
     QSizeF contentSize() const { return contentSize_; }
     void setContentSize(const QSizeF &size);
@@ -105,7 +107,7 @@ private:
     std::weak_ptr<UIScrollViewDelegate> scrollDelegate_;
     ObserverTable<int> observers_;
     ObserverTable<int> dragEndObservers_;
-    Deferred<> wheelPastBottom_;
+    Deferred<> wishPastBottom_;
     std::shared_ptr<UIGestureRecognizer> drag_;
     std::shared_ptr<DragRules> rules_;
 

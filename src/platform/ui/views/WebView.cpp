@@ -479,7 +479,9 @@ bool WebView::becomeFirstResponder() {
         return typing_ != nullptr;
     const auto self = shared_from_this();
     TextEditing::endCurrent();
-    keyboard_ = new PageKeyboard([this](const Words &words) { tell(words.first(), words.mid(1)); });
+    keyboard_ =
+        new PageKeyboard([this](const Words &words) { tell(words.first(), words.mid(1)); },
+                         [this](const QKeyEvent &press) { return ScreenReader::keyPressed(press, *this); });
     typing_ = std::make_unique<TextEditing>(*this, keyboard_, [] {});
     keyboard_->watchKeys();
     return true;

@@ -36,7 +36,7 @@ unsigned symbolOf(const QKeyEvent &press) {
 
 } // namespace
 
-PageKeyboard::PageKeyboard(Tell tell) : tell_(std::move(tell)) {
+PageKeyboard::PageKeyboard(Tell tell, Offer offer) : tell_(std::move(tell)), offer_(std::move(offer)) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setAttribute(Qt::WA_InputMethodEnabled, false);
     setFocusPolicy(Qt::StrongFocus);
@@ -76,6 +76,8 @@ bool PageKeyboard::eventFilter(QObject *, QEvent *event) {
 }
 
 void PageKeyboard::keyPressEvent(QKeyEvent *event) {
+    if (cursor_.isNull() && offer_(*event))
+        return event->accept();
     if (event->matches(QKeySequence::Paste))
         return tell_({"edit", "InsertText", QGuiApplication::clipboard()->text()});
     if (event->key() == Qt::Key_Escape && cursor_.isNull())

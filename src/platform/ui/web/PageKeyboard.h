@@ -8,7 +8,9 @@
 class PageKeyboard : public QWidget {
 public:
     using Tell = std::function<void(const QStringList &words)>;
-    explicit PageKeyboard(Tell tell);
+    using Offer = std::function<bool(const QKeyEvent &press)>;
+    // A screen reader is offered the keys first that are typed in no field.
+    PageKeyboard(Tell tell, Offer offer);
 
     // Where in the page's text the cursor stands, in pixels of the desktop; null while no field is edited. No
     // input method sees or keeps a password.
@@ -25,5 +27,6 @@ protected:
 
 private:
     const Tell tell_;
+    const Offer offer_;
     QRect cursor_;
 };

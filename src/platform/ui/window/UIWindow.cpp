@@ -467,6 +467,8 @@ bool UIWindow::keyPressed(QKeyEvent &press) {
     const bool isReturn = press.key() == Qt::Key_Return || press.key() == Qt::Key_Enter;
     if (!isEscape && editing_ && editing_->takeKey(press))
         return true;
+    if (ScreenReader::keyPressed(press, *this))
+        return true;
     if ((!isEscape && !isReturn) || press.isAutoRepeat())
         return false;
     const auto layers = subviews();

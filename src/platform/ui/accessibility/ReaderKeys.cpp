@@ -1,0 +1,192 @@
+#include "platform/ui/accessibility/ReaderKeys.h"
+
+#include "platform/ui/controls/TextEditing.h"
+#include "platform/ui/scrolling/UIScrollView.h"
+#include "platform/ui/window/UIWindow.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+using Place = AccessibleTree::Place;
+using Node = AccessibleTree::Node;
+using Steps = std::vector<Place>;
+
+bool isRow(const Node &node) {
+    return node.place.list && node.place == node.place.ofRow();
+}
+
+// Of some things, all is said by what lies in them.
+bool isStep(const AccessibleTree &tree, const Node &node) {
+    const auto isOwnText = [&](int child) { return child >= 0 && tree.at(child).place.isText; };
+    return !node.place.isText && !AccessibleTree::holdsThings(node.element.role) &&
+           (node.element.isPressable || node.children.empty() || isOwnText(node.children.front()));
+}
+
+// A row is one step, or each song would take several: what else lies in it is beside it.
+void addSteps(const AccessibleTree &tree, const Node &node, Steps &steps, bool isRowOpen = false) {
+    const bool hasStep = isStep(tree, node);
+    if (hasStep)
+        steps.push_back(node.place);
+    if (hasStep && isRow(node) && !isRowOpen)
+        return;
+    for (const int child : node.children)
+        if (child >= 0)
+            addSteps(tree, tree.at(child), steps, isRowOpen);
+        else
+            steps.push_back(tree.placeOf(node, child)); // a row without a view
+}
+
+Steps allSteps(const AccessibleTree &tree) {
+    Steps steps;
+    for (const int node : tree.top())
+        addSteps(tree, tree.at(node), steps);
+    return steps;
+}
+
+// At the end it stays there.
+const Place &stepFrom(const Steps &steps, Steps::const_iterator here, int way) {
+    const auto last = way > 0 ? steps.end() - 1 : steps.begin();
+    return *(here == last ? here : here + way);
+}
+
+double pageOf(const UIScrollView &view) {
+    return view.bounds().height() - view.contentInset().top() - view.contentInset().bottom();
+}
+
+UIScrollView *scrollAround(UIView *view) {
+    for (; view; view = view->superview())
+        if (auto *scroll = dynamic_cast<UIScrollView *>(view);
+            scroll && scroll->scrollEnabled() && !scroll->paging() &&
+            scroll->contentSize().height() > pageOf(*scroll))
+            return scroll;
+    return nullptr;
+}
+
+} // namespace
+
+bool ReaderKeys::pressed(const QKeyEvent &press, Place at) {
+    using Asked = QAccessibleActionInterface;
+    const int key = press.key();
+    const bool isForMenu =
+        key == Qt::Key_Menu || (key == Qt::Key_F10 && press.modifiers() == Qt::ShiftModifier);
+    if (press.modifiers() && !isForMenu) // readers have the keypad for themselves
+        return false;
+    const bool isBack = key == Qt::Key_Up || key == Qt::Key_PageUp || key == Qt::Key_Left;
+    const int way = isBack ? -1 : 1;
+    if (HeardWindow::editor()) {
+        if (key != Qt::Key_Up && key != Qt::Key_Down && key != Qt::Key_PageUp && key != Qt::Key_PageDown)
+            return false;
+        at = leaveField(at);
+    }
+    heard_.refresh();
+    switch (key) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        goOn(at, way);
+        return true;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        goOnByPage(at, way);
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        if (!act(at, isBack ? Asked::decreaseAction() : Asked::increaseAction()))
+            goBeside(at, way);
+        return true;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Space:
+        return !press.isAutoRepeat() && act(at, Asked::pressAction());
+    default:
+        return isForMenu && act(at, Asked::showMenuAction());
+    }
+}
+
+// What comes here while somebody writes, the field has no use for.
+Place ReaderKeys::leaveField(const Place &at) {
+    const auto field = TextEditing::field();
+    TextEditing::endCurrent();
+    heard_.outdate();
+    heard_.refresh();
+    const auto *node = field ? heard_.tree().nodeOf(*field) : nullptr;
+    return node ? node->place : at;
+}
+
+bool ReaderKeys::act(const Place &at, const QString &action) {
+    auto *thing = objects_.of(at);
+    if (!thing || !thing->actionInterface()->actionNames().contains(action))
+        return false;
+    thing->actionInterface()->doAction(action);
+    return true;
+}
+
+void ReaderKeys::goTo(const Place &place) {
+    if (!touch_.bringIntoView(place))
+        return;
+    follower_.reached(place);
+    const auto *list = heard_.tree().find({place.list});
+    const auto view = list ? std::dynamic_pointer_cast<UIScrollView>(list->owner.lock()) : nullptr;
+    if (view && place.row == list->rows - 1)
+        view->wishPastBottom(); // so that there is more by the time that one goes on
+}
+
+// Only when a row is on the screen is it known what there is in it.
+void ReaderKeys::goOn(const Place &at, int way) {
+    const auto next = [&] {
+        const auto steps = allSteps(heard_.tree());
+        auto here = std::ranges::find(steps, at);
+        if (here == steps.end())
+            here = std::ranges::find(steps, at.ofRow());
+        return steps.empty()         ? at
+               : here != steps.end() ? stepFrom(steps, here, way)
+               : way > 0             ? steps.front()
+                                     : steps.back();
+    };
+    if (!heard_.tree().find(at))
+        touch_.bringIntoView(at);
+    auto place = next();
+    for (auto former = at; place != former && !heard_.tree().find(place); place = next()) {
+        former = place;
+        touch_.bringIntoView(place);
+    }
+    goTo(place);
+}
+
+// To what lies there once all that is seen of a list or page has made way, or to its end.
+void ReaderKeys::goOnByPage(const Place &at, int way) {
+    auto &window = heard_.window();
+    const auto *node = touch_.bringIntoView(at);
+    auto point = node ? node->frame.center() : QPointF();
+    auto *scroll = node ? scrollAround(node->touched.lock().get()) : nullptr;
+    scroll = scroll ? scroll : scrollAround(window.hitTest(window.bounds().center()));
+    double rest = window.bounds().height();
+    if (scroll) {
+        const double former = scroll->contentOffset().y();
+        rest = pageOf(*scroll);
+        scroll->bringIntoView(scroll->bounds().translated(0, way * rest));
+        rest -= std::abs(scroll->contentOffset().y() - former);
+    }
+    point.ry() += way * rest;
+    heard_.outdate();
+    heard_.refresh();
+    std::optional<std::pair<double, Place>> nearest;
+    for (const auto &place : allSteps(heard_.tree())) {
+        const auto *step = heard_.tree().find(place);
+        const auto view = step ? step->touched.lock() : nullptr;
+        if (!view || (scroll && !view->isDescendantOf(*scroll)))
+            continue;
+        const std::pair one(QLineF(step->frame.center(), point).length(), place);
+        nearest = nearest ? std::min(*nearest, one) : one;
+    }
+    goTo(nearest ? nearest->second : at);
+}
+
+void ReaderKeys::goBeside(const Place &at, int way) {
+    const auto *row = heard_.tree().find(at.ofRow());
+    Steps steps;
+    if (row)
+        addSteps(heard_.tree(), *row, steps, true);
+    const auto here = std::ranges::find(steps, at);
+    goTo(here == steps.end() ? at : stepFrom(steps, here, way));
+}
