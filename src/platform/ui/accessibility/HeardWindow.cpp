@@ -3,6 +3,59 @@
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/window/UIWindow.h"
 
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
+
+namespace {
+
+struct Writing {
+    int place;
+    QString removed;
+    QString inserted;
+};
+
+std::optional<Writing> writingIn(const QAccessibleEvent &event) {
+    if (event.type() == QAccessible::TextInserted) {
+        const auto &typed = static_cast<const QAccessibleTextInsertEvent &>(event);
+        return {{typed.changePosition(), {}, typed.textInserted()}};
+    }
+    if (event.type() == QAccessible::TextRemoved) {
+        const auto &deleted = static_cast<const QAccessibleTextRemoveEvent &>(event);
+        return {{deleted.changePosition(), deleted.textRemoved(), {}}};
+    }
+    if (event.type() == QAccessible::TextUpdated) {
+        const auto &replaced = static_cast<const QAccessibleTextUpdateEvent &>(event);
+        return {{replaced.changePosition(), replaced.textRemoved(), replaced.textInserted()}};
+    }
+    return {};
+}
+
+void pass(QAccessibleEvent &event) {
+    if (HeardWindow::listenerInTests)
+        HeardWindow::listenerInTests(event);
+    else if (auto *readers = QGuiApplicationPrivate::platformIntegration()->accessibility())
+        readers->notifyAccessibilityUpdate(&event);
+}
+
+// Qt tells of its editors by itself, and would say a password as it is typed. Readers get a dot for each
+// letter in its place, as the eye does.
+void tellDesktop(QAccessibleEvent *event) {
+    auto *thing = event->accessibleInterface();
+    const auto writing = thing && thing->state().passwordEdit ? writingIn(*event) : std::nullopt;
+    if (!writing)
+        return pass(*event);
+    const auto dots = [](const QString &text) { return QString(text.size(), QChar(0x25CF)); };
+    QAccessibleTextUpdateEvent hidden(thing, writing->place, dots(writing->removed), dots(writing->inserted));
+    pass(hidden);
+}
+
+} // namespace
+
+HeardWindow::HeardWindow(UIWindow &window) : window_(window) {
+    QAccessible::installUpdateHandler(tellDesktop);
+}
+
 QAccessibleInterface *HeardWindow::editor() {
     auto *widget = TextEditing::shownEditor();
     auto *writing = widget ? QAccessible::queryAccessibleInterface(widget) : nullptr;

@@ -8,7 +8,7 @@
 // A window as screen readers have it: what there is in it now, and whether one listens.
 class HeardWindow {
 public:
-    explicit HeardWindow(UIWindow &window) : window_(window) {}
+    explicit HeardWindow(UIWindow &window);
 
     UIWindow &window() const { return window_; }
     // The desktop's own editor, while somebody writes in it.
