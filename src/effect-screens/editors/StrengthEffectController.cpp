@@ -92,7 +92,7 @@ public:
         element.name = Bundle::text(kind_.titleKey);
         element.value = reading_->text();
         element.scale->set = {weak(this), turnTo};
-        element.scale = kind_.isBalance ? element.scale->from(-100, 100, 10) : element.scale->from(0, 100, 5);
+        element.scale = element.scale->from(kind_.isBalance ? -100 : 0, 100, 10);
         return element;
     }
     void touchesCancelled(const UITouch &touch) override {
@@ -136,6 +136,15 @@ private:
     bool isHeld_ = false;
 };
 
+// The limiter is on or off. The text below its picture says what it is.
+class LimiterButton : public UIButton {
+public:
+    AccessibleElement accessibleElement() override {
+        return {
+            .role = QAccessible::CheckBox, .isPressable = true, .isEnabled = enabled(), .isOn = selected()};
+    }
+};
+
 void StrengthEffectController::viewDidLoad() {
     NBaseFrameController::viewDidLoad();
     contentView()->setBackground(EffectLook::Ground);
@@ -145,7 +154,7 @@ void StrengthEffectController::viewDidLoad() {
     const UIImage off = UIImage::named("effect_boom_close");
     voltageLimiterLabel_ = contentView()->add<UILabel>({}, systemFont(14), EffectLook::Text,
                                                        Alignment::Center, Bundle::text("Voltage Limiter"));
-    voltageLimiterButton_ = contentView()->add<UIButton>({{}, off.size()});
+    voltageLimiterButton_ = contentView()->add<LimiterButton>({{}, off.size()});
     voltageLimiterButton_->setTag(1003);
     voltageLimiterButton_->setImage(off);
     voltageLimiterButton_->setImage(UIImage::named("effect_boom_open"), ControlState::Selected);
