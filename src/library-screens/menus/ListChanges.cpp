@@ -3,6 +3,7 @@
 #include "account/favourites/SongsCollector.h"
 #include "foundation/files/Trash.h"
 #include "foundation/statistics/UsageAnalytics.h"
+#include "foundation/text/Format.h"
 #include "foundation/text/Names.h"
 #include "library-screens/ListKinds.h"
 #include "library/lists/ListManager.h"
@@ -10,6 +11,7 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/core/FileNames.h"
 #include "platform/core/Home.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/views/ProgressOverlay.h"
 #include "platform/ui/window/UIWindow.h"
 #include "playback/queue/LastPlaybackLocation.h"
@@ -25,6 +27,17 @@ constexpr qsizetype MostSongsAtOnce = 20;
 
 Deferred<> toast(const char *text) {
     return {Unowned, [text] { RaToast::showWithText(Bundle::text(text)); }};
+}
+
+// Who sees the list sees it.
+Deferred<> sayGone(const char *how, const QString &what) {
+    return {Unowned, [how, what] { ScreenReader::announce(Bundle::text(how) + u'，' + what); }};
+}
+
+QString nameOf(const Songs &songs) {
+    return songs.size() == 1
+               ? songs.first()->title()
+               : stringWithFormat(Bundle::text("Number Of Song"), {QString::number(songs.size())});
 }
 
 using Progress = std::shared_ptr<ProgressOverlay>;
@@ -179,7 +192,11 @@ void addSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &
 }
 
 void removeSongs(const Songs &songs, const ListTypeNormal &list, const Deferred<> &done) {
-    changeMembers(Change::Remove, songs, list, done);
+    const auto removed = [said = sayGone("Spoken Removed", nameOf(songs)), done] {
+        said();
+        done();
+    };
+    changeMembers(Change::Remove, songs, list, {Unowned, removed});
 }
 
 void deleteFiles(const Songs &songs) {
@@ -196,7 +213,7 @@ void deleteFiles(const Songs &songs) {
         }
         return allAreGone;
     };
-    carryOut(true, discard, toast("Op Failed"), {}, progress);
+    carryOut(true, discard, toast("Op Failed"), sayGone("Spoken Deleted", nameOf(songs)), progress);
 }
 
 void deleteList(const ListTypeNormal &list) {
@@ -212,7 +229,8 @@ void deleteList(const ListTypeNormal &list) {
         announceChangedSongs(ListChangeSubtype::FilesDeleted);
         return true;
     };
-    carryOut(list.kind == ListKind::Folder, discard, toast("Op Failed"), {}, progressBesideOthers());
+    carryOut(list.kind == ListKind::Folder, discard, toast("Op Failed"),
+             sayGone("Spoken Deleted", ListKinds::titleOf(list)), progressBesideOthers());
 }
 
 Naming createList(const QString &name, ListPtr &created) {

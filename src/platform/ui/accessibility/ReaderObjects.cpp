@@ -375,10 +375,17 @@ ReaderObjects::Place ReaderObjects::noticePlace() const {
     return {.view = &heard_.window(), .mark = NoticeMark};
 }
 
+// Each has an object of its own, since readers ask for its text later.
 QAccessibleInterface *ReaderObjects::showNotice(const QString &text) {
+    if (const auto former = known_.extract(noticePlace()))
+        leave(former.mapped());
     notice_ = text;
     noticeEnds_ = RunLoop::after(NoticeTime, [this] { notice_.clear(); });
-    return of(noticePlace());
+    auto *notice = of(noticePlace());
+    auto &told = known_[noticePlace()].told;
+    told.role = QAccessible::Notification;
+    told.name = text;
+    return notice;
 }
 
 // What is gone
