@@ -222,6 +222,20 @@ TEST_F(WebViews, AReaderHearsWhatChangesInThemUnseen) {
     EXPECT_TRUE(reader.heard.contains("Films"));
 }
 
+// It has the keyboard by then.
+TEST_F(WebViews, KeysLeadAReaderOnFromWhatItHasPressedThere) {
+    page("/", "<p>one</p><button>go</button><p>two</p><input>");
+    load("/");
+    Reader reader(*window, hand);
+    ASSERT_TRUE(until([&] { return reader.find("two"); }));
+    reader.press("go");
+    hand.key(Qt::Key_Down);
+    hand.wait(200);
+    const auto *now = reader.window()->focusChild();
+    ASSERT_TRUE(now);
+    EXPECT_EQ(now->text(QAccessible::Name), "two");
+}
+
 TEST_F(WebViews, APageThatWritesItselfAnewIsStillFollowed) {
     page("/", "<script>onload = () => { document.open(); document.write(`<!doctype html><p "
               "style='margin-top:300px'>Songs</p>"

@@ -5,6 +5,9 @@
 #include "platform/ui/window/UIWindow.h"
 
 #include <QKeyEvent>
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatforminputcontext.h>
+#include <qpa/qplatformintegration.h>
 
 namespace {
 
@@ -50,15 +53,15 @@ const Place &stepFrom(const Steps &steps, Steps::const_iterator here, int way) {
     return *(here == last ? here : here + way);
 }
 
-double pageOf(const UIScrollView &view) {
-    return view.bounds().height() - view.contentInset().top() - view.contentInset().bottom();
+QRectF pageOf(const UIScrollView &view) { // what the bars leave of it
+    return view.bounds() - view.contentInset();
 }
 
 UIScrollView *scrollAround(UIView *view) {
     for (; view; view = view->superview())
         if (auto *scroll = dynamic_cast<UIScrollView *>(view);
             scroll && scroll->scrollEnabled() && !scroll->paging() &&
-            scroll->contentSize().height() > pageOf(*scroll))
+            scroll->contentSize().height() > pageOf(*scroll).height())
             return scroll;
     return nullptr;
 }
@@ -66,6 +69,9 @@ UIScrollView *scrollAround(UIView *view) {
 } // namespace
 
 bool ReaderKeys::pressed(const QKeyEvent &press, Place at) {
+    heard_.refresh();
+    if (write(press, at))
+        return true;
     using Asked = QAccessibleActionInterface;
     const int key = press.key();
     const bool isForMenu =
@@ -79,7 +85,6 @@ bool ReaderKeys::pressed(const QKeyEvent &press, Place at) {
             return false;
         at = leaveField(at);
     }
-    heard_.refresh();
     switch (key) {
     case Qt::Key_Up:
     case Qt::Key_Down:
@@ -101,6 +106,25 @@ bool ReaderKeys::pressed(const QKeyEvent &press, Place at) {
     default:
         return isForMenu && act(at, Asked::showMenuAction());
     }
+}
+
+// Who hears of a field expects to write there at once. An input method may want the letter first.
+bool ReaderKeys::write(const QKeyEvent &press, const Place &at) {
+    const auto *field = heard_.tree().find(at);
+    const bool isLetter = !press.text().isEmpty() && press.text().front().isPrint() &&
+                          press.key() != Qt::Key_Space &&
+                          !(press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    if (!isLetter || !field || field->element.role != QAccessible::EditableText ||
+        !act(at, QAccessibleActionInterface::pressAction()))
+        return false;
+    const auto pass = [letter = std::shared_ptr<QKeyEvent>(press.clone())] {
+        auto *editor = TextEditing::shownEditor();
+        auto *method = QGuiApplicationPrivate::platformIntegration()->inputContext();
+        if (editor && !(method && method->filterEvent(letter.get())))
+            QCoreApplication::sendEvent(editor, letter.get());
+    };
+    RunLoop::onMain({lifetime_, pass});
+    return true;
 }
 
 // What comes here while somebody writes, the field has no use for.
@@ -163,7 +187,9 @@ void ReaderKeys::goOnByPage(const Place &at, int way) {
     double rest = window.bounds().height();
     if (scroll) {
         const double former = scroll->contentOffset().y();
-        rest = pageOf(*scroll);
+        const auto seen = scroll->convertRect(pageOf(*scroll), nullptr);
+        point.setY(std::clamp(point.y(), seen.top(), std::max(seen.top(), seen.bottom())));
+        rest = seen.height();
         scroll->bringIntoView(scroll->bounds().translated(0, way * rest));
         rest -= std::abs(scroll->contentOffset().y() - former);
     }

@@ -18,6 +18,7 @@ public:
     bool pressed(const QKeyEvent &press, Place at);
 
 private:
+    bool write(const QKeyEvent &press, const Place &at);
     Place leaveField(const Place &at);
     bool act(const Place &at, const QString &action);
     void goOn(const Place &at, int way); // 1, or -1 for back
@@ -29,4 +30,5 @@ private:
     ReaderTouch &touch_;
     ReaderObjects &objects_;
     ReaderTouch::Follower &follower_;
+    Lifetime lifetime_;
 };
