@@ -204,8 +204,11 @@ TEST_F(ScreenReaders, AreLedByKeysToAllThatThereIsAndPressAndTurnIt) {
     press(Qt::Key_Left);
     EXPECT_EQ(pages->currentPage(), 1);
 
+    int wishesForMore = 0;
+    table->onWishPastBottom({Unowned, [&] { ++wishesForMore; }});
     for (int row = 0; row < songs->count; ++row)
         ASSERT_EQ(press(Qt::Key_Down), Songs::title(row));
+    EXPECT_EQ(wishesForMore, 1);
     EXPECT_EQ(press(Qt::Key_Right, 3), "Love");
     press(Qt::Key_Space);
     EXPECT_THAT(songs->loved, ElementsAre("Song 99."));
@@ -260,6 +263,13 @@ TEST_F(ScreenReaders, WriteInAFieldByKeysAndAreLedOnFromThere) {
     EXPECT_EQ(field->text(), "ab dc");
     EXPECT_EQ(press(Qt::Key_Down), "Below");
     EXPECT_FALSE(field->isFirstResponder());
+    press(Qt::Key_Up);
+    field->setText("");
+    for (const auto letter : QString("Ef")) { // without asking for it
+        hand.key(0, letter, letter.isUpper() ? Qt::ShiftModifier : Qt::NoModifier);
+        hand.wait(10);
+    }
+    EXPECT_EQ(field->text(), "Ef");
 }
 
 TEST_F(ScreenReaders, AreNotThereAndNoKeyDoesWhatTheyWouldNeed) {
@@ -557,6 +567,15 @@ TEST_F(ScreenReaders, AreToldAnewWhereTheyAreWhenAScreenComesUpLateBesideThat) {
     const auto *now = reader.window()->focusChild();
     EXPECT_NE(now, before);
     EXPECT_EQ(now, reader.find("Search"));
+
+    const auto namesake = window->add<UIButton>({0, 300, 200, 40});
+    namesake->setTitle("Films");
+    namesake->addTarget(weak(namesake.get()), [&](UIControl &) {
+        window->add<Title>({0, 40, 200, 40})->setText("Films");
+    });
+    reader.heard.clear();
+    reader.press("Films");
+    EXPECT_THAT(reader.heard, ElementsAre("Films"));
 }
 
 TEST_F(ScreenReaders, StayInADialogWhoseLastThingIsAField) {

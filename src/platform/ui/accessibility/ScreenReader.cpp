@@ -154,9 +154,9 @@ void ScreenReader::sendOn() {
     const auto *title = newTitle(notices);
     const bool isLost = !heard_.tree().find(visit_.at) && !heard_.tree().listOf(visit_.at.ofRow());
     const auto place = isWriting() ? std::nullopt : next(title, isLost);
+    // It has come up beside that. A menu's row may be called like the screen that it shows.
     const auto *here = place ? heard_.tree().find(*place) : nullptr;
-    const bool isSaidThere = title && here && here->element.name == title->element.name; // such as a row of a menu
-    if (title && !isLost && !isSaidThere) // it has come up beside that
+    if (title && !isLost && !(here && here->element.name == title->element.name))
         notices << title->element.name;
     if (place)
         moveTo(sayable(*place));
