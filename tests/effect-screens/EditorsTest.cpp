@@ -10,6 +10,7 @@
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/views/UIImageView.h"
 #include "platform/ui/views/UILabel.h"
+#include "support/Reader.h"
 #include "support/TestAudio.h"
 #include "ui-kit/controls/TVKnobView.h"
 
@@ -212,6 +213,8 @@ TEST_F(EffectsHeard, BalanceAndLimiterHold) {
     open();
     tap("高级音效");
     EXPECT_FALSE(tagged<UIButton>(Limiter).selected());
+    const auto *limiter = Reader(*stage.window, hand).find("防爆音", QAccessible::CheckBox);
+    EXPECT_TRUE(limiter && !limiter->state().checked);
     turn(Balance, 0.51);
     EXPECT_TRUE(hand.sees("居中"));
     EXPECT_EQ(pan, 0);

@@ -223,6 +223,29 @@ TEST_F(SongList, OnlyTheListThatPlaysMarksItsSong) {
     EXPECT_TRUE(said && Reader::nameOf(*said).contains("Three"));
 }
 
+TEST_F(SongList, AScreenReaderHearsWhetherASongIsGoneAndStaysAtItsPlace) {
+    addFourSongs();
+    launch();
+    Reader reader(*window, hand);
+    const auto isAt = [&](const QString &song) {
+        return eventually([&] {
+            auto *thing = reader.window()->focusChild();
+            return thing && Reader::nameOf(*thing).contains(song);
+        });
+    };
+    const auto answer = [&](const char *button) {
+        reader.openMenu("Morning");
+        reader.press("删除文件");
+        reader.heard.clear();
+        reader.press(*reader.find(button, QAccessible::Button));
+    };
+    answer("取消");
+    EXPECT_TRUE(isAt("Morning"));
+    answer("确定");
+    EXPECT_TRUE(isAt("月亮河"));
+    EXPECT_TRUE(eventually([&] { return reader.heard.contains("已删除，Morning"); }));
+}
+
 TEST_F(SongList, TheIndexesLeadToTheirLetters) {
     addAlphabet();
     launch();
