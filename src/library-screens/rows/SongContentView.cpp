@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/ReadingOrder.h"
 #include "platform/ui/drawing/Text.h"
 #include "platform/ui/input/UITouch.h"
 #include "platform/ui/views/UIImageView.h"
@@ -176,6 +177,7 @@ AccessibleElement SongContentView::accessibleElement() {
         for (const auto &mark : marks())
             if (!mark.image.isNull())
                 element.marks.push_back({mark.image.text(), mark.frame});
+        element.marks = ReadingOrder::sorted(std::move(element.marks));
     }
     texts.removeAll(QString());
     element.name = texts.join(u"，");
