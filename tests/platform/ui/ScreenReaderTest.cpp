@@ -685,6 +685,8 @@ TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {
     EXPECT_THAT(reader.names(), ElementsAre("Delete?，It can't be undone.", "Delete?，It can't be undone.",
                                             "Cancel", "Delete"));
     EXPECT_THAT(reader.heard, ElementsAre("Delete?，It can't be undone."));
+    hand.key(Qt::Key_Enter, {}, Qt::KeypadModifier); // by which some are asked where they are
+    EXPECT_EQ(answer, -1);
     reader.press(*reader.find("Delete", QAccessible::Button));
     EXPECT_EQ(answer, 1);
     hand.wait(500);
