@@ -10,7 +10,6 @@
 #include <QDir>
 #include <QStorageInfo>
 #include <cerrno>
-#include <unistd.h>
 
 namespace library {
 
