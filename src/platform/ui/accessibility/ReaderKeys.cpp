@@ -76,8 +76,7 @@ bool ReaderKeys::pressed(const QKeyEvent &press, Place at) {
     const int key = press.key();
     const bool isForMenu =
         key == Qt::Key_Menu || (key == Qt::Key_F10 && press.modifiers() == Qt::ShiftModifier);
-    // Readers have the keypad for themselves. What they are asked there comes here as well when they are
-    // slow.
+    // The keypad is the readers' own, though its keys come here as well when they are slow.
     if (press.modifiers() && !isForMenu)
         return press.modifiers().testFlag(Qt::KeypadModifier);
     const bool isBack = key == Qt::Key_Up || key == Qt::Key_PageUp || key == Qt::Key_Left;
