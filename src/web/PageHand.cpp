@@ -43,6 +43,8 @@ float notchesOf(double pixels, int length, bool isTouchpad) {
     return notches * notch == wanted ? notches : std::nextafter(notches, HUGE_VALF);
 }
 
+constexpr double ShortestWay = 30; // points
+
 } // namespace
 
 PageHand::PageHand(PageView &view, PageQuestions &questions, PageWays &ways)
@@ -119,12 +121,16 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
     const bool isMove = what == "moves";
     add({[=, this] {
              if (what == "begins") {
-                 sendFinger(GDK_TOUCH_CANCEL, x, y, time); // the last one, which the former page had
+                 sendFinger(GDK_TOUCH_CANCEL, time); // the last one, which the former page had
                  spared_.clear();
+                 way_.clear();
+                 finger_ = told_ = turn_ = {x, y};
                  touch();
-                 return sendFinger(GDK_TOUCH_BEGIN, x, y, time);
+                 return sendFinger(GDK_TOUCH_BEGIN, time);
              }
-             const bool isLost = what == "is lost" || spared_.find(what) != std::string::npos;
+             if (what != "taps")
+                 followFinger({x, y});
+             const bool isLost = what == "is lost" || isSpared(what == "taps" ? what : way_);
              if (what == "taps" && !isLost) {
                  setFocus(true);
                  ways_.tap();
@@ -132,20 +138,40 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
              sendFinger(isMove   ? GDK_TOUCH_UPDATE
                         : isLost ? GDK_TOUCH_CANCEL // the page hears its end, and nothing comes of it
                                  : GDK_TOUCH_END,
-                        x, y, time);
+                        time);
          },
          isMove});
     if (what == "taps")
         add([] {}); // only then has the engine made a click of it
 }
 
-void PageHand::sendFinger(GdkEventType type, double x, double y, unsigned time) {
+// Upright or aside, a finger keeps to its way until it clearly takes another, as in any browser: who scrolls
+// past a row of slides turns none.
+void PageHand::followFinger(Place finger) {
+    const double aside = std::abs(finger.x - turn_.x), upright = std::abs(finger.y - turn_.y);
+    const auto [less, more] = std::minmax({aside, upright});
+    if (way_.empty() || more > ShortestWay * view_.zoom()) {
+        const std::string way = aside > upright ? "aside" : "upright";
+        if (way != way_)
+            way_ = way_.empty() || more > 2 * less ? way : "slanted";
+        turn_ = finger;
+    }
+    if (way_ != "upright")
+        told_.x += finger.x - finger_.x;
+    if (way_ != "aside")
+        told_.y += finger.y - finger_.y;
+    finger_ = finger;
+    if (isSpared("ways"))
+        told_ = finger_;
+}
+
+void PageHand::sendFinger(GdkEventType type, unsigned time) {
     if ((type == GDK_TOUCH_BEGIN) == isDown_)
         return;
     isDown_ = type == GDK_TOUCH_BEGIN || type == GDK_TOUCH_UPDATE;
     auto *event = gdk_event_new(type);
     // Some engines forget the rest of each move, and the page slips.
-    auto &finger = put(event->touch, std::round(x), std::round(y), time);
+    auto &finger = put(event->touch, std::round(told_.x), std::round(told_.y), time);
     finger.sequence = reinterpret_cast<GdkEventSequence *>(this);
     finger.emulating_pointer = TRUE;
     static auto *const touchscreen = makeDevice(GDK_SOURCE_TOUCHSCREEN);

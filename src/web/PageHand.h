@@ -25,9 +25,14 @@ public:
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something
     [[nodiscard]] gint64 touched() const { return touched_; }
-    void spare(const std::string &ends) { spared_ = ends; } // of this finger: nothing comes of them
+    // Of this finger: "taps" and what it throws "upright", "aside" or "slanted" are nothing to the engine,
+    // and its "ways" nothing to us.
+    void spare(const std::string &ends) { spared_ += ends; }
 
 private:
+    struct Place {
+        double x = 0, y = 0;
+    };
     struct Step {
         std::function<void()> take;
         bool isMove = false;
@@ -37,7 +42,11 @@ private:
     void takeNext();
     void setFocus(bool has);
     void click(GdkEventType type, double x, double y, unsigned button);
-    void sendFinger(GdkEventType type, double x, double y, unsigned time);
+    [[nodiscard]] bool isSpared(const std::string &end) const {
+        return spared_.find(end) != std::string::npos;
+    }
+    void followFinger(Place finger);
+    void sendFinger(GdkEventType type, unsigned time);
 
     PageView &view_;
     PageQuestions &questions_;
@@ -45,6 +54,9 @@ private:
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
     bool isDown_ = false; // the finger
+    Place finger_, told_; // where it is, and where the page has it
+    std::string way_;     // that it has taken there
+    Place turn_;
     std::string spared_;
     gint64 touched_ = 0;
 };

@@ -90,41 +90,52 @@ function placeOf(link) {
 }
 
 // What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
-// once: those go on from here. Where slides rest, the engine knows.
+// once: those go on from here. Where slides rest, the engine knows, if they are told to move at all.
 let finger = {path: []}, lastScroll = 0;
 // Scripts can make up fingers, too, and those of a frame would stop the whole page's.
 const follows = (event, listener) =>
     addEventListener(event, event => event.isTrusted && listener(event), {capture: true, passive: true});
+const hasScrolled = ({part, left, top}) => part.scrollLeft != left || part.scrollTop != top;
 follows('scroll', ({target, timeStamp}) => {
     if (finger.path.includes(target))
         lastScroll = timeStamp;
 });
 follows('touchstart', event => {
-    const stops = finger.hasMoved && event.timeStamp - lastScroll < 200, path = event.composedPath();
-    const parts = path.filter(part => part instanceof Element).map(part => ({
-        part, left: part.scrollLeft, top: part.scrollTop, rests: getComputedStyle(part).scrollSnapType}));
-    const throws = self != top || parts.some(({rests}) => rests != 'none');
-    finger = {start: event, path, parts, throws};
-    tell('spare', (stops ? 'taps ' : '') + (throws ? 'leaves' : '')); // who only stops a glide taps nothing
+    const spared = [finger.moves && event.timeStamp - lastScroll < 200 && 'taps']; // it only stops a glide
+    const path = event.composedPath(), parts = path.filter(part => part instanceof Element).map(part => {
+        const {scrollSnapType, overflow, touchAction} = getComputedStyle(part), rests = scrollSnapType != 'none';
+        const isThrown = (rests || self != top) && (overflow != 'visible' || part == document.scrollingElement);
+        spared.push(isThrown && part.scrollHeight > part.clientHeight && 'upright slanted',
+                    isThrown && part.scrollWidth > part.clientWidth && 'aside slanted',
+                    touchAction == 'none' && 'ways');
+        return {part, left: part.scrollLeft, top: part.scrollTop, rests, isThrown};
+    });
+    finger = {start: event, path, parts};
+    tell('spare', spared.join(' '));
 });
 follows('touchmove', event => {
-    if (!finger.hasMoved)
-        point('down', finger.start);
-    finger.hasMoved = true;
+    if (!finger.moves)
+        point('down', finger.start), finger.moves = [finger.start];
+    if (finger.moves.at(-1).defaultPrevented)
+        tell('spare', 'ways');
+    finger.moves.push(event);
     point('move', event);
 });
 follows('touchend', event => {
     finger.end = event;
-    if (!finger.hasMoved)
+    if (!finger.moves)
         return;
     point('up', event);
-    const [from, to] = [finger.start, event].map(({changedTouches: [touch]}) => touch);
-    const time = event.timeStamp - finger.start.timeStamp, speed = time < 300 ? 300 / Math.max(time, 80) : 0;
-    for (const {part, left, top, rests} of finger.throws ? finger.parts : []) {
-        const wayOn = way => /mandatory/.test(rests) ? Math.sign(way) : way * speed; // to the next slide
-        part.scrollBy({left: part.scrollLeft != left && wayOn(from.clientX - to.clientX),
-                       top: part.scrollTop != top && wayOn(from.clientY - to.clientY), behavior: 'smooth'});
-    }
+    const start = finger.moves.find(({timeStamp}) => event.timeStamp - timeStamp < 150) ?? event;
+    const [from, to] = [start, event].map(({changedTouches: [touch]}) => touch);
+    const reach = 400 / Math.max(event.timeStamp - start.timeStamp, 80);
+    const thrown = finger.parts.filter(part => part.isThrown && hasScrolled(part));
+    requestAnimationFrame(() => { // when the engine has taken the last move
+        for (const {part, rests} of thrown)
+            part.scrollTo({left: part.scrollLeft + (from.clientX - to.clientX) * reach + (rests ? 1 : 0),
+                           top: part.scrollTop + (from.clientY - to.clientY) * reach + (rests ? 1 : 0),
+                           behavior: 'smooth'});
+    });
 });
 // Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
 // until it scrolls something.
@@ -133,7 +144,7 @@ follows('pointerdown', ({pointerType}) => { hasPointers ||= pointerType == 'touc
 function point(what, {changedTouches: [{target, clientX, clientY, screenX, screenY}]}) {
     if (hasPointers || finger.scrolls)
         return;
-    finger.scrolls = finger.parts.some(({part, left, top}) => part.scrollLeft != left || part.scrollTop != top);
+    finger.scrolls = finger.parts.some(hasScrolled);
     target.dispatchEvent(new PointerEvent('pointer' + (finger.scrolls ? 'cancel' : what), {
         bubbles: true, cancelable: true, composed: true, clientX, clientY, screenX, screenY,
         pointerId: 1, pointerType: 'touch', isPrimary: true, // the mouse's number, since pages may capture it

@@ -654,19 +654,41 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
         "scroll-snap-type: x mandatory !important }</style><body style='margin:0'><div id=d><script>"
         "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:200px;"
         "scroll-snap-align:start'>${i}</div>`);"
-        "d.onscroll = () => parent.postMessage(d.scrollLeft, '*')</script></div>";
+        "let timer; d.onscroll = () => { clearTimeout(timer);"
+        "timer = setTimeout(() => parent.postMessage(d.scrollLeft, '*'), 300) }</script></div>";
     for (const auto &html : aloneAndInFrames(slides)) {
         SCOPED_TRACE(html);
         page("/", html);
         load("/");
         ASSERT_TRUE(comesToRead("there|"));
-        for (const auto &[moved, rest] : {std::pair("100|", "220|"), std::pair("320|", "470|")}) {
+        for (const auto &[moved, rest] : {std::pair("150|", "220|"), std::pair("370|", "470|")}) {
             hand.press({250, 200});
             hand.moveTo({150, 200});
             EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
             hand.wait(500);
             hand.lift();
             EXPECT_TRUE(comesToRead(rest)) << web->readableText().toStdString();
+        }
+    }
+}
+
+// It drifts a little, or begins to the side and then goes up.
+TEST_F(WebViews, AFingerThatScrollsPastARowLeavesItWhereItRests) {
+    const std::string row =
+        "<!doctype html><body style='margin:0'><div id=d style='display:flex;overflow-x:auto;SNAP'><script>"
+        "for (let i = 0; i < 9; ++i) document.write(`<div style='flex:0 0 250px;height:400px;"
+        "scroll-snap-align:start'>${i}</div>`)</script></div><div style='height:9999px'></div><script>"
+        "let timer; onscroll = d.onscroll = () => { clearTimeout(timer); timer = setTimeout(() => "
+        "top.postMessage([scrollY > 250 ? 'glided' : scrollY, d.scrollLeft].join(), '*'), 500) }</script>";
+    for (const std::string snap : {"", "scroll-snap-type:x mandatory"}) {
+        auto html = row;
+        for (const auto &whole : aloneAndInFrames(html.replace(html.find("SNAP"), 4, snap))) {
+            SCOPED_TRACE(whole);
+            page("/", whole);
+            load("/");
+            ASSERT_TRUE(comesToRead("there|"));
+            hand.fling({160, 300}, {172, 100});
+            EXPECT_TRUE(comesToRead("glided,0|")) << web->readableText().toStdString();
         }
     }
 }
