@@ -20,6 +20,7 @@ void Page::obey(const std::string &order, const Words &words) {
     const auto word = [&](std::size_t index) { return index < words.size() ? words[index] : std::string(); };
     const auto number = [&](std::size_t index) { return g_ascii_strtod(word(index).c_str(), nullptr); };
     const auto whole = [&](std::size_t index) { return static_cast<int>(number(index)); };
+    watch_.goOn(); // to hear it
     if (order == "load") {
         navigation_.go(word(0), word(1));
     } else if (order == "stop") {
@@ -30,6 +31,7 @@ void Page::obey(const std::string &order, const Words &words) {
         picture_.fit(whole(0), whole(1), number(2), word(3));
     } else if (order == "shown") {
         picture_.shown();
+        watch_.seen();
     } else if (order == "finger") {
         hand_.finger(word(0), number(1), number(2), static_cast<unsigned>(number(3)));
     } else if (order == "mouse") {
@@ -168,6 +170,12 @@ void Page::look() {
     reason_ = watch_.faultOf(!isAsked_                  ? PageWatch::Page::Answers
                              : navigation_.isInTheWay() ? PageWatch::Page::IsInTheWay
                                                         : PageWatch::Page::IsSilent);
+    if (!watch_.needsEyes())
+        watch_.goOn();
+    else if (picture_.isUnseen())
+        watch_.stop();
+    else
+        picture_.drawAgain(); // nothing in it need have changed since somebody saw it
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))

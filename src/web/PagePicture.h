@@ -10,7 +10,9 @@ public:
     explicit PagePicture(PageView &view) : view_(view) {}
 
     void fit(int width, int height, double scale, const std::string &memory);
-    void shown();                 // the last one, by the player
+    void shown(); // the last one, by the player
+    [[nodiscard]] bool isUnseen() const { return unseenLooks_ > 1; }
+    void drawAgain() { gtk_widget_queue_draw_area(view_.widget(), 0, 0, 1, 1); }
     void look();                  // whether anybody still sees it
     void outdate(cairo_t *cairo); // the engine has something new there
     void showAgain();             // and everything that it had forgotten

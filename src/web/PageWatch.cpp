@@ -1,15 +1,20 @@
 #include "web/PageWatch.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <glib.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
 constexpr double MostWork = 10; // seconds. Some megabytes of text take half of that until they stand
 constexpr double MostWorkInTheWay = 1;
+constexpr double UnseenWork = 5;     // to end what it was at
+constexpr double UnseenShare = 0.05; // of one core, from then on
 constexpr std::size_t MostMemory = std::size_t{1} << 30;
 
 std::filesystem::path entryOf(pid_t process) {
@@ -41,9 +46,9 @@ pid_t findPage(const std::vector<pid_t> &among) {
     return 0;
 }
 
-// Of the thread that runs the scripts and lays the page out.
-double workOf(pid_t process) {
-    std::ifstream file(entryOf(process) / "task" / std::to_string(process) / "stat");
+// Of a process with all its threads, or of one of them.
+double workOf(const std::filesystem::path &entry) {
+    std::ifstream file(entry / "stat");
     std::string stat;
     std::getline(file, stat);
     unsigned long user = 0, system = 0;
@@ -77,10 +82,29 @@ std::string PageWatch::faultOf(Page page) {
     const auto process = findPage(started_);
     if (!process)
         return "";
-    const double work = workOf(process);
+    // The thread that runs the scripts and lays the page out.
+    const double work = workOf(entryOf(process) / "task" / std::to_string(process));
     if (page == Page::Answers)
         workBefore_ = work;
     if (work - workBefore_ > (page == Page::IsInTheWay ? MostWorkInTheWay : MostWork))
         return "silent";
     return memoryOf(process) > MostMemory ? "greedy" : "";
+}
+
+bool PageWatch::needsEyes() {
+    const auto process = findPage(started_);
+    const double work = workOf(entryOf(process)), now = static_cast<double>(g_get_monotonic_time()) / 1e6;
+    if (std::exchange(isSeen_, false))
+        seenAt_ = now, workWhenSeen_ = work;
+    return process && work - workWhenSeen_ > UnseenWork + (now - seenAt_) * UnseenShare;
+}
+
+void PageWatch::stop() {
+    if (const auto process = findPage(started_); process && kill(process, SIGSTOP) == 0)
+        stopped_ = process;
+}
+
+void PageWatch::goOn() {
+    if (const auto process = std::exchange(stopped_, 0))
+        kill(process, SIGCONT);
 }

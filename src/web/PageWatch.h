@@ -15,7 +15,15 @@ public:
     void start(const std::function<void()> &page); // with that the engine may start the page's process
     [[nodiscard]] std::string faultOf(Page page);  // empty for one that may go on
 
+    void seen() { isSeen_ = true; }
+    [[nodiscard]] bool needsEyes(); // with all its workers it does more than what nobody sees may do
+    void stop();
+    void goOn();
+
 private:
     std::vector<pid_t> started_;
     double workBefore_ = 0; // when the page last answered, in seconds
+    bool isSeen_ = true;    // since the last look
+    double seenAt_ = 0, workWhenSeen_ = 0;
+    pid_t stopped_ = 0;
 };

@@ -899,6 +899,29 @@ TEST_F(WebViews, AnInputMethodWritesBesideTheCursorAndNeverSeesAPassword) {
                        "<p style='height:2000px'><script>scrollTo(0, 600);"
                        "parent.p.textContent = 'ready'</script>");
     load("/");
+TEST_F(WebViews, WorkersRestWhileNobodySeesTheirPage) {
+    page("/",
+         "<p>works</p><script>const source = `setInterval(() => { fetch('" + server.url("/beat") +
+             "', {mode: 'no-cors'}); for (const end = performance.now() + 90; performance.now() < end;); }, "
+             "100)`; for (let i = 0; i < 8; ++i) new Worker(URL.createObjectURL(new "
+             "Blob([source])))</script>");
+    page("/beat", "");
+    load("/");
+    ASSERT_TRUE(until([&] { return hasAsked("/beat"); }));
+    web->setHidden(true);
+    using Clock = std::chrono::steady_clock; // theirs
+    std::size_t beats = 0;
+    auto last = Clock::now();
+    EXPECT_TRUE(until([&] {
+        const auto heard = server.requests().size();
+        if (std::exchange(beats, heard) != heard)
+            last = Clock::now();
+        return Clock::now() - last > std::chrono::seconds(3);
+    }));
+    web->setHidden(false);
+    EXPECT_TRUE(until([&] { return server.requests().size() > beats; }));
+}
+
     ASSERT_TRUE(comesToRead("ready"));
     const auto query = [&](Qt::InputMethodQuery what) {
         const auto *const keyboard = window->surface().focusWidget();
