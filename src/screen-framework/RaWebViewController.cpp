@@ -8,11 +8,13 @@
 #include "platform/net/WebAddress.h"
 #include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/UIButton.h"
+#include "platform/ui/controls/UIDatePicker.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 #include "platform/ui/window/Application.h"
 #include "screen-framework/RightButtonAction.h"
 #include "screen-framework/SongLink.h"
+#include "ui-kit/alerts/ListPickerView.h"
 #include "ui-kit/alerts/RaToast.h"
 #include "ui-kit/alerts/RaUIAlertViewController.h"
 #include "ui-kit/menus/BaseAccessoryOperation.h"
@@ -47,6 +49,24 @@ public:
 private:
     const WebAnswer answer_;
 };
+
+// So does a day, with wheels to turn.
+struct PageDay : ListPickerViewDelegate {
+    explicit PageDay(WebAnswer answered) : answer(std::move(answered)) {}
+    void datePickerValueChanged(UIDatePicker &picker) override { day = picker.date().toString(u"yyyy,M,d"); }
+    void handleListPickerEvent(bool) override { answer(day); }
+
+    const WebAnswer answer;
+    std::optional<QString> day;
+};
+
+// So nobody takes it for the player's own question.
+QString nameOf(const WebQuestion &question) {
+    constexpr int LongestSite = 24; // letters. Whose it is stands at its end
+    const auto &site = question.site;
+    return stringWithFormat(Bundle::text("Page asks"),
+                            {site.size() > LongestSite ? u'…' + site.right(LongestSite) : site});
+}
 
 } // namespace
 
@@ -207,7 +227,7 @@ void RaWebViewController::leaveToBrowser() {
 
 // What the page asks
 
-void RaWebViewController::didAsk(WebView &web, const WebQuestion &question, const WebAnswer &answer) {
+void RaWebViewController::didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) {
     if (question.kind == WebQuestion::Choice) {
         const auto choice = make<PageChoice>(canvasView(), answer);
         for (int index = 0; const auto &option : question.options) {
@@ -216,13 +236,23 @@ void RaWebViewController::didAsk(WebView &web, const WebQuestion &question, cons
                                                    : MenuItemState::Normal;
             choice->addMenuItemDescWithTitle(option.title, index++, {}, {}, state);
         }
-        choice->popupRowContextMenu({});
-        choice_ = choice;
+        choice->popupRowContextMenu(nameOf(question));
+        asked_ = choice;
+        return;
+    }
+    if (question.kind == WebQuestion::Day) {
+        const auto day = std::make_shared<PageDay>(answer);
+        const auto picker = make<ListPickerView>({}, day, ListPickerView::Style::Date);
+        picker->setTitle(nameOf(question));
+        picker->datePicker()->setRange({}, QDate(2100, 12, 31).startOfDay(QTimeZone::utc()));
+        picker->datePicker()->setDate(question.day.startOfDay(QTimeZone::utc()));
+        picker->showInView(*view());
+        asked_ = day;
         return;
     }
     const bool isAlert = question.kind == WebQuestion::Alert;
     const auto alert = make<RaUIAlertViewController>(
-        {}, web.url().host(), question.text, isAlert ? Bundle::text("Ok") : Bundle::text("Cancel"),
+        {}, nameOf(question), question.text, isAlert ? Bundle::text("Ok") : Bundle::text("Cancel"),
         isAlert ? QStringList() : QStringList{Bundle::text("Ok")});
     if (question.kind == WebQuestion::Prompt) {
         alert->setAlertViewStyle(RaUIAlertViewController::Style::PlainTextInput);

@@ -4,7 +4,6 @@
 #include "screen-framework/NBaseFrameController.h"
 #include "ui-kit/scrolling/RaContentLoadView.h"
 
-class BaseAccessoryOperation;
 class UIActivityIndicatorView;
 struct SongLink;
 
@@ -54,7 +53,7 @@ private:
     std::shared_ptr<WebView> webView_;
     std::shared_ptr<UIActivityIndicatorView> indicatorView_;
     ViewPtr banner_;
-    ViewPtr browserButton_; // where no page can be shown
-    std::shared_ptr<BaseAccessoryOperation> choice_;
+    ViewPtr browserButton_;       // where no page can be shown
+    std::shared_ptr<void> asked_; // by the page, until it is answered
     Observation network_;
 };

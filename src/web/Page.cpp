@@ -138,7 +138,9 @@ void Page::hearScript(const std::string &news, const std::string &text) {
     if (news == "spare")
         hand_.spare(text);
     else if (news == "incomplete")
-        questions_.complain(text);
+        questions_.complain(text.substr(0, text.find(' ')), text.substr(text.find(' ') + 1));
+    else if (news == "site")
+        questions_.setSite(text);
     else if (news == "frame")
         fields_.frameMoved(text);
     else if (news == "drawn")
@@ -153,6 +155,7 @@ void Page::hearScript(const std::string &news, const std::string &text) {
 
 void Page::arrived() {
     view_.isThere = true;
+    questions_.setSite("");
     hand_.forgetSteps();
     isAsked_ = false;
     picture_.showAgain();
@@ -167,15 +170,15 @@ void Page::ended() {
 
 void Page::look() {
     picture_.look();
-    reason_ = watch_.faultOf(!isAsked_                  ? PageWatch::Page::Answers
-                             : navigation_.isInTheWay() ? PageWatch::Page::IsInTheWay
-                                                        : PageWatch::Page::IsSilent);
     if (!watch_.needsEyes())
         watch_.goOn();
     else if (picture_.isUnseen())
         watch_.stop();
     else
         picture_.drawAgain(); // nothing in it need have changed since somebody saw it
+    reason_ = watch_.faultOf(!isAsked_                  ? PageWatch::Page::Answers
+                             : navigation_.isInTheWay() ? PageWatch::Page::IsInTheWay
+                                                        : PageWatch::Page::IsSilent);
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))

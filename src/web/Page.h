@@ -16,10 +16,11 @@ public:
     void obey(const std::string &order, const Words &words);
     void look(); // whether it still answers, as it was asked the last time
 
-    [[nodiscard]] bool shows(WebKitWebView *view) const { return view == view_.web(); }
+    [[nodiscard]] bool shows(gconstpointer view) const { return view == view_.web(); }
     [[nodiscard]] gint64 touched() const { return hand_.touched(); } // when the user last did anything to it
     PageNavigation &navigation() { return navigation_; }
     PageFields &fields() { return fields_; }
+    PageQuestions &questions() { return questions_; }
 
 private:
     void connect();

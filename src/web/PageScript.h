@@ -6,6 +6,9 @@
 inline constexpr char PageWorld[] = "player";
 inline constexpr char PageScript[] = R"js((() => {
 const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
+// Who asks. The engine may name a page that is still on its way.
+if (self == top && !opener)
+    tell('site', location.origin);
 let isHeard, isThere, links = [], lastPlace, lastContent, waiting, cost = 0;
 
 // Where the page stands. Its frames tell nothing of that.
@@ -92,10 +95,10 @@ function placeOf(link) {
 // What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
 // once: those go on from here. Where slides rest, the engine knows, if they are told to move at all.
 let finger = {path: []}, lastScroll = 0;
+const hasScrolled = ({part, left, top}) => part.scrollLeft != left || part.scrollTop != top;
 // Scripts can make up fingers, too, and those of a frame would stop the whole page's.
 const follows = (event, listener) =>
     addEventListener(event, event => event.isTrusted && listener(event), {capture: true, passive: true});
-const hasScrolled = ({part, left, top}) => part.scrollLeft != left || part.scrollTop != top;
 follows('scroll', ({target, timeStamp}) => {
     if (finger.path.includes(target))
         lastScroll = timeStamp;
@@ -170,7 +173,7 @@ addEventListener('submit', event => {
     event.stopImmediatePropagation();
     const field = [...form.elements].find(field => field.validationMessage);
     field.focus();
-    tell('incomplete', field.validationMessage);
+    tell('incomplete', location.origin + ' ' + field.validationMessage);
 }, true);
 
 // Which document the user has touched.

@@ -9,11 +9,15 @@
 
 namespace {
 
-// Here the engine would reach into the desktop by itself: for its pointer, its loudspeaker and its devices,
-// and with windows of its own. For the last one it would leave the process that is watched.
-constexpr const char *Unwanted[] = {"FullScreen",        "Gamepads",           "InteractiveFormValidation",
-                                    "MediaDevices",      "PointerLock",        "ScreenCapture",
-                                    "ScreenWakeLockAPI", "SpeechSynthesisAPI", "CrossOriginOpenerPolicy"};
+constexpr const char *Unwanted[] = {
+    // Here the engine would reach into the desktop by itself: for its pointer, its loudspeaker and its
+    // devices, and with windows of its own. For the last one it would leave the process that is watched.
+    "FullScreen", "Gamepads", "InteractiveFormValidation", "MediaDevices", "PointerLock", "ScreenCapture",
+    "ScreenWakeLockAPI", "SpeechSynthesisAPI", "CrossOriginOpenerPolicy",
+    // Several pages would share these, which rest with the one that runs them.
+    "ServiceWorkers", "SharedWorker",
+    // Fields that take neither a finger nor an input method. Without them the page has plain text there.
+    "InputTypeColor", "InputTypeDateTimeLocal", "InputTypeMonth", "InputTypeTime", "InputTypeWeek"};
 
 WebKitSettings *makeSettings() {
     auto *settings = webkit_settings_new();

@@ -47,6 +47,11 @@ bool sandboxWorks() {
            status == 0;
 }
 
+Page *pageOf(gpointer view) {
+    const auto page = std::ranges::find_if(pages, [&](const auto &one) { return one.second->shows(view); });
+    return page == pages.end() ? nullptr : page->second.get();
+}
+
 // Whatever a page brings up, no window of the desktop opens: the player shows what the user should see.
 void showNoWindows() {
     g_type_class_ref(GTK_TYPE_OFFSCREEN_WINDOW); // the pages' own go on
@@ -54,27 +59,21 @@ void showNoWindows() {
         GTK_WIDGET_CLASS(g_type_class_ref(type))->show = [](GtkWidget *) {};
 }
 
-Page *pageOf(WebKitDownload *download) {
-    const auto page = std::ranges::find_if(
-        pages, [&](const auto &one) { return one.second->shows(webkit_download_get_web_view(download)); });
-    return page == pages.end() ? nullptr : page->second.get();
-}
-
 // The engine would store it by itself, in place of whatever has its name.
 gboolean takeFile(WebKitDownload *download, const char *name, gpointer) {
-    if (auto *page = pageOf(download))
+    if (auto *page = pageOf(webkit_download_get_web_view(download)))
         page->navigation().downloadArrived(download, name);
     webkit_download_cancel(download);
     return TRUE;
 }
 
 void loseDownload(WebKitDownload *download, const GError *error, gpointer) {
-    if (auto *page = pageOf(download))
+    if (auto *page = pageOf(webkit_download_get_web_view(download)))
         page->navigation().downloadFailed(download, error);
 }
 
 void followDownload(WebKitWebContext *, WebKitDownload *download, gpointer) {
-    if (auto *page = pageOf(download))
+    if (auto *page = pageOf(webkit_download_get_web_view(download)))
         page->navigation().downloadBegan(download);
     g_signal_connect(download, "decide-destination", G_CALLBACK(takeFile), nullptr);
     g_signal_connect(download, "failed", G_CALLBACK(loseDownload), nullptr);
@@ -191,6 +190,13 @@ extern "C" gboolean gtk_selection_data_set_text(GtkSelectionData *place, const c
         return next("gtk_selection_data_set_text", gtk_selection_data_set_text)(place, text, length);
     copied = length < 0 ? text : std::string(text, static_cast<std::size_t>(length));
     return TRUE;
+}
+
+// Under a field for a date the engine opens a calendar. The player has its own.
+extern "C" void gtk_popover_popup(GtkPopover *popover) {
+    auto *page = pageOf(gtk_popover_get_relative_to(popover));
+    if (page && GTK_IS_CALENDAR(gtk_bin_get_child(GTK_BIN(popover))))
+        page->questions().askForDay(popover);
 }
 
 int main(int argc, char **argv) {

@@ -6,6 +6,7 @@
 #include "platform/ui/controls/PickerWheel.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UIDatePicker.h"
+#include "platform/ui/views/UILabel.h"
 #include "themes/SkinColors.h"
 #include "ui-kit/UiKitServices.h"
 
@@ -48,6 +49,8 @@ void ListPickerView::init() {
 void ListPickerView::addToolbar() {
     const auto toolbar = contentView_->add<UIView>({0, 0, Width, ToolbarHeight});
     toolbar->setBackground(QColor(Qt::white));
+    title_ = toolbar->add<UILabel>(QRectF(ButtonWidth, 0, Width - 2 * ButtonWidth, ToolbarHeight),
+                                   systemFont(13), QColor(Qt::black), Alignment::Center);
     for (const bool confirms : {false, true}) {
         const auto button =
             toolbar->add<UIButton>({confirms ? Width - ButtonWidth : 0, 0, ButtonWidth, ToolbarHeight});
@@ -56,6 +59,10 @@ void ListPickerView::addToolbar() {
         button->titleLabel().setFont(systemFont(17, confirms));
         button->addTarget(weak(this), [this, confirms](UIControl &) { finish(confirms); });
     }
+}
+
+void ListPickerView::setTitle(const QString &title) {
+    title_->setText(title);
 }
 
 ViewPtr ListPickerView::makeControl() {

@@ -4,6 +4,7 @@
 
 class PickerWheel;
 class UIDatePicker;
+class UILabel;
 
 class ListPickerViewDelegate {
 public:
@@ -15,7 +16,8 @@ public:
 // A picker that slides up over a dimmed view, under a bar with a button to cancel and one to confirm.
 class ListPickerView : public UIView {
 public:
-    // The count-down is the sleep timer's, and is stored on confirming; the date is the user's birthday.
+    // The count-down is the sleep timer's, and is stored on confirming; the date is the user's birthday,
+    // unless its owner sets another.
     enum class Style { List = 0, CountDown = 1, Date = 2 };
 
     ListPickerView(std::weak_ptr<ListPickerViewDelegate> delegate, Style style)
@@ -24,6 +26,8 @@ public:
 
     Style pickerStyle() const { return style_; }
     PickerWheel *listPicker() const { return list_.get(); } // of a list, for its owner to fill and to read
+    UIDatePicker *datePicker() const { return datePicker_.get(); }
+    void setTitle(const QString &title);
 
     void showInView(UIView &view);
     void closeView();
@@ -39,6 +43,7 @@ private:
     Style style_;
     ViewPtr backView_;
     ViewPtr contentView_;
+    std::shared_ptr<UILabel> title_;
     std::shared_ptr<PickerWheel> list_;
     std::shared_ptr<UIDatePicker> datePicker_;
     bool open_ = false;

@@ -663,7 +663,7 @@ TEST_F(WebViews, SlidesFollowTheFingerAndRestInTheirPlaces) {
         ASSERT_TRUE(comesToRead("there|"));
         for (const auto &[moved, rest] : {std::pair("150|", "220|"), std::pair("370|", "470|")}) {
             hand.press({250, 200});
-            hand.moveTo({150, 200});
+            hand.moveTo({100, 200});
             EXPECT_TRUE(comesToRead(moved)) << web->readableText().toStdString();
             hand.wait(500);
             hand.lift();
@@ -836,6 +836,49 @@ TEST_F(WebViews, AsksTheUserWhatThePageAsks) {
     EXPECT_EQ(log->questions[1].text + log->questions[1].suggestion, "name?Anna");
     ASSERT_EQ(log->questions[3].options.size(), 3);
     EXPECT_FALSE(log->questions[3].options[1].canBeChosen);
+    for (const auto &question : log->questions)
+        EXPECT_EQ(question.site, "127.0.0.1");
+}
+
+// Or it would pass for the player.
+TEST_F(WebViews, APageThatHasMadeItselfAsksInTheNameOfItsSiteOrNotAtAll) {
+    const std::string made = "<script>location = URL.createObjectURL(new Blob(['<script>prompt(\"password\");"
+                             "document.title = \"goes on\"</scr' + 'ipt>'], {type: 'text/html'}))</script>";
+    const std::pair<std::string, std::string> html{"Content-Type", "text/html"};
+    server.answer("/named", {.body = made, .headers = {html}});
+    server.answer("/nameless", {.body = made,
+                                .headers = {html,
+                                            {"Content-Security-Policy",
+                                             "sandbox allow-scripts allow-modals allow-top-navigation"}}});
+    for (const std::string path : {"/named", "/nameless"}) {
+        log->questions.clear();
+        log->replies = {""};
+        load(path);
+        EXPECT_TRUE(until([&] {
+            web->readableText();
+            return web->accessibleElement().name == "goes on";
+        })) << path;
+        QStringList sites;
+        for (const auto &question : std::as_const(log->questions))
+            sites << question.site;
+        EXPECT_EQ(sites, path == "/named" ? QStringList{"127.0.0.1"} : QStringList()) << path;
+    }
+}
+
+TEST_F(WebViews, ADayIsChosenInThePlayerAndATimeIsWritten) {
+    page("/", "<body style='margin:0'><style>input { display: block; width: 300px; height: 40px; margin: 0 }"
+              "</style><input type=date value=2024-02-29><input type=time><p id=p></p>"
+              "<script>oninput = event => p.textContent = event.target.value + '|'</script>");
+    load("/");
+    log->replies = {"1999,5,31"};
+    hand.tap({60, 60});
+    EXPECT_TRUE(comesToRead("1999-05-31|"));
+    ASSERT_EQ(log->questions.size(), 1);
+    EXPECT_EQ(log->questions[0].day, QDate(2024, 2, 29));
+    hand.wait(1000);
+    hand.tap({60, 100});
+    hand.type("20:15");
+    EXPECT_TRUE(comesToRead("20:15|"));
 }
 
 TEST_F(WebViews, WhatAPageAsksWaitsUntilItIsSeenAndHasALength) {
@@ -854,6 +897,29 @@ TEST_F(WebViews, WhatAPageAsksWaitsUntilItIsSeenAndHasALength) {
     ASSERT_EQ(log->questions.size(), 1);
     EXPECT_EQ(log->questions[0].text, QString(2000, u'字'));
     EXPECT_LE(web->accessibleElement().name.size(), 200);
+}
+
+TEST_F(WebViews, WorkersRestWhileNobodySeesTheirPage) {
+    page("/",
+         "<p>works</p><script>const source = `setInterval(() => { fetch('" + server.url("/beat") +
+             "', {mode: 'no-cors'}); for (const end = performance.now() + 90; performance.now() < end;); }, "
+             "100)`; for (let i = 0; i < 8; ++i) new Worker(URL.createObjectURL(new "
+             "Blob([source])))</script>");
+    page("/beat", "");
+    load("/");
+    ASSERT_TRUE(until([&] { return hasAsked("/beat"); }));
+    web->setHidden(true);
+    using Clock = std::chrono::steady_clock; // theirs
+    std::size_t beats = 0;
+    auto last = Clock::now();
+    EXPECT_TRUE(until([&] {
+        const auto heard = server.requests().size();
+        if (std::exchange(beats, heard) != heard)
+            last = Clock::now();
+        return Clock::now() - last > std::chrono::seconds(3);
+    }));
+    web->setHidden(false);
+    EXPECT_TRUE(until([&] { return server.requests().size() > beats; }));
 }
 
 TEST_F(WebViews, AFormThatLacksSomethingSaysSo) {
@@ -881,6 +947,7 @@ TEST_F(WebViews, OpenNoWindowsOfTheirOwn) {
                    .body = "who are you?",
                    .headers = {{"Content-Type", "text/html"}, {"WWW-Authenticate", "Basic realm=x"}}});
     const auto before = screen.picture();
+    log->replies = {std::nullopt, std::nullopt}; // to the date
     load("/");
     for (const int y : {60, 100, 140, 180, 60, 100, 230})
         hand.tap({290, static_cast<double>(y)}), hand.wait(1000);
@@ -899,29 +966,6 @@ TEST_F(WebViews, AnInputMethodWritesBesideTheCursorAndNeverSeesAPassword) {
                        "<p style='height:2000px'><script>scrollTo(0, 600);"
                        "parent.p.textContent = 'ready'</script>");
     load("/");
-TEST_F(WebViews, WorkersRestWhileNobodySeesTheirPage) {
-    page("/",
-         "<p>works</p><script>const source = `setInterval(() => { fetch('" + server.url("/beat") +
-             "', {mode: 'no-cors'}); for (const end = performance.now() + 90; performance.now() < end;); }, "
-             "100)`; for (let i = 0; i < 8; ++i) new Worker(URL.createObjectURL(new "
-             "Blob([source])))</script>");
-    page("/beat", "");
-    load("/");
-    ASSERT_TRUE(until([&] { return hasAsked("/beat"); }));
-    web->setHidden(true);
-    using Clock = std::chrono::steady_clock; // theirs
-    std::size_t beats = 0;
-    auto last = Clock::now();
-    EXPECT_TRUE(until([&] {
-        const auto heard = server.requests().size();
-        if (std::exchange(beats, heard) != heard)
-            last = Clock::now();
-        return Clock::now() - last > std::chrono::seconds(3);
-    }));
-    web->setHidden(false);
-    EXPECT_TRUE(until([&] { return server.requests().size() > beats; }));
-}
-
     ASSERT_TRUE(comesToRead("ready"));
     const auto query = [&](Qt::InputMethodQuery what) {
         const auto *const keyboard = window->surface().focusWidget();

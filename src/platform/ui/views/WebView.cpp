@@ -185,18 +185,22 @@ void WebView::hear(const Words &words) {
         return lose(news == u"gone" ? WebFailure::Broken : WebFailure::NeedsBrowser);
     }
 
-    const auto number = words.value(1);
+    WebQuestion question{.site = QUrl(words.value(2)).host()};
     if (news == u"choose") {
-        WebQuestion question{WebQuestion::Choice};
-        for (const auto &option : words.mid(2))
+        question.kind = WebQuestion::Choice;
+        for (const auto &option : words.mid(3))
             question.options.append({option.mid(1), !option.startsWith(u'-'), option.startsWith(u'*')});
-        asks(question, number);
+    } else if (news == u"day") {
+        question.kind = WebQuestion::Day;
+        question.day = {words.value(3).toInt(), words.value(4).toInt(), words.value(5).toInt()};
     } else {
-        const auto kind = news == u"prompt"    ? WebQuestion::Prompt
-                          : news == u"confirm" ? WebQuestion::Confirm
-                                               : WebQuestion::Alert;
-        asks({kind, words.value(2), words.value(3)}, number);
+        question.kind = news == u"prompt"    ? WebQuestion::Prompt
+                        : news == u"confirm" ? WebQuestion::Confirm
+                                             : WebQuestion::Alert;
+        question.text = words.value(3);
+        question.suggestion = words.value(4);
     }
+    asks(std::move(question), words.value(1));
 }
 
 // Looking for it costs the page some time, so that begins when somebody wants to know.

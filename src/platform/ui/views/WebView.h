@@ -32,7 +32,7 @@ enum class WebFailure {
 
 // What a page asks the user.
 struct WebQuestion {
-    enum Kind { Alert, Confirm, Prompt, Choice };
+    enum Kind { Alert, Confirm, Prompt, Choice, Day };
     struct Option {
         QString title;
         bool canBeChosen = true;
@@ -40,11 +40,14 @@ struct WebQuestion {
     };
 
     Kind kind = Alert;
+    QString site = {}; // of the page
     QString text = {};
     QString suggestion = {};    // of a prompt
     QList<Option> options = {}; // of a choice
+    QDate day = {};             // that is suggested
 };
-// Nothing when the user declines; else what has been written, or the number of the option.
+// Nothing when the user declines; else what has been written, the number of the option, or the day as year,
+// month and day with commas between them.
 using WebAnswer = std::function<void(const std::optional<QString> &)>;
 
 class WebViewDelegate {
