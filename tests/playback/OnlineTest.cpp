@@ -113,6 +113,21 @@ TEST_F(OnlinePlayer, ForgetsHalfASong) {
     player.playMediaItem(a);
     settle();
     EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song));
+
+    // Also where a whole one was, which is damaged by now.
+    arrives(71);
+    player.streamMediaCacheMgr().add(song);
+    settle();
+    player.playMediaItem(song);
+    settle();
+    EXPECT_TRUE(player.isPlayingLocalMusic());
+    engine->fails(RaKErrNoFirstFrame);
+    settle();
+    serviceAnswers(71, "http://music.example/71.mp3");
+    prepare();
+    player.playMediaItem(a);
+    settle();
+    EXPECT_FALSE(player.streamMediaCacheMgr().isFilePathInCache(*song));
 }
 
 TEST_F(OnlinePlayer, AsksForAnAddress) {

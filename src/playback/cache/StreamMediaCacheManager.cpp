@@ -45,6 +45,12 @@ QString StreamMediaCacheManager::filePath(int onlineSongId) {
     return folder() + u'/' + QString::number(onlineSongId);
 }
 
+QString StreamMediaCacheManager::placeForStream(int onlineSongId) {
+    if (mMediaIdCache_.removeAll(onlineSongId) > 0)
+        saveToFile();
+    return filePath(onlineSongId);
+}
+
 QString StreamMediaCacheManager::cacheFilePath(const MediaItem &item) {
     const QString path = filePath(item.onlineSongId());
     if (!isInCache(item.onlineSongId()) || !QFileInfo(path).isFile())

@@ -10,8 +10,10 @@ class StreamMediaCacheManager {
 public:
     StreamMediaCacheManager();
 
-    // Where the player puts a song while it streams.
     static QString filePath(int onlineSongId);
+
+    // Where the player puts a song while it streams, in place of what was there.
+    QString placeForStream(int onlineSongId);
 
     // The whole song, which counts as heard now; null when it isn't there.
     QString cacheFilePath(const MediaItem &item);

@@ -68,7 +68,7 @@ bool AuMusicPlayer::playOnlineMediaItem(const MediaItemPtr &item) {
 void AuMusicPlayer::openFromNetwork(const MediaItemPtr &item, const QUrl &url) {
     isPlayingLocalMusic_ = false;
     awaitSound();
-    player_.SetCacheFilePath(StreamMediaCacheManager::filePath(item->onlineSongId()));
+    player_.SetCacheFilePath(streamMediaCacheMgr_.placeForStream(item->onlineSongId()));
     open(item, url.toString(QUrl::FullyEncoded));
 }
 
