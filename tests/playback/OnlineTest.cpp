@@ -398,6 +398,12 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
         end();
     EXPECT_EQ(player.currentMediaItem(), third);
     EXPECT_NEAR(secondsUntil(a), 80, 10);
+
+    // Nor does a list that is heard once begin anew.
+    player.setRepeatMode(RepeatMode::Once);
+    player.setPlayerList(nullptr, {a, song});
+    player.playMediaItem(song);
+    EXPECT_GE(secondsUntil(a), 3600);
 }
 
 TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave) {

@@ -45,7 +45,8 @@ MediaItemPtr PlaybackCollection::mediaItemAtIndex(qsizetype index) const {
 }
 
 QList<MediaItemPtr> PlaybackCollection::others() const {
-    return items_.mid(place_ + 1) + items_.first(isInList_ ? place_ : place_ + 1);
+    const int before = repeatMode_ == RepeatMode::Once ? 0 : isInList_ ? place_ : place_ + 1;
+    return items_.mid(place_ + 1) + items_.first(before);
 }
 
 void PlaybackCollection::setRepeatMode(RepeatMode mode) {

@@ -28,7 +28,7 @@ public:
     [[nodiscard]] qsizetype itemCount() const { return items_.size(); }
     [[nodiscard]] MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs
     [[nodiscard]] const QList<MediaItemPtr> &items() const { return items_; }
-    [[nodiscard]] QList<MediaItemPtr> others() const; // than the current song, those behind it first
+    [[nodiscard]] QList<MediaItemPtr> others() const; // that may follow the current song, the next one first
     [[nodiscard]] bool contains(const MediaItem &item) const { return indexOf(item) >= 0; }
 
     [[nodiscard]] RepeatMode repeatMode() const { return repeatMode_; }
