@@ -449,6 +449,16 @@ TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
     serviceIsAway(72);
     networkIs(NetworkStatus::ReachableViaWiFi);
     EXPECT_THAT(requested, ElementsAre(72, 72));
+
+    // One that comes and goes makes nobody wait any longer.
+    player.setPlayerList(nullptr, {other, a});
+    player.playMediaItem(other);
+    for (Milliseconds time{}; time < httpPatience.listener; time += 5s) {
+        EXPECT_EQ(player.currentMediaItem(), time < 80s ? other : a);
+        clock.advance(5s);
+        networkIs(time / 5s % 2 == 0 ? NetworkStatus::NotReachable : NetworkStatus::ReachableViaWiFi);
+        serviceIsAway(72);
+    }
 }
 
 TEST_F(OnlinePlayer, WaitsForTheRestOfItsListWhileItIsPaused) {

@@ -156,9 +156,8 @@ void AuMusicPlayer::obey() {
     if (status_ == Opening || !steps_.empty())
         setStatusSoon(status_); // for the play buttons: the engine has nothing to tell yet
     if (!maySound())
-        return;
-    silentSince_.reset();
-    if (waiting_.isActive())
+        silentSince_.reset(); // nobody listens
+    else if (waiting_.isActive())
         tryAgain(); // at once
 }
 

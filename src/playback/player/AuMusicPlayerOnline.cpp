@@ -173,7 +173,8 @@ void AuMusicPlayer::openInPlace(const MediaItemPtr &item) {
 
 // While nothing comes from the network, it is looked after again and again.
 void AuMusicPlayer::awaitSound() {
-    silentSince_ = silentSince_.value_or(RunLoop::now());
+    if (maySound())
+        silentSince_ = silentSince_.value_or(RunLoop::now());
     waiting_ = RunLoop::after(maySound() ? Milliseconds(10s) : Milliseconds(5min), [this] { tryAgain(); });
 }
 
