@@ -440,6 +440,28 @@ TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave)
     EXPECT_EQ(player.currentMediaItem(), b);
 }
 
+// The service answers, but no server of songs can be reached.
+TEST_F(OnlinePlayer, AListWaitsForTheLineToItsSongs) {
+    other->setUrl(QUrl("http://music.example/72.mp3"));
+    player.setPlayerList(nullptr, {song, other});
+    player.playMediaItem(other);
+    player.playNext();
+    const auto isOpened = [&] {
+        return std::ranges::any_of(commands(),
+                                   [](const auto &command) { return command.starts_with("open"); });
+    };
+    int tries = 0;
+    for (; tries < 20 && isOpened(); ++tries) {
+        engine->fails(RaKErrNetwork, 0, ConnectFailed);
+        settle();
+        serviceAnswers(player.currentMediaItem()->onlineSongId(), "http://music.example/new.mp3");
+    }
+    EXPECT_LT(tries, 20);
+    EXPECT_TRUE(player.isPlaying());
+    clock.advance(10s);
+    EXPECT_TRUE(isOpened());
+}
+
 TEST_F(OnlinePlayer, AsksAtOnceWhenTheNetworkIsAnotherOne) {
     player.playMediaItemWithoutPlayingList(other, false);
     settle();
