@@ -43,7 +43,8 @@ float notchesOf(double pixels, int length, bool isTouchpad) {
     return notches * notch == wanted ? notches : std::nextafter(notches, HUGE_VALF);
 }
 
-constexpr double ShortestWay = 30; // points
+constexpr double ShortestWay = 30;   // points
+constexpr double LongestThrow = 150; // ms
 
 } // namespace
 
@@ -56,7 +57,8 @@ PageHand::PageHand(PageView &view, PageQuestions &questions, PageWays &ways)
 // One after the other
 
 // Keys, taps, texts and scripts each have a way of their own through the engine, and on a busy page one would
-// overtake the other. So each step waits until the page has taken the last.
+// overtake the other. So each step waits until the page has taken the last, and then what the engine has made
+// of that: of a tap a click, and of a finger's way a wheel's.
 void PageHand::add(Step step) {
     steps_.push_back(std::move(step));
     takeNext();
@@ -72,7 +74,7 @@ void PageHand::takeNext() {
     if (isTaking_ || steps_.empty())
         return;
     isTaking_ = true;
-    view_.whenTaken([this] {
+    const auto take = [this] {
         isTaking_ = false;
         for (bool goesOn = true; goesOn && !steps_.empty();) { // a slow page takes several moves at once
             const auto step = std::move(steps_.front());
@@ -81,7 +83,8 @@ void PageHand::takeNext() {
             goesOn = step.isMove && !steps_.empty() && steps_.front().isMove;
         }
         takeNext();
-    });
+    };
+    view_.whenTaken([this, take] { view_.whenTaken(take); });
 }
 
 void PageHand::touch() {
@@ -125,11 +128,12 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
                  spared_.clear();
                  way_.clear();
                  finger_ = told_ = turn_ = {x, y};
+                 lately_ = {{time, told_}};
                  touch();
                  return sendFinger(GDK_TOUCH_BEGIN, time);
              }
              if (what != "taps")
-                 followFinger({x, y});
+                 followFinger({x, y}, time);
              const bool isLost = what == "is lost" || isSpared(what == "taps" ? what : way_);
              if (what == "taps" && !isLost) {
                  setFocus(true);
@@ -141,13 +145,11 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
                         time);
          },
          isMove});
-    if (what == "taps")
-        add([] {}); // only then has the engine made a click of it
 }
 
 // Upright or aside, a finger keeps to its way until it clearly takes another, as in any browser: who scrolls
 // past a row of slides turns none.
-void PageHand::followFinger(Place finger) {
+void PageHand::followFinger(Place finger, unsigned time) {
     const double aside = std::abs(finger.x - turn_.x), upright = std::abs(finger.y - turn_.y);
     const auto [less, more] = std::minmax({aside, upright});
     if (way_.empty() || more > ShortestWay * view_.zoom()) {
@@ -163,6 +165,23 @@ void PageHand::followFinger(Place finger) {
     finger_ = finger;
     if (isSpared("ways"))
         told_ = finger_;
+    lately_.emplace_back(time, told_);
+    while (time - lately_.front().first > LongestThrow)
+        lately_.pop_front();
+}
+
+void PageHand::tellThrow(WebKitScriptMessageReply *reply) {
+    const std::shared_ptr<WebKitScriptMessageReply> kept(webkit_script_message_reply_ref(reply),
+                                                         webkit_script_message_reply_unref);
+    add([kept, this] {
+        const auto &[began, from] = lately_.front();
+        const double reach = 400 / std::max(lately_.back().first - began, 80.0) / view_.zoom();
+        const auto way =
+            '[' + wordOf((from.x - told_.x) * reach) + ',' + wordOf((from.y - told_.y) * reach) + ']';
+        const Owned<JSCContext> context(jsc_context_new());
+        const Owned<JSCValue> value(jsc_value_new_from_json(context.get(), way.c_str()));
+        webkit_script_message_reply_return_value(kept.get(), value.get());
+    });
 }
 
 void PageHand::sendFinger(GdkEventType type, unsigned time) {

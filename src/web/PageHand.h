@@ -28,6 +28,7 @@ public:
     // Of this finger: "taps" and what it throws "upright", "aside" or "slanted" are nothing to the engine,
     // and its "ways" nothing to us.
     void spare(const std::string &ends) { spared_ += ends; }
+    void tellThrow(WebKitScriptMessageReply *reply); // how far it goes on, once the engine has let go
 
 private:
     struct Place {
@@ -45,7 +46,7 @@ private:
     [[nodiscard]] bool isSpared(const std::string &end) const {
         return spared_.find(end) != std::string::npos;
     }
-    void followFinger(Place finger);
+    void followFinger(Place finger, unsigned time);
     void sendFinger(GdkEventType type, unsigned time);
 
     PageView &view_;
@@ -53,9 +54,10 @@ private:
     PageWays &ways_;
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
-    bool isDown_ = false; // the finger
-    Place finger_, told_; // where it is, and where the page has it
-    std::string way_;     // that it has taken there
+    bool isDown_ = false;                         // the finger
+    Place finger_, told_;                         // where it is, and where the page has it
+    std::string way_;                             // that it has taken there
+    std::deque<std::pair<double, Place>> lately_; // where it was, by the time
     Place turn_;
     std::string spared_;
     gint64 touched_ = 0;

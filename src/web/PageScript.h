@@ -93,7 +93,8 @@ function placeOf(link) {
 }
 
 // What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
-// once: those go on from here. Where slides rest, the engine knows, if they are told to move at all.
+// once: those go on from here, as soon as it has let go of them. Where slides rest, it knows, if they are told to
+// move at all.
 let finger = {path: []}, lastScroll = 0;
 const hasScrolled = ({part, left, top}) => part.scrollLeft != left || part.scrollTop != top;
 // Scripts can make up fingers, too, and those of a frame would stop the whole page's.
@@ -104,40 +105,34 @@ follows('scroll', ({target, timeStamp}) => {
         lastScroll = timeStamp;
 });
 follows('touchstart', event => {
-    const spared = [finger.moves && event.timeStamp - lastScroll < 200 && 'taps']; // it only stops a glide
+    const spared = [finger.move && event.timeStamp - lastScroll < 200 && 'taps']; // it only stops a glide
     const path = event.composedPath(), parts = path.filter(part => part instanceof Element).map(part => {
-        const {scrollSnapType, overflow, touchAction} = getComputedStyle(part), rests = scrollSnapType != 'none';
+        const {scrollSnapType, overflow} = getComputedStyle(part), rests = scrollSnapType != 'none';
         const isThrown = (rests || self != top) && (overflow != 'visible' || part == document.scrollingElement);
         spared.push(isThrown && part.scrollHeight > part.clientHeight && 'upright slanted',
-                    isThrown && part.scrollWidth > part.clientWidth && 'aside slanted',
-                    touchAction == 'none' && 'ways');
-        return {part, left: part.scrollLeft, top: part.scrollTop, rests, isThrown};
+                    isThrown && part.scrollWidth > part.clientWidth && 'aside slanted');
+        return {part, left: part.scrollLeft, top: part.scrollTop, isThrown};
     });
     finger = {start: event, path, parts};
     tell('spare', spared.join(' '));
 });
 follows('touchmove', event => {
-    if (!finger.moves)
-        point('down', finger.start), finger.moves = [finger.start];
-    if (finger.moves.at(-1).defaultPrevented)
-        tell('spare', 'ways');
-    finger.moves.push(event);
+    if (!finger.move)
+        point('down', finger.start);
+    else if (finger.move.defaultPrevented) // a map, which takes what the engine would make of it for a wheel
+        tell('spare', 'ways upright aside slanted');
+    finger.move = event;
     point('move', event);
 });
 follows('touchend', event => {
     finger.end = event;
-    if (!finger.moves)
+    if (!finger.move)
         return;
     point('up', event);
-    const start = finger.moves.find(({timeStamp}) => event.timeStamp - timeStamp < 150) ?? event;
-    const [from, to] = [start, event].map(({changedTouches: [touch]}) => touch);
-    const reach = 400 / Math.max(event.timeStamp - start.timeStamp, 80);
     const thrown = finger.parts.filter(part => part.isThrown && hasScrolled(part));
-    requestAnimationFrame(() => { // when the engine has taken the last move
-        for (const {part, rests} of thrown)
-            part.scrollTo({left: part.scrollLeft + (from.clientX - to.clientX) * reach + (rests ? 1 : 0),
-                           top: part.scrollTop + (from.clientY - to.clientY) * reach + (rests ? 1 : 0),
-                           behavior: 'smooth'});
+    webkit.messageHandlers.thrown.postMessage('').then(([left, top]) => {
+        for (const {part} of thrown)
+            part.scrollTo({left: part.scrollLeft + left + 1, top: part.scrollTop + top + 1, behavior: 'smooth'});
     });
 });
 // Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
