@@ -221,7 +221,7 @@ int main(int argc, char **argv) {
     if (!hasScreen)
         application = std::make_unique<QCoreApplication>(qtArgc, qtArgv);
     if (!hasScreen && !wanted.songs.isEmpty()) {
-        ListManager::sharedListManager().leaveToOthers(); // they don't need it, and a player may be running
+        Home::leaveToOthers(); // a player may be running
         return playInTerminal(wanted.songs);
     }
 

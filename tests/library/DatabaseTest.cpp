@@ -10,6 +10,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <future>
+#include <semaphore>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -19,13 +20,17 @@ using library::Database;
 namespace {
 std::atomic<int> syncsByMain = 0;
 std::atomic<int> syncsByOthers = 0;
-std::mutex sleepingDisk; // whoever has it holds up the others that look for songs
+std::atomic<bool> isDiskSlow = false;
+std::counting_semaphore slowSyncs(0); // that may end
+std::mutex sleepingDisk;              // whoever has it holds up the others that look for songs
 std::atomic<int> looksByOthers = 0;
 } // namespace
 
 // In place of the system's, for SQLite too.
 extern "C" int fdatasync(int file) {
     ++(RunLoop::isMain() ? syncsByMain : syncsByOthers);
+    if (isDiskSlow)
+        slowSyncs.acquire();
     return static_cast<int>(syscall(SYS_fdatasync, file));
 }
 extern "C" int lstat(const char *path, struct stat *status) noexcept {
@@ -182,6 +187,26 @@ TEST_F(SongDatabase, IsOnTheDiskSoonButNobodyWaitsForThat) {
         EXPECT_EQ(isInFile(), merge == 0);
         EXPECT_EQ(syncsByMain, 0);
     }
+}
+
+TEST_F(SongDatabase, HoldsUpNobodyWhileASlowDiskTakesItsLog) {
+    ManualClock clock;
+    ASSERT_TRUE(manager.ensureDBExecutable() && RunLoop::settle());
+    ASSERT_TRUE(manager.addMediaList("First") && RunLoop::settle());
+    syncsByOthers = 0;
+    isDiskSlow = true;
+    clock.advance(std::chrono::seconds(10));
+    bool isHeldUp = false;
+    for (int sync = 1; sync < 12 && !isHeldUp; ++sync) { // with a change during each
+        EXPECT_TRUE(RunLoop::runUntil([&] { return syncsByOthers >= sync; }));
+        auto change =
+            std::async(std::launch::async, [&] { return manager.addMediaList(QString::number(sync)); });
+        isHeldUp = change.wait_for(std::chrono::seconds(20)) == std::future_status::timeout;
+        slowSyncs.release(isHeldUp ? 100 : 1);
+    }
+    EXPECT_FALSE(isHeldUp);
+    isDiskSlow = false;
+    slowSyncs.release(100);
 }
 
 TEST_F(SongDatabase, TakesItsLogInUnnoticed) {

@@ -68,7 +68,8 @@ TEST_F(CommandLine, PlaysSongsAndNamesWhatItCannotPlay) {
     for (const QString &name : songs.mid(1, 6))
         EXPECT_THAT(errors, HasSubstr(name.toStdString() + ": "));
     EXPECT_THAT(errors, HasSubstr("missing.mp3: there is no such file"));
-    EXPECT_FALSE(QFile::exists(folder.filePath("home/Library/ORVAN/ratb"))) << "a running player's";
+    for (const char *file : {"ratb", "Settings.plist"}) // a running player's
+        EXPECT_FALSE(QFile::exists(folder.filePath("home/Library/ORVAN/") + file)) << file;
 }
 
 TEST_F(CommandLine, PlaysTheTracksOfACueSheet) {

@@ -18,6 +18,7 @@ namespace library {
 namespace {
 
 const QString WalSuffix = QStringLiteral("-wal");
+constexpr qint64 LongLog = 32 * 1024 * 1024;
 constexpr Milliseconds UntilMerged = std::chrono::seconds(10);
 
 } // namespace
@@ -129,7 +130,6 @@ void Connections::saveSoon() {
 }
 
 void Connections::save() {
-    constexpr qint64 LongLog = 32 * 1024 * 1024;
     willSave_ = false;
     QFile log(path() + WalSuffix);
     if (!log.open(QIODevice::ReadOnly))
@@ -163,23 +163,21 @@ void Connections::merge() {
 }
 
 // Nobody waits while the log goes into the database. Then it begins anew, or an old part of it could come
-// over newer pages later. For that writers pause, but not for the disk, unless they leave it no rest.
+// over newer pages later. For that writers pause, but not for the disk: what has been written meanwhile goes
+// with the next merge, unless the log is long.
 bool Connections::mergeLog(ListDbOperator &database) {
-    constexpr int MostRounds = 3;
-    for (int round = 1;; ++round) {
-        const quint64 merged = version();
-        database.execute("PRAGMA wal_checkpoint");
-        const std::lock_guard turn(turn_);
-        const qint64 ofOthers = database.versionOfOthers();
-        if (version() != merged && round < MostRounds)
-            continue;
-        const bool isDone = database.emptyLog();
-        if (database.versionOfOthers() == ofOthers) { // all is as it was
-            const std::lock_guard guard(lock_);
-            versionOfFile_ = versionOfFile();
-        }
-        return isDone;
+    const quint64 merged = version();
+    database.execute("PRAGMA wal_checkpoint");
+    const std::lock_guard turn(turn_);
+    const qint64 ofOthers = database.versionOfOthers();
+    if (version() != merged && QFileInfo(path() + WalSuffix).size() < LongLog)
+        return false;
+    const bool isDone = database.emptyLog();
+    if (database.versionOfOthers() == ofOthers) { // all is as it was
+        const std::lock_guard guard(lock_);
+        versionOfFile_ = versionOfFile();
     }
+    return isDone;
 }
 
 std::shared_ptr<void> Connections::manyChanges() {
@@ -282,7 +280,8 @@ void Connections::report(const DatabaseError &error) {
     ++failures_;
     if (isBeingMended_) // whoever met the damage has told
         return;
-    warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
+    if (lastToldError_.exchange(error.code) != error.code) // all who ask meet it
+        warn("Song database, error %: %", {error.code, QString::fromUtf8(error.what())});
     if (error.meansDamage() && metDamage_)
         metDamage_();
 }

@@ -2,6 +2,7 @@
 
 #include "library/database/ListDbOperator.h"
 #include "platform/core/DispatchQueue.h"
+#include "platform/core/Home.h"
 
 #include <atomic>
 #include <chrono>
@@ -28,8 +29,6 @@ public:
 
     // Opens the database once.
     bool ensureDatabase();
-    // It belongs to another program, and stays closed here: whatever is asked is refused.
-    void leaveToOthers() noexcept { isOthers_ = true; }
     // For whoever has heard of damage: true when all of the file can be read, after all or because it has
     // been rescued, which is only done if the damage has lasted. Until then nobody gets a connection.
     bool mend(bool hasLasted);
@@ -91,7 +90,7 @@ private:
 
     template <class Work>
     auto lend(Pool &idle, Work work) -> std::invoke_result_t<Work, ListDbOperator &> {
-        if (isOthers_) {
+        if (Home::isLeftToOthers()) {
             ++failures_;
             return {};
         }
@@ -153,7 +152,6 @@ private:
 
     const QString databaseName_;
     const std::function<void()> metDamage_;
-    std::atomic<bool> isOthers_ = false;
     std::atomic<bool> isRescueNews_ = false;
     std::atomic<bool> isBeingMended_ = false; // nobody gets a connection
     const DispatchQueue saving_ = DispatchQueue::serial(QStringLiteral("song database"));
@@ -162,6 +160,7 @@ private:
     Lifetime lifetime_;
     std::atomic<bool> hasMoreToWrite_ = false;
     std::atomic<int> failures_ = 0;
+    std::atomic<int> lastToldError_ = 0;
     std::mutex turn_; // serialises writers; waiting for SQLite's own lock would time out
     std::mutex lock_; // guards everything below
     int visits_ = 0;  // connections that are lent

@@ -26,10 +26,6 @@ bool ListManager::ensureDBExecutable() {
     return isOpen;
 }
 
-void ListManager::leaveToOthers() noexcept {
-    database_->leaveToOthers();
-}
-
 void ListManager::setDBExecutable(bool isOpen) {
     if (isDBExecutable_.exchange(isOpen) != isOpen)
         Notices::KNotificationListNotify.postOnMain({KListMayBeChangeLists | KListMayBeChangeSongs});

@@ -79,9 +79,6 @@ public:
     // At the start: opens the file and brings it to the newest schema. Whoever meets a damage in it, now or
     // later, has it looked at and mended beside all other work.
     bool ensureDBExecutable();
-    // For a program beside the one that has the home, and looks after the library: here it stays closed, and
-    // seems to be empty.
-    void leaveToOthers() noexcept;
     // Until that is over, the library seems to be empty.
     [[nodiscard]] bool isBeingRescued() const noexcept { return willMend_ && isDBExecutable_; }
     // How that went: whether the file can be read, and how many songs a damaged one still had, which

@@ -6,6 +6,7 @@
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <atomic>
 #include <filesystem>
 #include <mutex>
 
@@ -15,6 +16,7 @@ constexpr auto Anything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir:
 
 std::mutex lock; // guards home
 QString home;
+std::atomic<bool> isOthers = false;
 
 QString usualHome() {
     const auto chosen = qEnvironmentVariable("ORVAN_HOME");
@@ -55,6 +57,12 @@ QString Home::shownPath(const QString &path) {
     const QString known = musicFolder() + path.mid(documents().size());
     const QString user = QDir::homePath();
     return (known + u'/').startsWith(user + u'/') ? u'~' + known.mid(user.size()) : known;
+}
+void Home::leaveToOthers() noexcept {
+    isOthers = true;
+}
+bool Home::isLeftToOthers() noexcept {
+    return isOthers;
 }
 QString Home::library() {
     return path() + QStringLiteral("/Library");

@@ -15,6 +15,11 @@ QString caches();      // below library(); nothing but the application clears it
 // The path of a file or folder in Documents as the user knows it: "~/Music/Jazz".
 QString shownPath(const QString &path);
 
+// For a program beside the one that has the home: settings last only as long as it runs, and the library
+// stays closed.
+void leaveToOthers() noexcept;
+bool isLeftToOthers() noexcept;
+
 // Another home, for tests; read anew by whoever asks from now on.
 void setPath(const QString &path);
 

@@ -1,6 +1,7 @@
 #include "platform/core/StoredDictionary.h"
 
 #include "platform/core/DispatchQueue.h"
+#include "platform/core/Home.h"
 #include "platform/core/PropertyList.h"
 #include "platform/core/Singleton.h"
 #include "platform/core/Values.h"
@@ -60,7 +61,7 @@ void StoredDictionary::change(const std::function<void(QVariantMap &)> &edit) {
 
 bool StoredDictionary::save() const {
     const std::lock_guard writing(file_);
-    return PropertyList::write(path_, all());
+    return Home::isLeftToOthers() || PropertyList::write(path_, all());
 }
 
 void StoredDictionary::saveSoon(Failed failed) const {
