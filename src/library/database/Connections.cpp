@@ -154,8 +154,7 @@ void Connections::merge() {
     willMerge_ = false;
     const auto isMerged = use([this](ListDbOperator &database) {
         const bool isDone = mergeLog(database);
-        if (isDone)
-            keepCopy(database, path()); // which finds a damage that nobody would meet
+        keepCopy(database, path()); // which finds a damage that nobody would meet
         return std::optional(isDone);
     });
     if (isMerged == false)
