@@ -9,6 +9,14 @@
 
 namespace {
 
+bool hasReader = false;
+
+// What is left out of its name stands for all.
+bool isAboutNames(const QString &events) {
+    const auto parts = events.split(u':', Qt::SkipEmptyParts).join(u':');
+    return QStringLiteral("Object:PropertyChange:AccessibleName").startsWith(parts, Qt::CaseInsensitive);
+}
+
 // Whoever wants to hear what happens in windows is in the desktop's registry, and each restart of a reader
 // shows there. The desktop's own switch is on for others, too: with a keyboard on the screen, for one.
 class Watcher : public QObject, QAccessible::ActivationObserver {
@@ -30,8 +38,11 @@ private slots:
                                                              QStringLiteral("GetRegisteredEvents"));
         ask(QDBusConnection(busName_), question, [this](const QVariant &listeners) {
             QSet<QString> readers;
-            for (const auto &[reader, event] : qdbus_cast<QList<std::pair<QString, QString>>>(listeners))
+            hasReader = false;
+            for (const auto &[reader, events] : qdbus_cast<QList<std::pair<QString, QString>>>(listeners)) {
                 readers << reader;
+                hasReader |= isAboutNames(events);
+            }
             heed(readers);
         });
     }
@@ -79,6 +90,10 @@ private:
 // Else Qt only asks for readers when the program starts.
 void ReaderStatus::welcomeLateOnes() {
     qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
+}
+
+bool ReaderStatus::isReaderOn() {
+    return hasReader;
 }
 
 Observation ReaderStatus::watch(std::function<void(bool)> changed) {

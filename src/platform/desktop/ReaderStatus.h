@@ -11,4 +11,8 @@ void welcomeLateOnes();
 // Each further reader is told of, too, whether it comes beside another or in its place.
 [[nodiscard]] Observation watch(std::function<void(bool isOn)> changed);
 
+// Whether one of them says what things are called. A magnifier or a keyboard on the screen only follows where
+// the user is and writes.
+bool isReaderOn();
+
 } // namespace ReaderStatus

@@ -234,10 +234,13 @@ TEST_F(ScreenReaders, AreLedByKeysToAllThatThereIsAndPressAndTurnIt) {
 }
 
 TEST_F(ScreenReaders, AreLedByPagesToTheEndsOfAList) {
-    addSongs();
-    window->add<UILabel>({0, 410, 200, 30})->setText("Below");
+    const auto table = addSongs();
+    window->add<UILabel>({0, 50, 200, 30})->setText("Above");
+    const auto index = table->add<UIPageControl>({170, 20, 30, 200}); // it stays where it is
+    index->setPageCount(20);
     hand.wait(200);
     press(Qt::Key_Up, 2);
+    EXPECT_EQ(press(Qt::Key_PageDown), "Song 0.");
     const int seen = 300 / 44;
     QStringList passed;
     while (passed.size() < 2 || passed.last() != passed[passed.size() - 2])
@@ -245,6 +248,38 @@ TEST_F(ScreenReaders, AreLedByPagesToTheEndsOfAList) {
     EXPECT_EQ(passed.last(), "Song 99.");
     EXPECT_NEAR(static_cast<double>(passed.size()), 100.0 / seen, 3);
     EXPECT_EQ(press(Qt::Key_PageUp, static_cast<int>(passed.size())), "Song 0.");
+}
+
+TEST_F(ScreenReaders, HearWhereAHeldKeyHasLedThem) {
+    addSongs();
+    hand.wait(200);
+    press(Qt::Key_Up);
+    reader.heard.clear();
+    for (int times = 0; times < 50; ++times) {
+        hand.key(Qt::Key_Down);
+        hand.wait(30);
+    }
+    hand.wait(200);
+    EXPECT_THAT(reader.heard, ElementsAre("Song 1.", "Song 50."));
+}
+
+// Qt by itself would look for some of them for ever.
+TEST_F(ScreenReaders, GetTheWordAtAnyPlaceOfAField) {
+    const auto field = window->add<UITextField>({0, 50, 200, 30});
+    field->becomeFirstResponder();
+    for (const auto &[written, place, expected] : {std::tuple("play it", 0, "play"),
+                                                   {"play it", 2, "play"},
+                                                   {"play it", 6, "it"},
+                                                   {"play it", 7, "it"},
+                                                   {" it", 0, " "},
+                                                   {"", 0, ""},
+                                                   {"♥", 0, "♥"}}) {
+        field->setText(written);
+        int start = 0, end = 0;
+        auto *text = reader.window()->focusChild()->textInterface();
+        EXPECT_EQ(text->textAtOffset(place, QAccessible::WordBoundary, &start, &end), expected);
+        EXPECT_EQ(text->text(start, end), expected);
+    }
 }
 
 TEST_F(ScreenReaders, WriteInAFieldByKeysAndAreLedOnFromThere) {

@@ -1,5 +1,6 @@
 #include "platform/ui/accessibility/HeardWindow.h"
 
+#include "platform/ui/accessibility/LineEditor.h"
 #include "platform/ui/controls/TextEditing.h"
 #include "platform/ui/window/UIWindow.h"
 
@@ -38,15 +39,14 @@ void pass(QAccessibleEvent &event) {
         readers->notifyAccessibilityUpdate(&event);
 }
 
-// Qt tells of its editors by itself, and would say a password as it is typed. Readers get a dot for each
-// letter in its place, as the eye does.
+// Qt tells of its editors by itself, and would say a password as it is typed.
 void tellDesktop(QAccessibleEvent *event) {
     auto *thing = event->accessibleInterface();
     const auto writing = thing && thing->state().passwordEdit ? writingIn(*event) : std::nullopt;
     if (!writing)
         return pass(*event);
-    const auto dots = [](const QString &text) { return QString(text.size(), QChar(0x25CF)); };
-    QAccessibleTextUpdateEvent hidden(thing, writing->place, dots(writing->removed), dots(writing->inserted));
+    QAccessibleTextUpdateEvent hidden(thing, writing->place, LineEditor::dots(writing->removed),
+                                      LineEditor::dots(writing->inserted));
     pass(hidden);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/core/RunLoop.h"
+#include "platform/desktop/ReaderStatus.h"
 #include "platform/ui/accessibility/AccessibleTree.h"
 
 #include <functional>
@@ -22,6 +23,7 @@ public:
     void outdate() { isStale_ = true; }
 
     bool isHeard() const { return isOn_ || listenerInTests; }
+    bool isRead() const { return ReaderStatus::isReaderOn() || listenerInTests; }
     void setHeard(bool isOn) { isOn_ = isOn; }
     static void tell(QAccessibleEvent &event);
     static inline std::function<void(QAccessibleEvent &)> listenerInTests;

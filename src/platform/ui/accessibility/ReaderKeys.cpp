@@ -178,19 +178,19 @@ void ReaderKeys::goOn(const Place &at, int way) {
     goTo(place);
 }
 
-// To what lies there once all that is seen of a list or page has made way, or to its end.
+// Into a list or page from beside it. Then to what lies there once all that is seen of it has made way, or to
+// its end.
 void ReaderKeys::goOnByPage(const Place &at, int way) {
     auto &window = heard_.window();
     const auto *node = touch_.bringIntoView(at);
-    auto point = node ? node->frame.center() : QPointF();
-    auto *scroll = node ? scrollAround(node->touched.lock().get()) : nullptr;
-    scroll = scroll ? scroll : scrollAround(window.hitTest(window.bounds().center()));
-    double rest = window.bounds().height();
-    if (scroll) {
+    auto *around = node ? scrollAround(node->touched.lock().get()) : nullptr;
+    auto *scroll = around ? around : scrollAround(window.hitTest(window.bounds().center()));
+    const auto seen = scroll ? scroll->convertRect(pageOf(*scroll), nullptr) : window.bounds();
+    const double height = node ? node->frame.center().y() : 0;
+    QPointF point(seen.center().x(), std::clamp(height, seen.top(), std::max(seen.top(), seen.bottom())));
+    double rest = around == scroll ? seen.height() : 0;
+    if (around) {
         const double former = scroll->contentOffset().y();
-        const auto seen = scroll->convertRect(pageOf(*scroll), nullptr);
-        point.setY(std::clamp(point.y(), seen.top(), std::max(seen.top(), seen.bottom())));
-        rest = seen.height();
         scroll->bringIntoView(scroll->bounds().translated(0, way * rest));
         rest -= std::abs(scroll->contentOffset().y() - former);
     }

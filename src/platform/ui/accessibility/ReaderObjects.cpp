@@ -1,5 +1,6 @@
 #include "platform/ui/accessibility/ReaderObjects.h"
 
+#include "platform/ui/accessibility/LineEditor.h"
 #include "platform/ui/accessibility/ShortText.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
 #include "platform/ui/scrolling/UIScrollView.h"
@@ -248,14 +249,16 @@ private:
     }
 };
 
-QAccessibleInterface *ReaderObjects::makeSurface(const QString &className, QObject *object) {
+QAccessibleInterface *ReaderObjects::makeWidget(const QString &className, QObject *object) {
+    if (className == u"QLineEdit")
+        return new LineEditor(static_cast<QLineEdit &>(*object));
     const bool isOurs = className == u"QWidget" && allObjects().contains(object);
     return isOurs ? new Surface(static_cast<QWidget *>(object)) : nullptr;
 }
 
 ReaderObjects::ReaderObjects(HeardWindow &heard, ReaderTouch &touch) : heard_(heard), touch_(touch) {
     [[maybe_unused]] static const bool isInstalled = [] {
-        QAccessible::installFactory(makeSurface);
+        QAccessible::installFactory(makeWidget);
         return true;
     }();
     allObjects()[&heard.window().surface()] = this;

@@ -16,6 +16,7 @@ public:
         bool isSelected = false;
         bool isEnabled = true;
         bool operator==(const Told &) const = default;
+        bool isSeen() const { return role != QAccessible::NoRole; } // else it is a row off the screen
     };
     struct Known {
         QAccessible::Id id = 0;
@@ -51,7 +52,7 @@ public:
 private:
     class Surface;
     class Thing;
-    static QAccessibleInterface *makeSurface(const QString &className, QObject *object);
+    static QAccessibleInterface *makeWidget(const QString &className, QObject *object);
     void refresh();
     std::vector<Place> top();
     std::optional<Node> nodeAt(const Place &place, const std::weak_ptr<UIView> &owner);

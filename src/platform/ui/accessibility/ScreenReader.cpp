@@ -11,6 +11,7 @@ std::vector<ScreenReader *> readers; // one for each window
 
 constexpr Milliseconds BetweenTellings{100};
 constexpr Milliseconds WhileSliding{50};
+constexpr Milliseconds QuickStep{150};  // no finger is as quick, but a key that is held
 constexpr Milliseconds AfterClick{500}; // a reader says nothing of what has changed before it looks
 
 bool isField(const AccessibleTree::Node &node) {
@@ -76,12 +77,14 @@ void ScreenReader::tellAfter(Milliseconds time) {
 }
 
 void ScreenReader::tellChanges() {
+    if (visit_.arrival.isActive())
+        return tellAfter(QuickStep);
     heard_.refresh();
     objects_.leaveWhatIsGone();
     const auto *here = heard_.tree().find(visit_.at);
     const auto former = objects_.known().find(visit_.at);
-    if (here && former != objects_.known().end() && former->second.told.name != here->element.name &&
-        visit_.at == objects_.focus() && touch_.isRecent())
+    if (here && former != objects_.known().end() && former->second.told.isSeen() &&
+        former->second.told.name != here->element.name && visit_.at == objects_.focus() && touch_.isRecent())
         objects_.renew(visit_.at); // such as a heart that it has pressed
     std::vector<std::pair<ReaderObjects::Known, ReaderObjects::Told>> changed;
     for (auto &[place, known] : objects_.known()) {
@@ -91,7 +94,7 @@ void ScreenReader::tellChanges() {
         auto now = ReaderObjects::toldOf(*node);
         if (place == visit_.at) // a song's time would be said in every second
             now.value = known.told.value;
-        if (const auto before = std::exchange(known.told, now); before != now)
+        if (const auto before = std::exchange(known.told, now); before.isSeen() && before != now)
             changed.emplace_back(known, before);
     }
     for (const auto &[known, before] : changed) {
@@ -144,7 +147,7 @@ bool ScreenReader::keyPressed(const QKeyEvent &press, const UIView &in) {
     return std::ranges::any_of(
         readers,
         [&](ScreenReader *reader) {
-            return reader->heard_.isHeard() && in.window() == &reader->heard_.window() &&
+            return reader->heard_.isRead() && in.window() == &reader->heard_.window() &&
                    reader->keys_.pressed(press, reader->visit_.at);
         });
 }
@@ -307,10 +310,24 @@ bool ScreenReader::isThere(const Left &left) const {
     return node && node->owner.lock() == left.second.lock();
 }
 
-void ScreenReader::moveTo(const Place &place) {
+// It would fall far behind a key that is held, and hears where that has led it.
+void ScreenReader::reached(const Place &place) {
+    const auto former = std::exchange(visit_.step, RunLoop::now());
+    moveTo(place, visit_.step - former < QuickStep);
+}
+
+void ScreenReader::moveTo(const Place &place, bool isPassing) {
     visit_.at = place;
     lookAround();
-    if (auto *thing = objects_.moveFocus(place)) {
+    objects_.moveFocus(place);
+    const auto arrived = std::bind_front(&ScreenReader::tellWhereItIs, this);
+    visit_.arrival = isPassing ? RunLoop::after(QuickStep, arrived) : Timer();
+    if (!isPassing)
+        arrived();
+}
+
+void ScreenReader::tellWhereItIs() {
+    if (auto *thing = objects_.of(visit_.at)) {
         QAccessibleEvent focus(thing, QAccessible::Focus);
         HeardWindow::tell(focus);
     }

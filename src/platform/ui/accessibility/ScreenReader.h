@@ -38,12 +38,13 @@ private:
         std::weak_ptr<UIView> results;                 // that it waits for
         std::vector<Left> left;                        // where it was when other screens came
         std::vector<std::pair<Place, QString>> titles; // of screens, questions and the like that it knows
-        Timer telling;
+        Milliseconds step{-1000};                      // the last by which it was led on
+        Timer telling, arrival;
     };
 
     void touched(const Node &thing, bool isClick) override;
     void turned(const Place &place, double value) override;
-    void reached(const Place &place) override { moveTo(place); }
+    void reached(const Place &place) override;
 
     void switched(bool isOn);
     void say(const QString &text);
@@ -59,7 +60,8 @@ private:
     Place sayable(const Place &place) const;
     void lookAround();
     bool isThere(const Left &left) const;
-    void moveTo(const Place &place);
+    void moveTo(const Place &place, bool isPassing = false);
+    void tellWhereItIs();
 
     HeardWindow heard_;
     ReaderTouch touch_{heard_, *this};

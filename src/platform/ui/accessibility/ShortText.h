@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QAccessible>
+#include "platform/ui/accessibility/LineText.h"
 
-// A text of one line that can be read and nothing else.
-class ShortText : public QAccessibleTextInterface {
+// One that can be read and nothing else.
+class ShortText : public LineText {
 public:
     virtual QString shortText() const = 0;
     virtual QRect shortTextRect() const = 0;
@@ -17,7 +17,6 @@ public:
         *end = characterCount();
         return {};
     }
-    void scrollToSubstring(int, int) override {}
     int cursorPosition() const override { return 0; }
     void setCursorPosition(int) override {}
     int selectionCount() const override { return 0; }
