@@ -270,17 +270,19 @@ struct ReadersDesktop : QDBusVirtualObject {
         const auto answer = asked == "GetAddress"            ? QVariant(address)
                             : asked == "GetRegisteredEvents" ? QVariant::fromValue(listeners)
                             : asked == "Get"                 ? QVariant::fromValue(QDBusVariant(false))
-                                                             : QVariant();
+                            : asked == "NotifyListenersSync" || asked == "NotifyListenersAsync"
+                                ? QVariant(false) // a key, which goes on to the program
+                                : QVariant();
         return bus.send(answer.isValid() ? question.createReply(answer) : question.createReply());
     }
-    void changeReaders(const QStringList &readers) {
+    void changeReaders(const QStringList &readers, const QString &events = "object:") {
         told.stop();
         listeners.clear();
         for (const auto &reader : readers)
-            listeners.emplace_back(reader, "object:");
+            listeners.emplace_back(reader, events);
         auto signal = QDBusMessage::createSignal("/org/a11y/atspi/registry", "org.a11y.atspi.Registry",
                                                  "EventListenerRegistered");
-        bus.send(signal << readers.last() << "object:");
+        bus.send(signal << readers.last() << events);
     }
 
     const PrivateBus daemon;
@@ -300,6 +302,24 @@ TEST_F(Program, TellsEachReaderThatIsSwitchedOnLaterWhereTheUserIs) {
         EXPECT_TRUE(RunLoop::runUntil([&] { return desktop.told.isActive(); }))
             << qPrintable(readers.join(u' '));
     }
+}
+
+// A keyboard on the screen listens for where the user writes, and a magnifier for where he is.
+TEST_F(Program, HeedsTheKeysOfReadersOnlyWhileOneIsThere) {
+    ReadersDesktop desktop;
+    const auto window = open({}, {{"DBUS_SESSION_BUS_ADDRESS", desktop.address}});
+    ASSERT_TRUE(RunLoop::runUntil([&] { return desktop.timesAsked >= 2; }));
+    const auto leadsOn = [&](const QString &listener, const QString &events) {
+        constexpr Milliseconds Long{2000};
+        const auto isTold = [&] { return desktop.told.isActive(); };
+        desktop.changeReaders({listener}, events);
+        EXPECT_TRUE(RunLoop::runUntil(isTold));
+        desktop.told.stop();
+        screen.xdotool("windowfocus --sync " + window + " key Down");
+        return RunLoop::runUntil(isTold, Long);
+    };
+    EXPECT_FALSE(leadsOn(":1.100", "Object:StateChanged:Focused"));
+    EXPECT_TRUE(leadsOn(":1.101", "object:"));
 }
 
 TEST_F(Program, EndsInPeaceWhenItsScreenVanishesWhileItReadsSongs) {
