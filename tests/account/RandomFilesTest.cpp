@@ -10,6 +10,7 @@
 #include <QCryptographicHash>
 #include <QDirIterator>
 #include <QRegularExpression>
+#include <QtEndian>
 #include <sys/stat.h>
 
 namespace {
@@ -67,11 +68,28 @@ protected:
                   {title, isTagged ? singers() : "", "First", QString("<%1|%2>").arg(song).arg(encoding)});
     }
     QString singers() { return dice.pick({"Anna/Ben", "Anna, Ben", "Anna Ben", "ANNA & BEN"}); }
-    void writeFlac(const QString &path, const QString &version) const {
+    // All encodings of a song last as long, and no two songs do: each a third of a second more.
+    int thirdsAdded(const QString &version) {
+        const QString song = version.section('|', 0, 0);
+        if (!lengths.contains(song))
+            lengths.insert(song, static_cast<int>(lengths.size()));
+        return lengths[song];
+    }
+    void writeSong(const QString &path, const TaggedSong &song) {
+        ::writeSong(path, song);
+        constexpr int BytesOfAThird = 4000 / 3;
+        const int added = thirdsAdded(song.sound.mid(1)) * BytesOfAThird;
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::Append) && // a long song is known by its middle
+                    file.write(song.sound.toUtf8() + testSound().repeated(3).first(added)) >= 0);
+    }
+    void writeFlac(const QString &path, const QString &version) {
         QByteArray file = testSound("flac-mono.flac");
-        constexpr int Samples = 21;
+        constexpr int Samples = 22;
         constexpr int Digest = 26;
-        file.replace(Samples, 5, QByteArray("\xf0\x00\x02\xb1\x10", 5)); // 4 seconds
+        QByteArray samples(4, '\0');
+        qToBigEndian<quint32>(182'800 + thirdsAdded(version) * 44'100 / 3, samples.data());
+        file.replace(Samples - 1, 1, "\xf0").replace(Samples, 4, samples);
         file.replace(Digest, 16, QCryptographicHash::hash(version.toUtf8(), QCryptographicHash::Md5));
         writeFile(at(path), file + '<' + version.toUtf8() + '>');
     }
@@ -808,7 +826,7 @@ protected:
         const auto make = dice.pickWeighted(Steps).make;
         if (make != &RandomFiles::choose && dice.oneIn(2))
             end();
-        // All songs last as long: of two files of one name, one would pass for a version of the other.
+        // Of two files of one name, one would pass for a version of the other.
         for (const QString &path : music().filter(".flac"))
             if (QFile::exists(at(path.chopped(4) + "mp3")))
                 QFile::rename(at(path), at(newPath(path)));
@@ -825,6 +843,7 @@ protected:
     QString root;
     QString otherRoot; // to which it may go back
     QString latest;    // song
+    QHash<QString, int> lengths;
     int counter = 0;
     bool isRunning = false;
     QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}, {Hearts, {}}};

@@ -78,6 +78,12 @@ protected:
     bool move(const QString &from, const QString &to) const {
         return QDir().mkpath(QFileInfo(at(to)).path()) && QFile::rename(at(from), at(to));
     }
+    void lengthen(const QString &name, int seconds) const {
+        constexpr int BytesOfASecond = 4000;
+        QFile file(at(name));
+        EXPECT_TRUE(file.open(QIODevice::Append) &&
+                    file.write(testSound().repeated(10).first(seconds * BytesOfASecond)) >= 0);
+    }
     QString away(const QString &name) const { return "../away/" + name; }
 };
 INSTANTIATE_TEST_SUITE_P(WhileRunning, StandIns, testing::Values(true));
@@ -416,6 +422,25 @@ TEST_P(StandIns, AreWhatIsSavedOverASongUnlessItsNamesAndItsLengthAreOthers) {
                    thingsOf(change.file) == change.things;
         });
     }));
+}
+
+TEST_P(StandIns, AreNoOtherSongsOfTheSameName) {
+    const auto write = [&](const QString &name, TaggedSong song, int seconds) {
+        song.sound = name;
+        writeSong(at(name), song);
+        lengthen(name, seconds);
+    };
+    write("CD 1/Track 01.mp3", {}, 30);
+    write("CD 2/Track 01.mp3", {}, 31);
+    write("CD 1/Studio.mp3", {"Song", "Anna"}, 30);
+    write("CD 2/Live.mp3", {"Song", "Anna"}, 36);
+    write("CD 1/Track 02.mp3", {"Other", "Anna", "First"}, 30);
+    write("New/Track 02.mp3", {}, 30); // encoded anew
+    start();
+    for (const QString name : {"CD 1/Track 01.mp3", "CD 1/Studio.mp3", "CD 1/Track 02.mp3"})
+        give(name, {"Mine", "effect"});
+    expectAfter([&] { return QDir(at("CD 1")).removeRecursively(); },
+                {{"CD 2/Track 01.mp3", {}}, {"CD 2/Live.mp3", {}}, {"New/Track 02.mp3", {"Mine", "effect"}}});
 }
 
 TEST_P(StandIns, MayGetTheirNamesLater) {
@@ -800,6 +825,7 @@ TEST_P(StandIns, AreNoFilesOfAnotherFolderThatHaveTheSameNames) {
         [&] {
             const bool isNamed = name("/second");
             writeSong(at("Track 01.mp3"), {"", "", "", "second"});
+            lengthen("Track 01.mp3", 1);
             return isNamed;
         },
         {{"Track 01.mp3", {}}});

@@ -179,6 +179,9 @@ TEST_P(Changes, LoseNothingWhenAnotherFolderIsNamed) {
     const QTemporaryDir disk;
     for (const QString name : {"Music/X/a", "Music/Y/b", "Music/c", "Musical/c"})
         writeSong(disk.filePath(name + ".mp3"), {name});
+    QFile another(disk.filePath("Musical/c.mp3"));
+    ASSERT_TRUE(another.open(QIODevice::Append) && another.write(testSound()) > 0);
+    another.close();
     const auto name = [&](const char *folder) {
         std::optional<bool> isLinked;
         if (GetParam()) {

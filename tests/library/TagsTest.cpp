@@ -40,7 +40,7 @@ TEST(SongTags, TellTheSoundOfEachFormat) {
     for (const auto &[file, length, bitrate, sampleRate, channels] : cases) {
         const library::SoundProperties sound =
             SongTags::read(QString::fromStdString(testAudioPath(file))).sound;
-        EXPECT_EQ(sound.length, length) << file;
+        EXPECT_EQ(sound.length / 1000, length) << file;
         EXPECT_NEAR(sound.bitrate, bitrate, 1) << file;
         EXPECT_EQ(sound.sampleRate, sampleRate) << file;
         EXPECT_EQ(sound.channels, channels) << file;
@@ -136,7 +136,7 @@ TEST_F(Tagged, ADamagedHeaderMakesNoSongLonger) {
     song[BlocksOfLastFrame + 3] = '\x7f';
     const QString file = Home::documents() + "/long.ape";
     writeFile(file, song);
-    EXPECT_EQ(SongTags::read(file).sound.length, 6);
+    EXPECT_EQ(SongTags::read(file).sound.length / 1000, 6);
 }
 
 // As encoders leave it that write into a pipe.
@@ -144,7 +144,7 @@ TEST_F(Tagged, AFlacFileWithoutALengthIsMeasured) {
     constexpr qsizetype Length = 4 + 4 + 10 + 4; // after the mark, the block's header, sizes and rate
     const QString file = Home::documents() + "/streamed.flac";
     writeFile(file, testSound("flac-24bit.flac").replace(Length, 4, QByteArray(4, '\0')));
-    EXPECT_EQ(SongTags::read(file).sound.length, 3);
+    EXPECT_EQ(SongTags::read(file).sound.length / 1000, 3);
     EXPECT_GT(SongTags::read(file).sound.bitrate, 800);
 }
 

@@ -10,7 +10,7 @@ inline constexpr Notice<> NotificationDatabaseVersionTooHigh{u"NotificationDatab
 
 namespace library {
 
-constexpr int NewestSchemaVersion = 22;
+constexpr int NewestSchemaVersion = 23;
 
 // Brings the song database to a version by the migrations that it lacks, resources/schema/*.sql. Each step is
 // done whole or not at all, so what fails can go on from there another time. A file of a newer version is

@@ -543,8 +543,7 @@ void Shelf::findStandIns() {
             goOn(id, standIn->id);
             database_.news.haveNewIds.append({standIn->id, id});
         } else {
-            if (likeness > SongTrace::HasOnlyItsName) // it stays for good
-                keepChoices(id, standIn->id);
+            keepChoices(id, standIn->id);
             if (present != 0 || likeness >= SongTrace::IsInItsPlace)
                 loans_.lend(id, standIn->id);
             else
@@ -555,9 +554,7 @@ void Shelf::findStandIns() {
 }
 
 std::optional<SongTrace> Shelf::standInFor(const SongTrace &missing, int newestSong, int present) {
-    // Where Documents led before, other files may have had the same names.
-    const bool isOfThisFolder = (missing.folder + u'/').startsWith(rootOf(database_) + u'/');
-    std::pair nearest(isOfThisFolder ? 0 : static_cast<int>(SongTrace::HasOnlyItsName), INT_MAX);
+    std::pair nearest(0, INT_MAX);
     if (const auto file = traceOf(inLibrary_, present))
         nearest.first = std::max(nearest.first, missing.likenessOf(*file, newestSong));
     std::optional<SongTrace> best;

@@ -28,6 +28,7 @@ QByteArray statementsForNewColumns(const Database &database) {
                      " DEFAULT " + columns.utf8(1).toByteArray() + ';';
     }
     for (const auto &[table, column] : {std::pair<QByteArray, QByteArray>("song_sound", "node"),
+                                        {"song_sound", "length"},
                                         {"deleted_song", "node"},
                                         {"shelved_file", "schema"}})
         if (!database.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", QString::fromLatin1(table),
@@ -95,7 +96,7 @@ void shelf::ensureTables(Database &database) {
         "CREATE INDEX IF NOT EXISTS idx_shelved_songpic_id ON shelved_songpic(id);"
         // A cue sheet's track begins at a second of its file, a whole file at none: -1.
         "CREATE TABLE IF NOT EXISTS song_sound(id integer PRIMARY KEY, sound integer,"
-        " begin integer NOT NULL, changed integer NOT NULL, node integer);"
+        " begin integer NOT NULL, changed integer NOT NULL, node integer, length integer);"
         "CREATE INDEX IF NOT EXISTS idx_song_sound_sound ON song_sound(sound, begin);"
         // Songs that look for another to stand for them, with the newest song when they went.
         "CREATE TABLE IF NOT EXISTS shelved_lately(id integer PRIMARY KEY, newestsong integer NOT NULL);"

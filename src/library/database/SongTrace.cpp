@@ -15,7 +15,7 @@ QByteArray traces(const QByteArray &folder, const QByteArray &source, const QByt
     return "SELECT songs.id, " + folder +
            " AS directory, url, songs.spelling, (SELECT artist FROM artist WHERE artist.id = artist_id),"
            " (SELECT album FROM album WHERE album.id = album_id), track, size, abs(time_modified),"
-           " persistent_id, sound, node, begin, duration FROM " +
+           " persistent_id, sound, node, length, begin, duration FROM " +
            source + " LEFT JOIN song_sound ON song_sound.id = songs.id WHERE " + condition;
 }
 
@@ -82,7 +82,8 @@ SongTrace::SongTrace(const Statement &row)
       onlineId(row.int64(9)),
       sound(row.int64(10)),
       node(row.int64(11)),
-      stretch{row.isNull(12) ? Stretch::WholeFile : row.int64(12), row.int64(13)} {}
+      length(row.int64(12)),
+      stretch{row.isNull(13) ? Stretch::WholeFile : row.int64(13), row.int64(14)} {}
 
 bool SongTrace::isOtherOnlineSongThan(const SongTrace &other) const {
     return onlineId != 0 && other.onlineId != 0 && onlineId != other.onlineId;
@@ -120,29 +121,37 @@ int SongTrace::likenessOf(const SongTrace &other, int newestSong) const {
         !isHeardInBoth && size == other.size && (modified == other.modified || name == other.name);
     const bool sounds = soundsLike(other) || isSameState;
 
+    // The less their names tell, the better their lengths have to agree.
     const bool areNamed = !artist.isEmpty() && !other.artist.isEmpty();
     const bool hasItsTitle = isEqual(title, other.title);
+    const bool hasItsAlbum = !album.isEmpty() && isEqual(album, other.album);
     const bool hasOthersNames = areNamed && !(hasItsTitle && areSameSingers(artist, other.artist));
     const bool isTrack = stretch.begin >= 0 || other.stretch.begin >= 0; // its number may be another one
-    const bool hasItsTags =
-        hasItsTitle && !hasOthersNames &&
-        (isTrack || (areNamed && mayBeEqual(album, other.album, isEqual(album, other.album)) &&
-                     mayBeEqual(track, other.track, track == other.track)));
-    // A file without tags has its title from its name.
-    const bool hasOnlyItsName = !areNamed && !hasItsTags && (hasItsTitle || haveSameName(*this, other));
-    const bool isAsLong = areEquallyLong(stretch.duration, other.stretch.duration);
-    // A new file at its very path is another song only when both its names and its length are others.
-    const bool isAtItsPath = name == other.name && isAsLong && stretch.isSameAs(other.stretch);
+    const bool hasItsTags = hasItsTitle && !hasOthersNames &&
+                            (isTrack || (areNamed && mayBeEqual(album, other.album, hasItsAlbum) &&
+                                         mayBeEqual(track, other.track, track == other.track)));
+    const bool hasItsNames =
+        hasItsTags || (!areNamed && isExactlyAsLongAs(other) && (hasItsTitle || haveSameName(*this, other)));
+    const bool isAtItsPath = name == other.name && isExactlyAsLongAs(other);
     const bool isInItsPlace = (!hasOthersNames || isAtItsPath) && other.isInPlaceOf(*this, newestSong);
 
     // Silence may have been cut off at its ends, and in its place more than that.
     const qint64 cut = std::abs(stretch.duration - other.stretch.duration);
     const bool mayBeCut =
-        isInItsPlace ? hasItsTitle : hasItsTags && cut <= std::min<qint64>(15, stretch.duration / 5);
-    if (!sounds && !mayBeCut && !isAsLong)
+        isInItsPlace ? hasItsTitle
+                     : hasItsTags && hasItsAlbum && cut <= std::min<qint64>(15, stretch.duration / 5);
+    if (!sounds && !mayBeCut && !areEquallyLong(stretch.duration, other.stretch.duration))
         return 0;
-    return hasOnlyItsName * HasOnlyItsName + sounds * Sounds + hasItsTags * HasItsTags +
-           isInItsPlace * IsInItsPlace + hasMoved * HasMoved;
+    return sounds * Sounds + hasItsNames * HasItsNames + isInItsPlace * IsInItsPlace + hasMoved * HasMoved;
+}
+
+// But for what encoders add. The tracks of a cue sheet begin and end at whole seconds, and older versions
+// knew no better of any song.
+bool SongTrace::isExactlyAsLongAs(const SongTrace &other) const {
+    constexpr int SomeFrames = 200;
+    return length != 0 && other.length != 0
+               ? std::abs(length - other.length) <= SomeFrames
+               : areEquallyLong(stretch.duration, other.stretch.duration) && stretch.isSameAs(other.stretch);
 }
 
 // Encoded anew under the same name, or beside it as another kind of file.

@@ -32,7 +32,7 @@ struct SongTrace {
     // For a song whose file is missing. Files with higher ids than the newest song have come since it went.
     [[nodiscard]] bool hasMovedTo(const SongTrace &other, int newestSong) const;
     // How well the other's file stands for it, from 0: not at all. A wrong guess costs nothing.
-    enum Likeness { HasOnlyItsName = 1, HasItsTags = 2, Sounds = 3, IsInItsPlace = 8, HasMoved = 16 };
+    enum Likeness { HasItsNames = 1, Sounds = 2, IsInItsPlace = 4, HasMoved = 8 };
     [[nodiscard]] int likenessOf(const SongTrace &other, int newestSong) const;
 
     int id;
@@ -45,12 +45,14 @@ struct SongTrace {
     qint64 size;
     qint64 modified;
     qint64 onlineId;
-    qint64 sound; // 0 when it isn't known
-    qint64 node;  // the file's own number on its disk; 0 when it isn't known
+    qint64 sound;  // 0 when it isn't known
+    qint64 node;   // the file's own number on its disk; 0 when it isn't known
+    qint64 length; // of the file's sound, in milliseconds; 0 when it isn't known
     Stretch stretch;
 
 private:
     [[nodiscard]] bool isOtherOnlineSongThan(const SongTrace &other) const;
+    [[nodiscard]] bool isExactlyAsLongAs(const SongTrace &other) const;
     [[nodiscard]] bool isInPlaceOf(const SongTrace &other, int newestSong) const;
 };
 

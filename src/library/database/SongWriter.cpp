@@ -87,8 +87,8 @@ SongWriter::SongWriter(ListDbOperator &database, int identity)
                         " sample_rate = ifnull(?, sample_rate), comment = ifnull(?, comment),"
                         " mimetype = ifnull(?, mimetype), time_added = ifnull(?, time_added),"
                         " time_modified = ifnull(?, time_modified) WHERE id = ?"),
-      updateSound_(database,
-                   "REPLACE INTO song_sound(id, sound, begin, changed, node) VALUES(?, ?, ?, ?, ?)") {}
+      updateSound_(database, "REPLACE INTO song_sound(id, sound, begin, changed, node, length)"
+                             " VALUES(?, ?, ?, ?, ?, ?)") {}
 
 int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     const Place place = placeOf(song);
@@ -264,7 +264,7 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
     if (const auto *file = dynamic_cast<const ConcreteMediaItem *>(&song); file && isUsersFile(song))
         updateSound_
             .bind(row, file->soundMark() ? std::optional(file->soundMark()) : std::nullopt, beginOf(*file),
-                  file->fileChanged(), file->fileNode())
+                  file->fileChanged(), file->fileNode(), file->soundLength())
             .run();
 }
 

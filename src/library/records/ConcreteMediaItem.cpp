@@ -42,6 +42,7 @@ ConcreteMediaItemPtr ConcreteMediaItem::concreteMediaItemWithCueSheetSong(const 
     part->setItemWithId(0, locationType(), song.title, song.performer, album());
     part->setBeginPos(song.seconds);
     part->setDuration(length);
+    part->setSoundLength(0);
     part->setTrack(track);
     part->isPartOfFile_ = true;
     return part;

@@ -54,6 +54,8 @@ public:
     [[nodiscard]] const QDateTime &timeLastPlay() const noexcept { return timeLastPlay_; }
     // What the file's sound is known by, whatever its tags say; 0 when that isn't known.
     [[nodiscard]] qint64 soundMark() const noexcept { return soundMark_; }
+    // To the millisecond; 0 when that isn't known.
+    [[nodiscard]] qint64 soundLength() const noexcept { return soundLength_; }
     [[nodiscard]] bool isPartOfFile() const noexcept { return isPartOfFile_; } // a cue sheet's track
     // When the file got its contents or its name, in milliseconds since 1970; 0 when that isn't known.
     [[nodiscard]] qint64 fileChanged() const noexcept { return fileChanged_; }
@@ -70,6 +72,7 @@ public:
     void setTimeModified(const QDateTime &time) { timeModified_ = time; }
     void setTimeLastPlay(const QDateTime &time) { timeLastPlay_ = time; }
     void setSoundMark(qint64 mark) noexcept { soundMark_ = mark; }
+    void setSoundLength(qint64 milliseconds) noexcept { soundLength_ = milliseconds; }
     void setFileChanged(qint64 milliseconds) noexcept { fileChanged_ = milliseconds; }
     void setFileNode(qint64 node) noexcept { fileNode_ = node; }
 
@@ -83,6 +86,7 @@ private:
     QDateTime timeModified_;
     QDateTime timeLastPlay_;
     qint64 soundMark_ = 0;
+    qint64 soundLength_ = 0;
     qint64 fileChanged_ = 0;
     qint64 fileNode_ = 0;
     int year_ = 0;

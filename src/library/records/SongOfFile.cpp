@@ -37,7 +37,7 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
                         tags.album);
     song->setPersistentID(persistentId != 0 ? persistentId : named.persistentId);
     song->setFilePath(url);
-    song->setDuration(tags.sound.length);
+    song->setDuration(static_cast<int>(tags.sound.length / 1000));
     song->setSize(file.size());
     song->setEmbededPicExist(tags.hasPicture);
     song->setBitrate(tags.sound.bitrate);
@@ -51,6 +51,7 @@ ConcreteMediaItemPtr songOfFile(const QString &path, const QString &url, Locatio
     song->setTimeModified(orNow(file.lastModified()));
     song->setFileChanged(file.metadataChangeTime().toMSecsSinceEpoch());
     song->setSoundMark(library::soundMark(path));
+    song->setSoundLength(tags.sound.length);
     return song;
 }
 

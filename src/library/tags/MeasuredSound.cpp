@@ -62,7 +62,7 @@ SoundProperties measuredSound(const QString &path) {
     const std::int64_t milliseconds = engine::toMilliseconds(song->MediaDuration());
     if (milliseconds <= 0)
         return {};
-    return {static_cast<int>(milliseconds / 1000), static_cast<int>(bytes * 8 / milliseconds),
+    return {milliseconds, static_cast<int>(bytes * 8 / milliseconds),
             song->MediaInfo().streams.front().iSampleRate, channelsOf(*song)};
 }
 

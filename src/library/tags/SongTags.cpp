@@ -95,7 +95,7 @@ SoundProperties soundOf(const QString &path, const TagLib::File *file) {
     const SoundProperties measured = isSure ? SoundProperties() : measuredSound(path);
     if (!told || (!hasLength && measured.length > 0))
         return measured;
-    const int length = measured.length > 0 ? measured.length : told->lengthInSeconds();
+    const qint64 length = measured.length > 0 ? measured.length : told->lengthInMilliseconds();
     return {length, told->bitrate(), told->sampleRate(), told->channels()};
 }
 

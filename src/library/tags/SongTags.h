@@ -10,8 +10,8 @@ class File;
 namespace library {
 
 struct SoundProperties {
-    int length = 0;  // whole seconds
-    int bitrate = 0; // kbit/s
+    qint64 length = 0; // milliseconds
+    int bitrate = 0;   // kbit/s
     int sampleRate = 0;
     int channels = 0;
 };
