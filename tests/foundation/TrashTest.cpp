@@ -7,6 +7,7 @@
 #include <QUrl>
 #include <gtest/gtest.h>
 #include <sys/fsuid.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -132,6 +133,10 @@ TEST_F(TrashOfADisk, TakesSongsWhereAllFilesBelongToSomebodyElse) {
     const QString song = write("disk/a.mp3");
     for (const QString &open : {folder.path(), folder.filePath("disk")})
         ASSERT_EQ(chmod(QFile::encodeName(open).constData(), 0777), 0);
+    const QByteArray above = QFile::encodeName(QDir::tempPath()); // which may be its owner's alone
+    struct stat status = {};
+    ASSERT_EQ(stat(above.constData(), &status), 0);
+    ASSERT_EQ(chmod(above.constData(), status.st_mode | S_IXGRP | S_IXOTH), 0);
     setfsuid(1234);
     const bool isGone = discardUserFile(song);
     setfsuid(0);

@@ -94,6 +94,14 @@ protected:
         write(path, read(path).replace(page.int64(0), Page, QByteArray(Page, 'x')));
     }
 
+    // Two libraries are open here, and only one may meet a damage: the other has nothing left to do then.
+    void mergeAll() {
+        for (int tries = 0; tries < 3; ++tries) {
+            clock.advance(10s);
+            EXPECT_TRUE(RunLoop::settle());
+        }
+    }
+
     // The next change brings a new copy soon after it then.
     void letTheCopyAge(std::chrono::hours by = std::chrono::hours(2)) {
         EXPECT_TRUE(RunLoop::settle());
@@ -103,6 +111,7 @@ protected:
                                      QFileDevice::FileModificationTime));
     }
     void changeAndCopy() {
+        mergeAll();
         letTheCopyAge();
         EXPECT_TRUE(manager.addMediaList("Another"));
         clock.advance(10s);
@@ -428,6 +437,7 @@ TEST_F(DamagedLibrary, FindsSongsByTheirSoundWhoseFoldersAreLost) {
     start();
     ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
     end();
+    mergeAll();
     damagePage(2, "folder");
     QFile::remove(path + ".copy");
     use();
