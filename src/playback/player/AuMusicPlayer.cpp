@@ -214,8 +214,10 @@ double AuMusicPlayer::currentTime() {
 }
 
 // Once the engine has closed, the last position holds.
+// The engine doesn't stand where the song begins before it has opened it.
 Milliseconds AuMusicPlayer::progress() {
-    playerProgress_ = player_.positionOf(currentSource_).value_or(playerProgress_);
+    if (status_ != Opening)
+        playerProgress_ = player_.positionOf(currentSource_).value_or(playerProgress_);
     return playerProgress_;
 }
 
