@@ -119,11 +119,6 @@ void Page::connect() {
            page->hearScript(text.substr(0, blank), text.substr(blank + 1));
            g_free(message);
        });
-    on(view_.content(), "script-message-with-reply-received::thrown", this,
-       [](WebKitUserContentManager *, JSCValue *, WebKitScriptMessageReply *reply, Page *page) -> gboolean {
-           page->hand_.tellThrow(reply);
-           return TRUE;
-       });
     on(web, "context-menu", this,
        [](WebKitWebView *, WebKitContextMenu *, GdkEvent *, WebKitHitTestResult *place,
           Page *page) -> gboolean {

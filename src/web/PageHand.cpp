@@ -43,8 +43,7 @@ float notchesOf(double pixels, int length, bool isTouchpad) {
     return notches * notch == wanted ? notches : std::nextafter(notches, HUGE_VALF);
 }
 
-constexpr double ShortestWay = 30;   // points
-constexpr double LongestThrow = 150; // ms
+constexpr double ShortestWay = 30; // points
 
 } // namespace
 
@@ -128,13 +127,12 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
                  spared_.clear();
                  way_.clear();
                  finger_ = told_ = turn_ = {x, y};
-                 lately_ = {{time, told_}};
                  touch();
                  return sendFinger(GDK_TOUCH_BEGIN, time);
              }
              if (what != "taps")
-                 followFinger({x, y}, time);
-             const bool isLost = what == "is lost" || isSpared(what == "taps" ? what : way_);
+                 followFinger({x, y});
+             const bool isLost = what == "is lost" || isSpared(what);
              if (what == "taps" && !isLost) {
                  setFocus(true);
                  ways_.tap();
@@ -149,7 +147,7 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
 
 // Upright or aside, a finger keeps to its way until it clearly takes another, as in any browser: who scrolls
 // past a row of slides turns none.
-void PageHand::followFinger(Place finger, unsigned time) {
+void PageHand::followFinger(Place finger) {
     const double aside = std::abs(finger.x - turn_.x), upright = std::abs(finger.y - turn_.y);
     const auto [less, more] = std::minmax({aside, upright});
     if (way_.empty() || more > ShortestWay * view_.zoom()) {
@@ -165,23 +163,6 @@ void PageHand::followFinger(Place finger, unsigned time) {
     finger_ = finger;
     if (isSpared("ways"))
         told_ = finger_;
-    lately_.emplace_back(time, told_);
-    while (time - lately_.front().first > LongestThrow)
-        lately_.pop_front();
-}
-
-void PageHand::tellThrow(WebKitScriptMessageReply *reply) {
-    const std::shared_ptr<WebKitScriptMessageReply> kept(webkit_script_message_reply_ref(reply),
-                                                         webkit_script_message_reply_unref);
-    add([kept, this] {
-        const auto &[began, from] = lately_.front();
-        const double reach = 400 / std::max(lately_.back().first - began, 80.0) / view_.zoom();
-        const auto way =
-            '[' + wordOf((from.x - told_.x) * reach) + ',' + wordOf((from.y - told_.y) * reach) + ']';
-        const Owned<JSCContext> context(jsc_context_new());
-        const Owned<JSCValue> value(jsc_value_new_from_json(context.get(), way.c_str()));
-        webkit_script_message_reply_return_value(kept.get(), value.get());
-    });
 }
 
 void PageHand::sendFinger(GdkEventType type, unsigned time) {

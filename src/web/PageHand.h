@@ -25,10 +25,8 @@ public:
     void send(GdkEvent *event, GdkDevice *device);
     void touch(); // the user does something
     [[nodiscard]] gint64 touched() const { return touched_; }
-    // Of this finger: "taps" and what it throws "upright", "aside" or "slanted" are nothing to the engine,
-    // and its "ways" nothing to us.
-    void spare(const std::string &ends) { spared_ += ends; }
-    void tellThrow(WebKitScriptMessageReply *reply); // how far it goes on, once the engine has let go
+    // Of this finger: "taps" are nothing to the engine, and its "ways" nothing to us.
+    void spare(const std::string &what) { spared_ += what; }
 
 private:
     struct Place {
@@ -43,10 +41,10 @@ private:
     void takeNext();
     void setFocus(bool has);
     void click(GdkEventType type, double x, double y, unsigned button);
-    [[nodiscard]] bool isSpared(const std::string &end) const {
-        return spared_.find(end) != std::string::npos;
+    [[nodiscard]] bool isSpared(const std::string &what) const {
+        return spared_.find(what) != std::string::npos;
     }
-    void followFinger(Place finger, unsigned time);
+    void followFinger(Place finger);
     void sendFinger(GdkEventType type, unsigned time);
 
     PageView &view_;
@@ -54,10 +52,9 @@ private:
     PageWays &ways_;
     std::deque<Step> steps_; // that wait
     bool isTaking_ = false;
-    bool isDown_ = false;                         // the finger
-    Place finger_, told_;                         // where it is, and where the page has it
-    std::string way_;                             // that it has taken there
-    std::deque<std::pair<double, Place>> lately_; // where it was, by the time
+    bool isDown_ = false; // the finger
+    Place finger_, told_; // where it is, and where the page has it
+    std::string way_;     // that it has taken there
     Place turn_;
     std::string spared_;
     gint64 touched_ = 0;

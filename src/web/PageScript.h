@@ -92,11 +92,9 @@ function placeOf(link) {
     return box && [box.x + box.width / 2, box.y + box.height / 2];
 }
 
-// What a finger has thrown glides on by itself. But the engine throws slides the wrong way, and stops frames at
-// once: those go on from here, as soon as it has let go of them. Where slides rest, it knows, if they are told to
-// move at all.
+// The engine scrolls for a finger, but throws slides the wrong way and stops frames at once: those go on from here.
 let finger = {path: []}, lastScroll = 0;
-const hasScrolled = ({part, left, top}) => part.scrollLeft != left || part.scrollTop != top;
+const hasScrolled = ({part, scrollLeft, scrollTop}) => part.scrollLeft != scrollLeft || part.scrollTop != scrollTop;
 // Scripts can make up fingers, too, and those of a frame would stop the whole page's.
 const follows = (event, listener) =>
     addEventListener(event, event => event.isTrusted && listener(event), {capture: true, passive: true});
@@ -105,36 +103,60 @@ follows('scroll', ({target, timeStamp}) => {
         lastScroll = timeStamp;
 });
 follows('touchstart', event => {
-    const spared = [finger.move && event.timeStamp - lastScroll < 200 && 'taps']; // it only stops a glide
+    if (finger.move && event.timeStamp - lastScroll < 200)
+        tell('spare', 'taps'); // it only stops a glide
     const path = event.composedPath(), parts = path.filter(part => part instanceof Element).map(part => {
-        const {scrollSnapType, overflow} = getComputedStyle(part), rests = scrollSnapType != 'none';
-        const isThrown = (rests || self != top) && (overflow != 'visible' || part == document.scrollingElement);
-        spared.push(isThrown && part.scrollHeight > part.clientHeight && 'upright slanted',
-                    isThrown && part.scrollWidth > part.clientWidth && 'aside slanted');
-        return {part, left: part.scrollLeft, top: part.scrollTop, isThrown};
+        const {scrollSnapType, overflow, touchAction} = getComputedStyle(part), {scrollLeft, scrollTop} = part;
+        const scrolls = /auto|scroll/.test(overflow) || part == document.scrollingElement;
+        return {part, scrollLeft, scrollTop, scrolls, touchAction,
+                isOurs: scrolls && (scrollSnapType != 'none' || self != top),
+                isWide: part.scrollWidth > part.clientWidth, isTall: part.scrollHeight > part.clientHeight};
     });
-    finger = {start: event, path, parts};
-    tell('spare', spared.join(' '));
+    // Whether the page keeps it for itself, as a map does. What scrolls within what keeps fingers still does.
+    const inner = parts.find(({scrolls, touchAction}) => scrolls || touchAction == 'none');
+    finger = {start: event, path, parts, isTaken: inner?.touchAction == 'none'};
 });
 follows('touchmove', event => {
     if (!finger.move)
         point('down', finger.start);
-    else if (finger.move.defaultPrevented) // a map, which takes what the engine would make of it for a wheel
-        tell('spare', 'ways upright aside slanted');
+    finger.isTaken ||= finger.move?.defaultPrevented;
+    if (finger.isTaken)
+        tell('spare', 'ways');
     finger.move = event;
     point('move', event);
 });
+// Where it rests, the engine knows, if it is told to move at all.
+const glide = (part, left, top) =>
+    part.scrollTo({left: part.scrollLeft + left + 1, top: part.scrollTop + top + 1, behavior: 'smooth'});
 follows('touchend', event => {
     finger.end = event;
     if (!finger.move)
         return;
     point('up', event);
-    const thrown = finger.parts.filter(part => part.isThrown && hasScrolled(part));
-    webkit.messageHandlers.thrown.postMessage('').then(([left, top]) => {
-        for (const {part} of thrown)
-            part.scrollTo({left: part.scrollLeft + left + 1, top: part.scrollTop + top + 1, behavior: 'smooth'});
-    });
+    for (const {part} of finger.parts.filter(part => part.isOurs && hasScrolled(part)))
+        glide(part, 0, 0);
 });
+// To the engine a finger that scrolls is a wheel with a notch for each pixel, which turns back at its end, as fast as
+// the finger was. Browsers tell pages of no such thing: they would turn slides for it, or zoom a map.
+addEventListener('wheel', event => {
+    const {deltaX, deltaY, wheelDelta, target} = event, {start, move, end, parts, isTaken} = finger;
+    if (Math.abs(wheelDelta) <= 100 * Math.abs(deltaY || deltaX))
+        return; // a real one
+    event.stopImmediatePropagation();
+    if (!move || target.contentWindow)
+        return; // the finger is in that frame
+    const isThrown = end && parts.some(part =>
+        part.isOurs && (hasScrolled(part) || (deltaX && part.isWide) || (deltaY && part.isTall)));
+    if (isThrown || isTaken || move.defaultPrevented)
+        event.preventDefault();
+    if (!isThrown)
+        return;
+    const [from, to] = [start, end].map(event => event.changedTouches[0]);
+    const zoom = Math.hypot(to.screenX - from.screenX, to.screenY - from.screenY) /
+                 Math.hypot(to.clientX - from.clientX, to.clientY - from.clientY);
+    for (const {part} of parts.filter(hasScrolled))
+        glide(part, -0.4 * deltaX / zoom, -0.4 * deltaY / zoom);
+}, {capture: true, passive: false});
 // Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
 // until it scrolls something.
 let hasPointers; // newer engines make them themselves

@@ -39,8 +39,6 @@ WebKitSettings *makeSettings() {
 PageView::PageView(std::string number, const PageEngine &engine)
     : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
-    webkit_user_content_manager_register_script_message_handler_with_reply(content_.get(), "thrown",
-                                                                           PageWorld);
     addScript(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
     const Owned<WebKitSettings> settings(makeSettings());
     web_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", engine.context,

@@ -693,6 +693,42 @@ TEST_F(WebViews, AFingerThatScrollsPastARowLeavesItWhereItRests) {
     }
 }
 
+// A carousel or a map that answers the wheel would take each finger that goes past.
+TEST_F(WebViews, AFingerIsNoWheelToThePage) {
+    const std::string html =
+        "<!doctype html><div style='height:9999px'></div><script>"
+        "let heard = 'moved'; onscroll = () => { if (scrollY > 50) top.postMessage(heard, '*') };"
+        "document.documentElement.addEventListener('wheel', event => { event.preventDefault();"
+        "top.postMessage(heard = 'turned', '*') }, {passive: false})</script>";
+    for (const auto &whole : aloneAndInFrames(html)) {
+        SCOPED_TRACE(whole);
+        page("/", whole);
+        load("/");
+        ASSERT_TRUE(comesToRead("there|"));
+        hand.fling({160, 300}, {160, 200});
+        EXPECT_TRUE(comesToRead("moved|"));
+        window->wheelTurned({160, 250}, {0, 80}, false);
+        EXPECT_TRUE(comesToRead("turned|"));
+    }
+}
+
+TEST_F(WebViews, WhatKeepsAFingerForItselfScrollsNothingAndTheNextFingerDoes) {
+    page("/", "<!doctype html><body style='margin:0'><div id=d style='height:200px'></div>"
+              "<div style='height:9999px'></div><p id=p style='position:fixed;top:0'></p><script>"
+              "if (location.search) d.style.touchAction = 'none';"
+              "else d.addEventListener('touchmove', event => event.preventDefault(), {passive: false});"
+              "d.addEventListener('touchend', () => setTimeout(() => p.textContent = scrollY + '|', 500));"
+              "onscroll = () => p.textContent = 'moved'</script>");
+    for (const std::string path : {"/", "/?by-style"}) {
+        SCOPED_TRACE(path);
+        load(path);
+        hand.fling({160, 220}, {160, 60});
+        EXPECT_TRUE(comesToRead("0|"));
+        hand.fling({160, 400}, {160, 300});
+        EXPECT_TRUE(comesToRead("moved"));
+    }
+}
+
 TEST_F(WebViews, PagesThatFollowFingersAndTheMouseThemselvesHearThem) {
     page(
         "/",
