@@ -20,6 +20,8 @@
 #include "ui-kit/menus/BaseAccessoryOperation.h"
 #include "ui-kit/scrolling/ContentLoadState.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 constexpr double BannerHeight = 44;
@@ -63,9 +65,12 @@ struct PageDay : ListPickerViewDelegate {
 // So nobody takes it for the player's own question.
 QString nameOf(const WebQuestion &question) {
     constexpr int LongestSite = 24; // letters. Whose it is stands at its end
-    const auto &site = question.site;
-    return stringWithFormat(Bundle::text("Page asks"),
-                            {site.size() > LongestSite ? u'…' + site.right(LongestSite) : site});
+    auto site = question.site;
+    if (site.size() > LongestSite)
+        site = u'…' + site.right(LongestSite);
+    // Its parts stay in their order, also where they are written from the right.
+    static const QRegularExpression PartEnd(QStringLiteral("([^\\x00-\\x7f])\\."));
+    return stringWithFormat(Bundle::text("Page asks"), {site.replace(PartEnd, QStringLiteral("\\1.\u200E"))});
 }
 
 } // namespace

@@ -32,7 +32,9 @@ void PageQuestions::askAs(const std::string &site, const std::string &question, 
         webkit_web_view_terminate_web_process(view_.web());
     if (dialogs_ > MostDialogs || !site.starts_with("http"))
         return;
-    words.insert(words.begin(), site);
+    char *shown = webkit_uri_for_display(site.c_str()); // a name that may pass for another stays in code
+    words.insert(words.begin(), textOf(shown));
+    g_free(shown);
     ask(question, std::move(words), std::move(answer));
 }
 

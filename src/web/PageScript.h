@@ -7,8 +7,9 @@ inline constexpr char PageWorld[] = "player";
 inline constexpr char PageScript[] = R"js((() => {
 const tell = (name, text) => webkit.messageHandlers.player.postMessage(name + ' ' + text);
 // Who asks. The engine may name a page that is still on its way.
+const site = location.origin.replace(/:\d+$/, '');
 if (self == top && !opener)
-    tell('site', location.origin);
+    tell('site', site);
 let isHeard, isThere, links = [], lastPlace, lastContent, waiting, cost = 0;
 
 // Where the page stands. Its frames tell nothing of that.
@@ -190,7 +191,7 @@ addEventListener('submit', event => {
     event.stopImmediatePropagation();
     const field = [...form.elements].find(field => field.validationMessage);
     field.focus();
-    tell('incomplete', location.origin + ' ' + field.validationMessage);
+    tell('incomplete', site + ' ' + field.validationMessage);
 }, true);
 
 // Which document the user has touched.

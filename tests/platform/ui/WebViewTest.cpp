@@ -901,6 +901,19 @@ TEST_F(WebViews, APageThatHasMadeItselfAsksInTheNameOfItsSiteOrNotAtAll) {
     }
 }
 
+TEST_F(WebViews, ASiteWhoseNameMayPassForAnotherAsksInItsPlainForm) {
+    page("/", "<script>alert('')</script>");
+    for (const std::string name : {"xn--fsqu00a", "xn--pple-43d"}) { // 例子, and "apple" with a Cyrillic a
+        log->replies = {""};
+        afterLoad([&] {
+            web->load(QUrl(("http://" + name + ".localhost:" + std::to_string(server.port()) + '/').c_str()));
+        });
+    }
+    ASSERT_EQ(log->questions.size(), 2);
+    EXPECT_EQ(log->questions[0].site, "例子.localhost");
+    EXPECT_EQ(log->questions[1].site, "xn--pple-43d.localhost");
+}
+
 TEST_F(WebViews, ADayIsChosenInThePlayerAndATimeIsWritten) {
     page("/", "<body style='margin:0'><style>input { display: block; width: 300px; height: 40px; margin: 0 }"
               "</style><input type=date value=2024-02-29><input type=time><p id=p></p>"

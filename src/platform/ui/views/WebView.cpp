@@ -185,7 +185,7 @@ void WebView::hear(const Words &words) {
         return lose(news == u"gone" ? WebFailure::Broken : WebFailure::NeedsBrowser);
     }
 
-    WebQuestion question{.site = QUrl(words.value(2)).host()};
+    WebQuestion question{.site = words.value(2).section(u'/', 2)};
     if (news == u"choose") {
         question.kind = WebQuestion::Choice;
         for (const auto &option : words.mid(3))

@@ -40,7 +40,7 @@ struct WebQuestion {
     };
 
     Kind kind = Alert;
-    QString site = {}; // of the page
+    QString site = {}; // of the page, as it is shown
     QString text = {};
     QString suggestion = {};    // of a prompt
     QList<Option> options = {}; // of a choice
