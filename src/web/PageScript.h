@@ -158,12 +158,15 @@ addEventListener('wheel', event => {
     for (const {part} of parts.filter(hasScrolled))
         glide(part, -0.4 * deltaX / zoom, -0.4 * deltaY / zoom);
 }, {capture: true, passive: false});
-// Many carousels hear pointers alone. The engine makes one of a tap, but none of a finger that goes on: that is one
-// until it scrolls something.
-let hasPointers; // newer engines make them themselves
-follows('pointerdown', ({pointerType}) => { hasPointers ||= pointerType == 'touch'; });
+// Many carousels hear pointers alone. A finger is one until it scrolls something. Newer engines make it themselves, but
+// where a page prevents what they would make of it, they neither scroll nor tap.
+for (const name of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'])
+    addEventListener(name, event => {
+        if (event.isTrusted && event.pointerType == 'touch')
+            event.stopImmediatePropagation();
+    }, true);
 function point(what, {changedTouches: [{target, clientX, clientY, screenX, screenY}]}) {
-    if (hasPointers || finger.scrolls)
+    if (finger.scrolls)
         return;
     finger.scrolls = finger.parts.some(hasScrolled);
     target.dispatchEvent(new PointerEvent('pointer' + (finger.scrolls ? 'cancel' : what), {
