@@ -788,6 +788,18 @@ TEST_F(WebViews, PagesThatHearPointersAloneHearAFinger) {
     EXPECT_TRUE(comesToRead("pointerdown,pointermove,pointerup|")) << web->readableText().toStdString();
 }
 
+TEST_F(WebViews, APageThatPreventsWhatFollowsFromAPointerIsScrolledAndTapped) {
+    page("/",
+         "<!doctype html><p id=p style='position:fixed;top:0'>rests</p><div style='height:9999px'></div>"
+         "<script>onpointerdown = event => event.preventDefault(); onclick = () => p.textContent = 'tapped';"
+         "onscroll = () => p.textContent = 'moved'</script>");
+    load("/");
+    hand.tap({160, 300});
+    EXPECT_TRUE(comesToRead("tapped"));
+    hand.drag({160, 300}, {160, 200});
+    EXPECT_TRUE(comesToRead("moved"));
+}
+
 TEST_F(WebViews, ThreeQuickTapsAreThree) {
     page("/", "<body style='margin:0'><button id=b style='width:300px;height:60px'>0</button>"
               "<script>b.onclick = () => ++b.textContent</script>");
