@@ -423,8 +423,9 @@ protected:
     // It goes for all that the user sees as this song.
     std::string takeOff(const QString &version, const QString &name) {
         const auto isTheSong = [&](const QString &other) { return mayStandFor(version, other); };
-        const auto isAnother = [&](const QString &other) {
-            return other != version && isTheSong(other) && !hasToStandFor(version, other);
+        const auto isAnother = [&](const QString &other) { // what was deleted with others keeps its lists
+            return isTheSong(other) &&
+                   (leftAlone.contains(other) || (other != version && !hasToStandFor(version, other)));
         };
         const auto present = versionsOnDisk().values();
         if (std::count_if(present.begin(), present.end(), isTheSong) > 1 ||
@@ -571,7 +572,7 @@ protected:
         const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
         QFile::copy(at(path), backups + QString("/%1.%2").arg(++counter).arg(QFileInfo(path).suffix()));
         const auto encode = [&](const QString &newPath) {
-            const bool areSeveral = before->artist().startsWith("Anna", Qt::CaseInsensitive);
+            const bool areSeveral = before->artist().contains("Ben", Qt::CaseInsensitive);
             TaggedSong tags{before->artist().isEmpty() ? QString() : before->title(),
                             areSeveral ? singers() : before->artist(), before->album(),
                             QString("<%1|%2>").arg(song).arg(++counter)};
