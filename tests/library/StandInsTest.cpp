@@ -648,6 +648,24 @@ TEST_P(DeletedSongs, AreWholeAgainWhenTheirFileIsBack) {
                 {{"New/1.mp3", Own}, {"Mp3/Song.mp3", {"Yours"}}});
 }
 
+TEST_P(DeletedSongs, TakeThoseForWhomTheyStoodWithThem) {
+    const auto moveAll = [&](const QString &from, const QString &to) {
+        end();
+        return QDir(home.path()).rename(from, to) && name(to);
+    };
+    const auto encode = [&](const QString &song) {
+        writeSong(at(song), {"Song", "Anna", "First", "encoded as " + song});
+        return true;
+    };
+    expectAfter([&] { return encode("Flac/Song.mp3"); }, {{"Flac/Song.mp3", Own}});
+    expectAfter([&] { return moveAll("Music", "Moved"); }, {{"Flac/Song.mp3", Own}});
+    ASSERT_TRUE(deleteHere("Flac/Song.mp3"));
+    expectAfter([&] { return moveAll("Moved", "Again"); }, {{"Mp3/Song.mp3", {"Yours"}}});
+    expectAfter([&] { return encode("New/1.mp3"); }, {{"Mp3/Song.mp3", {"Yours"}}, {"New/1.mp3", {}}});
+    restart(); // who finds a stand-in does so a moment later
+    EXPECT_EQ(thingsOf("New/1.mp3") + thingsOf("Mp3/Song.mp3"), QStringList("Yours"));
+}
+
 // One of two copies is deleted: the other one stays itself, wherever it goes.
 TEST_P(DeletedSongs, GiveNothingToTheirCopies) {
     expectAfter([&] { return QFile::copy(at("Flac/Song.mp3"), at("Mp3/Copy.mp3")); },

@@ -80,7 +80,9 @@ Shelf::Shelf(ListDbOperator &database)
                                   " SELECT id, ifnull(iif(songvalid > 0, NULL, newestsong), ") +
                            ListDbOperator::NewestSong + ") FROM songinfo WHERE id = ?",
                        // It was here until now, whatever had been deleted before.
-                       "DELETE FROM deleted_song WHERE id = ? AND root = " + shelf::MusicFolder,
+                       "DELETE FROM deleted_song WHERE id = ?"
+                       " AND (node IS NULL OR root = " +
+                           shelf::MusicFolder + ')',
                        "DELETE FROM songinfo WHERE id = ?"})),
       markDeleted_(database, WithKin + "INSERT OR IGNORE INTO deleted_song(id, root, node) SELECT id, " +
                                  shelf::MusicFolder +
@@ -134,6 +136,7 @@ Shelf::Shelf(ListDbOperator &database)
       deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +
                               shelf::MusicFolder +
+                              " OR node IS NULL"
                               " OR substr(directory || '/', 1, length(root) + 1) = root || '/')"),
       names_(database, "SELECT title, artist, (SELECT album FROM album WHERE album.id = album_id), duration"
                        " FROM (SELECT 0 AS place, title, artist_id, album_id, duration"
@@ -413,7 +416,8 @@ bool Shelf::hasLeftItsFileBehind(const SongTrace &missing, const SongTrace &pres
                                        [&](const auto &song) { return isInFile(song) && hasFile(song.id); });
 }
 
-// Whether the user has deleted it himself: where it was last, or in the present music folder before that.
+// Whether the user has deleted it himself: where it was last, or in the present music folder before that. Or
+// it went with the one that stood for it, wherever that was.
 Shelf::Deletion Shelf::deletionOf(int missing) {
     return static_cast<Deletion>(deletion_.bind(missing).first().value_or(0));
 }
