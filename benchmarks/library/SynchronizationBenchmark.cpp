@@ -1,3 +1,4 @@
+#include "library/database/ListDbOperator.h"
 #include "support/ManySongFiles.h"
 #include "support/TemporaryHome.h"
 
@@ -54,6 +55,29 @@ void passAfterAllFoldersWereRenamed(benchmark::State &state) {
     }
 }
 
+// It has all files read once more: albums of songs without tags, of which every tenth is missing.
+void passAfterAnUpdate(benchmark::State &state) {
+    constexpr int Tracks = 20;
+    const TemporaryHome home;
+    const auto albums = static_cast<int>(state.range()) / Tracks;
+    const auto folder = [](int album) { return Home::documents() + QString("/Album %1").arg(album); };
+    for (int album = 0; album < albums; ++album)
+        for (int track = 0; track < Tracks; ++track)
+            writeSong(folder(album) + QString("/Track %1.mp3").arg(track),
+                      {"", "", "", QString("%1, %2").arg(album).arg(track)});
+    readSongFiles();
+    for (int album = 0; album < albums; album += 10)
+        QDir(folder(album)).removeRecursively();
+    readSongFiles();
+    for (auto _ : state) {
+        state.PauseTiming();
+        ListDbOperator(home.path("Library/ORVAN/ratb"))
+            .execute("UPDATE songinfo SET time_modified = -abs(time_modified)");
+        state.ResumeTiming();
+        readSongFiles();
+    }
+}
+
 BENCHMARK(readingTagsAlone)->Arg(10000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(firstPass)->Arg(10000)->Arg(50000)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 BENCHMARK(startWithNothingNew)->Arg(50000)->Unit(benchmark::kMillisecond)->UseRealTime();
@@ -62,5 +86,6 @@ BENCHMARK(passAfterAllFoldersWereRenamed)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime()
     ->Iterations(1);
+BENCHMARK(passAfterAnUpdate)->Arg(50000)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
 } // namespace

@@ -100,10 +100,9 @@ int SongWriter::replaceSongInfo(const MediaItem &song, bool forceUpdate) {
     if (const auto named = row ? withNamesOfService(row->id, song) : nullptr)
         return replaceSongInfo(*named, forceUpdate);
     int id = row ? row->id : add(song);
-    if (row)
-        keepChoices(id, song);
+    const bool isKnownAlready = row && keepChoices(id, song);
     update(id, song, place);
-    if (isUsersFile(song)) {
+    if (isUsersFile(song) && !isKnownAlready) {
         if (!shelf_)
             shelf_.emplace(database_);
         if (row)
@@ -268,10 +267,12 @@ void SongWriter::update(int row, const MediaItem &song, const Place &place) {
             .run();
 }
 
-void SongWriter::keepChoices(int row, const MediaItem &song) const {
-    const auto before = songsWhere(database_, "id = ?", row);
-    if (!before.isEmpty() && database_.disk.areEnough())
-        MediaItem::keepChoices(*before.first(), song);
+// Lyrics and pictures go along with its names. Whether a file had the same ones before.
+bool SongWriter::keepChoices(int row, const MediaItem &song) const {
+    const auto before = songsWhere(database_, "id = ?", row).value(0);
+    if (before && database_.disk.areEnough())
+        MediaItem::keepChoices(*before, song);
+    return before && isUsersFile(*before) && before->identifier() == song.identifier();
 }
 
 } // namespace library

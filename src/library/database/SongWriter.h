@@ -37,7 +37,7 @@ private:
     [[nodiscard]] MediaItemPtr withNamesOfService(int row, const MediaItem &song) const;
     int add(const MediaItem &song);
     void update(int row, const MediaItem &song, const Place &place);
-    void keepChoices(int row, const MediaItem &song) const;
+    bool keepChoices(int row, const MediaItem &song) const;
 
     ListDbOperator &database_;
     const int identity_;
