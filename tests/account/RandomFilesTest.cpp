@@ -398,6 +398,9 @@ protected:
             return changeElsewhere();
         if (library().isMediaItem(*song, *list))
             return takeOff(version, name);
+        // Who changes his mind may have it back in a missing one, too.
+        if (std::ranges::any_of(takenOff[name], [&](auto &other) { return mayStandFor(version, other); }))
+            return "nothing";
         EXPECT_TRUE(library().addMediaItem({song}, list));
         lists[name].insert(version);
         return "puts " + version.toStdString() + " into " + name.toStdString();
@@ -434,7 +437,10 @@ protected:
         for (const auto &song : songsOf(name))
             if (versionsOnDisk().value(placeOf(*song)) == version)
                 library().removeMediaItem(song, library().userdefinedListByListName(name));
-        lists[name].removeIf(isTheSong);
+        lists[name].remove(version);
+        for (const QString &other : lists[name].values())
+            if (isTheSong(other) && lists[name].remove(other))
+                takenOff[name].insert(other);
         return "takes " + version.toStdString() + " out of " + name.toStdString();
     }
     std::string changeElsewhere() {
@@ -562,6 +568,7 @@ protected:
         QFile::copy(at(from), at(to));
         letItLook();
         QFile::remove(at(from));
+        movedAsCopy.insert(versionIn(at(to)));
         if (!otherRoot.isEmpty()) // the first one may still be there
             copied.insert(versionIn(at(to)));
         return "copies, then deletes " + (from + ' ' + to).toStdString();
@@ -622,7 +629,8 @@ protected:
         if (kept.isEmpty())
             return "nothing";
         const QString backup = backups + u'/' + dice.pick(kept), version = versionIn(backup);
-        if (versionsOnDisk().values().contains(version) || isDeleted(version) || copied.contains(version))
+        if (versionsOnDisk().values().contains(version) || isDeleted(version) || copied.contains(version) ||
+            movedAsCopy.contains(version))
             return "nothing";
         if (!isRunning)
             start();
@@ -848,6 +856,7 @@ protected:
     int counter = 0;
     bool isRunning = false;
     QMap<QString, QSet<QString>> lists{{"Mine", {}}, {"Yours", {}}, {Hearts, {}}};
+    QHash<QString, QSet<QString>> takenOff;  // lists, with the version that was seen there
     QHash<QString, QSet<QString>> deletions; // of versions, with the music folders
     QHash<QString, QString> lastFolders;     // where they were last
     QSet<QString> leftAlone;                 // maybe deleted with others
@@ -855,6 +864,7 @@ protected:
     QMap<QString, QMap<QString, QString>> choices{{"effect", {}}, {"picture", {}}}; // of versions, by kind
     QHash<QString, QString> formerVersions; // that stood in the same file
     QSet<QString> copied{"song-0-1|0"};
+    QSet<QString> movedAsCopy;                                  // a backup may be either of the two
     QMultiHash<QString, std::pair<QString, QString>> lastNames; // of each version
     QHash<QString, QString> kin;                                // of songs, titles and names of files
     QHash<QString, QSet<QString>> songsNamed;                   // by names of files
