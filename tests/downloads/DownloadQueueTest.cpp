@@ -374,7 +374,10 @@ TEST_F(Downloads, AtTheHeadOfAListWithoutAnswersDoNotHoldUpTheOthers) {
 
     for (int id = 1001; id <= 1007; ++id)
         service.setTrouble(Trouble::None, QStringLiteral("/files/%1/").arg(id));
-    clock.advance(5min);
+    ASSERT_TRUE(await([&] {
+        clock.advance(100ms); // a leap would be a request's time-out
+        return queue().getAllDownloadRequestInfo().isEmpty();
+    }));
     for (int id = 1001; id <= 1007; ++id)
         expectStored(id, original(id));
 }

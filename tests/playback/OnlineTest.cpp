@@ -420,15 +420,13 @@ TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave)
     EXPECT_THAT(requested, IsEmpty());
     EXPECT_EQ(player.currentMediaItem(), b);
 
-    // Only its file can raise a doubt, which costs one more question.
+    // Only its file can raise a doubt, which costs one more question. Until that is answered it waits, as any
+    // song that breaks off.
     hearToItsEnd(300'000);
-    serviceIsAway(71);
-    EXPECT_EQ(player.currentMediaItem(), b);
+    serviceIsAway(71, NetworkWantsLogIn);
+    EXPECT_NEAR(secondsUntil(b), 80, 10);
     hearToItsEnd(300'000);
-    clock.advance(10s);
-    settle();
-    EXPECT_EQ(player.currentMediaItem(), b);
-    hearToItsEnd(300'000);
+    serviceIsAway(71, NetworkWantsLogIn);
     engine->takeCommands();
     serviceAnswers(71, "http://music.example/71.mp3");
     EXPECT_THAT(commands(), IsSupersetOf({"open 71.mp3", "seek 200000"}));

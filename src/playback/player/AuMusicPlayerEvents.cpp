@@ -150,12 +150,11 @@ void AuMusicPlayer::showLyricOutside(bool isShown) {
 void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds statedLength) {
     noteWhatWasHeard();
     // A server, or a cache on the way, may give half a song for all of it.
-    const bool isCutOff = !isPlayingLocalMusic_ && item->onlineSongId() > 0 && !isOpenedAnew_ &&
-                          progress() < statedLength * 19 / 20;
+    if (!isPlayingLocalMusic_ && item->onlineSongId() > 0 && !isOpenedAnew_ &&
+        progress() < statedLength * 19 / 20)
+        return processWhenExceptionThrown(item, {RaKErrConnectionClosed});
     setStatusSoon(Completed);
-    if (isCutOff)
-        requestUrl(*item);
-    else if (item->songId() != SplashSoundId)
+    if (item->songId() != SplashSoundId)
         playNextByForce(false);
 }
 
@@ -211,8 +210,6 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
 // One that was chosen itself stays, with the reason. A list goes on, as it does after one that has ended.
 void AuMusicPlayer::giveUp(const MediaItem &item) {
     endSilence();
-    if (status_ == Completed)
-        return playNextByForce(false);
     const bool isInList = cameWith_ && !failure_.isNoFaultOfTheSong();
     setStatusSoon(Failed);
     if (isInList && passesOver())

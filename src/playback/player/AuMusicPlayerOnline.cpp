@@ -143,8 +143,8 @@ void AuMusicPlayer::decide(const MediaItemPtr &item, const UrlListAnswer &answer
 }
 
 bool AuMusicPlayer::isWaitedFor(const MediaItem &item) const {
-    return item.isMusicFromNetwork() && !isPlayingLocalMusic_ && status_ != Completed &&
-           !failure_.isNoFaultOfTheSong() && !RaNetworkSwitcher::shared().warnning();
+    return item.isMusicFromNetwork() && !isPlayingLocalMusic_ && !failure_.isNoFaultOfTheSong() &&
+           !RaNetworkSwitcher::shared().warnning();
 }
 
 void AuMusicPlayer::openAnew(const MediaItemPtr &item, const OnlineMusicInfoModel &song) {
