@@ -51,5 +51,5 @@ protected:
     QStringList allTitles() const { return titlesIn(*permanent(PermanentList::AllSong)); }
 
     const TemporaryHome home;
-    ListManager manager;
+    ListManager &manager = ListManager::sharedListManager();
 };

@@ -85,8 +85,7 @@ protected:
 
     // A page of the table, counted among those with rows.
     void damagePage(int number, const char *table) {
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
+        manager.closeIdleConnections();
         const library::Database database(path);
         library::Statement page(database, "SELECT pgoffset FROM dbstat WHERE name = ? AND pagetype = 'leaf'"
                                           " ORDER BY pageno LIMIT 1 OFFSET ?");
@@ -94,12 +93,9 @@ protected:
         write(path, read(path).replace(page.int64(0), Page, QByteArray(Page, 'x')));
     }
 
-    // Two libraries are open here, and only one may meet a damage: the other has nothing left to do then.
-    void mergeAll() {
-        for (int tries = 0; tries < 3; ++tries) {
-            clock.advance(10s);
-            EXPECT_TRUE(RunLoop::settle());
-        }
+    void merge() {
+        clock.advance(10s);
+        EXPECT_TRUE(RunLoop::settle());
     }
 
     // The next change brings a new copy soon after it then.
@@ -111,11 +107,10 @@ protected:
                                      QFileDevice::FileModificationTime));
     }
     void changeAndCopy() {
-        mergeAll();
+        merge();
         letTheCopyAge();
         EXPECT_TRUE(manager.addMediaList("Another"));
-        clock.advance(10s);
-        EXPECT_TRUE(RunLoop::settle());
+        merge();
     }
 
     // The program is used, until all is well.
@@ -437,7 +432,7 @@ TEST_F(DamagedLibrary, FindsSongsByTheirSoundWhoseFoldersAreLost) {
     start();
     ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
     end();
-    mergeAll();
+    merge();
     damagePage(2, "folder");
     QFile::remove(path + ".copy");
     use();

@@ -688,11 +688,7 @@ TEST_P(StandIns, GiveBackWhatAnOlderVersionHasLentThem) {
     give("3.mp3", {"Yours", "effect", "plays"});
     expectAfter([&] { return move("1.mp3", away("1.mp3")); }, {{"2.mp3", {"Mine", "effect"}}});
     end();
-    const auto closeLibrary = [this] {
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
-    };
-    closeLibrary();
+    manager.closeIdleConnections();
     ListDbOperator(home.path() + "/Library/ORVAN/ratb")
         .execute("INSERT INTO song_eq SELECT song, eq_value FROM loan JOIN song_eq ON song_id = loan.id;"
                  "ALTER TABLE stand_in ADD COLUMN has_picture integer NOT NULL DEFAULT 0;"
@@ -700,7 +696,7 @@ TEST_P(StandIns, GiveBackWhatAnOlderVersionHasLentThem) {
                  "ALTER TABLE songinfo DROP COLUMN newestsong;"
                  "ALTER TABLE shelved_songinfo DROP COLUMN newestsong;"
                  "ALTER TABLE shelved_songinfo DROP COLUMN year");
-    closeLibrary();
+    manager.closeIdleConnections();
     start();
     expectAfter([&] { return move(away("1.mp3"), "1.mp3") && move("3.mp3", away("3.mp3")); },
                 {{"1.mp3", {"Mine", "effect"}}, {"2.mp3", {}}, {"3.mp3", {"no song"}}});
@@ -755,8 +751,7 @@ TEST_F(SynchronizedLibrary, ReadsNewFieldsOfSongsThatWereAwayDuringTheUpdate) {
     ASSERT_TRUE(QDir().rename(at("Away"), home.path() + "/Away"));
     restart();
     end();
-    for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-        library->closeIdleConnections();
+    manager.closeIdleConnections();
     ListDbOperator(home.path() + "/Library/ORVAN/ratb")
         .execute(
             "UPDATE songinfo SET bitrate = 0, time_modified = 0; UPDATE shelved_songinfo SET bitrate = 0;"
@@ -778,15 +773,11 @@ TEST_F(SynchronizedLibrary, FindsAnotherForASongForWhichAnOlderVersionFoundNone)
     restart();
     EXPECT_EQ(permanent(PermanentList::Favorite)->itemCount, 0);
     end();
-    const auto closeLibrary = [this] {
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
-    };
-    closeLibrary();
+    manager.closeIdleConnections();
     ListDbOperator(home.path() + "/Library/ORVAN/ratb")
         .execute("DROP TABLE loan; DROP TABLE stand_in;"
                  "UPDATE songinfo SET (title, spelling) = (SELECT title, spelling FROM shelved_songinfo)");
-    closeLibrary();
+    manager.closeIdleConnections();
     start();
     EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("Song"));
 }

@@ -347,8 +347,7 @@ TEST_F(Synchronization, KeepsLyricAndPictureOfASongThatIsTaggedAnew) {
 TEST_P(Changes, KeepTheListsOfAnOlderVersion) {
     const auto makeOld = [&] {
         end();
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
+        manager.closeIdleConnections();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
             .execute(
                 "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in");
@@ -532,8 +531,7 @@ protected:
     }
     void update(const char *older = "") {
         end();
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
+        manager.closeIdleConnections();
         ListDbOperator(home.path() + "/Library/ORVAN/ratb")
             .execute(QByteArray(older) + "PRAGMA user_version = 21");
         start();
@@ -599,8 +597,7 @@ TEST_F(DeletedTracks, StayAwayThoughAPageOfTheLibraryIsLost) {
     const QString path = home.path() + "/Library/ORVAN/ratb";
     for (const QString table : {"deleted_song", "shelved_songinfo"}) {
         end();
-        for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-            library->closeIdleConnections();
+        manager.closeIdleConnections();
         QFile::remove(path + ".copy");
         {
             const library::Database whole(path);
@@ -735,8 +732,7 @@ TEST_F(Synchronization, ReadsEachSongOfAnOlderVersionOnceMore) {
     start();
     ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
     end();
-    for (ListManager *library : {&manager, &ListManager::sharedListManager()})
-        library->closeIdleConnections();
+    manager.closeIdleConnections();
     ListDbOperator(home.path() + "/Library/ORVAN/ratb")
         .execute("UPDATE songinfo SET title = 'Ѧ֮ǫ'; PRAGMA user_version = 21");
     start();

@@ -10,7 +10,6 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QStorageInfo>
-#include <mutex>
 #include <sqlite3.h>
 #include <unistd.h>
 
@@ -134,8 +133,6 @@ bool isSound(const Database &library) {
 
 void keepCopy(const Database &library, const QString &path) {
     constexpr qint64 Hour = 60 * 60;
-    static std::mutex turn; // two would write into the same new file
-    const std::lock_guard guard(turn);
     const QFileInfo copy(path + CopySuffix);
     if (copy.exists() && std::abs(copy.lastModified().secsTo(QDateTime::currentDateTime())) < Hour)
         return;
