@@ -1082,7 +1082,7 @@ TEST_F(WebViews, KeepOnlySoMuchTogetherAndTheirLoginsLast) {
 TEST_F(WebViews, MayGoWhileItLoads) {
     server.answer("/late", {.silent = true});
     web->load(QUrl(server.url("/late").c_str()));
-    ASSERT_TRUE(until([&] { return server.requests().size() == 1; }));
+    ASSERT_TRUE(until([&] { return hasAsked("/late"); }));
     EXPECT_EQ(hand.picture().pixelColor(150, 300), QColor(Qt::white)); // the engine has drawn nothing yet
     std::exchange(web, nullptr)->removeFromSuperview();
     server.release();
