@@ -140,8 +140,8 @@ follows('touchend', event => {
 // To the engine a finger that scrolls is a wheel with a notch for each pixel, which turns back at its end, as fast as
 // the finger was. Browsers tell pages of no such thing: they would turn slides for it, or zoom a map.
 addEventListener('wheel', event => {
-    const {deltaX, deltaY, wheelDelta, target} = event, {start, move, end, parts, isTaken} = finger;
-    if (Math.abs(wheelDelta) <= 100 * Math.abs(deltaY || deltaX))
+    const {deltaX, deltaY, wheelDeltaX, wheelDeltaY, target} = event, {start, move, end, parts, isTaken} = finger;
+    if (Math.hypot(wheelDeltaX, wheelDeltaY) <= 100 * Math.hypot(deltaX, deltaY))
         return; // a real one
     event.stopImmediatePropagation();
     if (!move || target.contentWindow)

@@ -707,7 +707,7 @@ TEST_F(WebViews, AFingerIsNoWheelToThePage) {
         ASSERT_TRUE(comesToRead("there|"));
         hand.fling({160, 300}, {160, 200});
         EXPECT_TRUE(comesToRead("moved|"));
-        window->wheelTurned({160, 250}, {0, 80}, false);
+        window->wheelTurned({160, 250}, {80, 0.2}, true); // of a touchpad: hardly any goes quite straight
         EXPECT_TRUE(comesToRead("turned|"));
     }
 }
