@@ -132,6 +132,8 @@ void PageHand::finger(const std::string &what, double x, double y, unsigned time
              }
              if (what != "taps")
                  followFinger({x, y});
+             if (isMove && isSpared("ways") && !steps_.empty() && steps_.front().isMove)
+                 return; // a slow page that scrolls by itself would take several at once for a fast finger
              const bool isLost = what == "is lost" || isSpared(what);
              if (what == "taps" && !isLost) {
                  setFocus(true);

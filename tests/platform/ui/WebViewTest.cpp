@@ -776,6 +776,22 @@ TEST_F(WebViews, ALinkThatTheMouseHasDraggedStaysInThePage) {
     EXPECT_TRUE(comesToRead("tapped"));
 }
 
+// Told of several places at once, it would take the finger for a very fast one.
+TEST_F(WebViews, ASlowPageThatScrollsByItselfHearsOnlyWhereTheFingerIs) {
+    page("/", "<!doctype html><style>html { height: 100%; touch-action: none }</style><p id=p>rests</p>"
+              "<script>let moves = 0; addEventListener('touchmove', () => { p.textContent = 'moved'; ++moves;"
+              "for (const now = Date.now(); Date.now() < now + 50;); });"
+              "addEventListener('touchend', event => p.textContent = (moves < 10 ? 'few ' : 'many ') +"
+              "event.changedTouches[0].clientX + '|')</script>");
+    load("/");
+    hand.press({250, 200});
+    hand.moveTo({200, 200}, 16);
+    ASSERT_TRUE(comesToRead("moved")); // from here on it has the finger
+    hand.moveTo({100, 200});
+    hand.lift();
+    EXPECT_TRUE(comesToRead("few 100|")) << web->readableText().toStdString();
+}
+
 TEST_F(WebViews, PagesThatHearPointersAloneHearAFinger) {
     page("/", "<!doctype html><body style='margin:0'><div id=d style='height:300px;touch-action:pan-y'></div>"
               "<p id=p style='position:fixed;top:0'></p><div style='height:2000px'></div><script>"
