@@ -290,6 +290,27 @@ TEST_P(StandIns, HaveItAllAgainWhenABackupCameOnlyForAWhile) {
     }
 }
 
+// Neither its names nor its sound nor its place are theirs.
+TEST_P(StandIns, LeaveTheirOwnThingsToTheBackupThatReplacesThem) {
+    const TaggedSong former{"Sogn", "Ana", "", "its sound"};
+    writeSong(at("1.mp3"), former);
+    start();
+    give("1.mp3", {"Mine"});
+    const int old = songAt("1.mp3")->songId();
+    const auto correct = [&] {
+        writeSong(at("1.mp3"), {"Song", "Anna", "First", "louder"});
+        return true;
+    };
+    expectAfter(correct, {{"1.mp3", {"Mine"}}});
+    EXPECT_TRUE(comesTrue([&] { return songAt("1.mp3")->songId() != old && !thingsOf("1.mp3").isEmpty(); }));
+    give("1.mp3", {"Yours", "effect", "plays"});
+    const auto restore = [&] {
+        writeSong(at("Old/2.mp3"), former);
+        return QFile::remove(at("1.mp3"));
+    };
+    expectAfter(restore, {{"Old/2.mp3", {"Mine", "Yours", "effect", "plays"}}});
+}
+
 // Their tags and names tell nothing.
 TEST_P(StandIns, ShowTheSameWheneverTheSameFilesAreThere) {
     const auto encodeAnew = [&](const QString &name, const QString &sound) {

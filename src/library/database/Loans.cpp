@@ -64,8 +64,8 @@ Loans::Loans(ListDbOperator &database)
                                       " AND song NOT IN missing AND NOT EXISTS (SELECT 1 FROM loan"
                                       " WHERE id = ?1 AND (loan.song = last_loan.song"
                                       " OR last_loan.song NOT IN (SELECT id FROM songinfo)))"),
-      lastPlace_(database, "SELECT song FROM last_place JOIN songinfo ON songinfo.id = song"
-                           " WHERE last_place.id = ?"),
+      // For whom it has stood. One that is streamed stands for its own file alone.
+      returned_(database, "SELECT id FROM last_loan JOIN songinfo USING(id) WHERE song = ? AND type <> 2"),
       forget_(database, "DELETE FROM loan WHERE id = ?") {}
 
 // Only what it shows: anything else would pass for taken off.
@@ -105,8 +105,8 @@ bool Loans::isLent(int missing) {
 void Loans::resume(int missing) {
     if (const auto standIn = former_.bind(missing).first())
         move(missing, static_cast<int>(*standIn));
-    if (const auto place = lastPlace_.bind(missing).first(); place && standInFor(missing) == 0)
-        move(lastMissingFor(missing), static_cast<int>(*place));
+    if (const auto returned = returned_.bind(missing).first(); returned && standInFor(missing) == 0)
+        move(lastMissingFor(missing), static_cast<int>(*returned));
 }
 
 void Loans::move(int missing, int standIn) {
@@ -121,10 +121,8 @@ void Loans::move(int missing, int standIn) {
 }
 
 void Loans::end(int missing) {
-    if (const int standIn = release(missing); standIn != 0) {
-        database_.run("REPLACE INTO last_place VALUES(?, ?)", missing, standIn);
+    if (const int standIn = release(missing); standIn != 0)
         database_.news.areBack.append({standIn, missing});
-    }
 }
 
 int Loans::release(int missing) {

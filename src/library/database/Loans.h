@@ -28,6 +28,7 @@ inline const QByteArray WithKin =
 // What he took off is off for both, what he added belongs to the song that he saw.
 //
 // A song keeps the one that stands for it, also while it is back itself, until another file takes its place.
+// And it stands for that one in turn, however little their names and sounds have in common by now.
 // When both are missing, whoever stands for that one shows the things of both. So whenever the same files are
 // there, they show the same things.
 class Loans {
@@ -70,7 +71,7 @@ private:
     Statement isLent_;
     Statement lastMissing_;
     Statement former_;
-    Statement lastPlace_;
+    Statement returned_;
     Statement forget_;
 };
 

@@ -93,7 +93,7 @@ Shelf::Shelf(ListDbOperator &database)
           {"DELETE FROM song_sound WHERE id = ? AND id <> ?", "UPDATE songinfo SET id = ? WHERE id = ?",
            "UPDATE songinlist SET songid = ? WHERE songid = ?", "UPDATE songpic SET id = ? WHERE id = ?",
            "UPDATE song_sound SET id = ? WHERE id = ?", "UPDATE loan SET song = ? WHERE song = ?",
-           "UPDATE last_loan SET song = ? WHERE song = ?", "UPDATE last_place SET song = ? WHERE song = ?",
+           "UPDATE last_loan SET song = ? WHERE song = ?",
            "DELETE FROM song_eq WHERE song_id = ?"
            " AND EXISTS (SELECT 1 FROM song_eq WHERE song_id = ?)",
            "UPDATE song_eq SET song_id = ? WHERE song_id = ?"})),
@@ -131,7 +131,8 @@ Shelf::Shelf(ListDbOperator &database)
                      " AND missing.duration BETWEEN present.duration - 2 AND present.duration + 2 LIMIT 100)"
                      " UNION SELECT * FROM (SELECT id FROM song_sound"
                      " WHERE sound = (SELECT sound FROM song_sound WHERE id = ?2) LIMIT 100)"
-                     " UNION SELECT id FROM last_loan WHERE song = ?2)"
+                     " UNION SELECT id FROM last_loan WHERE song = ?2"
+                     " UNION SELECT song FROM last_loan WHERE id = ?2)"
                      " WHERE id IN (SELECT id FROM shelved_file)"),
       deletion_(database, "SELECT 1 + max(root = " + shelf::MusicFolder +
                               ") FROM deleted_song JOIN shelved_file USING(id) WHERE id = ? AND (root = " +

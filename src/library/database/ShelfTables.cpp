@@ -57,7 +57,8 @@ void shelf::ensureTables(Database &database) {
                      "CREATE INDEX IF NOT EXISTS idx_songinfo_title ON songinfo(spelling COLLATE NOCASE);"
                      "DROP INDEX IF EXISTS idx_songinfo_spelling;"
                      "CREATE INDEX IF NOT EXISTS idx_songinlist_member ON songinlist(songid, listid);"
-                     "DROP INDEX IF EXISTS idx_songinlist_songid");
+                     "DROP INDEX IF EXISTS idx_songinlist_songid;"
+                     "DROP TABLE IF EXISTS last_place");
     // The newest song when one was marked (ListDbOperator::markSongs): the last thing that came.
     const auto hasMarks = [&] {
         return database.exists("SELECT 1 FROM pragma_table_info('songinfo') WHERE name = 'newestsong'");
@@ -106,9 +107,6 @@ void shelf::ensureTables(Database &database) {
         // A song, which may be there, and the one that stands for it whenever it is missing.
         "CREATE TABLE IF NOT EXISTS last_loan(id integer PRIMARY KEY, song integer NOT NULL);"
         "CREATE INDEX IF NOT EXISTS idx_last_loan_song ON last_loan(song);"
-        // Who showed what a song has when it came back last.
-        "CREATE TABLE IF NOT EXISTS last_place(id integer PRIMARY KEY, song integer NOT NULL);"
-        "CREATE INDEX IF NOT EXISTS idx_last_place_song ON last_place(song);"
         // What those that stand for others had before.
         "CREATE TABLE IF NOT EXISTS stand_in(id integer PRIMARY KEY, time_lastplay integer NOT NULL,"
         " time_added integer NOT NULL, persistent_id integer NOT NULL);"

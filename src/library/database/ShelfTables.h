@@ -8,7 +8,7 @@ namespace library::shelf {
 inline constexpr const char *Tables[] = {
     "documents_target", "shelved_file",   "shelved_songinfo", "shelved_songinlist",
     "shelved_songpic",  "shelved_lately", "song_sound",       "loan",
-    "last_loan",        "last_place",     "stand_in",         "deleted_song"};
+    "last_loan",        "stand_in",       "deleted_song"};
 void ensureTables(Database &database);
 
 // Songs are stored by their path below Documents, which is a link to whichever folder the user named last:
