@@ -227,7 +227,10 @@ protected:
         return deletions.value(missing).contains(lastFolders.value(missing));
     }
     bool hasToStandFor(const QString &version, const QString &missing) const {
-        if (formerVersions.value(version) == missing && !copied.contains(missing))
+        if (copied.contains(missing)) // each of the two may have had other names
+            return false;
+        if (formerVersions.value(version) == missing ||
+            (formerVersions.value(missing) == version && !copied.contains(version)))
             return true;
         const auto names = lastNames.values(version), others = lastNames.values(missing);
         if (songOf(version) != songOf(missing) || names.size() != 1 || others.size() != 1)
@@ -615,6 +618,7 @@ protected:
         const QString path = anySong(), former = versionIn(at(path));
         const QString version = songOf(former) + QString("|%1").arg(++counter);
         const auto before = ConcreteMediaItem::concreteMediaItemWithFilePath(at(path), {});
+        QFile::copy(at(path), backups + QString("/%1.%2").arg(++counter).arg(QFileInfo(path).suffix()));
         TaggedSong tags{{}, {}, before->album(), '<' + version + '>'};
         if (!before->artist().isEmpty())
             std::tie(tags.title, tags.artist) = dice.oneIn(2) ? std::pair(before->title(), before->artist())
@@ -646,6 +650,22 @@ protected:
         EXPECT_TRUE(RunLoop::runUntil(isAsBefore, std::chrono::seconds(10)))
             << (before - thingsShown()).values().join(u'\n').toStdString() << "\nafter" << log;
         return "loses the backup again";
+    }
+    std::string restoreBackup() {
+        const QString path = anySong(), present = versionIn(at(path));
+        auto kept = files(backups, {"*." + QFileInfo(path).suffix()});
+        const QStringList versions = versionsOnDisk().values();
+        kept.removeIf([&](const QString &name) {
+            const QString version = versionIn(backups + u'/' + name);
+            return songOf(version) != songOf(present) || versions.contains(version) || isDeleted(version) ||
+                   copied.contains(version) || movedAsCopy.contains(version);
+        });
+        if (kept.isEmpty() || copied.contains(present))
+            return "nothing";
+        const QString backup = backups + u'/' + dice.pick(kept);
+        QFile::remove(at(path));
+        QFile::copy(backup, at(path));
+        return "restores " + versionIn(backup).toStdString() + " over " + path.toStdString();
     }
     std::string throwAway() {
         if (loose().size() < 12)
@@ -823,6 +843,7 @@ protected:
                                          {&RandomFiles::encodeAnew, 6},
                                          {&RandomFiles::normalise, 3},
                                          {&RandomFiles::tryBackup, 3},
+                                         {&RandomFiles::restoreBackup, 3},
                                          {&RandomFiles::throwAway, 2},
                                          {&RandomFiles::tag, 2},
                                          {&RandomFiles::swap, 2},
