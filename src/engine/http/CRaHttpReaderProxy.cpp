@@ -211,10 +211,10 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
 }
 
 // Whether it is no use to ask again. A server that says so itself, or has given some of the song, is only out
-// of order.
+// of order, and one that is asked too often only wants some time.
 bool CRaHttpReaderProxy::isRefused(int detail) const {
-    constexpr int ServerError = 500;
-    return detail < ServerError ||
+    constexpr int TooManyRequests = 429, ServerError = 500;
+    return (detail < ServerError && detail != TooManyRequests) ||
            (size_ == 0 && (detail == BadAnswer || detail == BadContentLength || detail == NotSecure ||
                            detail == HostNotNumeric || detail == HostErrorOfSystem + EAI_NONAME));
 }

@@ -325,6 +325,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
     server.answer("/mute", {.silent = true});
     server.answer("/dead", {.status = 0});
     server.answer("/busy", {.status = 503});
+    server.answer("/crowded", {.status = 429});
     server.answer("/short", {.body = song, .cutAfter = 0});
     server.answer("/begun", {.body = song, .cutAfter = 5000});
     server.answer("/dripping", {.body = song, .drips = 10ms});
@@ -342,6 +343,7 @@ TEST_F(NetworkSong, failsWithItsReason) {
         {server.url("/mute"), RaKErrConnectionTimedOut, AnswerTimedOut},
         {server.url("/dead"), RaKErrConnectionTimedOut, ReceiveFailed},
         {server.url("/busy"), RaKErrConnectionTimedOut, 503},
+        {server.url("/crowded"), RaKErrConnectionTimedOut, 429},
         {server.url("/short"), RaKErrConnectionTimedOut, ReceiveFailed},
         {server.url("/begun"), RaKErrConnectionTimedOut, 0},
         {server.url("/dripping"), RaKErrConnectionTimedOut, 0},
