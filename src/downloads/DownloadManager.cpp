@@ -105,12 +105,12 @@ void DownloadManager::letWaitForNetwork(const RequestInfo &task) {
     setDownloadState(stored, PausedForNetwork);
 }
 
-bool DownloadManager::resumeRequest(const RequestInfo &task) {
+bool DownloadManager::resumeRequest(const RequestInfo &task, bool isNext) {
     const auto stored = requestInfoWithID(task.requestInfoID());
     if (!stored || stored->state == Started || stored->state == Receiving)
         return false;
     if (!requests_.contains(stored->requestInfoID())) {
-        newRequest(stored);
+        newRequest(stored, isNext);
         setDownloadState(stored, Waiting);
     }
     return true;

@@ -46,9 +46,10 @@ public:
 
     // One task. False when the list has it already.
     bool addRequest(const RequestInfoPtr &task, bool startToDownloadRightNow = true);
-    void pauseRequest(const RequestInfo &task);       // also while it waits for the network
-    void letWaitForNetwork(const RequestInfo &task);  // whatever it did before
-    bool resumeRequest(const RequestInfo &task);      // false while it runs, and when it isn't listed
+    void pauseRequest(const RequestInfo &task);      // also while it waits for the network
+    void letWaitForNetwork(const RequestInfo &task); // whatever it did before
+    // False while it runs, and when it isn't listed.
+    bool resumeRequest(const RequestInfo &task, bool isNext = false);
     void stopRequest(const QString &identity);        // with its partial file
     void requestOpration(const RequestInfoPtr &task); // pauses what is under way, resumes what is not
 

@@ -17,7 +17,7 @@ constexpr qint64 UsualFile = 16 << 20; // while nobody tells its size
 
 constexpr auto LongestWait = std::chrono::minutes(10); // for one file, while others could come
 
-enum HttpStatus { Whole = 200, Part = 206, NothingLeft = 416 };
+enum HttpStatus { Whole = 200, Part = 206, Expired = 403, NothingLeft = 416 };
 
 DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
     switch (answer.error) {
@@ -29,7 +29,8 @@ DownloadFailure reasonOf(const HttpRequest::Answer &answer) {
     case HttpError::TimedOut:
         return DownloadFailure::NoAnswer; // or one that has broken off
     case HttpError::NotDownloaded:        // the server may have the file all the same
-        return answer.isRefusal() ? DownloadFailure::Other : DownloadFailure::NoAnswer;
+        return answer.isRefusal() || answer.status == Expired ? DownloadFailure::Other
+                                                              : DownloadFailure::NoAnswer;
     default:
         return DownloadFailure::Other;
     }

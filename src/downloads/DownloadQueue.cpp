@@ -204,11 +204,11 @@ void DownloadQueue::stopRequestWithSongID(const QString &identity, Which priorit
     manager(priority).stopRequest(identity);
 }
 
-bool DownloadQueue::resumeRequest(const RequestInfo &task, Which priority) {
+bool DownloadQueue::resumeRequest(const RequestInfo &task, Which priority, bool isNext) {
     if (!takeTurn(priority.value_or(currentActiveQueue_)))
         return false;
     DownloadManager &list = manager(priority);
-    const bool resumed = list.resumeRequest(task);
+    const bool resumed = list.resumeRequest(task, isNext);
     return list.start() && resumed; // with nothing to run it hands its turn back
 }
 

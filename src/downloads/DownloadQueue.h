@@ -51,7 +51,7 @@ public:
     using Which = std::optional<Priority>;
     void pauseRequest(const RequestInfo &task, Which priority = {});
     void pauseArrayRequest(const Tasks &tasks, Which priority = {});
-    bool resumeRequest(const RequestInfo &task, Which priority = {});
+    bool resumeRequest(const RequestInfo &task, Which priority = {}, bool isNext = false);
     bool resumeArrayRequest(const Tasks &tasks, Which priority = {}); // up to the first that can't
     void stopRequest(const RequestInfo &task, Which priority = {});
     void stopArrayRequest(const Tasks &tasks, Which priority = {});

@@ -269,11 +269,13 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
                                                            answer.onlineSongId, failed->downloadTaskFrom);
     if (queue_.requestInfoWithID(failed->requestInfoID()) == failed && hasQuality(*failed, *choice) &&
         fresh->fileName() == failed->fileName()) {
-        // The same file at another address: what has arrived of it is still good.
+        // The same file at another address: what has arrived of it is still good. One that was
+        // refused is next, since an address may hold for some minutes only.
         failed->moveTo(*fresh);
         if (failed->state == DownloadState::PausedForNetwork)
             return; // with the others, as they have got no answer either
-        if (!queue_.resumeRequest(*failed, priority) && answer.onlineSongId == offliningSongId_)
+        if (!queue_.resumeRequest(*failed, priority, !failed->hasNoAnswer()) &&
+            answer.onlineSongId == offliningSongId_)
             offliningSongId_ = -1;
         songIdsForHasRequestUrls_.insert(answer.onlineSongId);
         return;

@@ -782,6 +782,20 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     expectStored(1030, original(1030));
 }
 
+// As those of a long list do while they wait for their turn. The server is there, and so nobody waits for it.
+TEST_F(Downloads, WhoseAddressesHaveExpiredGoOnAtOnce) {
+    service.serve("/expired", {.status = 403});
+    constexpr int First = 1001, Last = 1010;
+    for (int id = First; id <= Last; ++id) {
+        const auto stale = task(id);
+        stale->urlString = service.url("/expired");
+        queue().addRequest(stale, User);
+    }
+    queue().startQueue(User);
+    for (int id = First; id <= Last; ++id)
+        expectStored(id, original(id));
+}
+
 TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
     service.setTrouble(Trouble::Failing, "/files/");
     service.setTrouble(Trouble::Slow, "/v2/");
