@@ -406,6 +406,27 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     EXPECT_GE(secondsUntil(a), 3600);
 }
 
+TEST_F(OnlinePlayer, TheListGoesOnWhereTheLineHasHeldItUp) {
+    player.setPlayerList(nullptr, {a, b, song, other});
+    const auto hearToItsEnd = [&] {
+        prepare();
+        engine->ends();
+        settle();
+    };
+    player.playMediaItem(song);
+    settle();
+    secondsUntil(a);
+    serviceIsAway(71);
+    hearToItsEnd();
+    EXPECT_EQ(player.currentMediaItem(), b);
+    serviceAnswers(71, "http://music.example/71.mp3");
+    EXPECT_EQ(player.currentMediaItem(), b);
+    hearToItsEnd();
+    EXPECT_EQ(player.currentMediaItem(), song);
+    hearToItsEnd();
+    EXPECT_EQ(player.currentMediaItem(), other);
+}
+
 TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave) {
     song->setDuration(300); // by the list
     player.setPlayerList(nullptr, {song, b});

@@ -184,6 +184,8 @@ private:
     Timer waiting_;                           // until something comes from the network
     bool isOpenedAnew_ = false;               // where the service has said, since the song was last heard
     std::optional<Milliseconds> silentSince_; // until then, too
+    MediaItemPtr heldUp_;                     // by the line, while others are heard
+    bool isLineBack_ = false;                 // the service has named that one again
     Failure failure_;                         // the last one of the present song
     Timer outgrowing_;                        // the length that the service has told of the song
     bool isPlayingLocalMusic_ = false;

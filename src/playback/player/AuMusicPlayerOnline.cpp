@@ -114,6 +114,8 @@ void AuMusicPlayer::requestUrl(const MediaItem &item) {
 void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
     // Downloads ask for addresses too, and everybody hears the answers.
     const MediaItemPtr item = currentMediaItem();
+    isLineBack_ |= heldUp_ && heldUp_->onlineSongId() == answer.onlineSongId && !answer.isFromCache &&
+                   !answer.isUnanswered;
     if (item && !answer.isFromCache && answer.onlineSongId == awaitedSongId_ &&
         answer.onlineSongId == item->onlineSongId())
         decide(item, answer);
@@ -210,7 +212,8 @@ bool AuMusicPlayer::isLate() const {
 }
 
 // Goes on with a song that is on this machine, or has an address while only the service is missing. Until one
-// comes from the network again, those from there have a short time to begin.
+// comes from the network again, those from there have a short time to begin. The one that was held up comes
+// next once the service answers.
 bool AuMusicPlayer::hearsAnother() {
     const bool isOnlyServiceDown = !isLineDown();
     const QList<MediaItemPtr> others = playCollection_.others();
@@ -225,6 +228,9 @@ bool AuMusicPlayer::hearsAnother() {
         tellWhyItStopped(*currentMediaItem(), failure_);
     passedOverInARow_ = 0;
     cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
+    if (!heldUp_)
+        heldUp_ = currentMediaItem();
+    isLineBack_ = false;
     start(*other);
     return true;
 }

@@ -44,6 +44,7 @@ void AuMusicPlayer::preparePlayMediaItem(const MediaItemPtr &item, float seconds
 void AuMusicPlayer::choose(const MediaItemPtr &item) {
     steps_.clear(); // the song that has just ended takes the queue no further than this
     cameWith_.reset();
+    heldUp_.reset();
     start(item);
 }
 
@@ -53,6 +54,10 @@ void AuMusicPlayer::start(const MediaItemPtr &item) {
     lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
     playerProgress_ = takeStartPosition(*item);
+    if (heldUp_ == item)
+        heldUp_.reset();
+    else if (heldUp_)
+        playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
     if (!item->isMusicFromNetwork())
         playLocalMediaItem(item);
     else if (!playOnlineMediaItem(item))
@@ -147,7 +152,13 @@ void AuMusicPlayer::waitForMoreSongs(const Step &step) {
 }
 
 void AuMusicPlayer::go(const Step &step) {
-    playCollection_.setCurMediaItemByDir(step.direction, step.force);
+    const bool isLineBack = std::exchange(isLineBack_, false);
+    if (step.isAsked)
+        heldUp_.reset();
+    if (heldUp_ && isLineBack) // before the list goes on from there
+        playCollection_.setCurMediaItem(heldUp_);
+    else
+        playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
     if (!item || item->songId() == SplashSoundId) {
         close();
