@@ -91,6 +91,8 @@ public:
 
 private:
     void hear(const QAccessibleEvent &event, QAccessibleInterface &thing) {
+        if (event.type() == QAccessible::ObjectHide)
+            return;
         if (event.type() == QAccessible::Focus && thing.role() != QAccessible::List &&
             nameOf(thing).isEmpty())
             nameless << QString("%1 after \"%2\"").arg(roleOf(thing), heard.value(heard.size() - 1));
