@@ -425,6 +425,16 @@ TEST_F(OnlinePlayer, TheListGoesOnWhereTheLineHasHeldItUp) {
     EXPECT_EQ(player.currentMediaItem(), song);
     hearToItsEnd();
     EXPECT_EQ(player.currentMediaItem(), other);
+
+    // Once: its own server may be away for long.
+    player.playMediaItem(song);
+    settle();
+    for (const auto &next : {song, b}) {
+        secondsUntil(a);
+        serviceAnswers(71, "http://music.example/71.mp3");
+        hearToItsEnd();
+        EXPECT_EQ(player.currentMediaItem(), next);
+    }
 }
 
 TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave) {

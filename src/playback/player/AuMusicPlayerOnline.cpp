@@ -230,7 +230,8 @@ bool AuMusicPlayer::hearsAnother() {
     cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
     if (!heldUp_)
         heldUp_ = currentMediaItem();
-    isLineBack_ = false;
+    else if (heldUp_ == currentMediaItem() && isLineBack_ && progress().count() == 0)
+        heldUp_.reset(); // its own server is away
     start(*other);
     return true;
 }

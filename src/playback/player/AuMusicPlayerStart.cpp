@@ -54,10 +54,10 @@ void AuMusicPlayer::start(const MediaItemPtr &item) {
     lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
     playerProgress_ = takeStartPosition(*item);
-    if (heldUp_ == item)
-        heldUp_.reset();
-    else if (heldUp_)
+    if (heldUp_ && heldUp_ != item) {
+        isLineBack_ = false;
         playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
+    }
     if (!item->isMusicFromNetwork())
         playLocalMediaItem(item);
     else if (!playOnlineMediaItem(item))
@@ -152,10 +152,9 @@ void AuMusicPlayer::waitForMoreSongs(const Step &step) {
 }
 
 void AuMusicPlayer::go(const Step &step) {
-    const bool isLineBack = std::exchange(isLineBack_, false);
-    if (step.isAsked)
+    if (step.isAsked || heldUp_ == currentMediaItem())
         heldUp_.reset();
-    if (heldUp_ && isLineBack) // before the list goes on from there
+    if (heldUp_ && isLineBack_) // before the list goes on from there
         playCollection_.setCurMediaItem(heldUp_);
     else
         playCollection_.setCurMediaItemByDir(step.direction, step.force);
