@@ -213,8 +213,8 @@ double AuMusicPlayer::currentTime() {
     return std::chrono::duration<double>(progress()).count();
 }
 
-// Once the engine has closed, the last position holds.
-// The engine doesn't stand where the song begins before it has opened it.
+// The engine doesn't stand where the song begins before it has opened it. Once it has closed, the last
+// position holds.
 Milliseconds AuMusicPlayer::progress() {
     if (status_ != Opening)
         playerProgress_ = player_.positionOf(currentSource_).value_or(playerProgress_);

@@ -112,12 +112,12 @@ void AuMusicPlayer::requestUrl(const MediaItem &item) {
 }
 
 void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
+    if (answer.isFromCache)
+        return;
     // Downloads ask for addresses too, and everybody hears the answers.
     const MediaItemPtr item = currentMediaItem();
-    isLineBack_ |= heldUp_ && heldUp_->onlineSongId() == answer.onlineSongId && !answer.isFromCache &&
-                   !answer.isUnanswered;
-    if (item && !answer.isFromCache && answer.onlineSongId == awaitedSongId_ &&
-        answer.onlineSongId == item->onlineSongId())
+    isLineBack_ |= heldUp_ && answer.onlineSongId == heldUp_->onlineSongId() && !answer.isUnanswered;
+    if (item && answer.onlineSongId == awaitedSongId_ && answer.onlineSongId == item->onlineSongId())
         decide(item, answer);
 }
 
