@@ -105,8 +105,6 @@ TEST_F(Device, LeavesAFailingKeychainAlone) {
     EXPECT_EQ(readWhole(path), before);
 }
 
-// Starting the bus before main leaves the thread sanitizer blind to the main thread's locks.
-#ifndef __SANITIZE_THREAD__
 // A secret service that waits for its user's password.
 class LockedService : public QDBusVirtualObject {
 public:
@@ -134,7 +132,6 @@ TEST_F(Device, DoesNotWaitForALockedKeychain) {
     QDBusConnection::disconnectFromBus("secrets");
     qunsetenv("XDG_CONFIG_HOME");
 }
-#endif
 
 TEST(DeviceModel, IsReadFromTheMachinesName) {
     struct Case {

@@ -1,6 +1,3 @@
-// Starting another program makes the thread sanitizer lose sight of the main thread's locks.
-#ifndef __SANITIZE_THREAD__
-
 #include "LibraryFixture.h"
 #include "library/database/Database.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
@@ -111,5 +108,3 @@ TEST_F(Killed, InTheMiddleOfAPassTheLibraryGoesOnFromThere) {
 }
 
 } // namespace
-
-#endif

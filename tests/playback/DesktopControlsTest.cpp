@@ -1,6 +1,3 @@
-// Starting a bus makes the thread sanitizer lose sight of the main thread's locks.
-#ifndef __SANITIZE_THREAD__
-
 #include "playback/desktop/DesktopControls.h"
 #include "PlayerFixture.h"
 #include "support/DesktopPanel.h"
@@ -104,5 +101,3 @@ TEST_F(OnTheDesktop, TheMachineStaysAwakeWhileMusicPlays) {
 }
 
 } // namespace
-
-#endif

@@ -8,9 +8,10 @@
 
 namespace {
 
-// After a burst of work: glibc would keep what its tables and pictures took.
+// After a burst of work: glibc would keep what its tables and pictures took. The sanitizers have a heap of
+// their own, and glibc's is never made ready for several threads there.
 void releaseFreedMemory() {
-#ifdef __GLIBC__
+#if defined(__GLIBC__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
     malloc_trim(0);
 #endif
 }

@@ -27,7 +27,6 @@ Certificate certificateFor(const QString &host) {
     const QTemporaryDir folder;
     const QString certificate = folder.filePath(QStringLiteral("certificate"));
     const QString key = folder.filePath(QStringLiteral("key"));
-    // Not by QProcess, after which the thread sanitizer lets no thread begin.
     const QString command = "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes "
                             "-subj /CN=test -addext subjectAltName=%1 -out '%2' -keyout '%3' 2>/dev/null";
     EXPECT_EQ(std::system(qPrintable(command.arg(host, certificate, key))), 0);
