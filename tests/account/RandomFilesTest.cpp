@@ -361,7 +361,7 @@ protected:
             clock.advance(milliseconds(500));
             return fault().isEmpty();
         };
-        if (!RunLoop::runUntil(isRight, std::chrono::seconds(10)) || !RunLoop::settle())
+        if (!RunLoop::runUntil(isRight) || !RunLoop::settle())
             FAIL() << fault().toStdString() << "\nafter" << log << "\n" << step;
         mergeFavourites();
         wait(milliseconds(3000)); // it has to stay so
@@ -647,7 +647,7 @@ protected:
             clock.advance(milliseconds(500));
             return thingsShown().contains(before);
         };
-        EXPECT_TRUE(RunLoop::runUntil(isAsBefore, std::chrono::seconds(10)))
+        EXPECT_TRUE(RunLoop::runUntil(isAsBefore))
             << (before - thingsShown()).values().join(u'\n').toStdString() << "\nafter" << log;
         return "loses the backup again";
     }

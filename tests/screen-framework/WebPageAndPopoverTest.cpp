@@ -47,13 +47,11 @@ protected:
     }
     void tapLink() { stage.hand.tap(inWindow({20, 17})); }
     bool until(const std::function<bool()> &condition) {
-        return RunLoop::runUntil(
-            [&] {
-                stage.hand.wait(16);
-                stage.window->composer().makeFrame();
-                return condition();
-            },
-            std::chrono::minutes(2));
+        return RunLoop::runUntil([&] {
+            stage.hand.wait(16);
+            stage.window->composer().makeFrame();
+            return condition();
+        });
     }
     void waitForLoad() {
         EXPECT_TRUE(until([&] { return !stage.hand.find<UIActivityIndicatorView>(); }));

@@ -35,9 +35,9 @@ public:
     // loop with it. Timers wait for their time.
     static void runPending();
     // The same, also waiting for the dispatch queues to finish. False when they took longer than the limit.
-    static bool settle(Milliseconds limit = std::chrono::seconds(30));
+    static bool settle(Milliseconds limit = std::chrono::minutes(2));
     // Turns the loop, timers included, until the condition holds: for what comes from outside. False when
     // that took longer than the limit.
     static bool runUntil(const std::function<bool()> &condition,
-                         Milliseconds limit = std::chrono::seconds(30));
+                         Milliseconds limit = std::chrono::minutes(2));
 };

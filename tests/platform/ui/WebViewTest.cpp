@@ -91,13 +91,11 @@ protected:
                     "f.contentDocument.write(t.value); f.contentDocument.close()</script>"};
     }
     bool until(const std::function<bool()> &condition) {
-        return RunLoop::runUntil(
-            [&] {
-                hand.wait(16);
-                window->composer().makeFrame();
-                return condition();
-            },
-            std::chrono::minutes(2));
+        return RunLoop::runUntil([&] {
+            hand.wait(16);
+            window->composer().makeFrame();
+            return condition();
+        });
     }
     bool comesToRead(const QString &text) {
         return until([&] { return web->readableText().contains(text); });
