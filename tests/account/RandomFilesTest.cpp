@@ -1,10 +1,10 @@
 // ORVAN_RANDOM_FILES="SEED STEPS" makes another and longer walk.
 #include "AccountFixture.h"
 #include "account/favourites/SongsCollector.h"
-#include "library/database/ListDbOperator.h"
 #include "library/synchronization/SongsSynchronizationManager.h"
 #include "shell/random/Dice.h"
 #include "support/Disk.h"
+#include "support/OlderLibrary.h"
 #include "support/TaggedSong.h"
 
 #include <QCryptographicHash>
@@ -251,6 +251,10 @@ protected:
                        const QSet<QString> &present) const {
         const QString former = formerVersions.value(version);
         if (former.isEmpty() || present.contains(former) || copied.contains(former))
+            return {};
+        // Of several that took its place, one after the other, only the last one shows it.
+        const auto isPresent = [&](const QString &heir) { return present.contains(heir); };
+        if (std::ranges::count_if(formerVersions.keys(former), isPresent) > 1)
             return {};
         return own.contains(former) ? own.value(former) : seenBefore(own, former, present);
     }
@@ -815,10 +819,10 @@ protected:
                     give(kind, song, versions.value(placeOf(*song)));
         }
         end(); // it has been read just now
-        ListDbOperator(home.path("Library/ORVAN/ratb"))
-            .execute("DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
-                     "DELETE FROM shelved_file; DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist;"
-                     "DELETE FROM shelved_songpic; PRAGMA user_version = 21");
+        makeOlder(home.path("Library/ORVAN/ratb"),
+                  "DROP TABLE song_sound; DROP TABLE shelved_lately; DROP TABLE loan; DROP TABLE stand_in;"
+                  "DELETE FROM shelved_file; DELETE FROM shelved_songinfo; DELETE FROM shelved_songinlist;"
+                  "DELETE FROM shelved_songpic");
         return "installs the new version";
     }
 

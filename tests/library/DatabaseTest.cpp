@@ -97,7 +97,7 @@ void fill(Database &database, int version) {
 }
 
 TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
-    for (int version = 1; version <= library::NewestSchemaVersion; ++version) {
+    for (int version = 1; version <= library::newestSchemaVersion(); ++version) {
         SCOPED_TRACE(version);
         Home::setPath(home.path() + QString::number(version));
         const auto file = Home::library() + "/ORVAN/ratb";
@@ -118,7 +118,7 @@ TEST_F(SongDatabase, KeepsItsRowsThroughEveryOlderVersion) {
         ASSERT_TRUE(song);
         EXPECT_EQ(song->artist(), "Anna");
         EXPECT_EQ(song->album(), "First");
-        EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::NewestSchemaVersion);
+        EXPECT_EQ(ListDbOperator(file).integer("PRAGMA user_version"), library::newestSchemaVersion());
         manager.closeIdleConnections();
         QDir(Home::path()).removeRecursively();
     }
@@ -159,10 +159,10 @@ TEST_F(SongDatabase, MayGetNewColumnsWhileSongsWaitForTheirFiles) {
 TEST_F(SongDatabase, OfANewerVersionIsUsedAsItIs) {
     static int announced = 0; // once in a process
     const auto observation = Notices::NotificationDatabaseVersionTooHigh.observe([] { ++announced; });
-    constexpr int Newer = library::NewestSchemaVersion + 1;
-    ListDbOperator(path).execute("PRAGMA user_version = " + QByteArray::number(Newer));
+    const int newer = library::newestSchemaVersion() + 1;
+    ListDbOperator(path).execute("PRAGMA user_version = " + QByteArray::number(newer));
     EXPECT_TRUE(manager.ensureDBExecutable());
-    EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), Newer);
+    EXPECT_EQ(ListDbOperator(path).integer("PRAGMA user_version"), newer);
     EXPECT_EQ(announced, 1);
 }
 

@@ -3,6 +3,7 @@
 #include "library/LibraryServices.h"
 #include "library/database/ListDbOperator.h"
 #include "support/Disk.h"
+#include "support/OlderLibrary.h"
 
 #include <gmock/gmock.h>
 
@@ -529,11 +530,10 @@ protected:
         file.close();
         restart();
     }
-    void update(const char *older = "") {
+    void update(const char *changes = "") {
         end();
         manager.closeIdleConnections();
-        ListDbOperator(home.path() + "/Library/ORVAN/ratb")
-            .execute(QByteArray(older) + "PRAGMA user_version = 21");
+        makeOlder(home.path() + "/Library/ORVAN/ratb", changes);
         start();
     }
     ListPtr favorites() const { return permanent(PermanentList::Favorite); }
@@ -733,8 +733,7 @@ TEST_F(Synchronization, ReadsEachSongOfAnOlderVersionOnceMore) {
     ASSERT_TRUE(manager.addMediaItem(allSongs(), permanent(PermanentList::Favorite)));
     end();
     manager.closeIdleConnections();
-    ListDbOperator(home.path() + "/Library/ORVAN/ratb")
-        .execute("UPDATE songinfo SET title = 'Ѧ֮ǫ'; PRAGMA user_version = 21");
+    makeOlder(home.path() + "/Library/ORVAN/ratb", "UPDATE songinfo SET title = 'Ѧ֮ǫ'");
     start();
     EXPECT_EQ(titlesIn(*permanent(PermanentList::Favorite)), QStringList("薛之谦"));
     end();

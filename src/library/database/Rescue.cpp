@@ -89,21 +89,6 @@ void takeTable(const Database &from, Database &to, const QByteArray &table) {
     }
 }
 
-void takeAll(Database &from, Database &to) {
-    from.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
-    // The rows mean what they meant to the version that wrote them: newer steps of the schema come
-    // afterwards.
-    const qint64 version = from.integer("PRAGMA user_version").value_or(0);
-    upgradeSchema(to, static_cast<int>(std::min<qint64>(version, NewestSchemaVersion)));
-    if (!columnsOf(from, "shelved_file").isEmpty()) // whose tables are no part of the schema
-        shelf::ensureTables(to);
-    QByteArrayList tables;
-    for (Statement names(to, "SELECT name FROM sqlite_schema WHERE type = 'table'"); names.step();)
-        tables.append(names.utf8(0).toByteArray());
-    for (const QByteArray &table : std::as_const(tables))
-        takeTable(from, to, table);
-}
-
 // Rows of two times may not fit together. A song that was put on the shelf or came back from it meanwhile is
 // in the library, with its lists; the next pass sees whether it has a file. One whose place is lost counts as
 // moved, and one without its names gets them from its file again.
@@ -126,6 +111,21 @@ constexpr char FitTogether[] =
     " WHERE name = 'songinfo'";
 
 } // namespace
+
+void takeAll(Database &from, Database &to) {
+    from.execute("PRAGMA writable_schema = ON"); // else a file that was cut short isn't read at all
+    // The rows mean what they meant to the version that wrote them: newer steps of the schema come
+    // afterwards.
+    const qint64 version = from.integer("PRAGMA user_version").value_or(0);
+    upgradeSchema(to, static_cast<int>(std::min<qint64>(version, newestSchemaVersion())));
+    if (!columnsOf(from, "shelved_file").isEmpty()) // whose tables are no part of the schema
+        shelf::ensureTables(to);
+    QByteArrayList tables;
+    for (Statement names(to, "SELECT name FROM sqlite_schema WHERE type = 'table'"); names.step();)
+        tables.append(names.utf8(0).toByteArray());
+    for (const QByteArray &table : std::as_const(tables))
+        takeTable(from, to, table);
+}
 
 bool isSound(const Database &library) {
     return isSound(library, "1");

@@ -14,6 +14,9 @@ void keepCopy(const Database &library, const QString &path);
 // Where there is a copy, there was a library.
 [[nodiscard]] bool isLost(const QString &path);
 
+// All that can still be read of one library, in an empty one of the same version.
+void takeAll(Database &from, Database &to);
+
 // Makes a library of all that the copy of a damaged one has, and all that can still be read of itself.
 // Answers its file, which is whole and on the disk. Nobody may write the damaged one meanwhile. On a full
 // disk, or one that lets nothing be read, this throws a DatabaseError.

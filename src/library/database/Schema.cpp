@@ -1,5 +1,6 @@
 #include "library/database/Schema.h"
 
+#include <QDir>
 #include <QFile>
 #include <atomic>
 
@@ -26,6 +27,11 @@ void announceNewerVersion() {
 
 } // namespace
 
+int newestSchemaVersion() {
+    static const int newest = static_cast<int>(QDir(QStringLiteral(":/schema")).count());
+    return newest;
+}
+
 void upgradeSchema(Database &database, int version) {
     while (versionOf(database) < version) {
         Transaction step(database);
@@ -35,7 +41,7 @@ void upgradeSchema(Database &database, int version) {
             database.execute(stepTo(present + 1).constData());
         step.commit();
     }
-    if (versionOf(database) > NewestSchemaVersion)
+    if (versionOf(database) > newestSchemaVersion())
         announceNewerVersion();
 }
 

@@ -10,11 +10,12 @@ inline constexpr Notice<> NotificationDatabaseVersionTooHigh{u"NotificationDatab
 
 namespace library {
 
-constexpr int NewestSchemaVersion = 23;
+// That of the last step in resources/schema.
+[[nodiscard]] int newestSchemaVersion();
 
 // Brings the song database to a version by the migrations that it lacks, resources/schema/*.sql. Each step is
 // done whole or not at all, so what fails can go on from there another time. A file of a newer version is
 // left as it is; the first one in a process is announced as "NotificationDatabaseVersionTooHigh".
-void upgradeSchema(Database &database, int version = NewestSchemaVersion);
+void upgradeSchema(Database &database, int version = newestSchemaVersion());
 
 } // namespace library
