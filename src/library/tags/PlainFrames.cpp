@@ -1,14 +1,8 @@
 #include "library/tags/PlainFrames.h"
 
+#include "library/tags/TagTexts.h"
+
 namespace library {
-
-namespace {
-
-bool isName(const TagLib::ByteVector &frame) {
-    return frame == "TIT2" || frame == "TPE1" || frame == "TALB";
-}
-
-} // namespace
 
 PlainFrames &PlainFrames::instance() {
     static PlainFrames frames;
@@ -18,7 +12,7 @@ PlainFrames &PlainFrames::instance() {
 // Called before a frame is read: false leaves it as bytes without a meaning.
 bool PlainFrames::updateFrame(Frame::Header *header) const {
     if (!header->compression())
-        return FrameFactory::updateFrame(header) && !isName(header->frameID());
+        return FrameFactory::updateFrame(header) && !TagTexts::readsAsBytes(header->frameID());
     constexpr unsigned SizeAndFlags = 6;
     const unsigned size = header->frameSize();
     header->setData(header->frameID() + TagLib::ByteVector(SizeAndFlags, '\0'), header->version());

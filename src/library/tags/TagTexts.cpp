@@ -6,6 +6,7 @@
 
 #include <QHash>
 #include <QStringDecoder>
+#include <algorithm>
 #include <charconv>
 #include <taglib/id3v1tag.h>
 #include <taglib/id3v2tag.h>
@@ -20,6 +21,14 @@ namespace library {
 namespace {
 
 constexpr qsizetype MostBytes = 4096; // of a text, which is cut off anyway
+
+struct CalledInTags {
+    const char *frame; // of ID3v2
+    const char *name;  // everywhere else
+};
+constexpr std::array<CalledInTags, TagTexts::NameCount> Called = {
+    {{"TIT2", "TITLE"}, {"TPE1", "ARTIST"}, {"TALB", "ALBUM"}, {"TCON", "GENRE"}}};
+static_assert(Called.back().name, "each name has a row");
 
 // A song may have several singers, and some taggers write one of them twice. They are shown alike whatever
 // the format: as they stand in older MP3 tags, where nobody can tell them from one name with a slash in it.
@@ -122,8 +131,8 @@ TagTexts textsOf(const Comments &comments) {
     };
     TagTexts texts;
     // They should be UTF-8. Whether they are, only all of them tell.
-    texts.names = {unknown(comments["TITLE"]), unknown(comments["ARTIST"]), unknown(comments["ALBUM"]),
-                   unknown(comments["GENRE"])};
+    for (size_t name = 0; name < Called.size(); ++name)
+        texts.names[name] = unknown(comments[Called[name].name]);
     texts.year = number("DATE", "YEAR");
     texts.track = number("TRACKNUMBER", "TRACK");
     return texts;
@@ -151,17 +160,20 @@ TagTexts::TagTexts(const TagLib::Tag *tag, const TagLib::File *file) {
         return;
     year = static_cast<int>(tag->year());
     track = static_cast<int>(tag->track());
+    const auto *framed = dynamic_cast<const TagLib::ID3v2::Tag *>(tag);
     const bool isOld =
         dynamic_cast<const TagLib::ID3v1::Tag *>(tag) || dynamic_cast<const TagLib::RIFF::Info::Tag *>(tag);
-    if (const auto *framed = dynamic_cast<const TagLib::ID3v2::Tag *>(tag)) {
-        names = {ofFrame(*framed, "TIT2"), ofFrame(*framed, "TPE1"), ofFrame(*framed, "TALB"),
-                 ofFrame(*framed, "TCON")};
-    } else if (isOld) {
-        names = {unknown(tag->title()), unknown(tag->artist()), unknown(tag->album()), unknown(tag->genre())};
-    } else if (file) {
-        const TagLib::PropertyMap all = file->properties(); // the tag has made one text of several values
-        names = {known(textOf(all["TITLE"])), known(textOf(all["ARTIST"])), known(textOf(all["ALBUM"])),
-                 known(textOf(all["GENRE"]))};
+    // Of several values, other tags have made one text. Their file still has them all.
+    TagLib::PropertyMap all;
+    if (isOld)
+        all = tag->properties();
+    else if (file && !framed)
+        all = file->properties();
+    for (size_t name = 0; name < names.size(); ++name) {
+        const auto &[frame, called] = Called[name];
+        names[name] = framed  ? ofFrame(*framed, frame)
+                      : isOld ? unknown(all[called].toString())
+                              : known(textOf(all[called]));
     }
 }
 
@@ -192,6 +204,11 @@ TagTexts TagTexts::ofVorbisComment(QByteArrayView comment) {
     return textsOf(comments);
 }
 
+bool TagTexts::readsAsBytes(const TagLib::ByteVector &frame) {
+    const auto isIt = [&](const CalledInTags &called) { return frame == called.frame; };
+    return frame != Called[Genre].frame && std::ranges::any_of(Called, isIt);
+}
+
 void TagTexts::add(const TagTexts &other) {
     for (size_t name = 0; name < names.size(); ++name)
         if (names[name].isEmpty())
@@ -204,12 +221,12 @@ bool TagTexts::tellsTitleArtistAndAlbum() const {
     return !names[Title].isEmpty() && !names[Artist].isEmpty() && !names[Album].isEmpty();
 }
 
-std::array<QString, 4> TagTexts::read() const {
+std::array<QString, TagTexts::NameCount> TagTexts::read() const {
     QByteArrayList unread;
     for (const TagText &name : names)
         unread.append(name.bytes);
     const QStringList read = plainTexts(unread);
-    std::array<QString, 4> texts;
+    std::array<QString, NameCount> texts;
     for (size_t name = 0; name < names.size(); ++name)
         texts[name] = names[name].bytes.isEmpty() ? names[name].text : known(read[qsizetype(name)]).text;
     return texts;

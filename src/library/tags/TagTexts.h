@@ -5,6 +5,7 @@
 #include <array>
 
 namespace TagLib {
+class ByteVector;
 class File;
 class Tag;
 } // namespace TagLib
@@ -21,8 +22,8 @@ struct TagText {
 
 // What one tag, or several, say of a song.
 struct TagTexts {
-    enum Name { Title, Artist, Album, Genre };
-    std::array<TagText, 4> names;
+    enum Name { Title, Artist, Album, Genre, NameCount }; // TagTexts.cpp says how tags call each
+    std::array<TagText, NameCount> names;
     int year = 0;
     int track = 0;
 
@@ -34,11 +35,14 @@ struct TagTexts {
     [[nodiscard]] static TagTexts ofApeItems(QByteArrayView items);
     [[nodiscard]] static TagTexts ofVorbisComment(QByteArrayView comment);
 
+    // Frames of MP3 files that are read as they are written, but for genres, which may be numbers.
+    [[nodiscard]] static bool readsAsBytes(const TagLib::ByteVector &frame);
+
     // What is missing here stands there, perhaps.
     void add(const TagTexts &other);
     [[nodiscard]] bool tellsTitleArtistAndAlbum() const;
     // All texts, once everything is known that tells their set.
-    [[nodiscard]] std::array<QString, 4> read() const;
+    [[nodiscard]] std::array<QString, NameCount> read() const;
 };
 
 } // namespace library
