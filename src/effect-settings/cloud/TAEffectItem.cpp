@@ -86,15 +86,9 @@ TAEffectItem TAEffectItem::effectItemFromNowPlayingSongWithCurrentPreset() {
 QString TAEffectItem::effectId() const {
     if (!storedId.isEmpty())
         return storedId;
-    QString description = "SongName:" + song.songName + " SingerName:" + song.artistName;
-    description +=
-        QString::asprintf(" Bass:%d Treble:%d Virtualizer:%d Reverb:%d Balance:%d IsLimit:%s",
-                          audioEffect.bass, audioEffect.treble, audioEffect.virtualizer, audioEffect.reverb,
-                          audioEffect.balance, audioEffect.islimit ? "true" : "false");
-    description += " Equalizer:{";
-    for (int band = 0; band < audioEffect.eq.size(); ++band)
-        description += QString::asprintf("Level%d:%d,", band, audioEffect.eq[band]);
-    return stringWithMD5Encryption(description + u'}').toLower();
+    return stringWithMD5Encryption("SongName:" + song.songName + " SingerName:" + song.artistName +
+                                   audioEffect.description())
+        .toLower();
 }
 
 bool TAEffectItem::isMine() const {

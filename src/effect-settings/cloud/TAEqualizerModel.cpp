@@ -69,6 +69,18 @@ QVariantMap TAEqualizerModel::equalizerDetailsDictionary() const {
     return details;
 }
 
+QString TAEqualizerModel::description() const {
+    QString text;
+    for (const ScalarValue &value : ScalarValues) {
+        const QString name = value.key;
+        text += ' ' + name.front().toUpper() + name.mid(1) + ':' + QString::number(this->*value.member);
+    }
+    text += QString(" IsLimit:") + (islimit ? "true" : "false") + " Equalizer:{";
+    for (int band = 0; band < eq.size(); ++band)
+        text += QString::asprintf("Level%d:%d,", band, eq[band]);
+    return text + u'}';
+}
+
 void TAEqualizerModel::putInForce(MusicStyle style) const {
     auto &presets = TAEqualizerPresetsManager::sharedInstance();
     const EqualizerLevels levels = eq.size() == EqualizerBandCount ? eq : flatLevels();

@@ -22,6 +22,8 @@ struct TAEqualizerModel {
     // Whoever wrote the entry, the model has ten bands, and each value is within its effect's range.
     [[nodiscard]] static TAEqualizerModel withDictionary(const ReplyEntry &entry);
     [[nodiscard]] QVariantMap equalizerDetailsDictionary() const;
+    // " Bass:0 Treble:0 ...": the same for the same values, on every machine.
+    [[nodiscard]] QString description() const;
 
     // The style names the bands, as long as this machine's preset of that style has the same levels.
     void putInForce(MusicStyle style) const;
