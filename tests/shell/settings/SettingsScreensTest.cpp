@@ -34,9 +34,13 @@ protected:
         QString localWiFiIPAddress() const override { return address; }
     };
 
-    SettingsScreens() {
-        window->setFrame({0, 0, 320, 900}); // all rows at once
-        ListManager::sharedListManager().ensureDBExecutable();
+    SettingsScreens() { ListManager::sharedListManager().ensureDBExecutable(); }
+
+    void show(const ScreenPtr &screen) { // all its rows at once
+        SettingsStage::show(screen);
+        const double rows = hand.find<UITableView>()->contentSize().height();
+        window->setFrame({{}, window->frame().size() + QSizeF(0, rows)});
+        settle();
     }
 
     std::shared_ptr<UITableViewCell> row(const char *titleKey) {
@@ -170,8 +174,7 @@ TEST_F(SettingsScreens, EachCacheIsMeasuredAndCleanedByItself) {
 }
 
 TEST_F(SettingsScreens, UploadsArriveWhileTheirScreenIsOpen) {
-    window->setFrame({0, 0, 320, 568});
-    show(make<OnADesktop>());
+    Stage::show(make<OnADesktop>());
     push(make<UploadOnThisMachine>(home.path("new/folder"), 0));
     hand.save("upload");
     const QUrl address(hand.texts().filter("http://127.0.0.1:").value(0));
