@@ -136,8 +136,9 @@ Answer StandInService::answer(const LocalServer::Request &request) {
         return *instead;
 
     Answer answer = handlerOf(call.path)(call);
-    for (const QString &complaint : call.complaints())
-        complaints_.append(call.method + ' ' + call.path + ": " + complaint);
+    if (hostileAnswers_ == 0) // else the program may only repeat what it was told
+        for (const QString &complaint : call.complaints())
+            complaints_.append(call.method + ' ' + call.path + ": " + complaint);
     if (!call.complaints().isEmpty())
         return {.status = answer.status == 404 ? 404 : 400,
                 .body = call.complaints().join('\n').toStdString()};

@@ -45,7 +45,8 @@ public:
 
     // What it was asked so far, in order, under the paths that begin so.
     [[nodiscard]] QList<stand_in::Call> calls(const QString &path = {}) const;
-    // What was wrong with the calls. Those that a test takes don't make it fail.
+    // What was wrong with the calls, as long as no answer was hostile. Those that a test takes don't make it
+    // fail.
     [[nodiscard]] QStringList takeComplaints();
 
     // A path that ends in "/" also serves all below it. A test may put a handler in place of the usual one.
