@@ -9,6 +9,8 @@
 #include "platform/core/DispatchQueue.h"
 #include "platform/net/HttpFetch.h"
 
+#include <QFileInfo>
+
 namespace {
 
 constexpr std::chrono::seconds TimeOut{30};

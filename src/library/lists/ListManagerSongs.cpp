@@ -48,8 +48,10 @@ std::vector<Deletion> deletionsOf(ListDbOperator &database, const QList<MediaIte
     std::vector<Deletion> all;
     for (auto &&[path, deletion] : deletions.asKeyValueRange()) {
         const auto inFile = library::songsOfFile(database, path);
-        if (std::ranges::any_of(inFile,
-                                [&](const auto &song) { return !deletion.songs.contains(song->songId()); }))
+        const auto stays = [&deleted = deletion.songs](const auto &song) {
+            return !deleted.contains(song->songId());
+        };
+        if (std::ranges::any_of(inFile, stays))
             deletion.file = {};
         all.push_back(deletion);
     }

@@ -3,7 +3,6 @@
 #include "platform/ui/accessibility/AccessibleElement.h"
 
 #include <algorithm>
-#include <ranges>
 #include <set>
 
 namespace {
@@ -83,8 +82,8 @@ void UICollectionView::reloadData() {
 void UICollectionView::refresh() {
     counted_ = false;
     const auto items = std::exchange(shown_, {});
-    for (const auto &[place, item] : std::views::reverse(items)) // each place gets its own again
-        pool_.put(item->id_, item);
+    for (auto item = items.rbegin(); item != items.rend(); ++item) // each place gets its own again
+        pool_.put(item->second->id_, item->second);
     setNeedsLayout();
 }
 

@@ -4,7 +4,6 @@
 #include "platform/ui/scrolling/TableIndexBar.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace {
 
@@ -73,8 +72,8 @@ void UITableView::reloadData() {
     counted_ = false;
     selected_.reset();
     const auto cells = std::exchange(cells_, {});
-    for (const auto &[path, cell] : std::views::reverse(cells)) // each row gets its own again
-        pool_.put(cell->reuseId(), cell);
+    for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) // each row gets its own again
+        pool_.put(cell->second->reuseId(), cell->second);
     for (const auto &[place, view] : std::exchange(edges_, {}))
         view->removeFromSuperview();
     setNeedsLayout();
