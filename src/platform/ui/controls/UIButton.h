@@ -23,9 +23,7 @@ public:
     UILabel &titleLabel() { return *label_; }
     QMarginsF titleInsets() const { return titleInsets_; }
     void setTitleInsets(const QMarginsF &insets);
-    QMarginsF imageInsets() const { return imageInsets_; }
     void setImageInsets(const QMarginsF &insets);
-    Alignment contentAlignment() const { return alignment_; }
     void setContentAlignment(Alignment alignment);
     bool showsTouch() const { return showsTouch_; }
     void setShowsTouch(bool shows) { showsTouch_ = shows; } // a glow under the finger

@@ -24,7 +24,6 @@ public:
     void setText(const QString &text) { field_->setText(text); }
     QString placeholder() const { return field_->placeholder(); }
     void setPlaceholder(const QString &text) { field_->setPlaceholder(text); }
-    bool showsCancelButton() const { return showsCancelButton_; }
     void setShowsCancelButton(bool shows, bool animated = false);
     void setTintColor(const QColor &color); // of that button
 

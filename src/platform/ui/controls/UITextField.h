@@ -49,7 +49,6 @@ public:
     void setAlignment(Alignment alignment);
     bool secure() const { return secure_; }
     void setSecure(bool secure);
-    bool showsClearButton() const { return showsClearButton_; }
     void setShowsClearButton(bool shows);
     int returnKey() const { return returnKey_; }
     void setReturnKey(int key) { returnKey_ = key; } // 0 default, 4 next, 6 search, 9 done

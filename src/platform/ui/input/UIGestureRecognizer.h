@@ -33,11 +33,8 @@ public:
 
     bool enabled() const { return enabled_; }
     void setEnabled(bool enabled); // off: a running one is cancelled
-    bool cancelsTouches() const { return cancelsTouches_; }
     void setCancelsTouches(bool cancels) { cancelsTouches_ = cancels; }
-    int tapsRequired() const { return tapsRequired_; }
     void setTapsRequired(int taps) { tapsRequired_ = taps; }
-    double minimumPressDuration() const { return minimumPressDuration_; }
     void setMinimumPressDuration(double seconds) { minimumPressDuration_ = seconds; }
 
     Kind kind() const { return kind_; }

@@ -20,28 +20,13 @@ void UICollectionReusableView::setHighlighted(bool highlighted) {
     showState();
 }
 
-void UICollectionReusableView::setSelectedBackgroundView(ViewPtr view) {
-    if (selectedBack_)
-        selectedBack_->removeFromSuperview();
-    selectedBack_ = std::move(view);
-    if (selectedBack_)
-        insertSubview(selectedBack_, 0);
-    showState();
-    setNeedsLayout();
-}
-
 void UICollectionReusableView::showState() {
-    const bool lit = selected_ || highlighted();
-    if (selectedBack_)
-        selectedBack_->setAlpha(lit ? 1 : 0);
-    highlightInside(*this, lit);
+    highlightInside(*this, selected_ || highlighted());
 }
 
 void UICollectionReusableView::layoutSubviews() {
     UIView::layoutSubviews();
     content_->setFrame(bounds());
-    if (selectedBack_)
-        selectedBack_->setFrame(bounds());
 }
 
 AccessibleElement UICollectionReusableView::accessibleElement() {

@@ -11,8 +11,6 @@ public:
     ViewPtr contentView() const { return content_; }
     bool selected() const { return selected_; }
     virtual void setSelected(bool selected);
-    ViewPtr selectedBackgroundView() const { return selectedBack_; }
-    void setSelectedBackgroundView(ViewPtr view);
 
     void setHighlighted(bool highlighted) override;
     void layoutSubviews() override;
@@ -29,7 +27,6 @@ private:
     std::weak_ptr<UICollectionView> collection_;
     QString id_;
     ViewPtr content_;
-    ViewPtr selectedBack_;
     bool selected_ = false;
     bool pressed_ = false;
 };

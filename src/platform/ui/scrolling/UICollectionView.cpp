@@ -107,8 +107,6 @@ void UICollectionView::layoutSubviews() {
     setContentSize(layout_->contentSize());
     if (isOfNewWidth)
         bringTopBack();
-    if (back_)
-        back_->setFrame(bounds());
 
     const auto delegate = delegate_.lock();
     const auto wanted =
@@ -139,7 +137,7 @@ void UICollectionView::layoutSubviews() {
         fresh->setFrame(frame);
         fresh->setSelected(kind == ElementKind::Cell && selected_ == path);
         if (fresh->superview() != this)
-            insertSubview(fresh, back_ ? 1 : 0);
+            insertSubview(fresh, 0);
         if (counted_)
             shown_[{kind, path}] = fresh;
         else
@@ -224,15 +222,6 @@ void UICollectionView::scrollToItem(IndexPath path, ScrollPosition position, boo
     layoutIfNeeded();
     if (const auto element = layout_->element(ElementKind::Cell, path))
         scrollTo(element->frame.top(), element->frame.bottom(), position, animated);
-}
-
-void UICollectionView::setBackgroundView(ViewPtr view) {
-    if (back_)
-        back_->removeFromSuperview();
-    back_ = std::move(view);
-    if (back_)
-        insertSubview(back_, 0);
-    setNeedsLayout();
 }
 
 // For screen readers

@@ -45,9 +45,6 @@ public:
     // All changes reload with the offset kept; the selection goes with the first only.
     void reloadData();
     void reloadItems(const std::vector<IndexPath> &) { refresh(); }
-    void insertItems(const std::vector<IndexPath> &) { refresh(); }
-    void deleteItems(const std::vector<IndexPath> &) { refresh(); }
-    void insertSections(const std::vector<int> &) { refresh(); }
 
     int numberOfSections() const { return static_cast<int>(itemCounts_.size()); }
     int numberOfItems(int section) const { return itemCounts_.at(static_cast<std::size_t>(section)); }
@@ -56,9 +53,6 @@ public:
     std::vector<IndexPath> visibleItems() const;
     void deselectItem(IndexPath path, bool animated);
     void scrollToItem(IndexPath path, ScrollPosition position, bool animated);
-
-    ViewPtr backgroundView() const { return back_; }
-    void setBackgroundView(ViewPtr view);
 
     void layoutSubviews() override;
 
@@ -101,5 +95,4 @@ private:
     CellPool<UICollectionReusableView> pool_;
     std::map<Place, ItemPtr> shown_;
     std::optional<IndexPath> selected_;
-    ViewPtr back_;
 };

@@ -47,13 +47,11 @@ public:
     void setPaging(bool paging) { paging_ = paging; }
     bool bounces() const { return bounces_; }
     void setBounces(bool bounces) { bounces_ = bounces; }
-    bool directionLock() const { return directionLock_; }
     void setDirectionLock(bool lock) { directionLock_ = lock; }
     bool scrollsToTop() const { return scrollsToTop_; }
     void setScrollsToTop(bool scrolls) { scrollsToTop_ = scrolls; }
 
     void setShowsIndicators(bool horizontal, bool vertical);
-    QMarginsF indicatorInset() const { return indicatorInset_; }
     void setIndicatorInset(const QMarginsF &inset);
 
     bool isDragging() const { return dragging_; }

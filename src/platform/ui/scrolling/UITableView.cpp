@@ -134,8 +134,6 @@ void UITableView::layoutSubviews() {
         bottom += footer_->frame().height();
     }
     setContentSize({width, bottom});
-    if (back_)
-        back_->setFrame(bounds());
     showRows();
     if (counted_)
         showEdges();
@@ -195,7 +193,7 @@ void UITableView::fetch(IndexPath path, const QRectF &frame) {
     cell->setSelected(selected_ == path);
     cells_[path] = cell;
     if (cell->superview() != this)
-        insertSubview(cell, back_ ? 1 : 0);
+        insertSubview(cell, 0);
     delegate->willDisplay(*this, *cell, path);
 }
 
@@ -299,27 +297,23 @@ void UITableView::setRowHeight(double height) {
     setNeedsLayout();
 }
 
-void UITableView::replace(ViewPtr &slot, ViewPtr view, int index) {
+void UITableView::replace(ViewPtr &slot, ViewPtr view) {
     if (slot != view) {
         if (slot)
             slot->removeFromSuperview();
         slot = std::move(view);
         if (slot)
-            insertSubview(slot, index);
+            insertSubview(slot, 0);
     }
     setNeedsLayout();
 }
 
 void UITableView::setHeaderView(ViewPtr view) {
-    replace(header_, std::move(view), back_ ? 1 : 0);
+    replace(header_, std::move(view));
 }
 
 void UITableView::setFooterView(ViewPtr view) {
-    replace(footer_, std::move(view), back_ ? 1 : 0);
-}
-
-void UITableView::setBackgroundView(ViewPtr view) {
-    replace(back_, std::move(view), 0);
+    replace(footer_, std::move(view));
 }
 
 void UITableView::setEditing(bool editing) {

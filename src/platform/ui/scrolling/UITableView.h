@@ -75,16 +75,12 @@ public:
     void setHeaderView(ViewPtr view);
     ViewPtr footerView() const { return footer_; }
     void setFooterView(ViewPtr view);
-    ViewPtr backgroundView() const { return back_; }
-    void setBackgroundView(ViewPtr view);
     bool editing() const { return editing_; }
     void setEditing(bool editing);
 
-    bool showsSeparators() const { return showsSeparators_; }
     void setShowsSeparators(bool shows);
     QColor separatorColor() const { return separatorColor_; }
     void setSeparatorColor(const QColor &color);
-    QMarginsF separatorInset() const { return separatorInset_; }
     void setSeparatorInset(const QMarginsF &inset);
     void setIndexColors(const QColor &text, const QColor &background, const QColor &tracking);
 
@@ -118,7 +114,7 @@ private:
     void fetch(IndexPath path, const QRectF &frame);
     void dropUnused();
     void update(const std::vector<IndexPath> &paths, RowAnimation animation);
-    void replace(ViewPtr &slot, ViewPtr view, int index);
+    void replace(ViewPtr &slot, ViewPtr view);
     void separatorsChanged();
 
     Style style_;
@@ -139,7 +135,6 @@ private:
     double rowHeight_ = 44;
     ViewPtr header_;
     ViewPtr footer_;
-    ViewPtr back_;
     bool editing_ = false;
     bool showsSeparators_ = true;
     QColor separatorColor_{200, 199, 204};

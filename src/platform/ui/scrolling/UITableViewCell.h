@@ -32,7 +32,6 @@ public:
     ViewPtr selectedBackgroundView() const { return selectedBack_; }
     void setSelectedBackgroundView(ViewPtr view);
 
-    bool showsSelection() const { return showsSelection_; }
     void setShowsSelection(bool shows);
     bool selected() const { return selected_; }
     virtual void setSelected(bool selected);

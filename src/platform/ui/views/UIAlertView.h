@@ -25,7 +25,6 @@ public:
 
     QString message() const { return message_; }
     void setMessage(const QString &message);
-    Alignment messageAlignment() const { return messageAlignment_; }
     void setMessageAlignment(Alignment alignment);
     UITextField &addTextField(bool secure = false);
     UITextField *textField(int index) const; // null beyond the last

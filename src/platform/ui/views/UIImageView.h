@@ -12,7 +12,6 @@ public:
 
     UIImage image() const { return image_; }
     virtual void setImage(const UIImage &image);
-    UIImage highlightedImage() const { return highlightedImage_; }
     void setHighlightedImage(const UIImage &image);
     ContentMode contentMode() const { return contentMode_; }
     void setContentMode(ContentMode mode);

@@ -18,7 +18,6 @@ public:
     void setFont(const QFont &font);
     QColor textColor() const { return textColor_; }
     void setTextColor(const QColor &color);
-    QColor highlightedTextColor() const { return highlightedTextColor_; }
     void setHighlightedTextColor(const QColor &color);
     Alignment alignment() const { return alignment_; }
     void setAlignment(Alignment alignment);

@@ -9,9 +9,7 @@ public:
 
     double progress() const { return progress_; }
     void setProgress(double progress); // 0 to 1
-    QColor progressColor() const { return progressColor_; }
     void setProgressColor(const QColor &color);
-    QColor trackColor() const { return trackColor_; }
     void setTrackColor(const QColor &color);
     AccessibleElement accessibleElement() override;
 
