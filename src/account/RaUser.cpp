@@ -77,23 +77,20 @@ void RaUser::requestUserFavorite() {
 }
 
 void RaUser::fetchFansAndFollowings() {
-    fetchUserIds(QStringLiteral("/friends/followers/by_ids/"), hasFetchedFollowers_, &RaUser::setFollowers,
+    fetchUserIds(QStringLiteral("/friends/followers/by_ids/"), &RaUser::setFollowers,
                  Notices::NotificationRaUserFollowersUpdated);
-    fetchUserIds(QStringLiteral("/friends/followings/by_ids/"), hasFetchedFollowings_, &RaUser::setFollowings,
+    fetchUserIds(QStringLiteral("/friends/followings/by_ids/"), &RaUser::setFollowings,
                  Notices::NotificationRaUserFollowingsUpdated);
 }
 
-void RaUser::fetchUserIds(const QString &path, bool &hasFetched, void (RaUserAbs::*take)(const QVariant &),
-                          Notice<> fetched) {
-    hasFetched = false;
+void RaUser::fetchUserIds(const QString &path, void (RaUserAbs::*take)(const QVariant &), Notice<> fetched) {
     const auto request =
         RaUserRequest::create(ServiceAddress::url(Service::Social, path + QString::number(ruid())));
     request->setHttpMethod("GET");
-    request->startWithSuccessBlock(Deferred<const QVariantMap &>(
-        session_, [this, &hasFetched, take, fetched](const QVariantMap &result) {
+    request->startWithSuccessBlock(
+        Deferred<const QVariantMap &>(session_, [this, take, fetched](const QVariantMap &result) {
             if (RaUserRequest::isSuccess(result))
                 (this->*take)(result.value("data"));
-            hasFetched = true;
             fetched.post();
         }));
 }

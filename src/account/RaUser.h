@@ -59,8 +59,6 @@ public:
     void requestUserFavorite(); // pulls both, while somebody is logged in
 
     void fetchFansAndFollowings();
-    [[nodiscard]] bool hasFetchedFollowers() const { return hasFetchedFollowers_; }
-    [[nodiscard]] bool hasFetchedFollowings() const { return hasFetchedFollowings_; }
 
     // Begins the session that the service has described; false, and no change, when it names none.
     bool logIn(const QVariant &record, const KeySet &limitKeySet = {});
@@ -80,15 +78,12 @@ protected:
 private:
     void initCurrentActiveUser();
     void didReceiveAccountError();
-    void fetchUserIds(const QString &path, bool &hasFetched, void (RaUserAbs::*take)(const QVariant &),
-                      Notice<> fetched);
+    void fetchUserIds(const QString &path, void (RaUserAbs::*take)(const QVariant &), Notice<> fetched);
 
     QString accessToken_;
     qint64 serverTime_ = 0;
     double timeDelta_ = 0;
     bool isCurrent_ = false;
-    bool hasFetchedFollowers_ = false;
-    bool hasFetchedFollowings_ = false;
     std::shared_ptr<RaUserFavourites> favourites_;
     std::shared_ptr<RaUserSongLists> songLists_;
     Observation accountError_;

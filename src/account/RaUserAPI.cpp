@@ -87,10 +87,6 @@ void RaUserAPI::runAPIWithParam(const RaUserDicBase &parameters, const Handler &
     runAPIWithParam(parameters);
 }
 
-void RaUserAPI::runAPI() {
-    runAPIWithParam(RaUserDicGraph());
-}
-
 void RaUserAPI::runAPIWithParam(const RaUserDicBase &parameters) {
     const auto self = shared_from_this();
     destroy();

@@ -59,7 +59,6 @@ public:
     void setDelegate(const std::weak_ptr<RaUserAPIDelegate> &delegate) { delegate_ = delegate; }
     void runAPIWithParam(const RaUserDicBase &parameters);
     void runAPIWithParam(const RaUserDicBase &parameters, const Handler &handleResult); // not to the delegate
-    void runAPI(); // the log-ins through a network have no parameters
 
     [[nodiscard]] UserAPI api() const { return api_; }
     [[nodiscard]] bool isRunning() const { return req_ || authorization_; }

@@ -106,11 +106,9 @@ void RaUserFavourites::syncWithStateAndNotification() {
                      [this] {
                          if (ruid_ == 0)
                              return;
-                         isSyncing_ = true;
                          Notices::FavouritesPulling.post();
                          updateNewest({weak(this),
-                                       [this](PullResult result) {
-                                           isSyncing_ = false;
+                                       [](PullResult result) {
                                            if (result.success)
                                                Notices::FavouritesPulled.post(result);
                                        }});

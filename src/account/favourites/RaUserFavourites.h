@@ -21,7 +21,6 @@ public:
     void setBackupData(const QVariant &ids) { favList_.restore(songIdsOf(ids)); }
 
     [[nodiscard]] const QList<int> &favSongs() const { return favList_.ids(); }
-    [[nodiscard]] bool isSyncing() const { return isSyncing_; }
 
     // Without ids these two do nothing at all.
     RequestCode addFavourite(const QList<int> &ids, const Changed &handler);
@@ -42,5 +41,4 @@ private:
     IdsAtService<int> favList_;
     RequestCode pull_;
     std::optional<Milliseconds> updateTime_;
-    bool isSyncing_ = false;
 };

@@ -112,10 +112,8 @@ void RaUserSongLists::syncListsWithStateAndNotification() {
     if (accessToken_.isEmpty())
         return;
     RunLoop::onMain({weak(this), [this] {
-                         isSyncing_ = true;
                          Notices::RaUserSonglistsUpdating.post();
-                         updatedNewestWithFinishedBlock({weak(this), [this](PullResult result) {
-                                                             isSyncing_ = false;
+                         updatedNewestWithFinishedBlock({weak(this), [](PullResult result) {
                                                              Notices::RaUserSonglistsUpdated.post(result);
                                                          }});
                      }});

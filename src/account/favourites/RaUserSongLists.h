@@ -21,7 +21,6 @@ public:
     void setBackupData(const QVariant &ids) { songListsData_.restore(ListId::fromList(ids)); }
 
     [[nodiscard]] const QList<ListId> &songLists() const { return songListsData_.ids(); }
-    [[nodiscard]] bool isSyncing() const { return isSyncing_; }
 
     RequestCode addSongLists(const QList<ListId> &ids, const Changed &handler);
     RequestCode removeSongLists(const QList<ListId> &ids, const Changed &handler);
@@ -39,5 +38,4 @@ private:
     IdsAtService<ListId> songListsData_;
     RequestCode pull_;
     std::optional<Milliseconds> updateTime_;
-    bool isSyncing_ = false;
 };
