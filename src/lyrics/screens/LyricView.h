@@ -41,8 +41,6 @@ public:
 
     LyricDisplayMode displayMode() const { return displayMode_; }
     void setLyricDisplayMode(LyricDisplayMode mode);
-    const Style &normalStyle() const { return normal_; }
-    const Style &highlightStyle() const { return highlight_; }
     void setStyles(const Style &normal, const Style &highlight);
     void setFontSize(double size, double highlightSize);
     void setColors(const QColor &highlight, const QColor &normal, const QColor &strokeHighlight,
