@@ -206,7 +206,7 @@ bool DownloadManager::addRequestFirstBecomeActive() {
 // Those that got no answer go last: dead addresses must not hold up the others.
 void DownloadManager::resumeWhere(const std::function<bool(const RequestInfo &)> &isWanted) {
     auto all = tasks_;
-    std::ranges::stable_partition(all, [](const RequestInfoPtr &task) {
+    std::stable_partition(all.begin(), all.end(), [](const RequestInfoPtr &task) {
         return task->errorCodeForFail() != DownloadFailure::NoAnswer;
     });
     for (const auto &task : std::as_const(all))

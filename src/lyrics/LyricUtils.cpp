@@ -10,6 +10,7 @@
 #include "platform/core/KeyedArchive.h"
 
 #include <QFileInfo>
+#include <algorithm>
 
 namespace LyricUtils {
 
@@ -81,11 +82,11 @@ QStringList downloadedLyricFiles(const MediaItem &song) {
 QStringList localLyricFiles(const MediaItem &song) {
     QStringList files = ownLyricFiles(song);
     const auto cache = files.isEmpty() ? std::nullopt : itemsfromCloudCache(song.identifier());
-    const auto passedOver = std::ranges::stable_partition(files, [&](const QString &own) {
+    const auto passedOver = std::stable_partition(files.begin(), files.end(), [&](const QString &own) {
         return !cache || !cache->passedOver.contains(QFileInfo(own).fileName());
     });
-    const QStringList last(passedOver.begin(), passedOver.end());
-    files.erase(passedOver.begin(), passedOver.end());
+    const QStringList last(passedOver, files.end());
+    files.erase(passedOver, files.end());
     return files + downloadedLyricFiles(song) + last;
 }
 

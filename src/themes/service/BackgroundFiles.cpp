@@ -8,6 +8,7 @@
 #include "themes/ThemeUtil.h"
 
 #include <QBuffer>
+#include <QFileInfo>
 
 namespace {
 

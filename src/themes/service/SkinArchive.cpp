@@ -5,6 +5,8 @@
 #include "themes/ThemeUtil.h"
 #include "themes/ThemeValidation.h"
 
+#include <QDir>
+#include <QFileInfo>
 #include <QScopeGuard>
 #include <minizip/unzip.h>
 #include <sys/stat.h>
