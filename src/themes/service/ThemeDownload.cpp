@@ -9,6 +9,8 @@
 #include "themes/service/SkinArchive.h"
 #include "themes/service/ThemeLists.h"
 
+#include <QDir>
+
 namespace {
 
 constexpr int MostThemeDownloadsAtOnce = 3;

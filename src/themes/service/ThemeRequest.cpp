@@ -12,6 +12,8 @@
 #include "platform/net/Reachability.h"
 #include "themes/ThemeUtil.h"
 
+#include <QFileInfo>
+
 namespace {
 
 constexpr qint64 LargestThemeList = 1 << 20;
