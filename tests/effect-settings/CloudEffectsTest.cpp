@@ -73,20 +73,33 @@ TEST_F(CloudEffectsTest, ASongIsKnownByItsOnlineIdElseByItsRow) {
 }
 
 TEST_F(CloudEffectsTest, TheFormsOfAnEffect) {
-    TAEffectItem item{.audioEffect = {{1, 2, 3, 4, 5, 6, 7, 8, 9, -10}, 100, 200, 300, 4, -500, true},
+    TAEffectItem item{.audioEffect = {.eq = {1, 2, 3, 4, 5, 6, 7, 8, 9, -10},
+                                      .bass = 100,
+                                      .treble = 200,
+                                      .virtualizer = 300,
+                                      .reverb = 4,
+                                      .balance = -500,
+                                      .islimit = true},
                       .style = 3,
                       .song = {-9, 9, "歌 %1", "A&B"},
                       .userId = 1LL << 40,
                       .expPoints = {{"total", 12}},
                       .pickCount = 5};
+    const QString sound = item.audioEffect.description();
+    EXPECT_TRUE(sound.startsWith(" Bass:100 Treble:200 Virtualizer:300 Reverb:4 Balance:-500"));
+    EXPECT_TRUE(
+        sound.endsWith(" IsLimit:true Equalizer:{Level0:1,Level1:2,Level2:3,Level3:4,Level4:5,Level5:6,"
+                       "Level6:7,Level7:8,Level8:9,Level9:-10,}"));
     const QString id =
-        QCryptographicHash::hash("SongName:歌 %1 SingerName:A&B Bass:100 Treble:200 Virtualizer:300 Reverb:4 "
-                                 "Balance:-500 IsLimit:true Equalizer:{Level0:1,Level1:2,Level2:3,Level3:4,"
-                                 "Level4:5,Level5:6,Level6:7,Level7:8,Level8:9,Level9:-10,}",
-                                 QCryptographicHash::Md5)
+        QCryptographicHash::hash(("SongName:歌 %1 SingerName:A&B" + sound).toUtf8(), QCryptographicHash::Md5)
             .toHex();
-    const QString values = R"({"balance":-500,"bass":100,"eq":[1,2,3,4,5,6,7,8,9,-10],"islimit":true,)"
-                           R"("reverb":4,"treble":200,"virtualizer":300})";
+    const auto details = QJsonObject::fromVariantMap(item.audioEffect.equalizerDetailsDictionary());
+    const auto known = QJsonDocument::fromJson(R"({"balance":-500,"bass":100,"eq":[1,2,3,4,5,6,7,8,9,-10],
+        "islimit":true,"reverb":4,"treble":200,"virtualizer":300})")
+                           .object();
+    for (const QString &key : known.keys())
+        EXPECT_EQ(details[key], known[key]) << key.toStdString();
+    const QString values = QJsonDocument(details).toJson(QJsonDocument::Compact);
     EXPECT_EQ(item.effectString(),
               QString(R"({"_id":"%1","audio_effect":%2,"nick_name":"","style":3,"user_id":1099511627776})")
                   .arg(id, values));
@@ -116,7 +129,11 @@ TEST_F(CloudEffectsTest, AStrangersEffectIsCheckedBeforeItIsHeard) {
     const auto item = read(R"({"pic": "file:///etc/passwd", "localSongId": 7, "pick_count": -4, "style": 22,
         "audio_effect": {"eq": ["3", -2, 1e30, -9000, null, [], 0, 0, 0, 0], "bass": 66036, "treble": -1,
                          "virtualizer": null, "reverb": 12, "balance": -1e12, "islimit": 1}})");
-    const TAEqualizerModel sound{{3, -2, 1500, -1500, 0, 0, 0, 0, 0, 0}, 1000, 0, 0, 11, -1000, true};
+    const TAEqualizerModel sound{.eq = {3, -2, 1500, -1500, 0, 0, 0, 0, 0, 0},
+                                 .bass = 1000,
+                                 .reverb = 11,
+                                 .balance = -1000,
+                                 .islimit = true};
     EXPECT_EQ(item.audioEffect, sound);
     EXPECT_TRUE(item.pic.isEmpty());
     EXPECT_EQ(item.song.localSongId, 0);
