@@ -78,7 +78,7 @@ public:
         QWidget &surface = window_.surface();
         QWidget *const editor = surface.focusWidget();
         QKeyEvent press(QEvent::KeyPress, code, modifiers, text);
-        QCoreApplication::sendEvent(editor && editor->isVisible() ? editor : &surface, &press);
+        QCoreApplication::sendEvent(editor ? editor : &surface, &press);
     }
     void type(const QString &text) {
         for (const auto letter : text)

@@ -3,7 +3,7 @@
 #include "foundation/text/Dates.h"
 #include "lyrics/screens/LyricView.h"
 #include "platform/core/Bundle.h"
-#include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/accessibility/Unheard.h"
 #include "playback/player/AuMusicPlayer.h"
 #include "player-screens/now-playing/SkinControls.h"
 #include "player-screens/now-playing/SkinLayout.h"
@@ -89,8 +89,12 @@ void PageView::init() {
     for (const auto &icon : skin_.icons)
         addControl<skin::Icon>({}, icon, icon.image);
     for (const auto *id : {"Title", "Artist", "Album", "Played", "Duration"})
-        if (const auto text = skin_.texts.find(id); text != skin_.texts.end())
-            addControl<skin::Text>(id, *text, *text);
+        if (const auto text = skin_.texts.find(id); text != skin_.texts.end()) {
+            if (skin_.gauge && text.key() == u"Played") // which says it, and not in every second
+                addControl<Unheard<skin::Text>>(id, *text, *text);
+            else
+                addControl<skin::Text>(id, *text, *text);
+        }
     for (const auto &[id, button] : skin_.buttons.asKeyValueRange())
         addButton(id, button);
     if (skin_.gauge)

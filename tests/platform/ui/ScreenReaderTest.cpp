@@ -250,6 +250,22 @@ TEST_F(ScreenReaders, AreLedByPagesToTheEndsOfAList) {
     EXPECT_EQ(press(Qt::Key_PageUp, static_cast<int>(passed.size())), "Song 0.");
 }
 
+TEST_F(ScreenReaders, AreLedByPagesThroughAListThatIsSeenWhole) {
+    songs->count = 3;
+    addSongs();
+    const auto tabs = window->add<UIScrollView>({0, 50, 200, 30});
+    tabs->add<UILabel>({0, 0, 90, 30})->setText("Albums");
+    window->add<UILabel>({0, 410, 200, 30})->setText("Player");
+    hand.wait(200);
+    EXPECT_EQ(press(Qt::Key_Up), "Albums");
+    EXPECT_EQ(press(Qt::Key_PageDown), "Song 0.");
+    EXPECT_EQ(press(Qt::Key_PageDown, 2), "Song 2.");
+    press(Qt::Key_Down, 3);
+    EXPECT_EQ(press(Qt::Key_Down), "Player");
+    EXPECT_EQ(press(Qt::Key_PageUp), "Song 2.");
+    EXPECT_EQ(press(Qt::Key_PageUp), "Song 0.");
+}
+
 TEST_F(ScreenReaders, HearWhereAHeldKeyHasLedThem) {
     addSongs();
     hand.wait(200);
@@ -554,6 +570,36 @@ TEST_F(ScreenReaders, GoOnWithTheTitleOfAScreenThatSlidesIn) {
     name->setText("Sound");
     hand.wait(200);
     EXPECT_THAT(reader.heard, ElementsAre("Sound"));
+}
+
+// Whether they go back from the heading, which the bar has for every screen, or from what lies below it.
+TEST_F(ScreenReaders, ComeBackToTheRowThatHasLedThemAwayThoughItHasBeenScrolledOff) {
+    const auto heading = window->add<Title>({0, 0, 200, 40});
+    heading->setText("All songs");
+    const auto table = addSongs();
+    const auto screen = make<UIView>({0, 40, 200, 400});
+    screen->setBackground(QColor(Qt::white));
+    screen->add<UIButton>({0, 0, 200, 40})->setTitle("Play all");
+    const auto open = [&](bool isOpen) {
+        isOpen ? window->addSubview(screen) : screen->removeFromSuperview();
+        heading->setText(isOpen ? "Works" : "All songs");
+        hand.wait(500);
+    };
+    hand.wait(200);
+    press(Qt::Key_Down);
+    for (const int downs : {0, 1}) {
+        for (const char *thing : {"Song 2.", "Love"}) {
+            table->scrollToRow({0, 0}, ScrollPosition::Top, false);
+            reader.window();
+            reader.press(thing == QString("Love") ? *reader.find("Song 2.")->child(1) : *reader.find(thing));
+            open(true);
+            EXPECT_EQ(Reader::nameOf(*reader.window()->focusChild()), "Works");
+            press(Qt::Key_Down, downs);
+            table->scrollToRow({0, 60}, ScrollPosition::Top, false); // to the next song, when one has ended
+            open(false);
+            EXPECT_EQ(Reader::nameOf(*reader.window()->focusChild()), "Song 2.") << thing << downs;
+        }
+    }
 }
 
 TEST_F(ScreenReaders, AreNotSentBackOnceTheyAreThereByAnotherWay) {

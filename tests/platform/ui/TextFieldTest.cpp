@@ -273,12 +273,15 @@ TEST_F(TextFields, TheWishForAFieldOutsideTheWindowIsRemembered) {
 
 TEST_F(TextFields, TheEditorHidesUnderWhatCoversTheField) {
     name->becomeFirstResponder();
-    hand.type("abc");
+    hand.type("ab");
+    compose("c");
     auto *editor = QApplication::focusWidget();
     const auto panel = make<UIView>({0, 0, 400, 300});
     window->addSubview(panel);
     hand.wait(50);
     EXPECT_FALSE(editor->isVisible());
+    compose("", "secret"); // is meant for something else
+    EXPECT_EQ(name->text(), "abc");
     panel->removeFromSuperview();
     hand.wait(50);
     EXPECT_TRUE(editor->isVisible());
@@ -295,10 +298,11 @@ TEST_F(TextFields, NothingIsLostThatIsTypedWhileTheFieldSlidesIn) {
     UIView::animate(0.3, [&] { name->setCenter({200, 300}); });
     hand.wait(100);
     typeIntoTheWindow('a');
-    EXPECT_EQ(name->text(), "a");
-    hand.wait(300);
-    hand.type("b");
+    compose("", "b");
     EXPECT_EQ(name->text(), "ab");
+    hand.wait(300);
+    hand.type("c");
+    EXPECT_EQ(name->text(), "abc");
 }
 
 TEST_F(TextFields, AFieldThatSlidInWithItsScreenShowsItsTextOnce) {

@@ -78,7 +78,8 @@ QString RandomHand::move() {
         QString (RandomHand::*make)();
         double weight;
     };
-    const bool isEditing = window_.surface().focusWidget() && window_.surface().focusWidget()->isVisible();
+    const auto *focus = window_.surface().focusWidget();
+    const bool isEditing = focus && focus != &window_.surface();
     const Move moves[] = {{&RandomHand::tap, 55},
                           {&RandomHand::tapTwice, 3},
                           {&RandomHand::tapAnywhere, 5},

@@ -143,7 +143,7 @@ void AccessibleNames::dropSecondWaysOut() {
 
 // Who reads the screen line by line comes to the things in a row, and passes over the row. So what that says
 // stands among them. The same goes for a field with something written in it, and for what is turned up and
-// down, of which only the value would be heard.
+// down, of which only the value would be heard. Of a group, readers say all mere texts by themselves.
 void AccessibleNames::addOwnTexts() {
     const auto count = std::ssize(tree_.nodes_);
     for (int number = 0; number < count; ++number) {
@@ -153,7 +153,8 @@ void AccessibleNames::addOwnTexts() {
             continue;
         own.frame = groundOf(own);
         own.place.isText = true;
-        own.element = {.role = QAccessible::StaticText,
+        const bool isOfGroup = own.element.role == QAccessible::Button;
+        own.element = {.role = isOfGroup ? QAccessible::Button : QAccessible::StaticText,
                        .name = text,
                        .isPressable = own.element.isPressable,
                        .isEnabled = own.element.isEnabled};
@@ -161,7 +162,7 @@ void AccessibleNames::addOwnTexts() {
         own.children.clear();
         auto &thing = tree_.edit(number);
         thing.children.insert(thing.children.begin(), static_cast<int>(std::ssize(tree_.nodes_)));
-        if (thing.element.role == QAccessible::Button)
+        if (isOfGroup)
             thing.element.role = QAccessible::Grouping;
         tree_.add(std::move(own));
     }

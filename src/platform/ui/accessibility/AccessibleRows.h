@@ -11,6 +11,7 @@ public:
     struct Part {
         ViewPtr view; // none: a row that isn't on the screen
         int row = -1;
+        int edge = -1; // of a section, with a number of its own: its view comes and goes as those of rows do
     };
 
     virtual ~AccessibleRows() = default;

@@ -49,10 +49,10 @@ bool isWhole(QAccessible::Role role) { // whatever lies in it
 std::vector<AccessibleRows::Part> partsNearScreen(std::vector<AccessibleRows::Part> parts) {
     std::optional<int> first;
     int last = 0;
-    for (const auto &[view, row] : parts)
-        if (view && row >= 0) {
-            first = first.value_or(row);
-            last = row;
+    for (const auto &part : parts)
+        if (part.view && part.row >= 0) {
+            first = first.value_or(part.row);
+            last = part.row;
         }
     std::erase_if(parts, [&](const AccessibleRows::Part &part) {
         return part.row >= 0 && (part.row < first.value_or(0) - RowsAround || part.row > last + RowsAround);
@@ -136,6 +136,7 @@ private:
         int parent = None;
         const UIView *list = nullptr;
         int row = -1;
+        int edge = -1;
         bool isRow = false; // the view itself, and not something in it
         bool isTouched = true;
         QRectF visible;
@@ -168,14 +169,17 @@ private:
         return number;
     }
 
-    // In a row the views come and go while it stays. There, a thing is known by its number.
+    // In a row the views come and go while it stays, and in a heading. There, a thing is known by its number.
     Node nodeOf(UIView &view, int mark, bool isList = false) {
         const auto self = std::static_pointer_cast<UIView>(view.shared_from_this());
-        if (around_.row < 0 || isList)
+        if (!around_.list || isList)
             return {.place = {&view, mark}, .owner = self, .touched = self};
         auto list = std::const_pointer_cast<UIView>(
             std::static_pointer_cast<const UIView>(around_.list->shared_from_this()));
-        return {.place = {around_.list, thingsInRow_++, around_.list, around_.row},
+        constexpr int MostThings = 1000; // in a heading
+        const int thing = thingsInRow_++;
+        return {.place = around_.row < 0 ? Place{around_.list, MostThings * (around_.edge + 1) + thing}
+                                         : Place{around_.list, thing, around_.list, around_.row},
                 .owner = std::move(list),
                 .touched = self};
     }
@@ -256,7 +260,7 @@ private:
         all.rows =
             static_cast<int>(std::ranges::count_if(parts, [](const auto &part) { return part.row >= 0; }));
         all.isLong = near.size() < parts.size();
-        for (const auto &[view, row] : near) {
+        for (const auto &[view, row, edge] : near) {
             if (view && !isSeen(*view))
                 continue;
             around_.parent = outside;
@@ -266,7 +270,7 @@ private:
                 if (isFirst)
                     beside.pop_back();
                 const auto count = beside.size();
-                read(*view);
+                edge < 0 ? read(*view) : readPart(list, *view, row, edge);
                 isEnded = !isFirst && (isEnded || siblings().size() > count);
                 if (isFirst)
                     siblings().push_back(current);
@@ -284,14 +288,19 @@ private:
         if (!view)
             return siblings().push_back(childOfRow(row));
         const int parent = around_.parent;
+        around_.isRow = true;
+        readPart(list, *view, row);
+        if (auto &node = tree_.edit(parent); node.place.mark <= NextList)
+            node.frame |= inWindow(*view);
+    }
+
+    void readPart(const UIView &list, UIView &view, int row, int edge = -1) {
         const int thingsAround = std::exchange(thingsInRow_, 0);
         around_.list = &list;
         around_.row = row;
-        around_.isRow = true;
-        read(*view);
+        around_.edge = edge;
+        read(view);
         thingsInRow_ = thingsAround;
-        if (auto &node = tree_.edit(parent); node.place.mark <= NextList)
-            node.frame |= inWindow(*view);
     }
 
     int addList(int former, int mark) {

@@ -26,24 +26,26 @@ bool isStep(const AccessibleTree &tree, const Node &node) {
            (node.element.isPressable || node.children.empty() || isOwnText(node.children.front()));
 }
 
-// A row is one step, or each song would take several: what else lies in it is beside it.
-void addSteps(const AccessibleTree &tree, const Node &node, Steps &steps, bool isRowOpen = false) {
-    const bool hasStep = isStep(tree, node);
+// A row is one step, or each song would take several: what else lies in it is beside it. What one is at is a
+// step in any case, such as a web page to which one was sent.
+void addSteps(const AccessibleTree &tree, const Node &node, const Place &at, Steps &steps,
+              bool isRowOpen = false) {
+    const bool hasStep = isStep(tree, node) || node.place == at;
     if (hasStep)
         steps.push_back(node.place);
     if (hasStep && isRow(node) && !isRowOpen)
         return;
     for (const int child : node.children)
         if (child >= 0)
-            addSteps(tree, tree.at(child), steps, isRowOpen);
+            addSteps(tree, tree.at(child), at, steps, isRowOpen);
         else
             steps.push_back(tree.placeOf(node, child)); // a row without a view
 }
 
-Steps allSteps(const AccessibleTree &tree) {
+Steps allSteps(const AccessibleTree &tree, const Place &at) {
     Steps steps;
     for (const int node : tree.top())
-        addSteps(tree, tree.at(node), steps);
+        addSteps(tree, tree.at(node), at, steps);
     return steps;
 }
 
@@ -57,11 +59,13 @@ QRectF pageOf(const UIScrollView &view) { // what the bars leave of it
     return view.bounds() - view.contentInset();
 }
 
-UIScrollView *scrollAround(UIView *view) {
+// A list may be one though all of it is seen.
+UIScrollView *scrollAround(UIView *view, bool isShortListMeant) {
     for (; view; view = view->superview())
         if (auto *scroll = dynamic_cast<UIScrollView *>(view);
             scroll && scroll->scrollEnabled() && !scroll->paging() &&
-            scroll->contentSize().height() > pageOf(*scroll).height())
+            (scroll->contentSize().height() > pageOf(*scroll).height() ||
+             (isShortListMeant && dynamic_cast<AccessibleRows *>(scroll))))
             return scroll;
     return nullptr;
 }
@@ -159,7 +163,7 @@ void ReaderKeys::goTo(const Place &place) {
 // Only when a row is on the screen is it known what there is in it.
 void ReaderKeys::goOn(const Place &at, int way) {
     const auto next = [&] {
-        const auto steps = allSteps(heard_.tree());
+        const auto steps = allSteps(heard_.tree(), at);
         auto here = std::ranges::find(steps, at);
         if (here == steps.end())
             here = std::ranges::find(steps, at.ofRow());
@@ -178,18 +182,20 @@ void ReaderKeys::goOn(const Place &at, int way) {
     goTo(place);
 }
 
-// Into a list or page from beside it. Then to what lies there once all that is seen of it has made way, or to
-// its end.
+// Into the list or page in the middle from beside it, such as from a menu that is seen whole. Then to what
+// lies there once all that is seen of it has made way, or to its end.
 void ReaderKeys::goOnByPage(const Place &at, int way) {
     auto &window = heard_.window();
     const auto *node = touch_.bringIntoView(at);
-    auto *around = node ? scrollAround(node->touched.lock().get()) : nullptr;
-    auto *scroll = around ? around : scrollAround(window.hitTest(window.bounds().center()));
+    const auto view = node ? node->touched.lock() : nullptr;
+    auto *around = scrollAround(view.get(), false);
+    auto *scroll = around ? around : scrollAround(window.hitTest(window.bounds().center()), true);
+    const bool isThere = !scroll || (view && view->isDescendantOf(*scroll));
     const auto seen = scroll ? scroll->convertRect(pageOf(*scroll), nullptr) : window.bounds();
     const double height = node ? node->frame.center().y() : 0;
     QPointF point(seen.center().x(), std::clamp(height, seen.top(), std::max(seen.top(), seen.bottom())));
-    double rest = around == scroll ? seen.height() : 0;
-    if (around) {
+    double rest = isThere ? seen.height() : 0;
+    if (isThere && scroll) {
         const double former = scroll->contentOffset().y();
         scroll->bringIntoView(scroll->bounds().translated(0, way * rest));
         rest -= std::abs(scroll->contentOffset().y() - former);
@@ -198,13 +204,13 @@ void ReaderKeys::goOnByPage(const Place &at, int way) {
     heard_.outdate();
     heard_.refresh();
     std::optional<std::pair<double, Place>> nearest;
-    for (const auto &place : allSteps(heard_.tree())) {
+    for (const auto &place : allSteps(heard_.tree(), at)) {
         const auto *step = heard_.tree().find(place);
-        const auto view = step ? step->touched.lock() : nullptr;
-        if (!view || (scroll && !view->isDescendantOf(*scroll)))
+        const auto one = step ? step->touched.lock() : nullptr;
+        if (!one || (scroll && !one->isDescendantOf(*scroll)))
             continue;
-        const std::pair one(QLineF(step->frame.center(), point).length(), place);
-        nearest = nearest ? std::min(*nearest, one) : one;
+        const std::pair found(QLineF(step->frame.center(), point).length(), place);
+        nearest = nearest ? std::min(*nearest, found) : found;
     }
     goTo(nearest ? nearest->second : at);
 }
@@ -213,7 +219,7 @@ void ReaderKeys::goBeside(const Place &at, int way) {
     const auto *row = heard_.tree().find(at.ofRow());
     Steps steps;
     if (row)
-        addSteps(heard_.tree(), *row, steps, true);
+        addSteps(heard_.tree(), *row, at, steps, true);
     const auto here = std::ranges::find(steps, at);
     goTo(here == steps.end() ? at : stepFrom(steps, here, way));
 }

@@ -155,7 +155,8 @@ bool ScreenReader::keyPressed(const QKeyEvent &press, const UIView &in) {
 void ScreenReader::sendOn() {
     QStringList notices;
     const auto *title = newTitle(notices);
-    const bool isLost = !heard_.tree().find(visit_.at) && !heard_.tree().listOf(visit_.at.ofRow());
+    // A bar keeps its heading, and calls it by the screen that has come under it.
+    const bool isLost = !stillThere(visit_.at) || (title && title->place == visit_.at);
     const auto place = isWriting() ? std::nullopt : next(title, isLost);
     // It has come up beside that. A menu's row may be called like the screen that it shows.
     const auto *here = place ? heard_.tree().find(*place) : nullptr;
@@ -174,7 +175,7 @@ std::optional<ScreenReader::Place> ScreenReader::next(const Node *title, bool is
     if (isLost) // back to where it was
         for (auto place = left.rbegin(); place != left.rend(); ++place)
             if (isThere(*place)) {
-                const auto back = place->first;
+                const auto back = stillThere(place->first);
                 left.erase(place.base() - 1, left.end());
                 return back;
             }
@@ -304,10 +305,22 @@ void ScreenReader::lookAround() {
     }
 }
 
+// A row that isn't on the screen is there all the same, though what lies in it is not.
+std::optional<ScreenReader::Place> ScreenReader::stillThere(const Place &place) const {
+    const auto &tree = heard_.tree();
+    if (tree.find(place))
+        return place;
+    const auto row = place.ofRow();
+    return tree.find(row) || tree.listOf(row) ? std::optional(row) : std::nullopt;
+}
+
 // Another view may lie in memory where the former did.
 bool ScreenReader::isThere(const Left &left) const {
-    const auto *node = heard_.tree().find(left.first);
-    return node && node->owner.lock() == left.second.lock();
+    const auto &tree = heard_.tree();
+    const auto place = stillThere(left.first);
+    const auto *node = place ? tree.find(*place) : nullptr;
+    const auto *owned = place && !node ? tree.listOf(*place) : node;
+    return owned && owned->owner.lock() == left.second.lock();
 }
 
 // It would fall far behind a key that is held, and hears where that has led it.

@@ -59,6 +59,7 @@ private:
     bool isComing(const Node &thing) const;
     Place sayable(const Place &place) const;
     void lookAround();
+    std::optional<Place> stillThere(const Place &place) const;
     bool isThere(const Left &left) const;
     void moveTo(const Place &place, bool isPassing = false);
     void tellWhereItIs();

@@ -34,11 +34,6 @@ public:
         }
         if (event->type() != QEvent::KeyPress)
             return false;
-        // Hidden, it keeps the focus all the same. Then the keys are for what covers it.
-        if (!static_cast<QWidget *>(editor)->isVisible()) {
-            QCoreApplication::sendEvent(&window_.surface(), event);
-            return true;
-        }
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key == Qt::Key_Return || key == Qt::Key_Enter) {
             editor->event(event);
@@ -123,8 +118,7 @@ TextEditing::TextEditing(UIView &view, QWidget *editor, std::function<void()> ch
 }
 
 TextEditing::~TextEditing() {
-    isHushed_ = true;
-    takeComposed();
+    leaveFocus();
     tellIfUncovered();
     if (active == this)
         active = nullptr;
@@ -179,9 +173,7 @@ bool TextEditing::isComposing() const {
 std::shared_ptr<void> TextEditing::endComposing() {
     if (!active || !active->isComposing())
         return nullptr;
-    active->isHushed_ = true;
     active->takeComposed();
-    active->isHushed_ = false;
     const std::shared_ptr<void> answer(nullptr, [](void *) { tellIfUncovered(); });
     touch = answer;
     return answer;
@@ -215,16 +207,17 @@ void TextEditing::tellIfUncovered() {
 }
 
 void TextEditing::frameMade() {
-    if (!untold.empty())
-        RunLoop::onMain(&tellIfUncovered);
     if (active)
         active->follow();
+    if (!untold.empty())
+        RunLoop::onMain(&tellIfUncovered);
 }
 
 // Some input methods heed the one request, some the other, and some leave it to their application.
 void TextEditing::takeComposed() {
     if (!isComposing())
         return;
+    isHushed_ = true;
     QInputMethodEvent end;
     end.setCommitString(filter_->composed);
     filter_->hasCommitted = false;
@@ -233,6 +226,15 @@ void TextEditing::takeComposed() {
         QGuiApplication::inputMethod()->reset();
     if (!filter_->hasCommitted)
         QCoreApplication::sendEvent(editor_, &end);
+    isHushed_ = false;
+}
+
+// Qt leaves it to a hidden editor. That is right for one that only moves; but over a covered one, an input
+// method would go on writing there what is meant for something else.
+void TextEditing::leaveFocus() {
+    takeComposed();
+    if (window_.surface().focusWidget() == editor_)
+        window_.surface().setFocus();
 }
 
 bool TextEditing::isTravelling() const {
@@ -262,6 +264,8 @@ void TextEditing::follow() {
     else if (!editor_->mask().isEmpty())
         editor_->clearMask();
     const bool free = isFree();
+    if (!free && !isTravelling())
+        leaveFocus();
     if (free == isShown())
         return;
     editor_->setVisible(free);

@@ -47,6 +47,7 @@ public:
 private:
     class Filter;
     void takeComposed();
+    void leaveFocus();
     static void tellIfUncovered();
     bool isTravelling() const;
     bool isFree() const;

@@ -243,11 +243,11 @@ std::vector<AccessibleRows::Part> UICollectionView::accessibleParts() {
     int row = 0;
     for (int section = 0; section < std::ssize(itemCounts_); ++section) {
         if (const auto header = shown(ElementKind::Header, {section, 0}))
-            parts.push_back({header});
+            parts.push_back({.view = header, .edge = 2 * section});
         for (int item = 0; item < numberOfItems(section); ++item)
             parts.push_back({shown(ElementKind::Cell, {section, item}), row++});
         if (const auto footer = shown(ElementKind::Footer, {section, 0}))
-            parts.push_back({footer});
+            parts.push_back({.view = footer, .edge = 2 * section + 1});
     }
     return parts;
 }

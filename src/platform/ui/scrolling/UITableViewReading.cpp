@@ -12,13 +12,13 @@ AccessibleElement UITableView::accessibleElement() {
 std::vector<AccessibleRows::Part> UITableView::accessibleParts() {
     layoutIfNeeded();
     std::vector<Part> parts;
-    const auto add = [&](const ViewPtr &view, int row = -1) {
+    const auto add = [&](const ViewPtr &view) {
         if (view)
-            parts.push_back({view, row});
+            parts.push_back({view});
     };
     const auto addEdge = [&](int section, Edge edge) {
         if (const auto found = edges_.find({section, edge}); found != edges_.end())
-            add(found->second);
+            parts.push_back({.view = found->second, .edge = 2 * section + static_cast<int>(edge)});
     };
     // What screens have put there besides, such as a tip for an empty list.
     const auto isOwn = [&](const ViewPtr &view) {
