@@ -7,5 +7,6 @@ template <class View>
 class Unheard : public View {
 public:
     using View::View;
-    AccessibleElement accessibleElement() override { return {}; }
+    // A text that says nothing, and so is all that lies in it.
+    AccessibleElement accessibleElement() override { return {.role = QAccessible::StaticText}; }
 };
