@@ -4,6 +4,7 @@
 #include "platform/ui/controls/UISwitch.h"
 #include "platform/ui/controls/UITextField.h"
 #include "platform/ui/input/UIGestureRecognizer.h"
+#include "platform/ui/scrolling/UICollectionView.h"
 #include "platform/ui/scrolling/UITableView.h"
 #include "platform/ui/views/UIAlertView.h"
 #include "support/Reader.h"
@@ -745,6 +746,52 @@ TEST_F(ScreenReaders, KeepNoHoldOfARowsViewsWhenTheyServeAnother) {
     EXPECT_FALSE(row->isValid());
     EXPECT_EQ(row->childCount(), 0);
     EXPECT_EQ(row->parent(), nullptr);
+}
+
+TEST_F(ScreenReaders, HearOfARowOffTheScreenNothingOfTheOneThatItsViewHasServed) {
+    const auto table = addSongs();
+    reader.press("Song 6.");
+    table->setFrame({0, 100, 200, 100});
+    reader.window();
+    auto *list = reader.find("", QAccessible::List);
+    EXPECT_FALSE(list->child(50)->state().selected);
+    EXPECT_TRUE(list->child(6)->state().selected);
+}
+
+TEST_F(ScreenReaders, KnowTheHeadingsOfAGridApartThoughOneViewServesThemAll) {
+    struct Charts : UICollectionViewDelegate {
+        int numberOfSections(UICollectionView &) override { return 3; }
+        int numberOfItems(UICollectionView &, int) override { return 20; }
+        ItemPtr cellForItem(UICollectionView &grid, IndexPath path) override {
+            return grid.dequeue(ElementKind::Cell, "song", path);
+        }
+        ItemPtr supplementary(UICollectionView &grid, ElementKind kind, IndexPath path) override {
+            struct Heading : UICollectionReusableView {
+                std::shared_ptr<UILabel> name;
+                void init() override {
+                    UICollectionReusableView::init();
+                    name = add<UILabel>({0, 0, 200, 20});
+                }
+            };
+            grid.registerView(kind, "chart", [] { return make<Heading>({}); });
+            const auto heading = grid.dequeue(kind, "chart", path);
+            static_cast<Heading &>(*heading).name->setText(QString("Chart %1").arg(path.section));
+            return heading;
+        }
+    };
+    const auto charts = std::make_shared<Charts>();
+    const auto layout = std::make_shared<UICollectionViewFlowLayout>();
+    layout->setItemSize({200, 100});
+    layout->setHeaderSize({200, 20});
+    const auto grid = window->add<UICollectionView>({0, 0, 200, 300}, layout);
+    grid->setDelegate(charts);
+    auto *first = reader.find("Chart 0");
+    ASSERT_TRUE(first);
+    grid->scrollToItem({1, 0}, ScrollPosition::Middle, false);
+    auto *second = reader.find("Chart 1");
+    ASSERT_TRUE(second);
+    EXPECT_NE(second, first);
+    EXPECT_FALSE(first->isValid());
 }
 
 TEST_F(ScreenReaders, ReachOnlyAnAlertWhileItAsksAndAreSentThereAndBack) {

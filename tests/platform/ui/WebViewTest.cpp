@@ -226,12 +226,16 @@ TEST_F(WebViews, KeysLeadAReaderOnFromWhatItHasPressedThere) {
     load("/");
     Reader reader(*window, hand);
     ASSERT_TRUE(until([&] { return reader.find("two"); }));
-    reader.press("go");
-    hand.key(Qt::Key_Down);
-    hand.wait(200);
-    const auto *now = reader.window()->focusChild();
-    ASSERT_TRUE(now);
-    EXPECT_EQ(now->text(QAccessible::Name), "two");
+    const auto nextAfter = [&](const QString &thing) {
+        reader.press(thing, thing == u"go" ? QAccessibleActionInterface::pressAction()
+                                           : QAccessibleActionInterface::setFocusAction());
+        hand.key(Qt::Key_Down);
+        hand.wait(200);
+        auto *now = reader.window()->focusChild();
+        return now ? Reader::nameOf(*now) : QString();
+    };
+    EXPECT_EQ(nextAfter("127.0.0.1"), "one"); // the page itself
+    EXPECT_EQ(nextAfter("go"), "two");
 }
 
 TEST_F(WebViews, APageThatWritesItselfAnewIsStillFollowed) {

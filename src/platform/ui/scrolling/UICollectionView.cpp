@@ -273,6 +273,7 @@ void UICollectionView::readRow(int row, const std::function<void(UIView &)> &rea
         return;
     item->collection_ = weak(this);
     item->setFrame({{}, place->frame.size()});
+    item->setSelected(selected_ == path);
     shown_[{ElementKind::Cell, path}] = item;
     read(*item);
     shown_.erase({ElementKind::Cell, path});

@@ -67,6 +67,8 @@ void UITableView::readRow(int row, const std::function<void(UIView &)> &read) {
         return;
     cell->table_ = weak(this);
     cell->setFrame({0, 0, bounds().width(), geometry_.row(path).height});
+    cell->setEditing(editing_);
+    cell->setSelected(selected_ == path); // and not the row that it served before
     cells_[path] = cell;
     read(*cell);
     cells_.erase(path);
