@@ -42,7 +42,7 @@ void addSteps(const AccessibleTree &tree, const Node &node, const Place &at, Ste
             steps.push_back(tree.placeOf(node, child)); // a row without a view
 }
 
-Steps allSteps(const AccessibleTree &tree, const Place &at) {
+Steps allSteps(const AccessibleTree &tree, const Place &at = {}) {
     Steps steps;
     for (const int node : tree.top())
         addSteps(tree, tree.at(node), at, steps);
@@ -204,7 +204,7 @@ void ReaderKeys::goOnByPage(const Place &at, int way) {
     heard_.outdate();
     heard_.refresh();
     std::optional<std::pair<double, Place>> nearest;
-    for (const auto &place : allSteps(heard_.tree(), at)) {
+    for (const auto &place : allSteps(heard_.tree())) {
         const auto *step = heard_.tree().find(place);
         const auto one = step ? step->touched.lock() : nullptr;
         if (!one || (scroll && !one->isDescendantOf(*scroll)))

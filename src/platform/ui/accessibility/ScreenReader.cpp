@@ -316,11 +316,7 @@ std::optional<ScreenReader::Place> ScreenReader::stillThere(const Place &place) 
 
 // Another view may lie in memory where the former did.
 bool ScreenReader::isThere(const Left &left) const {
-    const auto &tree = heard_.tree();
-    const auto place = stillThere(left.first);
-    const auto *node = place ? tree.find(*place) : nullptr;
-    const auto *owned = place && !node ? tree.listOf(*place) : node;
-    return owned && owned->owner.lock() == left.second.lock();
+    return !left.second.expired() && stillThere(left.first);
 }
 
 // It would fall far behind a key that is held, and hears where that has led it.
