@@ -332,8 +332,10 @@ TEST_F(NowPlaying, ALateLyricOrPictureNeverShowsOnTheNextSong) {
 }
 
 TEST_F(NowPlaying, AScreenReaderGoesIntoTheFloatingPanelAndBack) {
-    openPaused(0);
+    openPaused(0, 14);
     Reader reader(*window, hand);
+    EXPECT_TRUE(hand.sees("00:14"));
+    EXPECT_FALSE(reader.names().contains("00:14")); // or it would be said in every second
     const auto place = [&] {
         hand.wait(1000);
         const auto *now = reader.window()->focusChild();

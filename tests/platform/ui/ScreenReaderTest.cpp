@@ -448,6 +448,7 @@ TEST_F(ScreenReaders, ClickOnTheMiddleOrTheEdgeOfWhatTheyHaveFound) {
     button->addTarget(weak(button.get()), [](UIControl &) {});
     auto *group = reader.find("Play", QAccessible::Grouping);
     ASSERT_TRUE(group);
+    EXPECT_EQ(group->child(0)->role(), QAccessible::Button); // else it would be said twice
     const auto inWindow = [&](QPoint place) { return QPointF(window->surface().mapFromGlobal(place)); };
     const auto text = group->child(0)->rect();
     hand.tap(inWindow(text.center()));
@@ -859,6 +860,7 @@ TEST_F(ScreenReaders, FindASwitchByItsRowAndAFieldByTheTextBesideIt) {
 
     auto *row = reader.find("Only Wi-Fi");
     EXPECT_EQ(row->role(), QAccessible::CheckBox);
+    EXPECT_FALSE(reader.find("", QAccessible::List)); // whose rows they would count, and not this one
     EXPECT_FALSE(row->state().checked);
     reader.press(*row);
     EXPECT_TRUE(settings->toggle->on());

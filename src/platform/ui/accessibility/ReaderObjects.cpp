@@ -111,12 +111,12 @@ public:
             return QAccessible::NoRole;
         const auto role = self->element.role;
         if (role == QAccessible::Slider && self->element.isWorded())
-            return QAccessible::SpinBox; // of a slider, readers say the number
+            return QAccessible::SpinBox;               // of a slider, readers say the number
         const auto isOfOtherKind = [this](int child) { // such as a switch, which they don't count
             return child >= 0 && all_.heard_.tree().at(child).element.role != QAccessible::ListItem;
         };
-        if (role == QAccessible::List && (self->children.empty() || self->isLong ||
-                                          std::ranges::any_of(self->children, isOfOtherKind)))
+        if (role == QAccessible::List &&
+            (self->children.empty() || self->isLong || std::ranges::any_of(self->children, isOfOtherKind)))
             return QAccessible::Grouping; // and of this, "list", with a number of rows
         return role;
     }
