@@ -30,8 +30,12 @@ QString artistOf(const MediaItem &song) {
     return cleaned(song.artist(), 66);
 }
 
+// Singers who are shown as "Anna/Ben" may be "Anna Ben" in a file's name.
 QStringList namesOf(const MediaItem &song) {
-    return {connectString(artistOf(song), titleOf(song)), connectString(titleOf(song), artistOf(song))};
+    const QString title = titleOf(song), artist = artistOf(song);
+    const QString apart = cleaned(QString(song.artist()).replace(u'/', u' '), 66);
+    return {connectString(artist, title), connectString(title, artist), connectString(apart, title),
+            connectString(title, apart)};
 }
 
 QStringList filesIn(const QString &folder, const QStringList &names) {

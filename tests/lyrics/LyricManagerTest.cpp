@@ -44,13 +44,14 @@ protected:
 
 TEST_F(LocalLyrics, AreLookedForInOrder) {
     song->setTitle("Rain: 1/2");
-    song->setArtist("Blue");
+    song->setArtist("Blue/Red");
     const QStringList files{Home::documents() + "/Half a Map.trc",
                             beside,
-                            Home::documents() + "/Rain_ 1_2 - Blue.trc",
-                            Home::documents() + "/Blue - Rain_ 1_2.lrc",
-                            LyricUtils::lyricDirectory() + "Blue - Rain_ 1_2.trc",
-                            LyricUtils::lyricDirectory() + "Rain_ 1_2 - Blue.lrc"};
+                            Home::documents() + "/Rain_ 1_2 - Blue_Red.trc",
+                            Home::documents() + "/Blue_Red - Rain_ 1_2.lrc",
+                            Home::documents() + "/Blue Red - Rain_ 1_2.lrc",
+                            LyricUtils::lyricDirectory() + "Blue_Red - Rain_ 1_2.trc",
+                            LyricUtils::lyricDirectory() + "Rain_ 1_2 - Blue_Red.lrc"};
     for (const auto &file : files)
         writeFile(file, "");
     EXPECT_EQ(LyricUtils::localLyricFiles(*song), files);
