@@ -49,9 +49,8 @@ void readMachine() {
 
 void followMachine() {
     using Information = QNetworkInformation;
-    // Without anything that watches the network, it is taken to be there.
-    if (Information::loadBackendByName(u"networkmanager") ||
-        Information::loadBackendByFeatures(Information::Feature::Reachability))
+    // Without it, the network is taken to be there. Qt's backend for others never tells of a change.
+    if (Information::loadBackendByName(u"networkmanager"))
         QObject::connect(Information::instance(), &Information::reachabilityChanged, readMachine);
     readMachine();
 }
