@@ -1,5 +1,6 @@
 #include "engine/http/CRaHttpCacheFile.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <filesystem>
 #include <unistd.h>
@@ -7,16 +8,24 @@
 
 RaResult CRaHttpCacheFile::Open(const std::string &path) {
     Close();
-    // A new file, not the old one emptied: somebody may still be reading that.
-    auto name = path.empty() ? (std::filesystem::temp_directory_path() / "orvan-XXXXXX").string() : path;
     if (path.empty()) {
+        auto name = (std::filesystem::temp_directory_path() / "orvan-XXXXXX").string();
         file_ = ::mkostemp(name.data(), O_CLOEXEC);
         ::unlink(name.c_str());
     } else {
-        ::unlink(name.c_str());
-        file_ = ::open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        file_ = ::open(path.c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC);
     }
+    if (file_ < 0 && !path.empty()) { // it isn't there, or isn't ours
+        ::unlink(path.c_str());
+        file_ = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    }
+    written_ = std::max<std::int64_t>(::lseek(file_, 0, SEEK_END), 0);
     return file_ < 0 ? RaKErrWriteFailed : RaKErrNone;
+}
+
+void CRaHttpCacheFile::Clear() {
+    written_ = 0;
+    (void)!::ftruncate(file_, 0); // else it is written over
 }
 
 void CRaHttpCacheFile::Close() {

@@ -13,8 +13,9 @@ class CRaHttpCacheFile {
 public:
     ~CRaHttpCacheFile() { Close(); }
 
-    // In place of what was there, for this user's eyes only. Without a path it is gone when it is closed.
+    // Goes on after what is there, for this user's eyes only. Without a path it is gone when it is closed.
     [[nodiscard]] RaResult Open(const std::string &path);
+    void Clear();
     void Close();
 
     [[nodiscard]] bool Write(std::span<const std::uint8_t> bytes); // all of them, or none count

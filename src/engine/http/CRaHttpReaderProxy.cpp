@@ -13,6 +13,7 @@ constexpr std::size_t BlockBytes = 32768;
 // What is asked for once more after an interruption, to see that it is still the same song.
 constexpr std::int64_t OverlapBytes = 16384;
 constexpr std::int64_t BytesPlayedInMillisecond = 16; // at 128 kbit/s
+constexpr int RangeNotSatisfiable = 416;
 constexpr CRaHttpClient::Step ServerMissed = &IRaHttpConnectionObserver::OnServerMissed;
 
 // How far ahead of its listener a song is kept, in bytes.
@@ -116,12 +117,12 @@ void CRaHttpReaderProxy::waitFor(std::int64_t end, std::unique_lock<std::mutex> 
     const auto enough = end + leadFor(ActiveNetworkType).whileOpening;
     for (;;) {
         tellSteps(guard);
-        if (!downloading_ || client_.IsInterrupted() || (size_ > 0 && has(enough)))
+        if (!downloading_ || client_.IsInterrupted() || has(enough))
             return;
         const std::chrono::milliseconds played(BufferedSize() / BytesPlayedInMillisecond);
         const auto deadline = opened_ + httpPatience.listener + played;
         if (std::chrono::steady_clock::now() >= deadline) {
-            isTooLate_ = size_ == 0 || !has(end);
+            isTooLate_ = !has(end);
             return;
         }
         news_.wait_until(guard, deadline);
@@ -161,14 +162,18 @@ void CRaHttpReaderProxy::download() {
     news_.notify_all();
 }
 
-// A broken connection is no end: it goes on from what is there, for as long as somebody wants the song.
+// A broken connection is no end: it goes on from what is there, for as long as somebody wants the song. That
+// may have come the last time.
 RaResult CRaHttpReaderProxy::fetch() {
-    RaResult result = connect(0);
-    if (result == RaKErrNone)
-        result = cacheFile_.Open(CacheFilePath.get());
+    RaResult result = cacheFile_.Open(CacheFilePath.get());
+    for (int vain = 0; result == RaKErrNone && size_ == 0; ++vain) {
+        result = connect(vain);
+        if (result == RaKErrNone)
+            result = goOnFromWhatIsThere();
+    }
     if (result != RaKErrNone)
         return noteError(result);
-    size_ = client_.ContentLength();
+    noteArrival();
     events_.PostMsg({RaMsgCode::DownloadStarted});
     for (int vain = 0; result == RaKErrNone && BufferedSize() < size_;) {
         const auto before = BufferedSize();
@@ -180,6 +185,27 @@ RaResult CRaHttpReaderProxy::fetch() {
     return result;
 }
 
+// The size counts once something new has come after what is there. Until then it is asked for again: it was
+// another song, or broke off.
+RaResult CRaHttpReaderProxy::goOnFromWhatIsThere() {
+    const std::int64_t left = cacheFile_.WrittenSize(), size = client_.ContentLength();
+    std::vector<std::uint8_t> block(BlockBytes);
+    while (left > 0 && client_.Position() < std::min(left + 1, size)) {
+        const auto position = client_.Position();
+        const auto count = client_.ReadBlock(block);
+        if (count <= 0)
+            return RaKErrNone;
+        const auto result = keep(std::span(block).first(static_cast<std::size_t>(count)), position);
+        if (result != RaKErrNone)
+            return result == RaKErrReceiveFailed ? RaKErrNone : result;
+    }
+    if (left > size)
+        cacheFile_.Clear();
+    else
+        size_ = size;
+    return RaKErrNone;
+}
+
 // To a server that gives the song. So many connections in a row have brought nothing new.
 RaResult CRaHttpReaderProxy::connect(int vain) {
     for (int failed = 0;; ++failed) {
@@ -189,7 +215,7 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
             std::unique_lock guard(lock_);
             news_.wait_for(guard, httpPatience.retry * pauses, [this] { return client_.IsInterrupted(); });
         }
-        const auto from = std::max<std::int64_t>(BufferedSize() - OverlapBytes, 0);
+        const auto from = std::max<std::int64_t>(cacheFile_.WrittenSize() - OverlapBytes, 0);
         const RaResult result = client_.Connect(url_, from, [this](CRaHttpClient::Step step) {
             const std::lock_guard guard(lock_);
             if (size_ == 0)
@@ -201,7 +227,9 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
         if (result == RaKErrNone || client_.IsInterrupted())
             return result;
         noteError(result);
-        if (isRefused(client_.NetworkErrorDetail()))
+        if (client_.NetworkErrorDetail() == RangeNotSatisfiable && size_ == 0 && from > 0)
+            cacheFile_.Clear(); // another song, which is shorter
+        else if (isRefused(client_.NetworkErrorDetail()))
             return result;
         const std::lock_guard guard(lock_);
         std::erase(steps_, ServerMissed);
@@ -239,11 +267,13 @@ RaResult CRaHttpReaderProxy::receive() {
 
 // What is there already must be the same again: two versions of a song never get into one file.
 RaResult CRaHttpReaderProxy::keep(std::span<const std::uint8_t> bytes, std::int64_t position) {
-    const auto known = std::clamp<std::int64_t>(BufferedSize() - position, 0, std::ssize(bytes));
+    const auto known = std::clamp<std::int64_t>(cacheFile_.WrittenSize() - position, 0, std::ssize(bytes));
     if (known > 0) {
         std::vector<std::uint8_t> kept(static_cast<std::size_t>(known));
-        if (!cacheFile_.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size())))
+        if (!cacheFile_.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size()))) {
+            cacheFile_.Clear();
             return RaKErrReceiveFailed;
+        }
     }
     if (known == std::ssize(bytes))
         return RaKErrNone;

@@ -27,7 +27,9 @@ public:
 
     [[nodiscard]] const std::string &Url() const { return url_; } // empty when closed
     [[nodiscard]] std::int64_t Size() const { return size_; }
-    [[nodiscard]] std::int64_t BufferedSize() const { return cacheFile_.WrittenSize(); } // any thread
+    [[nodiscard]] std::int64_t BufferedSize() const { // any thread
+        return size_ > 0 ? cacheFile_.WrittenSize() : 0;
+    }
     [[nodiscard]] RaNetworkError NetworkError() const;
 
 private:
@@ -35,6 +37,7 @@ private:
     void download();
     [[nodiscard]] RaResult fetch();
     [[nodiscard]] RaResult connect(int vain);
+    [[nodiscard]] RaResult goOnFromWhatIsThere();
     [[nodiscard]] bool isRefused(int detail) const;
     [[nodiscard]] RaResult receive();
     [[nodiscard]] RaResult keep(std::span<const std::uint8_t> bytes, std::int64_t position);
@@ -45,7 +48,7 @@ private:
     void waitFor(std::int64_t end, std::unique_lock<std::mutex> &guard);
     void tellSteps(std::unique_lock<std::mutex> &guard);
     [[nodiscard]] bool has(std::int64_t end) const {
-        return BufferedSize() >= std::min<std::int64_t>(end, size_);
+        return size_ > 0 && BufferedSize() >= std::min<std::int64_t>(end, size_);
     }
 
     RRaMsgQueue &events_;

@@ -46,8 +46,10 @@ QString StreamMediaCacheManager::filePath(int onlineSongId) {
 }
 
 QString StreamMediaCacheManager::placeForStream(int onlineSongId) {
-    if (mMediaIdCache_.removeAll(onlineSongId) > 0)
+    if (mMediaIdCache_.removeAll(onlineSongId) > 0) {
+        QFile::remove(filePath(onlineSongId));
         saveToFile();
+    }
     return filePath(onlineSongId);
 }
 

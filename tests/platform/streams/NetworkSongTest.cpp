@@ -10,6 +10,8 @@
 
 #include <QNetworkProxy>
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -39,6 +41,11 @@ protected:
     }
 
     void open(const std::string &address) {
+        if (address != cache.path())
+            std::filesystem::remove(cache.path());
+        goOn(address);
+    }
+    void goOn(const std::string &address) { // from what is in the cache
         speaker.forget();
         player->SetDataSource(address, ++sources);
         while (events.waitFor(PrepareFinished).source != player->SourceNumber())
@@ -51,6 +58,7 @@ protected:
         return speaker.heard();
     }
     RaPlayerEvent failureOf(const std::string &address) {
+        std::filesystem::remove(cache.path());
         player->SetDataSource(address, ++sources);
         return events.waitFor(PlayException);
     }
@@ -179,6 +187,21 @@ TEST_F(NetworkSong, survivesWhatServersDo) {
         server.answer("/song", handler);
         EXPECT_TRUE(soundOf(server.url("/song")) == expected);
         EXPECT_TRUE(cached() == song);
+    }
+}
+
+TEST_F(NetworkSong, goesOnFromWhatHasComeTheLastTimeUnlessItIsAnother) {
+    const std::size_t left = 100'000, overlap = 16'384;
+    for (const auto &served : {song, songBytes("mp3-128-joint.mp3"), song.substr(0, left / 2)}) {
+        std::ofstream(cache.path(), std::ios::binary) << song.substr(0, left);
+        server.answer("/song", {.body = served});
+        const auto before = server.requests().size();
+        goOn(server.url("/song"));
+        events.waitFor(PlayCompleted);
+        EXPECT_TRUE(cached() == served);
+        const auto requests = server.requests();
+        EXPECT_EQ(requests[before].headers.at("range"), "bytes=" + std::to_string(left - overlap) + "-");
+        EXPECT_EQ(requests.size(), before + (served == song ? 1 : 2));
     }
 }
 
