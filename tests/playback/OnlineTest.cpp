@@ -69,6 +69,11 @@ protected:
         }
         return std::chrono::duration<double>(RunLoop::now() - begin).count();
     }
+    void hearToItsEnd() {
+        prepare();
+        engine->ends();
+        settle();
+    }
     void networkIs(NetworkStatus status) {
         GeneralParameter::sharedParameter();
         Reachability::pretend(status);
@@ -242,8 +247,11 @@ TEST_F(OnlinePlayer, PassesOverASongThatFailsTwiceWhileTheServiceAnswers) {
         settle();
         for (int failures = 0; failures < 2; ++failures) {
             EXPECT_EQ(player.currentMediaItem(), song);
+            player.streamMediaCacheMgr().removeTempCache(*song);
+            arrives(71);
             engine->fails(error, 0, detail);
             settle();
+            EXPECT_EQ(player.streamMediaCacheMgr().isFilePathInCache(*song), error == RaKErrNetwork);
             engine->takeCommands();
             serviceAnswers(71, "http://music.example/new.mp3");
         }
@@ -374,30 +382,35 @@ TEST_F(OnlinePlayer, NobodyWaitsForASilentServerWhereAnotherSongIsInTheList) {
 
 TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     const MediaItemPtr third = onlineSong(73, "http://music.example/73.mp3");
-    player.setPlayerList(nullptr, {song, third, other, a, b});
+    const MediaItemPtr heardBefore = onlineSong(74, {}), downloaded = onlineSong(75, {});
+    arrives(74);
+    player.streamMediaCacheMgr().add(heardBefore);
+    playbackServices().offlinePath = [](int id) { return id == 75 ? QString("/offline/75") : QString(); };
+    int reasons = 0;
+    foundationServices().showToast = [&](const QString &) { ++reasons; };
+    player.setPlayerList(nullptr, {song, third, other, a, heardBefore, downloaded});
     for (const bool isChosen : {true, false}) {
-        player.playMediaItem(isChosen ? song : b);
+        player.playMediaItem(isChosen ? song : downloaded);
         if (!isChosen)
             player.playNext();
         settle();
         EXPECT_NEAR(secondsUntil(a), 80, 10);
+        EXPECT_EQ(reasons, 1); // for the chosen one
     }
 
-    // The next one has a short chance to begin, until one is heard again.
-    const auto end = [&] {
-        prepare();
-        engine->ends();
-        settle();
-    };
-    end();
-    EXPECT_EQ(player.currentMediaItem(), b);
-    end();
+    // Nor between those, until the service answers.
+    for (const MediaItemPtr &next : {heardBefore, downloaded, a}) {
+        hearToItsEnd();
+        EXPECT_EQ(player.currentMediaItem(), next);
+    }
+    player.pause();
+    requested.clear();
+    clock.advance(1h);
+    EXPECT_THAT(requested, IsEmpty()); // nobody listens
+    player.play();
+    serviceAnswers(71, "http://music.example/71.mp3");
+    hearToItsEnd();
     EXPECT_EQ(player.currentMediaItem(), song);
-    EXPECT_NEAR(secondsUntil(a), 10, 1);
-    for (int songs = 0; songs < 3; ++songs)
-        end();
-    EXPECT_EQ(player.currentMediaItem(), third);
-    EXPECT_NEAR(secondsUntil(a), 80, 10);
 
     // Nor does a list that is heard once begin anew.
     player.setRepeatMode(RepeatMode::Once);
@@ -406,35 +419,103 @@ TEST_F(OnlinePlayer, NobodyWaitsForTheLineWhereAnotherSongIsOnThisMachine) {
     EXPECT_GE(secondsUntil(a), 3600);
 }
 
-TEST_F(OnlinePlayer, TheListGoesOnWhereTheLineHasHeldItUp) {
-    player.setPlayerList(nullptr, {a, b, song, other});
-    const auto hearToItsEnd = [&] {
-        prepare();
-        engine->ends();
-        settle();
-    };
-    player.playMediaItem(song);
-    settle();
-    secondsUntil(a);
-    serviceIsAway(71);
-    hearToItsEnd();
-    EXPECT_EQ(player.currentMediaItem(), b);
-    serviceAnswers(71, "http://music.example/71.mp3");
-    EXPECT_EQ(player.currentMediaItem(), b);
-    hearToItsEnd();
-    EXPECT_EQ(player.currentMediaItem(), song);
-    hearToItsEnd();
-    EXPECT_EQ(player.currentMediaItem(), other);
-
-    // Once: its own server may be away for long.
-    player.playMediaItem(song);
-    settle();
-    for (const auto &next : {song, b}) {
-        secondsUntil(a);
+TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
+    const auto rideUpTo = [&](std::int64_t position, const MediaItemPtr &another) {
+        player.streamMediaCacheMgr().removeTempCache(*song);
+        arrives(71);
+        engine->position = position;
+        secondsUntil(another);                                              // the line is gone
+        EXPECT_TRUE(player.streamMediaCacheMgr().isFilePathInCache(*song)); // it goes on from there
         serviceAnswers(71, "http://music.example/71.mp3");
         hearToItsEnd();
-        EXPECT_EQ(player.currentMediaItem(), next);
+        engine->takeCommands();
+        serviceAnswers(71, "http://music.example/new.mp3");
+        EXPECT_THAT(commands(),
+                    IsSupersetOf<std::string>({"open new.mp3", "seek " + std::to_string(position)}));
+        prepare();
+    };
+    for (const RepeatMode mode : {RepeatMode::Once, RepeatMode::Shuffle}) {
+        player.setPlayerList(nullptr, {song, a, other, b, c});
+        player.playMediaItem(song);
+        player.setRepeatMode(mode);
+        prepare();
+        rideUpTo(60'000, a);
+        rideUpTo(120'000, b);
+        rideUpTo(180'000, c);
+        if (mode == RepeatMode::Once) {
+            engine->position = 190'000;
+            EXPECT_GE(secondsUntil(a), 3600); // there is no other left
+            serviceAnswers(71, "http://music.example/71.mp3");
+        }
+        hearToItsEnd();
+        EXPECT_EQ(player.currentMediaItem(), other);
     }
+
+    // What shuffle has played lately isn't heard then.
+    player.setPlayerList(nullptr, {song, a, other, b, c});
+    player.playMediaItem(a);
+    player.playMediaItem(song);
+    settle();
+    EXPECT_NEAR(secondsUntil(b), 80, 10);
+
+    // What was heard early is passed over once, if the user doesn't begin anew.
+    player.setRepeatMode(RepeatMode::List);
+    player.setPlayerList(nullptr, {a, song, b, c});
+    for (const bool isBegunAnew : {true, false}) {
+        player.playMediaItem(song);
+        prepare();
+        rideUpTo(60'000, b);
+        if (isBegunAnew)
+            player.playMediaItem(song);
+        const QList<MediaItemPtr> round{c, a, song, b};
+        for (const MediaItemPtr &next : isBegunAnew ? QList<MediaItemPtr>{b} + round : round) {
+            hearToItsEnd();
+            EXPECT_EQ(player.currentMediaItem(), next);
+        }
+    }
+
+    // Unless it has left the list meanwhile, or the user goes on.
+    for (const bool isRemoved : {true, false}) {
+        player.setPlayerList(nullptr, {a, song, b, c});
+        player.playMediaItem(song);
+        prepare();
+        secondsUntil(b);
+        serviceAnswers(71, "http://music.example/71.mp3");
+        if (isRemoved)
+            player.setPlayerList(nullptr, {a, b, c});
+        else
+            player.playNext();
+        hearToItsEnd();
+        EXPECT_EQ(player.currentMediaItem(), isRemoved ? c : a);
+    }
+
+    // Or the one that is heard meanwhile has left it.
+    player.setPlayerList(nullptr, {a, song, b, c});
+    player.playMediaItem(song);
+    prepare();
+    secondsUntil(b);
+    player.setPlayerList(nullptr, {song, c});
+    serviceAnswers(71, "http://music.example/71.mp3");
+    hearToItsEnd();
+    EXPECT_EQ(player.currentMediaItem(), song);
+}
+
+// The service is there all the time.
+TEST_F(OnlinePlayer, ASongWhoseOwnServerStaysSilentHoldsUpItsListTwiceAtMost) {
+    other->setUrl(QUrl("http://second.example/72.mp3"));
+    player.setPlayerList(nullptr, {song, other, a});
+    player.playMediaItem(a);
+    player.playNext();
+    prepare();
+    engine->position = 60'000;
+    engine->fails(RaKErrConnectionTimedOut, 60'000);
+    settle();
+    EXPECT_EQ(player.currentMediaItem(), a);
+    serviceAnswers(71, "http://music.example/71.mp3");
+    hearToItsEnd();
+    EXPECT_EQ(player.currentMediaItem(), song);
+    serviceAnswers(71, "http://music.example/71.mp3");
+    EXPECT_NEAR(secondsUntil(other, "http://music.example/71.mp3"), 40, 5);
 }
 
 TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave) {

@@ -82,6 +82,7 @@ private:
 
     // Starting a song
     void choose(const MediaItemPtr &item);
+    void turnTo(const MediaItemPtr &item);
     void start(const MediaItemPtr &item);
     void playLocalMediaItem(const MediaItemPtr &item);
     bool playOnlineMediaItem(const MediaItemPtr &item);
@@ -104,7 +105,7 @@ private:
     void openInPlace(const MediaItemPtr &item);
     void awaitSound();
     void tryAgain();
-    [[nodiscard]] bool isLineDown() const; // to the songs' servers
+    [[nodiscard]] bool isLineDown() const; // to the songs' servers, as far as is known
     [[nodiscard]] bool isComing() const;
     [[nodiscard]] bool isLate() const;
     [[nodiscard]] bool hearsAnother();
@@ -119,6 +120,7 @@ private:
     void step(const Step &step);
     void takeSteps();
     void take(const Step &step);
+    void goBack(const Step &step);
     void go(const Step &step);
     void waitForMoreSongs(const Step &step);
     [[nodiscard]] bool passesOver();
@@ -185,7 +187,9 @@ private:
     bool isOpenedAnew_ = false;               // where the service has said, since the song was last heard
     std::optional<Milliseconds> silentSince_; // until then, too
     MediaItemPtr heldUp_;                     // by the line, while others are heard
-    bool isLineBack_ = false;                 // the service has named that one again
+    Milliseconds heldUpAt_{};                 // where it goes on
+    Timer asking_;                            // whether it could
+    bool isServiceThere_ = false;             // by its last answer
     Failure failure_;                         // the last one of the present song
     Timer outgrowing_;                        // the length that the service has told of the song
     bool isPlayingLocalMusic_ = false;

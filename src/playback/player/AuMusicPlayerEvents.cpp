@@ -159,9 +159,9 @@ void AuMusicPlayer::processWhenCompleted(const MediaItemPtr &item, Milliseconds 
 }
 
 void AuMusicPlayer::processWhenClose(const MediaItemPtr &item, const RaMsgObject &event) {
-    if (event.source == currentSource_)
+    if (event.source == currentSource_) // it may go on from what has come
         playerProgress_ = Milliseconds(event.iError0);
-    if (!isStartedAgain(*item, event.source))
+    else if (item != heldUp_ && !isStartedAgain(*item, event.source))
         streamMediaCacheMgr_.removeTempCache(*item);
 }
 
@@ -192,6 +192,8 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
     Notices::PlayItemFailed.postSoon({item, failure.error, failure.statusCode}, item.get());
     playbackServices().showControlCenterLyric(false);
     noteWhatWasHeard();
+    if (failure.error != RaKErrNetwork && !failure.isFaultOfTheWay()) // what has come of it is no good
+        streamMediaCacheMgr_.removeTempCache(*item);
     setStatusSoon(Failed);
     const QUrl elsewhere = item->auditionURL();
     if (isPlayingLocalMusic_ && isFailedForPlayingLocalFile(failure.error) && isWebAddress(elsewhere)) {
@@ -210,6 +212,7 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
 // One that was chosen itself stays, with the reason. A list goes on, as it does after one that has ended.
 void AuMusicPlayer::giveUp(const MediaItem &item) {
     endSilence();
+    streamMediaCacheMgr_.removeTempCache(item);
     const bool isInList = cameWith_ && !failure_.isNoFaultOfTheSong();
     setStatusSoon(Failed);
     if (isInList && passesOver())

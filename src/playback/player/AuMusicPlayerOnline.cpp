@@ -116,7 +116,7 @@ void AuMusicPlayer::auditionUrlObtained(const UrlListAnswer &answer) {
         return;
     // Downloads ask for addresses too, and everybody hears the answers.
     const MediaItemPtr item = currentMediaItem();
-    isLineBack_ |= heldUp_ && answer.onlineSongId == heldUp_->onlineSongId() && !answer.isUnanswered;
+    isServiceThere_ = !answer.isUnanswered;
     if (item && answer.onlineSongId == awaitedSongId_ && answer.onlineSongId == item->onlineSongId())
         decide(item, answer);
 }
@@ -182,7 +182,7 @@ void AuMusicPlayer::awaitSound() {
 
 void AuMusicPlayer::tryAgain() {
     const MediaItemPtr item = currentMediaItem();
-    if (!item || noteWhatWasHeard() || (isLate() && hearsAnother()))
+    if (!item || noteWhatWasHeard() || (isLate() && !isOpenedAnew_ && hearsAnother()))
         return;
     if (isComing())
         awaitSound();
@@ -195,7 +195,7 @@ void AuMusicPlayer::tryAgain() {
 }
 
 bool AuMusicPlayer::isLineDown() const {
-    return player_.positionOf(currentSource_) || failure_.isFaultOfTheWay() ||
+    return isPlayingLocalMusic_ || player_.positionOf(currentSource_) || failure_.isFaultOfTheWay() ||
            !GeneralParameter::sharedParameter().hasActiveNetwork();
 }
 
@@ -211,9 +211,8 @@ bool AuMusicPlayer::isLate() const {
            RunLoop::now() - *silentSince_ >= httpPatience.listener - httpPatience.connection;
 }
 
-// Goes on with a song that is on this machine, or has an address while only the service is missing. Until one
-// comes from the network again, those from there have a short time to begin. The one that was held up comes
-// next once the service answers.
+// Goes on with a song that is on this machine, or has an address while only the service is missing. Then the
+// list comes back to the one that is held up.
 bool AuMusicPlayer::hearsAnother() {
     const bool isOnlyServiceDown = !isLineDown();
     const QList<MediaItemPtr> others = playCollection_.others();
@@ -226,13 +225,18 @@ bool AuMusicPlayer::hearsAnother() {
         return false;
     if (!cameWith_)
         tellWhyItStopped(*currentMediaItem(), failure_);
-    passedOverInARow_ = 0;
-    cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
-    if (!heldUp_)
+    if (!heldUp_ || heldUp_ == currentMediaItem()) {
         heldUp_ = currentMediaItem();
-    else if (heldUp_ == currentMediaItem() && isLineBack_ && progress().count() == 0)
-        heldUp_.reset(); // its own server is away
+        heldUpAt_ = progress();
+    }
+    cameWith_ = Step{PlaybackCollection::Direction::Next, false, false};
     start(*other);
+    const auto ask = [this] {
+        if (maySound())
+            playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
+    };
+    asking_ = RunLoop::every(10s, ask);
+    ask();
     return true;
 }
 

@@ -45,19 +45,20 @@ void AuMusicPlayer::choose(const MediaItemPtr &item) {
     steps_.clear(); // the song that has just ended takes the queue no further than this
     cameWith_.reset();
     heldUp_.reset();
+    playCollection_.hearAllAgain();
     start(item);
 }
 
-void AuMusicPlayer::start(const MediaItemPtr &item) {
+void AuMusicPlayer::turnTo(const MediaItemPtr &item) {
     close();
     isOpenedAnew_ = false;
     lastOfItsList_.reset();
     playCollection_.setCurMediaItem(item);
-    playerProgress_ = takeStartPosition(*item);
-    if (heldUp_ && heldUp_ != item) {
-        isLineBack_ = false;
-        playbackServices().requestDownloadUrl(heldUp_->onlineSongId());
-    }
+    playerProgress_ = item == heldUp_ ? heldUpAt_ : takeStartPosition(*item);
+}
+
+void AuMusicPlayer::start(const MediaItemPtr &item) {
+    turnTo(item);
     if (!item->isMusicFromNetwork())
         playLocalMediaItem(item);
     else if (!playOnlineMediaItem(item))
@@ -114,6 +115,7 @@ void AuMusicPlayer::close() {
     hasDeclinedCellular_ = false;
     stepToCome_.reset();
     patience_.cancel();
+    asking_.cancel();
 }
 
 void AuMusicPlayer::step(const Step &step) {
@@ -133,6 +135,10 @@ void AuMusicPlayer::takeSteps() {
 }
 
 void AuMusicPlayer::take(const Step &step) {
+    const bool isHeldUp = heldUp_ && heldUp_ != currentMediaItem() && playCollection_.contains(*heldUp_);
+    if (isHeldUp && !step.isAsked)
+        return goBack(step);
+    heldUp_.reset();
     if (playCollection_.isEndIn(step.direction, step.force) && playbackServices().fetchesMoreSongs())
         waitForMoreSongs(step);
     else
@@ -151,13 +157,22 @@ void AuMusicPlayer::waitForMoreSongs(const Step &step) {
     setStatusSoon(Opening);
 }
 
+// To the song that was held up, once the service answers. It may have another address by now.
+void AuMusicPlayer::goBack(const Step &step) {
+    playCollection_.hearEarly();
+    if (!isServiceThere_ && hearsAnother())
+        return;
+    turnTo(heldUp_);
+    cameWith_ = step;
+    isPlayingLocalMusic_ = false;
+    silentSince_ = RunLoop::now() - httpPatience.listener / 2; // it has less time now
+    setStatusSoon(Opening);
+    requestUrl(*heldUp_);
+    notifyItemChanged(heldUp_);
+}
+
 void AuMusicPlayer::go(const Step &step) {
-    if (step.isAsked || heldUp_ == currentMediaItem())
-        heldUp_.reset();
-    if (heldUp_ && isLineBack_) // before the list goes on from there
-        playCollection_.setCurMediaItem(heldUp_);
-    else
-        playCollection_.setCurMediaItemByDir(step.direction, step.force);
+    playCollection_.setCurMediaItemByDir(step.direction, step.force);
     const MediaItemPtr item = currentMediaItem();
     if (!item || item->songId() == SplashSoundId) {
         close();

@@ -45,8 +45,22 @@ MediaItemPtr PlaybackCollection::mediaItemAtIndex(qsizetype index) const {
 }
 
 QList<MediaItemPtr> PlaybackCollection::others() const {
-    const int before = repeatMode_ == RepeatMode::Once ? 0 : isInList_ ? place_ : place_ + 1;
-    return items_.mid(place_ + 1) + items_.first(before);
+    const bool isOnce = repeatMode_ == RepeatMode::Once;
+    auto others = items_.mid(place_ + 1) + items_.first(isOnce ? 0 : isInList_ ? place_ : place_ + 1);
+    const auto heard =
+        std::ranges::stable_partition(others, [this](const MediaItemPtr &item) { return !isHeard(item); });
+    if (isOnce)
+        others.erase(heard.begin(), heard.end());
+    return others;
+}
+
+void PlaybackCollection::hearEarly() {
+    if (curMediaItem_) // else it has left the list
+        heardEarly_.insert(keyOf(*curMediaItem_));
+}
+
+bool PlaybackCollection::isHeard(const MediaItemPtr &item) const {
+    return heardEarly_.contains(keyOf(*item)) || heardAs_.value(keyOf(*item)) > countBeforePass_;
 }
 
 void PlaybackCollection::setRepeatMode(RepeatMode mode) {
@@ -87,18 +101,20 @@ void PlaybackCollection::setCurMediaItemByDir(Direction direction, bool force) {
     if (!force && repeatMode_ == RepeatMode::One && curMediaItem_)
         return isInList_ ? choose(place_) : void(); // its newest record
     if (!force && repeatMode_ == RepeatMode::Once)
-        return choose(place_ + 1 < count ? place_ + 1 : -1);
+        return choose(nextPlace() < count ? nextPlace() : -1);
     choose(neighbour(direction));
 }
 
 bool PlaybackCollection::isEndIn(Direction direction, bool force) const {
     const bool staysThere = !force && repeatMode_ == RepeatMode::One && curMediaItem_;
     return direction == Direction::Next && repeatMode_ != RepeatMode::Shuffle && !staysThere &&
-           !items_.isEmpty() && place_ + 1 == items_.size();
+           !items_.isEmpty() && nextPlace() == items_.size();
 }
 
 void PlaybackCollection::choose(int index) {
     stoodFor_.clear();
+    if (index <= place_) // the list begins anew, or is gone back in
+        heardEarly_.clear();
     curMediaItem_ = mediaItemAtIndex(index);
     isInList_ = curMediaItem_ != nullptr;
     place_ = isInList_ ? index : -1;
@@ -109,9 +125,16 @@ void PlaybackCollection::choose(int index) {
 int PlaybackCollection::neighbour(Direction direction) const {
     const int count = static_cast<int>(items_.size());
     if (direction == Direction::Next)
-        return (place_ + 1) % count;
+        return nextPlace() % count;
     const int previous = isInList_ ? place_ - 1 : place_;
     return previous >= 0 ? previous : count - 1;
+}
+
+int PlaybackCollection::nextPlace() const {
+    int next = place_ + 1;
+    while (next < items_.size() && heardEarly_.contains(keyOf(*items_[next])))
+        ++next;
+    return next;
 }
 
 int PlaybackCollection::indexOf(const MediaItem &item) const {
@@ -125,6 +148,7 @@ PlaybackCollection::SongKey PlaybackCollection::keyOf(const MediaItem &item) {
 }
 
 void PlaybackCollection::beginShuffle() {
+    heardEarly_.clear();
     heardAs_.clear();
     left_.clear();
     heardCount_ = countBeforePass_ = 0;

@@ -28,7 +28,11 @@ public:
     [[nodiscard]] qsizetype itemCount() const { return items_.size(); }
     [[nodiscard]] MediaItemPtr mediaItemAtIndex(qsizetype index) const; // null beyond the songs
     [[nodiscard]] const QList<MediaItemPtr> &items() const { return items_; }
-    [[nodiscard]] QList<MediaItemPtr> others() const; // that may follow the current song, the next one first
+    // That may follow the current song, the next one first. What has been heard already comes last.
+    [[nodiscard]] QList<MediaItemPtr> others() const;
+    // The current song was heard before its turn, and is passed over when that comes.
+    void hearEarly();
+    void hearAllAgain() { heardEarly_.clear(); }
     [[nodiscard]] bool contains(const MediaItem &item) const { return indexOf(item) >= 0; }
 
     [[nodiscard]] RepeatMode repeatMode() const { return repeatMode_; }
@@ -52,6 +56,8 @@ public:
 private:
     [[nodiscard]] int indexOf(const MediaItem &item) const;
     [[nodiscard]] int neighbour(Direction direction) const;
+    [[nodiscard]] int nextPlace() const; // may be the list's end
+    [[nodiscard]] bool isHeard(const MediaItemPtr &item) const;
     void choose(int index);
 
     // Shuffle
@@ -71,9 +77,10 @@ private:
     QSet<int> stoodFor_;
     RepeatMode repeatMode_ = RepeatMode::List;
 
-    // What shuffle remembers are songs, whatever becomes of their places.
+    // What is remembered are songs, whatever becomes of their places.
     using SongKey = std::pair<int, qint64>;
     [[nodiscard]] static SongKey keyOf(const MediaItem &item);
+    QSet<SongKey> heardEarly_;    // before their turn
     QHash<SongKey, int> heardAs_; // when each was heard last: as the first, the second...
     int heardCount_ = 0;
     int countBeforePass_ = 0;  // what was heard later doesn't come again until all have been heard
