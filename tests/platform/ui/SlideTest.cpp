@@ -1,3 +1,4 @@
+#include "platform/core/MainThread.h"
 #include "platform/ui/views/UILabel.h"
 #include "support/Hand.h"
 
@@ -12,6 +13,13 @@ struct Counted : UILabel {
         UILabel::paintContent(painter);
     }
     int times = 0;
+};
+
+struct SlowToPaint : UIView {
+    void paintContent(QPainter &) override {
+        auto &clock = MainThread::instance();
+        clock.turnClock(clock.now() + Milliseconds(20));
+    }
 };
 
 // Of two pictures in one colour, from 0 to 255.
@@ -157,4 +165,50 @@ TEST_F(Slide, PaintsTheViewsThatAreThereNow) {
             view->removeFromSuperview();
     };
     EXPECT_EQ(coloursAfter(removeAll), coloursAfter([&] { upper->removeFromSuperview(); }));
+}
+
+TEST_F(Slide, ShowsOneMomentInAFrameHoweverLongThatTakes) {
+    window->setShorterSide(200);
+    lower->add<SlowToPaint>(lower->bounds())->setBackground(QColor(Qt::red));
+    upper->add<UIView>({0, 0, 4, 300})->setBackground(QColor(Qt::blue));
+    window->addSubview(upper);
+    hand.wait(100);
+    UIView::animate(0.35, [&] { upper->setFrame({200, 0, 200, 300}); });
+    int frames = 0;
+    for (; upper->isTravelling(); ++frames) {
+        hand.wait(16);
+        const auto shown = hand.shown();
+        int edge = 0;
+        while (edge < shown.width() && shown.pixelColor(edge, 150) != QColor(Qt::blue))
+            ++edge;
+        for (int x = 0; x < edge; ++x)
+            ASSERT_EQ(shown.pixelColor(x, 150).name(), "#ff0000") << x << " of " << edge;
+    }
+    EXPECT_GT(frames, 5);
+}
+
+// Also where the column begins between two pixels.
+TEST_F(Slide, LeavesAloneWhatLiesStillBehindAFadingPopover) {
+    const auto column = window->add<UIView>({21, 11, 179, 289});
+    column->setClipsToBounds(true);
+    column->addSubview(lower);
+    window->setShorterSide(200);
+    for (const int width : {320, 333, 347}) {
+        window->surface().resize(width, width * 3 / 2);
+        hand.wait(500);
+        const auto before = hand.shown();
+        const auto popover = column->add<UIView>(column->bounds());
+        popover->add<UIView>({0, 0, 20, 20})->setBackground(QColor(Qt::red));
+        for (const double alpha : {0, 1, 0}) {
+            UIView::animate(0.2, [&] { popover->setAlpha(alpha); });
+            for (int frame = 0; frame < 15; ++frame) {
+                hand.wait(16);
+                const QRect rest(0, 60, width, width);
+                ASSERT_EQ(hand.shown().copy(rest), before.copy(rest)) << width << ' ' << alpha << frame;
+            }
+        }
+        popover->removeFromSuperview();
+        hand.wait(100);
+        EXPECT_EQ(hand.shown(), before) << width;
+    }
 }

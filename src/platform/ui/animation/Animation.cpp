@@ -1,5 +1,7 @@
 #include "platform/ui/animation/Animation.h"
 
+#include "platform/ui/animation/FrameMoment.h"
+
 #include <QColor>
 #include <QEasingCurve>
 #include <algorithm>
@@ -68,7 +70,7 @@ void Animation::run(double seconds, const std::function<void()> &changes, Deferr
 }
 
 double Animation::progress() const {
-    const auto gone = RunLoop::now() - start_;
+    const auto gone = FrameMoment::now() - start_;
     if (gone <= Milliseconds(0))
         return 0;
     if (gone >= duration_)

@@ -1,5 +1,6 @@
 #include "platform/ui/drawing/Composer.h"
 
+#include "platform/ui/animation/FrameMoment.h"
 #include "platform/ui/drawing/PicturePainter.h"
 #include "platform/ui/drawing/ShownView.h"
 #include "platform/ui/drawing/StillPart.h"
@@ -63,6 +64,7 @@ void Composer::makeFrame() {
     const auto kept = root_.shared_from_this();
     scheduled_ = false;
     last_ = RunLoop::now();
+    const FrameMoment moment(last_);
     making_ = true;
     layOut(root_);
     again_ = false;
@@ -123,7 +125,9 @@ bool Composer::update(UIView &view, const QTransform &parentToWindow, const QRec
     }
     const auto toWindow = shown.toSuperview * parentToWindow;
     const bool placed = moves || view.subtreeChanged_;
-    const bool subtree = changed || placed || (view.fromPicture_ && !view.attached<StillPart>().isExact);
+    const bool isExact = !view.attached_.contains(typeid(StillPart)) ||
+                         std::exchange(view.attached<StillPart>().isExact, true);
+    const bool subtree = changed || placed || !isExact;
     const auto drawn =
         view.drawsItself_ ? draw(view, root_.window() ? root_.window()->scale() : 1) : QRectF();
     damage(toWindow.mapRect(drawn) & clip);

@@ -55,6 +55,14 @@ QRectF onWholePixels(const QRectF &area, const QPainter &painter) {
                : toDevice.inverted().mapRect(QRectF(toDevice.mapRect(area).toAlignedRect()));
 }
 
+// The pixels whose middle lies in that area of a view which begins at that place of the device.
+QRectF nearestPixels(const QRectF &area, const QPointF &origin, double scale) {
+    const auto nearest = [&](const QPointF &corner) {
+        return (QPointF((corner * scale + origin).toPoint()) - origin) / scale;
+    };
+    return {nearest(area.topLeft()), nearest(area.bottomRight())};
+}
+
 // Half a point is a thin line on every screen, wherever it lies.
 QRectF atLeastOnePixel(const QRectF &rect, const QPainter &painter) {
     const auto toDevice = painter.deviceTransform();
@@ -155,30 +163,35 @@ bool ViewPainter::paintStillPart(UIView &view, const ShownView &shown, std::size
         return true;
     auto &part = view.attached<StillPart>();
     if (view.picture_.isNull() || view.picture_.devicePixelRatio() != scale || view.pictureArea_ != whole) {
-        view.picture_ = blankPicture(view, shown, whole, scale, subviews);
+        const auto toDevice = painter_.deviceTransform();
+        const auto atRest = view.toSuperview() * shown.toSuperview.inverted() * toDevice;
+        part.area = nearestPixels(whole, atRest.map(QPointF()), scale);
+        view.picture_ = blankPicture(view, shown, part.area, scale, subviews);
         view.pictureArea_ = whole;
         part.painted = {};
     }
     const auto wanted = visible.adjusted(-1, -1, 1, 1) & whole; // smoothing looks at the neighbours too
     for (const auto &missing : QRegion(wanted) - part.painted)
-        paintInto(view.picture_, whole, view, shown, missing, subviews);
+        paintInto(view.picture_, part.area, view, shown, missing, subviews);
     part.painted += wanted;
 
-    const auto place = painter_.deviceTransform().mapRect(QRectF(whole));
-    part.isExact = !view.picture_.hasAlphaChannel() && painter_.opacity() >= 1 &&
-                   painter_.transform().type() <= QTransform::TxTranslate &&
-                   place == QRectF(place.topLeft().toPoint(), view.picture_.size());
-    painter_.drawImage(whole.topLeft(), view.picture_);
+    const auto place = painter_.deviceTransform().mapRect(part.area);
+    part.isExact &= !view.picture_.hasAlphaChannel() && painter_.opacity() >= 1 &&
+                    painter_.transform().type() <= QTransform::TxTranslate &&
+                    place == QRectF(place.topLeft().toPoint(), view.picture_.size());
+    paintOnPixels(painter_, part.area, view.picture_);
     return true;
 }
 
 // For an area of the view, with so many of its subviews.
 QImage ViewPainter::blankPicture(const UIView &view, const ShownView &shown, const QRectF &area, double scale,
                                  std::size_t subviews) {
-    const bool isOpaque = view.cornerRadius_ == 0 && view.mask_.isNull() && shown.bounds.contains(area) &&
+    const double half = 0.5 / scale;
+    const auto middles = area.adjusted(half, half, -half, -half); // of its pixels: they decide who fills them
+    const bool isOpaque = view.cornerRadius_ == 0 && view.mask_.isNull() && shown.bounds.contains(middles) &&
                           (isSolid(view.background_.shown()) ||
                            std::ranges::any_of(std::span(view.subviews_).first(subviews),
-                                               [&](const ViewPtr &child) { return hides(*child, area); }));
+                                               [&](const ViewPtr &child) { return hides(*child, middles); }));
     auto picture = largeBitmap((area.size() * scale).toSize(),
                                isOpaque ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied);
     picture.setDevicePixelRatio(scale);

@@ -2,6 +2,7 @@
 
 #include "platform/core/Bundle.h"
 #include "platform/ui/accessibility/AccessibleElement.h"
+#include "platform/ui/animation/FrameMoment.h"
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/controls/UIControl.h"
 #include "platform/ui/drawing/Composer.h"
@@ -402,6 +403,7 @@ void UIView::setAnimationsPaused(bool paused) {
 }
 
 double UIView::animationSeconds(const RunningAnimation &running) const {
-    const auto now = pausedAt_.value_or(RunLoop::now());
+    // What begins between a frame and its painting is shown at its beginning.
+    const auto now = pausedAt_.value_or(std::max(FrameMoment::now(), running.start));
     return static_cast<double>((now - running.start).count()) / 1000;
 }

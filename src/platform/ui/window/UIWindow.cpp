@@ -2,6 +2,7 @@
 
 #include "platform/core/ApplicationNotices.h"
 #include "platform/ui/accessibility/ScreenReader.h"
+#include "platform/ui/animation/FrameMoment.h"
 #include "platform/ui/controllers/UIViewController.h"
 #include "platform/ui/controls/EditorTouch.h"
 #include "platform/ui/controls/TextEditing.h"
@@ -72,6 +73,13 @@ public:
         return shorterSide_ && isVisible() ? side() / static_cast<double>(shorterSide_) : 1;
     }
 
+    void showFrame(const QRegion &damage) {
+        frameMoment_ = FrameMoment::now();
+        const auto toSurface = QTransform::fromScale(zoom(), zoom());
+        for (const QRectF part : damage)
+            update(toSurface.mapRect(part).toAlignedRect());
+    }
+
     bool fillsScreen() const { return asked_ ? fills_ : isFullScreen(); }
     // Qt tells the desktop only what differs from its last answer, so a wish waits until the one before it is
     // answered: taken back sooner, that would still come true.
@@ -90,6 +98,7 @@ protected:
     void paintEvent(QPaintEvent *event) override {
         if (std::exchange(scale_, window_.scale()) != window_.scale())
             window_.composer().schedule(); // on another screen: views draw themselves anew
+        const FrameMoment moment(frameMoment_);
         QPainter painter(this);
         painter.setClipRegion(event->region());
         const QRectF damaged = event->rect();
@@ -263,15 +272,11 @@ private:
     std::optional<bool> asked_; // and not answered yet
     Timer answer_, patience_;
     double scale_ = 0;
+    Milliseconds frameMoment_{}; // that is on the screen
 };
 
 UIWindow::UIWindow()
-    : composer_(*this,
-                [this](const QRegion &region) {
-                    const auto toSurface = QTransform::fromScale(zoom(), zoom());
-                    for (const QRectF part : region)
-                        surface_->update(toSurface.mapRect(part).toAlignedRect());
-                }),
+    : composer_(*this, [this](const QRegion &region) { surface_->showFrame(region); }),
       surface_(std::make_unique<Surface>(*this)),
       wayToFront_(std::make_unique<WayToFront>(*surface_)),
       reader_(std::make_unique<ScreenReader>(*this)) {
