@@ -211,7 +211,7 @@ TEST_F(ScrollView, WheelScrollsWhatLiesUnderIt) {
     EXPECT_EQ(y(), 160);
     EXPECT_THAT(log->calls, ElementsAre("drag", "laid down"));
     for (int i = 0; i < 10; ++i)
-        window->wheelTurned({100, 100}, {0, -30}, true);
+        window->wheelTurned({100, 100}, {0, -60}, true);
     EXPECT_LT(y(), -30);
     hand.wait(1000);
     EXPECT_EQ(y(), 0);
@@ -229,4 +229,58 @@ TEST_F(ScrollView, WheelTurnsPagesUnlessTheyHaveLists) {
     view->add<UIScrollView>({200, 0, 200, 400})->setContentSize({200, 420});
     EXPECT_EQ(turn(), 200);
     EXPECT_EQ(turn(), 200) << "the list is at its end";
+}
+
+// What Qt says of a wheel, a fine wheel and a touchpad, on X11 and on Wayland.
+TEST_F(ScrollView, ScrollsAsFarAsOtherProgramsWhateverTurns) {
+    const QPointingDevice mouse("mouse", 2, QInputDevice::DeviceType::Mouse,
+                                QPointingDevice::PointerType::Generic, QInputDevice::Capability::Scroll, 1,
+                                3);
+    const QPointingDevice touchpad("touchpad", 3, QInputDevice::DeviceType::TouchPad,
+                                   QPointingDevice::PointerType::Finger, QInputDevice::Capability::Scroll, 2,
+                                   3);
+    const auto turn = [&](int angle, int pixels, const QPointingDevice &device) {
+        QWheelEvent event({100, 100}, {100, 100}, {0, -pixels}, {0, -angle}, {}, {}, Qt::NoScrollPhase, false,
+                          Qt::MouseEventNotSynthesized, &device);
+        QCoreApplication::sendEvent(&window->surface(), &event);
+    };
+    const auto comesTo = [&](const std::function<void()> &gesture) {
+        view->setContentOffset({0, 0});
+        gesture();
+        hand.wait(1000);
+        return y();
+    };
+    EXPECT_EQ(comesTo([&] { turn(120, 0, mouse); }), 80);
+    EXPECT_EQ(comesTo([&] { turn(120, 120, mouse); }), 80) << "as some drivers count on X11";
+    EXPECT_EQ(comesTo([&] { turn(120, 0, touchpad); }), 80) << "others take a mouse for a touchpad";
+    EXPECT_EQ(comesTo([&] {
+                  for (int part = 0; part < 8; ++part)
+                      turn(15, 15, mouse);
+              }),
+              80);
+    EXPECT_EQ(comesTo([&] {
+                  view->setContentOffset({0, 40});
+                  turn(-120, -120, mouse);
+                  hand.wait(150);
+                  EXPECT_GE(y(), 0) << "it pulls nothing past an end";
+              }),
+              0);
+    EXPECT_EQ(comesTo([&] { turn(400, 400, touchpad); }), 200) << "50 units of the pointer's way";
+    window->setShorterSide(200);
+    window->surface().resize(400, 800);
+    EXPECT_EQ(comesTo([&] { turn(400, 400, touchpad); }), 100) << "as far on the screen, in a larger window";
+    EXPECT_EQ(comesTo([&] { turn(120, 120, mouse); }), 80) << "as many rows";
+}
+
+TEST_F(ScrollView, AFineWheelTurnsAPageWithEachNotch) {
+    view->setContentSize({200 * 9, 400});
+    view->setPaging(true);
+    for (const double page : {1, 2, 3}) {
+        for (int part = 0; part < 8; ++part) {
+            window->wheelTurned({100, 100}, {0, 10}, false);
+            hand.wait(50);
+        }
+        hand.wait(500);
+        EXPECT_EQ(view->contentOffset().x(), 200 * page);
+    }
 }

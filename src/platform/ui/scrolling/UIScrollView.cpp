@@ -9,8 +9,9 @@ constexpr Milliseconds FrameTime{16};
 constexpr double MoveSeconds = 0.3;
 constexpr double NotchSeconds = 0.12;
 constexpr Milliseconds WheelRest{160};
-constexpr double PageSpeed = 250;   // a faster finger turns the page
-constexpr double SlowestFling = 60; // points a second
+constexpr double TouchpadPull = 0.25; // past an end, of the way that it would scroll: that of the fingers
+constexpr double PageSpeed = 250;     // a faster finger turns the page
+constexpr double SlowestFling = 60;   // points a second
 
 } // namespace
 
@@ -342,7 +343,7 @@ void UIScrollView::scrollByWheel(QPointF, QPointF distance, bool smooth) {
     if (!wasWheeled) {
         dragged_ = movable();
         startDrag();
-        wheelGoal_ = dragStart_;
+        wheelGoal_ = between(nearestRest(dragStart_), dragStart_, 1 / TouchpadPull);
     }
     if (!dragged_.testFlag(Qt::Horizontal))
         distance.setX(0);
@@ -351,7 +352,7 @@ void UIScrollView::scrollByWheel(QPointF, QPointF distance, bool smooth) {
     wheelGoal_ += distance;
     const auto turn = [](double way) { return way == 0 ? 0 : std::copysign(1.2 * PageSpeed, way); };
     if (smooth) {
-        moveTo(pulledIntoRange(wheelGoal_));
+        moveTo(pulledIntoRange(between(nearestRest(wheelGoal_), wheelGoal_, TouchpadPull)));
         return;
     }
     if (paging_) // a notch turns the page

@@ -21,6 +21,7 @@
 #include <QWidget>
 #include <QWindow>
 #include <algorithm>
+#include <cmath>
 #include <qpa/qplatformwindow.h>
 
 namespace {
@@ -29,6 +30,9 @@ UIWindow *key = nullptr;
 
 constexpr double PointsPerNotch = 80;
 constexpr double AnglePerNotch = 120;
+// Two fingers on a touchpad scroll as far as in other programs: four times the way of the pointer. X11 and
+// Wayland make different angles of that way.
+constexpr double WayOnX11 = 60, WayOnWayland = 40;
 constexpr QSize Smallest(320, 320);
 constexpr double SmallestZoom = 0.625; // text can still be read
 constexpr Milliseconds HidingTime{3000};
@@ -44,6 +48,13 @@ std::shared_ptr<UIScrollView> scrollViewUnder(UIView *hit, QPointF distance, boo
 
 Milliseconds timeOf(const QInputEvent &event) {
     return Milliseconds(event.timestamp());
+}
+
+// Qt's pixels are no measure: on X11 a driver counts them as it likes, also for a mouse.
+bool isFromTouchpad(const QWheelEvent &event) {
+    return event.source() != Qt::MouseEventNotSynthesized ||
+           (!event.pixelDelta().isNull() &&
+            event.pointingDevice()->type() == QInputDevice::DeviceType::TouchPad);
 }
 
 bool holdsScrollView(const UIView &view) {
@@ -71,6 +82,14 @@ public:
     }
     double zoom() const {
         return shorterSide_ && isVisible() ? side() / static_cast<double>(shorterSide_) : 1;
+    }
+
+    // A fine wheel turns in parts of a notch.
+    QPointF wholeNotches(QPointF distance) {
+        notches_ += distance / PointsPerNotch;
+        const QPointF whole(std::nearbyint(notches_.x()), std::nearbyint(notches_.y()));
+        notches_ -= whole;
+        return whole * PointsPerNotch;
     }
 
     void showFrame(const QRegion &damage) {
@@ -126,10 +145,11 @@ protected:
             window_.touches().ended(event->position() / zoom(), GestureArena::Mouse, timeOf(*event));
     }
     void wheelEvent(QWheelEvent *event) override {
-        const bool smooth = !event->pixelDelta().isNull();
-        const auto distance = smooth ? QPointF(event->pixelDelta()) / zoom()
-                                     : QPointF(event->angleDelta()) * (PointsPerNotch / AnglePerNotch);
-        window_.wheelTurned(event->position() / zoom(), -distance, smooth);
+        const bool smooth = isFromTouchpad(*event);
+        const double notch = smooth ? (isOnWayland() ? WayOnWayland : WayOnX11) / zoom() : PointsPerNotch;
+        if (!event->angleDelta().isNull()) // else it only tells that the fingers have come or gone
+            window_.wheelTurned(event->position() / zoom(),
+                                QPointF(event->angleDelta()) * (-notch / AnglePerNotch), smooth);
     }
 
     bool event(QEvent *event) override {
@@ -273,6 +293,7 @@ private:
     Timer answer_, patience_;
     double scale_ = 0;
     Milliseconds frameMoment_{}; // that is on the screen
+    QPointF notches_;            // the part of one that has turned no page yet
 };
 
 UIWindow::UIWindow()
@@ -463,7 +484,9 @@ void UIWindow::wheelTurned(QPointF position, QPointF distance, bool smooth) {
         }
         wheeled_ = scroll;
     }
-    if (scroll)
+    if (scroll && scroll->paging() && !smooth) // a notch turns the page
+        distance = surface_->wholeNotches(distance);
+    if (scroll && !distance.isNull())
         scroll->scrollByWheel(position, wheelSideways_ ? distance.transposed() : distance, smooth);
 }
 
