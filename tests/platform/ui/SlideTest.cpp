@@ -187,6 +187,20 @@ TEST_F(Slide, ShowsOneMomentInAFrameHoweverLongThatTakes) {
     EXPECT_GT(frames, 5);
 }
 
+TEST_F(Slide, FollowsAFingerThatMovesOnBeforeTheFrameIsPainted) {
+    window->setShorterSide(200);
+    upper->setFrame({150, 0, 200, 300});
+    window->addSubview(upper);
+    hand.wait(100);
+    for (const double left : {120, 60, 10, 90}) {
+        upper->setFrame({left + 20, 0, 200, 300});
+        hand.wait(16);
+        upper->setFrame({left, 0, 200, 300});
+        const auto shown = hand.shown();
+        EXPECT_EQ(shown, hand.picture().convertToFormat(QImage::Format_RGB32)) << left;
+    }
+}
+
 // Also where the column begins between two pixels.
 TEST_F(Slide, LeavesAloneWhatLiesStillBehindAFadingPopover) {
     const auto column = window->add<UIView>({21, 11, 179, 289});

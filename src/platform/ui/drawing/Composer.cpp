@@ -76,6 +76,13 @@ void Composer::makeFrame() {
         repaint_(simplified(std::exchange(damage_, {})));
     if (again_)
         schedule();
+    again_ = false;
+}
+
+// A finger that moves on in between would leave half of what it drags where it was.
+void Composer::catchUp() {
+    if (again_ && !making_)
+        makeFrame();
 }
 
 void Composer::layOut(UIView &view) {

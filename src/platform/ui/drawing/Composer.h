@@ -16,6 +16,7 @@ public:
 
     void schedule();  // a frame is due, at most 60 a second
     void makeFrame(); // now
+    void catchUp();   // with what has changed since the last frame, which is about to be painted
     bool isDue() const { return scheduled_; }
     void forget(UIView &view); // it leaves the screen with all that it holds
 
@@ -36,5 +37,5 @@ private:
     QRegion damage_;
     bool scheduled_ = false;
     bool making_ = false;
-    bool again_ = false; // something moves on or was marked too late
+    bool again_ = false; // something was marked too late, or since the last frame
 };

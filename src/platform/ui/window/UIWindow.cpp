@@ -153,6 +153,8 @@ protected:
     }
 
     bool event(QEvent *event) override {
+        if (event->type() == QEvent::UpdateRequest)
+            window_.composer().catchUp();
         // While no field has the focus.
         auto *press = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
         if (press && (press->key() == Qt::Key_Tab || press->key() == Qt::Key_Backtab)) {
