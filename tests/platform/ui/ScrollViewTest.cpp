@@ -278,9 +278,25 @@ TEST_F(ScrollView, AFineWheelTurnsAPageWithEachNotch) {
     for (const double page : {1, 2, 3}) {
         for (int part = 0; part < 8; ++part) {
             window->wheelTurned({100, 100}, {0, 10}, false);
-            hand.wait(50);
+            hand.wait(200);
         }
         hand.wait(500);
         EXPECT_EQ(view->contentOffset().x(), 200 * page);
+    }
+}
+
+TEST_F(ScrollView, EachFrameShowsItFurtherOn) {
+    for (int row = 0; row < 20; ++row)
+        view->add<UILabel>({0, row * 100.0, 200, 100})->setText(QString::number(row));
+    for (const int phase : {3, 16, 7}) { // between the steps of the movement and the frames
+        hand.wait(400 + phase);
+        view->setContentOffset({0, y() + 500}, true);
+        auto last = hand.shown();
+        for (int frame = 0; frame < 15; ++frame) {
+            hand.wait(16);
+            const auto next = hand.shown();
+            EXPECT_NE(next, last) << phase << ' ' << frame;
+            last = next;
+        }
     }
 }

@@ -63,6 +63,7 @@ void Composer::schedule() {
 void Composer::makeFrame() {
     const auto kept = root_.shared_from_this();
     scheduled_ = false;
+    next_ = {};
     last_ = RunLoop::now();
     const FrameMoment moment(last_);
     making_ = true;
