@@ -1,6 +1,6 @@
 #include "platform/ui/scrolling/ScrollIndicators.h"
 
-#include "platform/core/RunLoop.h"
+#include "platform/ui/animation/FrameMoment.h"
 
 #include <QPainter>
 #include <algorithm>
@@ -47,7 +47,7 @@ void ScrollIndicators::fade() {
 }
 
 double ScrollIndicators::strength() const {
-    const auto fading = static_cast<double>((RunLoop::now() - shown_ - Stay).count());
+    const auto fading = static_cast<double>((FrameMoment::now() - shown_ - Stay).count());
     return 1 - std::clamp(fading / static_cast<double>(Fade.count()), 0.0, 1.0);
 }
 
