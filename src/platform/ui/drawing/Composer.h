@@ -37,5 +37,5 @@ private:
     QRegion damage_;
     bool scheduled_ = false;
     bool making_ = false;
-    bool again_ = false; // something was marked too late, or since the last frame
+    bool again_ = false; // something moves on, was marked too late, or has changed since the frame
 };
