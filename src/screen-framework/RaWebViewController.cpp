@@ -12,6 +12,7 @@
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "platform/ui/views/UILabel.h"
 #include "platform/ui/window/Application.h"
+#include "platform/ui/window/UIWindow.h"
 #include "screen-framework/RightButtonAction.h"
 #include "screen-framework/SongLink.h"
 #include "ui-kit/alerts/ListPickerView.h"
@@ -234,7 +235,7 @@ void RaWebViewController::leaveToBrowser() {
 
 void RaWebViewController::didAsk(WebView &, const WebQuestion &question, const WebAnswer &answer) {
     if (question.kind == WebQuestion::Choice) {
-        const auto choice = make<PageChoice>(canvasView(), answer);
+        const auto choice = make<PageChoice>(weak(UIWindow::keyWindow()), answer); // over the player bar, too
         for (int index = 0; const auto &option : question.options) {
             const auto state = !option.canBeChosen ? MenuItemState::Disabled
                                : option.isChosen   ? MenuItemState::Marked
@@ -251,7 +252,7 @@ void RaWebViewController::didAsk(WebView &, const WebQuestion &question, const W
         picker->setTitle(nameOf(question));
         picker->datePicker()->setRange({}, QDate(2100, 12, 31).startOfDay(QTimeZone::utc()));
         picker->datePicker()->setDate(question.day.startOfDay(QTimeZone::utc()));
-        picker->showInView(*view());
+        picker->showInView(*UIWindow::keyWindow());
         asked_ = day;
         return;
     }

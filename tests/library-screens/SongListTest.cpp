@@ -77,6 +77,18 @@ TEST_F(SongList, ATapPlaysPausesAndGoesOn) {
     EXPECT_TRUE(eventually([&] { return markedSong() == "月亮河"; }));
 }
 
+TEST_F(SongList, ASongsNumberStandsAtTheLeftOfAnyTitle) {
+    const auto row = make<LocalSongContentView_iPad>({0, 0, 600, 44});
+    row->setIndex(7);
+    row->setTitleTextColor({Qt::black, {}});
+    const auto number = [&](const QString &title) {
+        row->setTitleText(title);
+        row->updateContentView();
+        return row->snapshot().pixels().copy(0, 0, 56, 44);
+    };
+    EXPECT_EQ(number("ليلة"), number("Night"));
+}
+
 TEST_F(SongList, SearchFindsByTitleArtistAndReading) {
     addFourSongs();
     launch();

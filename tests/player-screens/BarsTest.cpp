@@ -257,6 +257,24 @@ TEST_F(MiniBar, OpensOnThePlayingSongAndBringsUpTheQueue) {
     EXPECT_TRUE(sheet.expired());
 }
 
+TEST_F(MiniBar, NothingShowsUnderTheQueueAsItBounces) {
+    play(0);
+    showHost();
+    const auto foot = [this] { return hand.picture().pixelColor(4, 566); };
+    openQueue();
+    const QColor ground = foot();
+    hand.tap({160, 40});
+    settle();
+    hand.tap({302, 543});
+    bool hasArrived = false;
+    for (int frame = 0; frame < 60; ++frame, hand.wait(8)) {
+        const bool isGround = foot() == ground;
+        EXPECT_TRUE(isGround || !hasArrived) << frame;
+        hasArrived |= isGround;
+    }
+    EXPECT_TRUE(hasArrived);
+}
+
 TEST_F(MiniBar, AnEmptyQueueSaysSo) {
     play(0);
     showHost();

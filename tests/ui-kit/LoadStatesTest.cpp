@@ -197,6 +197,15 @@ TEST_F(Pulling, AFarPullRefreshesOnceAndTheListComesBackUnderItsBar) {
     EXPECT_FALSE(sees("refreshing"));
 }
 
+TEST_F(Pulling, TheStripOfAQuickRefreshGoesForGood) {
+    hand.fling({160, 80}, {160, 380});
+    pull.loadingFinished(true, PullType::Refresh);
+    const auto &strip = pull.ensureStateView(PullType::Refresh);
+    for (int frame = 0; frame < 60; ++frame, hand.wait(16))
+        EXPECT_EQ(strip.alpha(), 0) << frame;
+    EXPECT_EQ(table->contentOffset().y(), -64);
+}
+
 TEST_F(Pulling, APullThatIsTakenBackOrLostAndABounceAskNothing) {
     hand.press({160, 80});
     hand.moveTo({160, 380});

@@ -151,6 +151,23 @@ TEST_F(Menus, AMenuClosesWhenItsWindowChangesItsSize) {
     EXPECT_THAT(operation->heard, ElementsAre("-1"));
 }
 
+TEST_F(Menus, TheCanvasStaysAsDarkFromAMenuToItsQuestion) {
+    for (const QSizeF size : {QSizeF(320, 568), QSizeF(1024, 768)}) {
+        window->setFrame({{}, size});
+        operation->fill(2).popupRowContextMenu({});
+        hand.wait(400);
+        const int dark = colorAt({4, 40}).lightness();
+        EXPECT_LT(dark, 160);
+        hand.tap(titleOf(1));
+        const auto question = showAlert("Sure?", {}, "No", {}, {});
+        for (int frame = 0; frame < 30; ++frame, hand.wait(16))
+            EXPECT_NEAR(colorAt({4, 40}).lightness(), dark, 16) << frame << " of " << size.width();
+        question->dismiss(0);
+        hand.wait(400);
+        EXPECT_EQ(colorAt({4, 40}), Qt::white);
+    }
+}
+
 TEST_F(Menus, APopupIsSizedForItsItemsAndStaysAfterAChoice) {
     window->setFrame({0, 0, 400, 800});
     const auto list = popupOf(3);

@@ -140,10 +140,14 @@ void SongContentView::drawLine(QPainter &painter, const QString &text, const QRe
 void SongContentView::drawRect(QPainter &painter, const QRectF &dirty) {
     if (dirty.intersects(combinedTitleFrame_)) {
         // Where a row has one line, the titles after 9 and after 10 begin one below the other.
-        const double indent =
-            index_ < 10 && !hasTwoLines() ? textSize(QStringLiteral("0"), titleFont_).width() : 0;
-        drawLine(painter, combinedTitleText(), combinedTitleFrame_.adjusted(indent, 0, 0, 0), titleFont_,
-                 titleColor());
+        auto frame = combinedTitleFrame_;
+        if (index_ < 10 && !hasTwoLines())
+            frame.setLeft(frame.left() + textSize(QStringLiteral("0"), titleFont_).width());
+        // Each by itself: a title that is written from the right would have the number at its other end.
+        const QString number = QString::number(index_) + "  ";
+        drawLine(painter, number, frame, titleFont_, titleColor());
+        frame.setLeft(frame.left() + textSize(number, titleFont_).width());
+        drawLine(painter, titleText_, frame, titleFont_, titleColor());
     }
     if (dirty.intersects(subTitleFrame_))
         drawLine(painter, subTitleText_, subTitleFrame_, subTitleFont_, subTitleColor());

@@ -65,7 +65,7 @@ protected:
 
     virtual void resetFrames() {}            // from the bounds, at each layout
     virtual std::vector<Mark> marks() const; // the heart
-    virtual QString combinedTitleText() const;
+    QString combinedTitleText() const;
     QRectF markFrame(int placeFromRight) const;
     // Title, subtitle and badge share what lies left of this: side by side, in a tall row on two lines.
     void layOutTexts(double right);

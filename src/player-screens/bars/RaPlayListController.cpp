@@ -19,6 +19,7 @@ namespace {
 
 constexpr double QueueHeaderHeight = 40;
 constexpr double QueueStripHeight = 50;
+constexpr double QueueBounce = 8; // more of its ground, for the moment when the sheet jumps up
 constexpr double QueueSlideSeconds = 0.2;
 constexpr std::array QueueModePictures = {"playmodecycle", "playmodesinglecycle", "playmodenormal",
                                           "playmoderandom"};
@@ -85,7 +86,8 @@ void RaPlayListController::addHeader() {
 }
 
 void RaPlayListController::addControlStrip() {
-    footer_ = sheet_->add<UIView>({0, table_->frame().bottom(), ContentSize.width(), QueueStripHeight});
+    footer_ = sheet_->add<UIView>(
+        {0, table_->frame().bottom(), ContentSize.width(), QueueStripHeight + QueueBounce});
     footer_->setAutoresizing(Flexible::Width | Flexible::TopMargin);
     const auto addButton = [&](int place, std::function<void()> action) {
         const auto button = footer_->add<UIButton>({0, 0, QueueStripHeight, QueueStripHeight});

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr double MoveSeconds = 0.3;
-constexpr double FadeSeconds = 0.15;
+constexpr double FadeSeconds = 0.25;
 constexpr double CardCorner = 12;
 constexpr double PlateCorner = 6;
 } // namespace
@@ -164,6 +164,7 @@ void ContextMenu::layoutSubviews() {
 }
 
 void ContextMenu::show() {
+    fadeShade({}, background());
     shownSize_ = bounds().size();
     frameView_->setFrame(visbleFrame_);
     backgroundView_->setFrame(frameView_->bounds());
@@ -197,6 +198,13 @@ void ContextMenu::dismiss() {
                         Notices::NotificationConextMenuDismissed.post(userInfo_);
                     }};
     frameView_->addAnimation("move", std::move(away));
+    fadeShade(background(), {});
+}
+
+// As an alert's does: where one follows the menu, the canvas stays as dark as it is.
+void ContextMenu::fadeShade(const QBrush &from, const QBrush &to) {
+    setBackground(from);
+    UIView::animate(movement(true).duration, [&] { setBackground(to); }, {}, Curve::EaseOut);
 }
 
 LayerAnimation ContextMenu::movement(bool showing) const {

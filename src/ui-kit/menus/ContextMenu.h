@@ -80,6 +80,7 @@ private:
     void choose(int command, Report report = &ContextMenuDelegate::handleCommand);
     void updateGridCellInsets();
     LayerAnimation movement(bool showing) const;
+    void fadeShade(const QBrush &from, const QBrush &to);
 
     std::weak_ptr<UIView> canvas_;
     Style style_;

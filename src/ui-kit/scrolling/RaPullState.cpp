@@ -157,7 +157,7 @@ void RaPullState::follow(PullType type, double pull, double threshold) {
         view.setPullState(PullState::Pulling);
     }
     if (view.pullState() == PullState::Pulling || view.pullState() == PullState::ReleaseReady)
-        view.followPull(std::max(0.0, pull) / StripHeight);
+        view.followPull(std::max(0.0, pull) / StripHeight, view_->isDragging());
 }
 
 void RaPullState::draggingEnded() {

@@ -85,9 +85,9 @@ void RaPullStateView::configPullState() {
         transformToAngle(*picture_, 0);
 }
 
-void RaPullStateView::followPull(double pull) {
+void RaPullStateView::followPull(double pull, bool byFinger) {
     transformToAngle(*picture_, -2 * std::numbers::pi * pull);
-    setAlpha(std::clamp(pull, 0.0, 1.0));
+    setAlpha(std::clamp(pull, 0.0, byFinger ? 1.0 : alpha()));
 }
 
 void RaPullStateView::layoutSubviews() {

@@ -123,6 +123,27 @@ TEST_F(Window, DrawsWhatIsCoveredOrMinimisedOnlyWhenItShowsAgain) {
     EXPECT_EQ(timesDrawn(), 1);
 }
 
+TEST_F(Window, TheClockCanBeReadOnEveryScreenThatPasses) {
+    const auto screen = window->add<UIView>(window->bounds());
+    window->sendSubviewToBack(*screen);
+    const auto contrast = [this] {
+        const QImage clock = hand.picture().copy(492, 0, 40, 20);
+        int darkest = 255, lightest = 0;
+        for (int pixel = 0; pixel < clock.width() * clock.height(); ++pixel) {
+            const int grey = qGray(clock.pixel(pixel % clock.width(), pixel / clock.width()));
+            darkest = std::min(darkest, grey);
+            lightest = std::max(lightest, grey);
+        }
+        return lightest - darkest;
+    };
+    for (const auto style : {Application::StatusBarStyle::Dark, Application::StatusBarStyle::Light})
+        for (const auto ground : {Qt::white, Qt::black, Qt::darkCyan}) {
+            Application::setStatusBarStyle(style);
+            screen->setBackground(ground);
+            EXPECT_GT(contrast(), 80) << ground;
+        }
+}
+
 TEST_F(Window, KeepsItsShorterSideInPoints) {
     const auto button = window->add<UIButton>({100, 100, 100, 100});
     button->setBackground(Qt::red);

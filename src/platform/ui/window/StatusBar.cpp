@@ -5,6 +5,8 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/UIWindow.h"
 
+#include <QPaintEngine>
+
 namespace {
 
 UIScrollView *scrollingToTop(const UIView &view) {
@@ -18,6 +20,19 @@ UIScrollView *scrollingToTop(const UIView &view) {
             return scroll;
     }
     return nullptr;
+}
+
+// How light the ground beside a text is, which has been painted before it: 0 to 1.
+std::optional<float> lightnessAround(const QRectF &text, const QPainter &painter) {
+    const auto *device = painter.paintEngine()->paintDevice();
+    if (!device || device->devType() != QInternal::Image)
+        return std::nullopt;
+    const auto &ground = static_cast<const QImage &>(*device);
+    const auto pixels = painter.deviceTransform().mapRect(text).toRect() & ground.rect();
+    if (pixels.isEmpty())
+        return std::nullopt;
+    const auto lightness = [&](QPoint at) { return ground.pixelColor(at).lightnessF(); };
+    return (lightness(pixels.topLeft()) + lightness(pixels.bottomRight())) / 2;
 }
 
 } // namespace
@@ -41,9 +56,15 @@ void StatusBar::waitForNextMinute() {
     });
 }
 
+// A screen that slides by may have a ground on which the wanted colour would be lost.
 void StatusBar::paintContent(QPainter &painter) {
-    drawText(painter, RunLoop::date().toString("H:mm"), bounds(), systemFont(12, true),
-             light_ ? Qt::white : Qt::black, Alignment::Center);
+    constexpr double ClockWidth = 40;
+    constexpr float Lost = 0.2f;
+    const QRectF clock(bounds().center().x() - ClockWidth / 2, 0, ClockWidth, bounds().height());
+    const float wanted = light_ ? 1 : 0;
+    const bool isLost = std::abs(lightnessAround(clock, painter).value_or(1 - wanted) - wanted) < Lost;
+    drawText(painter, RunLoop::date().toString("H:mm"), clock, systemFont(12, true),
+             light_ != isLost ? Qt::white : Qt::black, Alignment::Center);
 }
 
 void StatusBar::touchesEnded(const UITouch &) {
