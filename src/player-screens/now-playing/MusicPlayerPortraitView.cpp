@@ -35,6 +35,20 @@ UIImage lyricBackdropOf(const UIImage &picture) {
     });
 }
 
+// Before it shows another picture: that comes out from under the present one, or out of nothing.
+void fadeToNext(UIImageView &view) {
+    const auto present = view.image();
+    if (present.isNull() || view.alpha() == 0) {
+        view.setAlpha(0);
+        return UIView::animate(CoverFadeSeconds, [&] { view.setAlpha(1); });
+    }
+    const auto leaving = view.add<UIImageView>(view.bounds(), present);
+    leaving->setContentMode(view.contentMode());
+    leaving->setAutoresizing(Flexible::Width | Flexible::Height);
+    UIView::animate(CoverFadeSeconds, [&] { leaving->setAlpha(0); },
+                    {weak(leaving.get()), [gone = leaving.get()](bool) { gone->removeFromSuperview(); }});
+}
+
 } // namespace
 
 void MusicPlayerPortraitView::init() {
@@ -91,7 +105,7 @@ void MusicPlayerPortraitView::setSkinObjects(const PlayerPanel &panel) {
     lyricView_ = addPage(panel, "Lyric");
     lyricBackgroundView_ = make<UIImageView>(bounds());
     lyricBackgroundView_->setBackground(Qt::black); // so nothing behind it is painted
-    lyricBackgroundView_->setHidden(true);
+    lyricBackgroundView_->setAlpha(0);
     if (lyricView_) {
         lyricView_->insertSubview(lyricBackgroundView_, 0);
         lyricView_->setDragLyric(true);
@@ -251,24 +265,17 @@ void MusicPlayerPortraitView::setAlbumCover(const UIImage &picture, PictureDirec
 }
 
 void MusicPlayerPortraitView::fadeInCovers() {
-    lyricBackgroundView_->setHidden(picture_.isNull());
-    if (!picture_.isNull())
+    if (!picture_.isNull()) {
+        fadeToNext(*lyricBackgroundView_);
         lyricBackgroundView_->setImageLater([picture = picture_] { return lyricBackdropOf(picture); });
-    std::vector<UIView *> fading{lyricBackgroundView_.get()};
+    }
+    UIView::animate(CoverFadeSeconds, [this] { lyricBackgroundView_->setAlpha(picture_.isNull() ? 0 : 1); });
     for (const auto &page : {mainView_, lyricView_}) {
         if (auto *cover = page ? page->control<AlbumCover>("AlbumCover") : nullptr) {
+            fadeToNext(*cover);
             cover->setImage(picture_);
-            fading.push_back(cover);
         }
     }
-    if (!window())
-        return;
-    for (auto *view : fading)
-        view->setAlpha(0);
-    UIView::animate(CoverFadeSeconds, [&] {
-        for (auto *view : fading)
-            view->setAlpha(1);
-    });
 }
 
 // Out of sight it would only take the toast away from another screen.

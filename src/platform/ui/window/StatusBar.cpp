@@ -22,8 +22,8 @@ UIScrollView *scrollingToTop(const UIView &view) {
     return nullptr;
 }
 
-// How light the ground beside a text is, which has been painted before it: 0 to 1.
-std::optional<float> lightnessAround(const QRectF &text, const QPainter &painter) {
+// How light the ground at both sides of a text is, which has been painted before it: 0 to 1.
+std::optional<float> lightnessBeside(const QRectF &text, const QPainter &painter) {
     const auto *device = painter.paintEngine()->paintDevice();
     if (!device || device->devType() != QInternal::Image)
         return std::nullopt;
@@ -31,8 +31,8 @@ std::optional<float> lightnessAround(const QRectF &text, const QPainter &painter
     const auto pixels = painter.deviceTransform().mapRect(text).toRect() & ground.rect();
     if (pixels.isEmpty())
         return std::nullopt;
-    const auto lightness = [&](QPoint at) { return ground.pixelColor(at).lightnessF(); };
-    return (lightness(pixels.topLeft()) + lightness(pixels.bottomRight())) / 2;
+    const auto lightness = [&](int x) { return ground.pixelColor(x, pixels.center().y()).lightnessF(); };
+    return (lightness(pixels.left()) + lightness(pixels.right())) / 2;
 }
 
 } // namespace
@@ -62,9 +62,13 @@ void StatusBar::paintContent(QPainter &painter) {
     constexpr float Lost = 0.2f;
     const QRectF clock(bounds().center().x() - ClockWidth / 2, 0, ClockWidth, bounds().height());
     const float wanted = light_ ? 1 : 0;
-    const bool isLost = std::abs(lightnessAround(clock, painter).value_or(1 - wanted) - wanted) < Lost;
+    const bool isLost = std::abs(lightnessBeside(clock, painter).value_or(1 - wanted) - wanted) < Lost;
+    const bool isWhite = light_ != isLost;
+    const bool isWhole = !painter.hasClipping() || painter.clipBoundingRect().contains(clock);
+    if (std::exchange(isWhite_, isWhite) != isWhite && !isWhole)
+        RunLoop::onMain({weak(this), [this] { contentChanged(); }});
     drawText(painter, RunLoop::date().toString("H:mm"), clock, systemFont(12, true),
-             light_ != isLost ? Qt::white : Qt::black, Alignment::Center);
+             isWhite ? Qt::white : Qt::black, Alignment::Center);
 }
 
 void StatusBar::touchesEnded(const UITouch &) {

@@ -18,6 +18,7 @@ protected:
 private:
     void waitForNextMinute();
 
-    bool light_ = false;
+    bool light_ = false; // as the screen wants it
+    bool isWhite_ = false;
     Timer minute_;
 };
