@@ -1,4 +1,5 @@
 #include "downloads/DownloadQueue.h"
+#include "platform/ui/controls/UIDatePicker.h"
 #include "platform/ui/views/UIActivityIndicatorView.h"
 #include "screen-framework/JoinScreenFramework.h"
 #include "screen-framework/NavigationPopoverController.h"
@@ -86,6 +87,16 @@ TEST(SongLinks, TellTitleArtistAndFormat) {
                   expected)
             << address;
     }
+}
+
+TEST_F(WebPageScreen, TheWheelsForADayStandBeforeThePlayersBar) {
+    open("/more", "<input type=date style='position:absolute; left:0; top:60px; width:300px; height:60px'>");
+    stage.hand.tap(inWindow({100, 90}));
+    ASSERT_TRUE(until([this] { return stage.hand.find<UIDatePicker>() != nullptr; }));
+    stage.settle();
+    const auto wheels = stage.hand.find<UIDatePicker>();
+    const QPointF foot(wheels->bounds().center().x(), wheels->bounds().bottom() - 1);
+    EXPECT_TRUE(stage.window->hitTest(wheels->convertPoint(foot, nullptr))->isDescendantOf(*wheels));
 }
 
 TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
