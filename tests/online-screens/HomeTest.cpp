@@ -141,6 +141,25 @@ TEST(OnlineHome, EverySectionEndsItsLoadAndATapTriesAllThatFailed) {
     }
 }
 
+TEST(OnlineHome, WhatIsShownStaysUntilARefreshHasBroughtMore) {
+    HomeStage on(Stage::Idiom::Phone);
+    const auto home = on.showHome();
+    ASSERT_TRUE(on.endsLoading(*home));
+    on.settle();
+    const auto isWhole = [&] {
+        return on.hand.find<FocusImageFrame>() && !on.hand.find<RaContentLoadView>() &&
+               home->collectionView()->numberOfItems(OnlineHome::FirstPublics) == 6;
+    };
+    EXPECT_TRUE(isWhole());
+    on.service.setTrouble(Trouble::Failing);
+    auto &pull = RaPullState::of(*home->collectionView());
+    pull.hangTheViewUp(PullType::Refresh);
+    EXPECT_TRUE(isWhole());
+    ASSERT_TRUE(on.endsLoading(*home));
+    EXPECT_TRUE(isWhole());
+    EXPECT_EQ(pull.pullToRefreshState(), PullState::Failed);
+}
+
 TEST(OnlineHome, TheChartsTakeNoOtherList) {
     HomeStage on;
     on.service.setTrouble(Trouble::Slow, "/orvan");

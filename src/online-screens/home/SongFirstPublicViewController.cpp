@@ -160,30 +160,28 @@ void SongFirstPublicViewController::load(Section section) {
     if (states_[section] == LoadState::NoService)
         return applayGridScheme();
     if (section == Posters) {
-        posters_.clear();
         RequestWebData::requestRecommendPosterWithMessageName(Notices::MusicCirclePosterNotification);
     } else if (section == FirstPublics) {
-        firstPublics_.clear();
         RequestWebData::requestRecommendMoreNewSongsWithMessageName(
             Notices::MusicCircleFirstPublicNotification, 1);
     } else if (section == Rank) {
-        topPopularSongs_.clear();
         OnlineMusicManager::getInstance().requestSubSongListById(CachedAnswers::ChartsId);
     } else {
-        subgridOfMusicClassification_.clear();
         OnlineMusicManager::getInstance().requestIndexList();
     }
-    applayGridScheme();
+    if (entryCount(section) == 0)
+        applayGridScheme();
 }
 
-// Tiles that are shown stay under the finger:
-// the fresh charts that follow the stored ones wait for the next refresh.
+// Tiles that are shown stay until others have come, and then under the finger: the fresh charts that follow
+// the stored ones wait for the next refresh.
 template <class Entry>
 void SongFirstPublicViewController::take(Section section, QList<Entry> &entries,
                                          const std::optional<QList<Entry>> &reply) {
-    if (!entries.isEmpty())
+    if (!entries.isEmpty() && states_[section] != LoadState::Loading)
         return;
-    entries = reply.value_or(QList<Entry>());
+    if (reply)
+        entries = *reply;
     states_[section] = !reply              ? LoadState::NetworkDisabled
                        : entries.isEmpty() ? LoadState::EmptyPage
                                            : LoadState::Loaded;

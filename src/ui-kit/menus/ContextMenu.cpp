@@ -204,7 +204,8 @@ void ContextMenu::dismiss() {
 // As an alert's does: where one follows the menu, the canvas stays as dark as it is.
 void ContextMenu::fadeShade(const QBrush &from, const QBrush &to) {
     setBackground(from);
-    UIView::animate(movement(true).duration, [&] { setBackground(to); }, {}, Curve::EaseOut);
+    UIView::animate(
+        movement(true).duration, [&] { setBackground(to); }, {}, Curve::EaseOut);
 }
 
 LayerAnimation ContextMenu::movement(bool showing) const {

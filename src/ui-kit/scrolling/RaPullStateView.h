@@ -34,8 +34,8 @@ public:
     void setStateTip(const QString &tip); // until the state changes
     void setColor(const QColor &color);
 
-    // The picture turns and the strip fades in with the pull, which is counted in heights of the strip. Without
-    // a finger it only fades out.
+    // The picture turns and the strip fades in with the pull, which is counted in heights of the strip.
+    // Without a finger it only fades out.
     void followPull(double pull, bool byFinger);
     void layoutSubviews() override;
 
