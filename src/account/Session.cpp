@@ -112,7 +112,7 @@ QVariantMap Session::load(const Deferred<QVariantMap> &late) {
 
     const auto reading = std::make_shared<std::packaged_task<QVariantMap()>>(
         [record, account = keychainAccount(userId)]() mutable {
-            const QString token = Keychain::read(KeychainService, account, Keychain::Wait::ForTheUser).text;
+            const QString token = Keychain::read(KeychainService, account).text;
             record.insert(TokenKey, token);
             return token.isEmpty() ? QVariantMap() : record;
         });

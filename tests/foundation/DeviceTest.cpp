@@ -14,7 +14,6 @@
 
 #include <QDBusConnection>
 #include <QDBusVirtualObject>
-#include <QElapsedTimer>
 #include <QRegularExpression>
 #include <gmock/gmock.h>
 
@@ -109,14 +108,15 @@ TEST_F(Device, LeavesAFailingKeychainAlone) {
 class LockedService : public QDBusVirtualObject {
 public:
     QString introspect(const QString &) const override { return {}; }
-    bool handleMessage(const QDBusMessage &, const QDBusConnection &) override { return true; }
+    bool handleMessage(const QDBusMessage &, const QDBusConnection &) override { return wasAsked = true; }
+
+    bool wasAsked = false;
 
 private:
     static inline const PrivateBus Bus;
 };
 
-TEST_F(Device, DoesNotWaitForALockedKeychain) {
-    const QString query = GeneralParameter().generalParameter();
+TEST_F(Device, OpensNoLockedKeychainForItsIdentifiers) {
     LockedService service;
     auto desktop = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "secrets");
     ASSERT_TRUE(desktop.registerVirtualObject("/", &service, QDBusConnection::SubPath));
@@ -124,11 +124,12 @@ TEST_F(Device, DoesNotWaitForALockedKeychain) {
     qputenv("XDG_CONFIG_HOME", home.path("config").toUtf8());
     Keychain::useFile({});
 
-    QElapsedTimer waited;
-    waited.start();
-    EXPECT_EQ(GeneralParameter().generalParameter().section("&openudid", 1), query.section("&openudid", 1));
-    EXPECT_LT(waited.elapsed(), 10'000);
-    EXPECT_FALSE(QFile::exists(home.path("config/orvan/keychain.plist")));
+    const auto identifiers = [] { return GeneralParameter().generalParameter().section("&openudid", 1); };
+    const QString first = identifiers();
+    Home::setPath(home.path("other")); // the old one was thrown away
+    EXPECT_EQ(identifiers(), first);
+    RunLoop::settle();
+    EXPECT_FALSE(service.wasAsked);
     QDBusConnection::disconnectFromBus("secrets");
     qunsetenv("XDG_CONFIG_HOME");
 }

@@ -33,12 +33,7 @@ DeviceDescription::DeviceDescription()
       characterSizeForFont14_(characterSize(14)) {}
 
 QString DeviceDescription::UUID() {
-    // Only when somebody asks: the keychain may want the user's password first.
-    std::call_once(uuidMade_, [this] {
-        uuid_ =
-            keptIdentifier(QStringLiteral("$ORVAN_SERVICE$"), QStringLiteral("$ORVAN_UUID$"), newUuidText);
-    });
-    return uuid_;
+    return keptIdentifier(QStringLiteral("$ORVAN_SERVICE$"), QStringLiteral("$ORVAN_UUID$"), newUuidText);
 }
 
 qint64 DeviceDescription::freeDiskSpaceInBytes() {

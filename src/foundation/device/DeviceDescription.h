@@ -5,7 +5,6 @@
 #include <QString>
 #include <array>
 #include <atomic>
-#include <mutex>
 
 // What the caches take up, as last measured by the settings screens.
 struct AppCacheUsage {
@@ -37,7 +36,7 @@ public:
     const CharacterSize &characterSizeForFont14() const { return characterSizeForFont14_; }
 
     // The program's own name for this device; it outlives a new installation.
-    QString UUID();
+    static QString UUID();
 
     static qint64 freeDiskSpaceInBytes(); // where the songs lie; -1 when it can't be told
 
@@ -50,6 +49,4 @@ private:
     bool isRetainScreen_;
     CharacterSize characterSizeForFont16_;
     CharacterSize characterSizeForFont14_;
-    std::once_flag uuidMade_;
-    QString uuid_;
 };

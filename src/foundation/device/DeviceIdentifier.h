@@ -3,9 +3,8 @@
 #include <QString>
 #include <functional>
 
-// The identifier that the keychain has under these names. Without one, a new one is made and kept there.
-// A keychain that is locked or fails is neither waited for nor written:
-// a copy in the user defaults stands in.
+// The identifier that the keychain's file has under these names. Without one, a new one is made and kept
+// there. A file that can't be read isn't written: a copy in the user defaults stands in.
 [[nodiscard]] QString keptIdentifier(const QString &service, const QString &account,
                                      const std::function<QString()> &make);
 

@@ -60,7 +60,7 @@ GeneralParameter::GeneralParameter()
     netServiceType_ = typeOf(Reachability::status());
 }
 
-// Only when a request is really made: the keychain may want the user's password first.
+// Only when a request is really made.
 const GeneralParameter::Identifiers &GeneralParameter::identifiers() const {
     std::call_once(identifiersMade_, [this] {
         identifiers_ = {RaUDIDTools::openUDIDString(), RaUDIDTools::UUIDString()};

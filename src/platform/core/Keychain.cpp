@@ -29,7 +29,9 @@ bool hasService() {
     });
 }
 
-bool usesService() {
+bool usesService(Keychain::Kind kind) {
+    if (kind == Keychain::Kind::NoSecret)
+        return false;
     {
         const std::lock_guard guard(lock);
         if (!chosenFile.isEmpty() || !QCoreApplication::instance())
@@ -51,8 +53,7 @@ EventThread &serviceThread() {
 }
 
 template <typename Job>
-ServiceAnswer ask(Keychain::Wait wait, const QString &service, const QString &account,
-                  const QString &text = {}) {
+ServiceAnswer ask(const QString &service, const QString &account, const QString &text = {}) {
     using namespace std::chrono_literals;
     const auto promise = std::make_shared<std::promise<ServiceAnswer>>();
     auto answer = promise->get_future();
@@ -70,7 +71,7 @@ ServiceAnswer ask(Keychain::Wait wait, const QString &service, const QString &ac
         job->start();
     });
     try {
-        if (answer.wait_for(wait == Keychain::Wait::Briefly ? 250ms : 60s) == std::future_status::ready)
+        if (answer.wait_for(60s) == std::future_status::ready)
             return answer.get();
     } catch (const std::future_error &) {
         // The application has ended, and the job with it.
@@ -114,10 +115,10 @@ private:
 
 } // namespace
 
-Keychain::Answer Keychain::read(const QString &service, const QString &account, Wait wait) {
+Keychain::Answer Keychain::read(const QString &service, const QString &account, Kind kind) {
     auto error = QKeychain::NoBackendAvailable;
-    if (usesService()) {
-        const auto answer = ask<QKeychain::ReadPasswordJob>(wait, service, account);
+    if (usesService(kind)) {
+        const auto answer = ask<QKeychain::ReadPasswordJob>(service, account);
         error = answer.error;
         if (error == QKeychain::NoError)
             return {Status::Found, answer.text};
@@ -129,17 +130,17 @@ Keychain::Answer Keychain::read(const QString &service, const QString &account, 
     return answer.status == Status::NotFound && !asked ? Answer{Status::Failed} : answer;
 }
 
-bool Keychain::write(const QString &service, const QString &account, const QString &text, Wait wait) {
-    const bool kept = usesService() && ask<QKeychain::WritePasswordJob>(wait, service, account, text).error ==
-                                           QKeychain::NoError;
+bool Keychain::write(const QString &service, const QString &account, const QString &text, Kind kind) {
+    const bool kept = usesService(kind) &&
+                      ask<QKeychain::WritePasswordJob>(service, account, text).error == QKeychain::NoError;
     const std::lock_guard guard(lock);
     return SecretFile().write(service, account, kept ? QVariant() : text) || kept;
 }
 
 bool Keychain::remove(const QString &service, const QString &account) {
     auto error = QKeychain::NoBackendAvailable;
-    if (usesService())
-        error = ask<QKeychain::DeletePasswordJob>(Wait::ForTheUser, service, account).error;
+    if (usesService(Kind::Secret))
+        error = ask<QKeychain::DeletePasswordJob>(service, account).error;
     const std::lock_guard guard(lock);
     return SecretFile().write(service, account, {}) &&
            (error == QKeychain::NoError || error == QKeychain::EntryNotFound ||

@@ -10,7 +10,7 @@ namespace RaBetaTest {
 inline void enableTest(bool withholdsDevice) {
     if (const auto &start = outsideClients().startBetaTest)
         start(ServiceConfiguration::value(QStringLiteral("beta.token")),
-              withholdsDevice ? QString() : DeviceDescription::sharedDeviceDescription().UUID());
+              withholdsDevice ? QString() : DeviceDescription::UUID());
 }
 
 } // namespace RaBetaTest
