@@ -98,17 +98,25 @@ RaResult PulseOutput::start() {
 void PulseOutput::beginToPlay() {
     if (std::exchange(isUnheard_, false))
         unheard_.stop();
-    beginAt(std::chrono::steady_clock::now());
+    beginAfter(0);
     PulseServer::order(pa_stream_cork(stream_, 0, nullptr, nullptr));
 }
 
-// Nothing lies before it that could be renewed.
-void PulseOutput::beginAt(std::chrono::steady_clock::time_point time) {
+// Begins anew after so much silence and a turn more, of which some servers pass over the first part. Nothing
+// lies before it that could be renewed.
+void PulseOutput::beginAfter(std::int64_t silence) {
+    std::ranges::fill(stereo_, std::int16_t{0});
+    for (std::int64_t left = silence + framesIn(Turn); left > 0;) {
+        const auto count = std::min(left, std::ssize(stereo_) / 2);
+        pa_stream_write(stream_, stereo_.data(), static_cast<std::size_t>(count) * FrameSize, nullptr, 0,
+                        PA_SEEK_RELATIVE);
+        left -= count;
+    }
     renewal_ = false;
     heldUntil_ = {};
     volume_.beginSilent();
     lead_ = ShortLead;
-    emptyAt_ = time;
+    emptyAt_ = std::chrono::steady_clock::now() + Turn;
     if (takeBack_)
         fillUp(0);
     else
@@ -290,14 +298,7 @@ void PulseOutput::catchUp() {
     const std::int64_t missed = -framesAhead();
     if (missed > framesIn(LongLead))
         return connectStream();
-    std::ranges::fill(stereo_, std::int16_t{0});
-    for (std::int64_t left = missed + framesIn(Turn); left > 0;) {
-        const auto count = std::min(left, std::ssize(stereo_) / 2);
-        pa_stream_write(stream_, stereo_.data(), static_cast<std::size_t>(count) * FrameSize, nullptr, 0,
-                        PA_SEEK_RELATIVE);
-        left -= count;
-    }
-    beginAt(std::chrono::steady_clock::now() + Turn);
+    beginAfter(missed);
 }
 
 // The headphones were pulled out, and what waits to be heard would sound aloud.

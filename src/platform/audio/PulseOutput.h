@@ -35,7 +35,7 @@ private:
     [[nodiscard]] bool isReady() const;
     void streamChanged();
     void beginToPlay();
-    void beginAt(std::chrono::steady_clock::time_point time);
+    void beginAfter(std::int64_t silence);
     void replaceAhead();
     void catchUp();
     void hold();
