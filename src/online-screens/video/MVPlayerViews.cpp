@@ -16,13 +16,16 @@ void MVPlayerView::setPlayer(RaAVPlayer &player) {
 void MVPlayerView::paintContent(QPainter &painter) {
     if (picture_.isNull())
         return;
-    const double across = picture_.dotsPerMeterX(), down = picture_.dotsPerMeterY();
-    const QSizeF shape(picture_.width() / across, picture_.height() / down);
-    const QSizeF seen = bounds().size().scaled(shape, Qt::KeepAspectRatio);
-    QRectF part(0, 0, seen.width() * across, seen.height() * down);
-    part.moveCenter(QRectF(picture_.rect()).center());
+    const QSizeF shape(picture_.width() / double(picture_.dotsPerMeterX()),
+                       picture_.height() / double(picture_.dotsPerMeterY()));
+    // It fills the window, but an upright one would show only a strip of it.
+    const bool isUpright = bounds().height() > bounds().width();
+    const QSizeF size =
+        shape.scaled(bounds().size(), isUpright ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
+    QRectF place({}, size);
+    place.moveCenter(bounds().center());
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(bounds(), picture_, part);
+    painter.drawImage(place, picture_);
 }
 
 void RaMVLoadingView::init() {

@@ -111,7 +111,7 @@ TEST_P(MusicVideos, ChangeTheirQualityAndCloseWhenItCannotBePlayed) {
     EXPECT_FALSE(hand.find<MVPlayerView>());
 }
 
-TEST_P(MusicVideos, FillTheScreenInTheShapeOfTheirPixels) {
+TEST_P(MusicVideos, FillTheScreenOrAreWholeOnAnUprightOne) {
     const auto film = readFile(testAudioPath("../video/samples/video-reordered.mp4"));
     service.serve(
         "/videos/wide.mp4",
@@ -122,14 +122,19 @@ TEST_P(MusicVideos, FillTheScreenInTheShapeOfTheirPixels) {
     player.pause();
     stage.settle();
     save("video-wide");
-    // A fifth of the film's width is blue at its top. The film is as high as the screen.
+    // A fifth of the film's width is blue at its top. Its pixels are wider than high.
     const QImage seen = hand.picture();
+    const bool isUpright = seen.height() > seen.width();
+    const QSizeF film =
+        QSizeF(160 * 4.0 / 3, 96)
+            .scaled(seen.size(), isUpright ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
+    const int top = static_cast<int>((seen.height() - film.height()) / 2 + film.height() / 8);
     int blue = 0;
     for (int x = 0; x < seen.width(); ++x) {
-        const QColor color = seen.pixelColor(x, seen.height() / 8);
+        const QColor color = seen.pixelColor(x, top);
         blue += color.blue() > 200 && color.red() < 50 && color.green() < 50;
     }
-    EXPECT_NEAR(double(blue) / seen.height(), 160 * 4.0 / 3 / 96 / 5, 0.02);
+    EXPECT_NEAR(blue / film.width(), 0.2, 0.01);
 }
 
 TEST_P(MusicVideos, AListThatFailedIsTriedAgain) {
