@@ -20,6 +20,7 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QSessionManager>
 #include <QWidget>
 #include <chrono>
 #include <cstdio>
@@ -149,6 +150,11 @@ int playInTerminal(const QStringList &songs) {
 
 [[noreturn]] void playInWindow(const CommandLine &wanted, SingleInstance &instance) {
     const StopSignals stopSignals([] { QCoreApplication::exit(); });
+    QObject::connect(qGuiApp, &QGuiApplication::saveStateRequest, [&wanted](QSessionManager &session) {
+        const QString name = session.sessionId() + u'_' + session.sessionKey();
+        session.setRestartCommand(QStringList(QCoreApplication::applicationFilePath()) +
+                                  wanted.forSession(name));
+    });
     joinFloors(wanted.idiom);
     auto &delegate = AppDelegate::sharedAppDelegate();
     delegate.didFinishLaunching();
@@ -210,11 +216,12 @@ int main(int argc, char **argv) {
         std::fprintf(wanted.asksForHelp ? stdout : stderr, "Usage: %s %s", argv[0], CommandLine::Usage);
         return wanted.asksForHelp ? 0 : CannotStart;
     }
-    // The arguments are all ours, and the desktop knows the window by this name, however the program is
+    // The other arguments are ours, and the desktop knows the window by this name, however the program is
     // called.
-    char name[] = "orvan";
-    char *qtArgv[] = {name, nullptr};
-    int qtArgc = 1;
+    char name[] = "orvan", option[] = "-session";
+    QByteArray session = wanted.session;
+    char *qtArgv[] = {name, option, session.data(), nullptr};
+    int qtArgc = 3;
     const bool playsHere = !wanted.songs.isEmpty() && isInTerminal();
     auto application = playsHere ? nullptr : applicationOnScreen(qtArgc, qtArgv);
     const bool hasScreen = application != nullptr;

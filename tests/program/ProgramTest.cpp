@@ -1,3 +1,4 @@
+#include "SessionManager.h"
 #include "library/database/Database.h"
 #include "platform/core/PropertyList.h"
 #include "support/LocalServer.h"
@@ -349,6 +350,23 @@ TEST_F(Program, RemembersTheMomentAtWhichItsScreenVanishes) {
     EXPECT_EQ(exitCodeOf(orvan), 1);
     EXPECT_GT(settings()["ProgressForLastPlayback"].toInt(), 50);
     EXPECT_EQ(QFileInfo(home + "/Library/ORVAN/ratb-wal").size(), 0) << "the library lives in it";
+}
+
+TEST_F(Program, IsOpenedAgainByTheNextLogIn) {
+    SessionManager desktop;
+    const QMap<QString, QString> variables{{"SESSION_MANAGER", desktop.address()}};
+    ASSERT_NE(open({"--idiom", "phone", music}, variables), "");
+    QStringList command = desktop.logOut();
+    EXPECT_EQ(exitCodeOf(orvan), 0);
+    ASSERT_GT(command.size(), 1);
+    EXPECT_EQ(QFileInfo(command.takeFirst()), QFileInfo(ORVAN));
+
+    const QString window = open(command, variables);
+    EXPECT_THAT(screen.xdotool("getwindowgeometry " + window).toStdString(), HasSubstr("400x710"));
+    EXPECT_TRUE(desktop.hasCameBack());
+    EXPECT_EQ(desktop.logOut().mid(1, 3), command.first(3));
+    EXPECT_EQ(exitCodeOf(orvan), 0);
+    EXPECT_EQ(orvan.readAllStandardError().toStdString(), "");
 }
 
 TEST_F(Program, HasItsHomeWhereTheDesktopKeepsData) {

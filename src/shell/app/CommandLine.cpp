@@ -24,6 +24,8 @@ CommandLine CommandLine::read(std::span<const char *const> arguments) {
             wanted.idiom = name == u"phone" ? Idiom::Phone : Idiom::Pad;
             if (name != u"phone" && name != u"pad")
                 wanted.mistake = QStringLiteral("The idiom is pad or phone.");
+        } else if (word == u"-session" && !words.isEmpty()) {
+            wanted.session = words.takeFirst().toLatin1();
         } else if (word.startsWith(u"--") && !QFileInfo::exists(word)) {
             wanted.mistake = QStringLiteral("There is no option %1.").arg(word);
         } else {
@@ -38,6 +40,11 @@ CommandLine CommandLine::read(std::span<const char *const> arguments) {
     else if (!only.exists() && !RaResponser::getURLNameWithScheme(QUrl(only.filePath()).scheme()).isNull())
         wanted.address = QUrl(wanted.songs.takeFirst());
     return wanted;
+}
+
+QStringList CommandLine::forSession(const QString &name) const {
+    const QString layout = idiom == Idiom::Phone ? QStringLiteral("phone") : QStringLiteral("pad");
+    return {QStringLiteral("--idiom"), layout, QStringLiteral("-session"), name};
 }
 
 QList<QUrl> CommandLine::addresses() const {

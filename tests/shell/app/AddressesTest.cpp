@@ -302,6 +302,13 @@ TEST(CommandLineWords, TellFoldersAddressesAndSongsApart) {
     EXPECT_EQ(read({"/", "--idiom=phone"}).idiom, Idiom::Phone);
     EXPECT_EQ(read({"orvan://play?id=1"}).address, QUrl("orvan://play?id=1"));
     EXPECT_EQ(read({"Live: One.mp3"}).songs, QStringList{"Live: One.mp3"});
+    // What the next log-in opens again.
+    EXPECT_EQ(read({"--idiom", "phone", "/", "1.mp3"}).forSession("id_key"),
+              QStringList({"--idiom", "phone", "-session", "id_key"}));
+    const CommandLine again = read({"--idiom", "phone", "-session", "id_key"});
+    EXPECT_EQ(again.idiom, Idiom::Phone);
+    EXPECT_EQ(again.session, "id_key");
+    EXPECT_EQ(again.songs, QStringList());
     for (const auto &wrong : {read({"--idiom"}), read({"--idiom", "watch"}), read({"--loud"})})
         EXPECT_NE(wrong.mistake, "");
 }
