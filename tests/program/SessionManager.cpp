@@ -10,8 +10,8 @@
 
 namespace {
 int listenerCount = 0;
-IceListenObj *listeners = nullptr;
-SmsConn program = nullptr; // that is served
+IceListenObj *listeners = nullptr; // the last one is for this machine
+SmsConn program = nullptr;         // that is served
 } // namespace
 
 struct SessionManager::Calls {
@@ -79,12 +79,13 @@ struct SessionManager::Calls {
 
 SessionManager::SessionManager() {
     char reason[256];
-    if (SmsInitialize(
-            "Trial", "1", Calls::come, this, [](char *) { return 1; }, sizeof reason, reason) == 0 ||
+    const auto allowAll = [](char *) { return 1; };
+    if (SmsInitialize("Trial", "1", Calls::come, this, allowAll, sizeof reason, reason) == 0 ||
         IceListenForConnections(&listenerCount, &listeners, sizeof reason, reason) == 0)
         throw std::runtime_error(reason);
+    IceSetHostBasedAuthProc(listeners[listenerCount - 1], allowAll);
     IceSetIOErrorHandler([](IceConn) {});
-    char *const address = IceGetListenConnectionString(listeners[0]);
+    char *const address = IceGetListenConnectionString(listeners[listenerCount - 1]);
     address_ = QString::fromLocal8Bit(address);
     free(address);
     thread_ = std::thread([this] { serve(); });
@@ -99,7 +100,9 @@ SessionManager::~SessionManager() {
 QStringList SessionManager::logOut() {
     told_ = {};
     shallLogOut_ = true;
-    return told_.get_future().get();
+    auto command = told_.get_future();
+    return command.wait_for(std::chrono::minutes(2)) == std::future_status::ready ? command.get()
+                                                                                  : QStringList();
 }
 
 void SessionManager::serve() {
@@ -109,13 +112,13 @@ void SessionManager::serve() {
             SmsSaveYourself(program, SmSaveBoth, 1, SmInteractStyleAny, 0);
         }
         const int source = connection != nullptr ? IceConnectionNumber(connection)
-                                                 : IceGetListenConnectionNumber(listeners[0]);
+                                                 : IceGetListenConnectionNumber(listeners[listenerCount - 1]);
         pollfd news{source, POLLIN, 0};
         if (poll(&news, 1, 20) <= 0)
             continue;
         IceAcceptStatus status{};
         if (connection == nullptr)
-            connection = IceAcceptConnection(listeners[0], &status);
+            connection = IceAcceptConnection(listeners[listenerCount - 1], &status);
         else if (IceProcessMessages(connection, nullptr, nullptr) != IceProcessMessagesSuccess)
             connection = nullptr;
     }

@@ -125,16 +125,16 @@ TEST_P(MusicVideos, FillTheScreenOrAreWholeOnAnUprightOne) {
     // A fifth of the film's width is blue at its top. Its pixels are wider than high.
     const QImage seen = hand.picture();
     const bool isUpright = seen.height() > seen.width();
-    const QSizeF film =
+    const QSizeF shown =
         QSizeF(160 * 4.0 / 3, 96)
             .scaled(seen.size(), isUpright ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
-    const int top = static_cast<int>((seen.height() - film.height()) / 2 + film.height() / 8);
+    const int top = static_cast<int>((seen.height() - shown.height()) / 2 + shown.height() / 8);
     int blue = 0;
     for (int x = 0; x < seen.width(); ++x) {
         const QColor color = seen.pixelColor(x, top);
         blue += color.blue() > 200 && color.red() < 50 && color.green() < 50;
     }
-    EXPECT_NEAR(blue / film.width(), 0.2, 0.01);
+    EXPECT_NEAR(blue / shown.width(), 0.2, 0.01);
 }
 
 TEST_P(MusicVideos, AListThatFailedIsTriedAgain) {
