@@ -27,10 +27,7 @@ void RaCollectionViewController::applayGridScheme() {
 
 void RaCollectionViewController::loadBaseGridTheme() {
     const auto color = themeInsensitive ? QColor(Qt::white) : currentTheme()->backgroundColor();
-    const auto brush = color.isValid() ? QBrush(color) : QBrush();
-    collectionView_->setBackground(brush);
-    if (const auto back = collectionView_->backgroundView())
-        back->setBackground(brush);
+    collectionView_->setBackground(color.isValid() ? QBrush(color) : QBrush());
 }
 
 void RaCollectionViewController::reloadViewWhenThemeChanged() {
