@@ -474,7 +474,7 @@ TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
         }
     }
 
-    // Unless it has left the list meanwhile, or the user goes on.
+    // Also when the user goes on to it, unless it has left the list meanwhile.
     for (const bool isRemoved : {true, false}) {
         player.setPlayerList(nullptr, {a, song, b, c});
         player.playMediaItem(song);
@@ -485,8 +485,11 @@ TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
             player.setPlayerList(nullptr, {a, b, c});
         else
             player.playNext();
+        settle();
+        EXPECT_EQ(player.currentMediaItem(), isRemoved ? b : song);
+        serviceAnswers(71, "http://music.example/71.mp3");
         hearToItsEnd();
-        EXPECT_EQ(player.currentMediaItem(), isRemoved ? c : a);
+        EXPECT_EQ(player.currentMediaItem(), c);
     }
 
     // Or the one that is heard meanwhile has left it.
@@ -503,19 +506,29 @@ TEST_F(OnlinePlayer, AListIsHeardOnceAndWholeHoweverOftenTheLineHoldsItUp) {
 // The service is there all the time.
 TEST_F(OnlinePlayer, ASongWhoseOwnServerStaysSilentHoldsUpItsListTwiceAtMost) {
     other->setUrl(QUrl("http://second.example/72.mp3"));
-    player.setPlayerList(nullptr, {song, other, a});
-    player.playMediaItem(a);
-    player.playNext();
-    prepare();
-    engine->position = 60'000;
-    engine->fails(RaKErrConnectionTimedOut, 60'000);
-    settle();
-    EXPECT_EQ(player.currentMediaItem(), a);
-    serviceAnswers(71, "http://music.example/71.mp3");
-    hearToItsEnd();
-    EXPECT_EQ(player.currentMediaItem(), song);
-    serviceAnswers(71, "http://music.example/71.mp3");
-    EXPECT_NEAR(secondsUntil(other, "http://music.example/71.mp3"), 40, 5);
+    for (const bool isBegunAnew : {false, true}) { // up to where it fell silent before
+        player.setPlayerList(nullptr, {song, other, a});
+        player.playMediaItem(a);
+        player.playNext();
+        prepare();
+        engine->position = 60'000;
+        engine->fails(RaKErrConnectionTimedOut, 60'000);
+        settle();
+        EXPECT_EQ(player.currentMediaItem(), a);
+        serviceAnswers(71, "http://music.example/71.mp3");
+        hearToItsEnd();
+        EXPECT_EQ(player.currentMediaItem(), song);
+        serviceAnswers(71, "http://music.example/71.mp3");
+        if (isBegunAnew) {
+            prepare();
+            engine->fails(RaKErrConnectionTimedOut, 60'000);
+            settle();
+            serviceAnswers(71, "http://music.example/71.mp3");
+            EXPECT_EQ(player.currentMediaItem(), other);
+        } else {
+            EXPECT_NEAR(secondsUntil(other, "http://music.example/71.mp3"), 40, 5);
+        }
+    }
 }
 
 TEST_F(OnlinePlayer, GoesOnAfterASongThatWasHeardToItsEndWhateverItIsSaidToHave) {
@@ -859,8 +872,10 @@ TEST_F(OnlinePlayer, KeepsTheSongsHeardLast) {
     EXPECT_EQ(left, QList<int>({1, 4, 5, 6}));
     EXPECT_EQ(cache.totalCacheFileSize(), qint64(4 * 99) << 20);
 
+    arrives(7);
     StreamMediaCacheManager next; // at the next start
     EXPECT_TRUE(next.isInCache(1));
+    EXPECT_FALSE(next.isFilePathInCache(*onlineSong(7, {}))); // it may have been written in part
     next.clean();
     EXPECT_EQ(next.totalCacheFileSize(), 0);
 }

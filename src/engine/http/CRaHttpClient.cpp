@@ -47,6 +47,8 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
     errorDetail_ = HostNotNumeric;
     opening_ = {};
     const bool isAskedAgain = std::exchange(asked_, url) == url;
+    if (!isAskedAgain)
+        version_.clear();
     auto address = ParseUrl(url);
     for (int redirects = 0; address && redirects <= MostRedirects; ++redirects) {
         std::optional<HttpHead> head;
@@ -75,8 +77,7 @@ RaResult CRaHttpClient::Connect(const std::string &url, std::int64_t offset,
         errorDetail_ = part_.begin == 0 ? receiveBeginning() : 0;
         if (errorDetail_ != 0)
             break;
-        if (offset == 0)
-            version_ = versionOf(*head);
+        version_ = versionOf(*head);
         return RaKErrNone;
     }
     trace("CRaHttpClient::Connect failed: %d", errorDetail_);

@@ -166,44 +166,16 @@ void CRaHttpReaderProxy::download() {
 // may have come the last time.
 RaResult CRaHttpReaderProxy::fetch() {
     RaResult result = cacheFile_.Open(CacheFilePath.get());
-    for (int vain = 0; result == RaKErrNone && size_ == 0; ++vain) {
-        result = connect(vain);
-        if (result == RaKErrNone)
-            result = goOnFromWhatIsThere();
-    }
     if (result != RaKErrNone)
         return noteError(result);
-    noteArrival();
-    events_.PostMsg({RaMsgCode::DownloadStarted});
-    for (int vain = 0; result == RaKErrNone && BufferedSize() < size_;) {
-        const auto before = BufferedSize();
-        result = receive();
-        vain = BufferedSize() > before ? 0 : vain + 1;
-        if (result == RaKErrNone && BufferedSize() < size_)
-            result = connect(vain);
+    for (int vain = 0; result == RaKErrNone && (size_ == 0 || BufferedSize() < size_);) {
+        const auto before = cacheFile_.WrittenSize();
+        result = connect(vain);
+        if (result == RaKErrNone)
+            result = receive();
+        vain = cacheFile_.WrittenSize() == before ? vain + 1 : 0;
     }
     return result;
-}
-
-// The size counts once something new has come after what is there. Until then it is asked for again: it was
-// another song, or broke off.
-RaResult CRaHttpReaderProxy::goOnFromWhatIsThere() {
-    const std::int64_t left = cacheFile_.WrittenSize(), size = client_.ContentLength();
-    std::vector<std::uint8_t> block(BlockBytes);
-    while (left > 0 && client_.Position() < std::min(left + 1, size)) {
-        const auto position = client_.Position();
-        const auto count = client_.ReadBlock(block);
-        if (count <= 0)
-            return RaKErrNone;
-        const auto result = keep(std::span(block).first(static_cast<std::size_t>(count)), position);
-        if (result != RaKErrNone)
-            return result == RaKErrReceiveFailed ? RaKErrNone : result;
-    }
-    if (left > size)
-        cacheFile_.Clear();
-    else
-        size_ = size;
-    return RaKErrNone;
 }
 
 // To a server that gives the song. So many connections in a row have brought nothing new.
@@ -224,12 +196,16 @@ RaResult CRaHttpReaderProxy::connect(int vain) {
         });
         if (result == RaKErrNone && size_ > 0 && client_.ContentLength() != size_)
             return noteError(RaKErrReceiveFailed);
+        if (result == RaKErrNone && size_ == 0 && client_.Position() == 0)
+            cacheFile_.Clear(); // all of it comes anyway
         if (result == RaKErrNone || client_.IsInterrupted())
             return result;
         noteError(result);
-        if (client_.NetworkErrorDetail() == RangeNotSatisfiable && size_ == 0 && from > 0)
+        if (client_.NetworkErrorDetail() == RangeNotSatisfiable && size_ == 0 && from > 0) {
             cacheFile_.Clear(); // another song, which is shorter
-        else if (isRefused(client_.NetworkErrorDetail()))
+            return connect(0);
+        }
+        if (isRefused(client_.NetworkErrorDetail()))
             return result;
         const std::lock_guard guard(lock_);
         std::erase(steps_, ServerMissed);
@@ -250,19 +226,23 @@ bool CRaHttpReaderProxy::isRefused(int detail) const {
 // Until the connection breaks, which is no failure.
 RaResult CRaHttpReaderProxy::receive() {
     std::vector<std::uint8_t> block(BlockBytes);
-    while (BufferedSize() < size_) {
+    while (client_.Position() < client_.ContentLength()) {
         const auto position = client_.Position();
         const auto count = client_.ReadBlock(block);
         if (count <= 0) {
             noteError(count == static_cast<std::int64_t>(RaKErrConnectionClosed) ? RaKErrConnectionClosed
                                                                                  : RaKErrReceiveFailed);
-            break;
+            return client_.IsInterrupted() ? RaKErrCancelled : RaKErrNone;
         }
         const auto result = keep(std::span(block).first(static_cast<std::size_t>(count)), position);
+        if (result == RaKErrReceiveFailed && size_ == 0)
+            break;
         if (result != RaKErrNone)
             return noteError(result);
     }
-    return client_.IsInterrupted() ? RaKErrCancelled : RaKErrNone;
+    if (size_ == 0) // what came the last time doesn't begin this song
+        cacheFile_.Clear();
+    return RaKErrNone;
 }
 
 // What is there already must be the same again: two versions of a song never get into one file.
@@ -270,15 +250,17 @@ RaResult CRaHttpReaderProxy::keep(std::span<const std::uint8_t> bytes, std::int6
     const auto known = std::clamp<std::int64_t>(cacheFile_.WrittenSize() - position, 0, std::ssize(bytes));
     if (known > 0) {
         std::vector<std::uint8_t> kept(static_cast<std::size_t>(known));
-        if (!cacheFile_.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size()))) {
-            cacheFile_.Clear();
+        if (!cacheFile_.Read(kept, position) || !std::ranges::equal(kept, bytes.first(kept.size())))
             return RaKErrReceiveFailed;
-        }
     }
     if (known == std::ssize(bytes))
         return RaKErrNone;
     if (!cacheFile_.Write(bytes.subspan(static_cast<std::size_t>(known))))
         return RaKErrCacheRefused;
+    if (size_ == 0) {
+        size_ = client_.ContentLength();
+        events_.PostMsg({RaMsgCode::DownloadStarted});
+    }
     noteArrival();
     return RaKErrNone;
 }

@@ -37,7 +37,6 @@ private:
     void download();
     [[nodiscard]] RaResult fetch();
     [[nodiscard]] RaResult connect(int vain);
-    [[nodiscard]] RaResult goOnFromWhatIsThere();
     [[nodiscard]] bool isRefused(int detail) const;
     [[nodiscard]] RaResult receive();
     [[nodiscard]] RaResult keep(std::span<const std::uint8_t> bytes, std::int64_t position);
@@ -58,7 +57,7 @@ private:
     std::thread thread_;
     CRaHttpClient client_;
     CRaHttpCacheFile cacheFile_;
-    std::atomic<std::int64_t> size_ = 0; // 0 until the server has told it
+    std::atomic<std::int64_t> size_ = 0; // 0 until something new has come
 
     mutable std::mutex lock_; // guards what is below
     std::condition_variable news_;

@@ -39,6 +39,7 @@ StreamMediaCacheManager::StreamMediaCacheManager() {
     ensureDirectoryExists(folder());
     for (const QVariant &id : KeyedArchive::read(indexPath()).toList())
         mMediaIdCache_.append(id.toInt());
+    recyleInvalidCacheFile(); // what was arriving when the machine went off may have holes
 }
 
 QString StreamMediaCacheManager::filePath(int onlineSongId) {

@@ -202,10 +202,12 @@ void AuMusicPlayer::processWhenExceptionThrown(const MediaItemPtr &item, const F
         giveUp(*item);
     } else if (item == currentMediaItem()) {
         setStatusSoon(Opening);
-        if (failure.error != RaKErrConnectionTimedOut)
-            return requestUrl(*item);
-        silentSince_ = RunLoop::now() - httpPatience.listener; // the engine has waited so long
-        tryAgain();
+        if (failure.error == RaKErrConnectionTimedOut)
+            silentSince_ = RunLoop::now() - httpPatience.listener; // the engine has waited so long
+        if (failure.error == RaKErrConnectionTimedOut && !isOpenedAnew_)
+            tryAgain();
+        else
+            requestUrl(*item);
     }
 }
 

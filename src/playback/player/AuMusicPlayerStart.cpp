@@ -135,8 +135,7 @@ void AuMusicPlayer::takeSteps() {
 }
 
 void AuMusicPlayer::take(const Step &step) {
-    const bool isHeldUp = heldUp_ && heldUp_ != currentMediaItem() && playCollection_.contains(*heldUp_);
-    if (isHeldUp && !step.isAsked)
+    if (heldUp_ && heldUp_ != currentMediaItem() && playCollection_.contains(*heldUp_))
         return goBack(step);
     heldUp_.reset();
     if (playCollection_.isEndIn(step.direction, step.force) && playbackServices().fetchesMoreSongs())

@@ -190,18 +190,31 @@ TEST_F(NetworkSong, survivesWhatServersDo) {
     }
 }
 
-TEST_F(NetworkSong, goesOnFromWhatHasComeTheLastTimeUnlessItIsAnother) {
+TEST_F(NetworkSong, goesOnAtOnceFromWhatHasComeTheLastTimeUnlessItIsAnother) {
     const std::size_t left = 100'000, overlap = 16'384;
-    for (const auto &served : {song, songBytes("mp3-128-joint.mp3"), song.substr(0, left / 2)}) {
+    httpPatience.retry = 1h;
+    const struct {
+        std::string served;
+        bool ranges;
+        std::size_t requests;
+    } cases[] = {
+        {song, true, 1},
+        {songBytes("mp3-128-joint.mp3"), true, 2},
+        {song.substr(0, left / 2), true, 2},
+        {song, false, 1},
+    };
+    for (const auto &[served, ranges, count] : cases) {
         std::ofstream(cache.path(), std::ios::binary) << song.substr(0, left);
-        server.answer("/song", {.body = served});
         const auto before = server.requests().size();
-        goOn(server.url("/song"));
+        const std::string path = "/song" + std::to_string(before);
+        server.answer(path, {.body = served, .headers = {{"ETag", '"' + path + '"'}}, .ranges = ranges});
+        goOn(server.url(path));
         events.waitFor(PlayCompleted);
         EXPECT_TRUE(cached() == served);
         const auto requests = server.requests();
         EXPECT_EQ(requests[before].headers.at("range"), "bytes=" + std::to_string(left - overlap) + "-");
-        EXPECT_EQ(requests.size(), before + (served == song ? 1 : 2));
+        EXPECT_FALSE(requests[before].headers.contains("if-range")); // the song before had another name
+        EXPECT_EQ(requests.size(), before + count);
     }
 }
 
