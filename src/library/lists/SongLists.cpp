@@ -206,7 +206,9 @@ void SongLists::read(const Database &database, Songs &songs, const Songs *former
             artist = artists.insert(artistId, songs.addKey(artistKey.utf8(0)));
         }
         const auto text = row.isText(Section) ? row.utf8(Section) : QByteArrayView();
-        songs.rows.push_back({std::move(song), fingerprint, songs.addKey(row.utf8(TitleKey)), *artist,
+        songs.rows.push_back({std::move(song),
+                              fingerprint,
+                              {songs.addKey(row.utf8(TitleKey)), *artist},
                               text.isEmpty() ? QChar() : QChar::fromLatin1(text.front())});
     }
 }
@@ -224,8 +226,9 @@ ListDataPtr SongLists::contentsOf(const ListTypeNormal &list, GroupBy group, Ord
     const auto text = list.searchText.toUtf8().toLower();
     const Search search{text, QByteArray(text).replace(" ", "")};
     const auto data = std::make_shared<ListData>();
+    const auto isTyped = [&](Key words) { return songs->contains(words, search); };
     for (const auto &row : songs->rows)
-        if ((text.isEmpty() || songs->contains(row.title, search) || songs->contains(row.artist, search)) &&
+        if ((text.isEmpty() || std::ranges::any_of(row.words, isTyped)) &&
             !(onlyLocal && row.song->isMusicFromNetwork()))
             data->addObject({row.song, nullptr}, QStringView(&row.section, 1));
     return data;

@@ -24,8 +24,7 @@ private:
     struct Row {
         MediaItemPtr song;
         size_t fingerprint;
-        Key title;
-        Key artist;
+        std::array<Key, 2> words; // what typing finds it by: its title and its artist
         QChar section;
     };
     // Its text holds fixed parts only; everything else is bound.
