@@ -30,7 +30,7 @@ public:
     DownloadManager(int priority, const QString &folder);
 
     Deferred<> requestQueueDidFinished; // nothing is under way any more
-    // Several tasks in a row got no answer. All wait for a call of resumeWhatWaits.
+    // Several tasks in a row got no answer. All wait for a file to come, or a call of resumeWhatWaits.
     Deferred<> tasksWaitForService;
 
     void setDownloadDirectory(const QString &folder) { folder_ = folder; }
@@ -102,7 +102,7 @@ private:
                    const QString &place);
     void fail(const RequestInfoPtr &task, DownloadFailure failure = DownloadFailure::Other);
     void goOn(const RequestInfoPtr &task, bool isNext = false);
-    void tryUnansweredAgain();
+    void resumeAfterAnswer();
     void discardPartialFile(RequestInfo &task) const;
 
     [[nodiscard]] QString requestKeyWithDownloadPriority() const;

@@ -236,20 +236,22 @@ void DownloadManager::fileMoved(const RequestInfoPtr &task, const std::shared_pt
     task->setFileName(QFileInfo(place).fileName());
     patience_ = LeastPatience;
     removeFromList(task, Finished);
-    tryUnansweredAgain();
+    if (isWriter) // else this list was paused meanwhile, and who has done so lets it go on
+        resumeAfterAnswer();
     tellWhenIdle();
 }
 
-// The service gives files again. These may have failed in its last moments away, or have dead addresses.
-void DownloadManager::tryUnansweredAgain() {
+// Files come: what waits goes on. Those without an answer may have failed in the service's last moments away,
+// or have dead addresses: they have one more try.
+void DownloadManager::resumeAfterAnswer() {
     unanswered_.clear();
-    for (const auto all = tasks_; const auto &task : all) {
-        if (task->errorCodeForFail() != DownloadFailure::NoAnswer || isLeftBehind(*task))
-            continue;
-        leftBehind_.insert(task->requestInfoID());
-        if (task->state == PausedForNetwork || task->state == Failed)
-            resumeRequest(*task);
-    }
+    resumeWhere([this](const RequestInfo &task) {
+        if (task.errorCodeForFail() != DownloadFailure::NoAnswer)
+            return task.state == PausedForNetwork;
+        const bool isTried = isLeftBehind(task);
+        leftBehind_.insert(task.requestInfoID());
+        return !isTried && (task.state == PausedForNetwork || task.state == Failed);
+    });
 }
 
 void DownloadManager::requestFailed(const RequestInfoPtr &task, HttpRequest &request) {

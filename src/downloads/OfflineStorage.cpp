@@ -271,9 +271,10 @@ void OfflineStorage::downloadUrlReceived(const UrlListAnswer &answer) {
         fresh->fileName() == failed->fileName()) {
         // The same file at another address: what has arrived of it is still good. One that was
         // refused is next, since an address may hold for some minutes only.
+        const bool isElsewhere = QUrl(failed->urlString).authority() != QUrl(fresh->urlString).authority();
         failed->moveTo(*fresh);
-        if (failed->state == DownloadState::PausedForNetwork)
-            return; // with the others, as they have got no answer either
+        if (failed->state == DownloadState::PausedForNetwork && !isElsewhere)
+            return; // with the others, as their server gives no answer
         if (!queue_.resumeRequest(*failed, priority, !failed->hasNoAnswer()) &&
             answer.onlineSongId == offliningSongId_)
             offliningSongId_ = -1;

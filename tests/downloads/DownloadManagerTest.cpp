@@ -85,6 +85,38 @@ protected:
         EXPECT_TRUE(await([&] { return listener->ends > before; }));
         return file->state;
     }
+    // The file has taken its place then, but nobody has heard of it yet.
+    RequestInfoPtr runUntilLastMoment(const std::function<void()> &act) {
+        struct Song : RequestInfo {
+            bool isWhole(const QString &, const QString &) const override { // asked when all has come
+                RunLoop::onMain(hasCome);
+                return true;
+            }
+            RequestInfoPtr copy() const override { return std::make_shared<Song>(*this); }
+            Deferred<> hasCome;
+        };
+        const auto isAnswered = [](const std::function<bool()> &answer) {
+            for (int tries = 0; !answer() && tries < 10'000; ++tries)
+                QThread::msleep(1);
+            return answer();
+        };
+        const Deferred<> lastMoment(Unowned, [=, this] {
+            EXPECT_TRUE(isAnswered([&] { return whole() == first; }));
+            act();
+        });
+        server.answer("/file", {.body = first});
+        manager->stop();
+        const auto song = std::make_shared<Song>();
+        song->urlString = file->urlString;
+        song->setFileName(file->fileName());
+        song->hasCome = {Unowned, [=] {
+                             EXPECT_TRUE(isAnswered(DispatchQueue::allIdle)); // the manager hears of it next
+                             RunLoop::onMain(lastMoment);
+                         }};
+        manager->addRequest(song);
+        manager->start();
+        return song;
+    }
     std::string whole() const {
         return contentsOf(manager->destDownloadingFold(file->fileName())).toStdString();
     }
@@ -203,46 +235,34 @@ TEST_F(Transfer, PausesResumesAndStopsByACopyOfTheTask) {
     EXPECT_TRUE(await([&] { return filesIn(home.path("files")).isEmpty(); }));
 }
 
-// The file has taken its place, but nobody has heard of it yet.
 TEST_F(Transfer, LeavesEverythingAsItWasWhenItIsStoppedAtTheLastMoment) {
-    struct Song : RequestInfo {
-        bool isWhole(const QString &, const QString &) const override { // asked when all has come
-            RunLoop::onMain(hasCome);
-            return true;
-        }
-        RequestInfoPtr copy() const override { return std::make_shared<Song>(*this); }
-        Deferred<> hasCome;
-    };
-    server.answer("/file", {.body = first});
     const QString place = manager->destDownloadingFold(file->fileName());
-    manager->stop();
     for (const QByteArray &older : {QByteArray(), QByteArray("an older copy")}) {
         if (!older.isEmpty())
             writeFile(place, older);
-        const auto song = std::make_shared<Song>();
-        song->urlString = file->urlString;
-        song->setFileName(file->fileName());
-        const auto isAnswered = [](const std::function<bool()> &answer) {
-            for (int tries = 0; !answer() && tries < 10'000; ++tries)
-                QThread::msleep(1);
-            return answer();
-        };
-        const Deferred<> stopAtLastMoment(Unowned, [&] {
-            EXPECT_TRUE(isAnswered([&] { return whole() == first; }));
-            manager->stopRequest(song->requestInfoID());
-        });
-        song->hasCome = {Unowned, [&] {
-                             EXPECT_TRUE(isAnswered(DispatchQueue::allIdle)); // the manager hears of it next
-                             RunLoop::onMain(stopAtLastMoment);
-                         }};
-        manager->addRequest(song);
-        manager->start();
+        const auto song = runUntilLastMoment([this] { manager->stop(); });
         EXPECT_TRUE(await([&] { return song->state == Removed; }));
         EXPECT_TRUE(await([&] {
             return whole() == older.toStdString() && filesIn(home.path("files")).size() == !older.isEmpty();
         }));
         EXPECT_EQ(listener->ends, 0);
     }
+}
+
+// By a network that may not be used, or since they got no answer meanwhile.
+TEST_F(Transfer, LeavesTheOthersPausedThatWereSoAtTheLastMoment) {
+    const RequestInfoPtr others[] = {task(1002), task(1003)};
+    const auto song = runUntilLastMoment([&] {
+        for (const auto &other : others)
+            manager->addRequest(other);
+        others[0]->setFailure(DownloadFailure::NoAnswer);
+        manager->pauseAllRequestForNetChanged();
+    });
+    ASSERT_TRUE(await([&] { return song->state == Finished; }));
+    for (const auto &other : others)
+        EXPECT_EQ(other->state, PausedForNetwork);
+    EXPECT_TRUE(manager->resumeWhatWaits());
+    EXPECT_TRUE(await([&] { return manager->requestInfoArray().isEmpty(); }));
 }
 
 TEST_F(Transfer, OfAFileIsSharedByAllWhoAskForIt) {

@@ -782,18 +782,23 @@ TEST_F(Downloads, GetOneFreshAddressInTheirOwnQuality) {
     expectStored(1030, original(1030));
 }
 
-// As those of a long list do while they wait for their turn. The server is there, and so nobody waits for it.
-TEST_F(Downloads, WhoseAddressesHaveExpiredGoOnAtOnce) {
+// As those of a long list do while they wait for their turn, or have moved to another server. The service is
+// there, and so nobody waits for it.
+TEST_F(Downloads, WhoseAddressesNoLongerHoldGoOnAtOnce) {
     service.serve("/expired", {.status = 403});
-    constexpr int First = 1001, Last = 1010;
-    for (int id = First; id <= Last; ++id) {
-        const auto stale = task(id);
-        stale->urlString = service.url("/expired");
-        queue().addRequest(stale, User);
+    int first = 1001;
+    for (const QString &old : {service.url("/expired"), QString::fromStdString(LocalServer::refusingUrl())}) {
+        const int last = first + 19;
+        for (int id = first; id <= last; ++id) {
+            const auto made = task(id);
+            if (id < first + 10)
+                made->urlString = old;
+            queue().addRequest(made, User);
+        }
+        queue().startQueue(User);
+        for (; first <= last; ++first) // the clock stands still
+            expectStored(first, original(first));
     }
-    queue().startQueue(User);
-    for (int id = First; id <= Last; ++id)
-        expectStored(id, original(id));
 }
 
 TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
