@@ -184,7 +184,7 @@ bool DownloadManager::resumeAllRequestForNetChanged() {
     for (const auto &task : std::as_const(tasks_))
         if (cancelRequest(*task))
             task->state = Waiting;
-    resumeWhere([](const RequestInfo &task) { return task.isUnderWay() || task.state == PausedForNetwork; });
+    resumeWhere([](const RequestInfo &task) { return task.isUnderWay() || isWaiting(task); });
     return start();
 }
 

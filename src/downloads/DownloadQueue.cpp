@@ -205,9 +205,12 @@ void DownloadQueue::stopRequestWithSongID(const QString &identity, Which priorit
 }
 
 bool DownloadQueue::resumeRequest(const RequestInfo &task, Which priority, bool isNext) {
-    if (!takeTurn(priority.value_or(currentActiveQueue_)))
+    const Priority chosen = priority.value_or(currentActiveQueue_);
+    DownloadManager &list = manager(chosen);
+    if (waitsForNetwork(chosen))
+        list.letWaitForNetwork(task);
+    if (!takeTurn(chosen))
         return false;
-    DownloadManager &list = manager(priority);
     const bool resumed = list.resumeRequest(task, isNext);
     return list.start() && resumed; // with nothing to run it hands its turn back
 }

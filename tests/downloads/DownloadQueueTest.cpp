@@ -268,7 +268,10 @@ TEST_F(Downloads, ThatGetNoAnswerWaitUntilOthersDo) {
     EXPECT_TRUE(awaitState(1002, OfflineState::Failed));
     EXPECT_EQ(service.calls("/files/1002/").size(), calls + 2); // at a fresh address, too
 
-    // It is tried again now and then, but not when all are paused.
+    // It is tried again when a setting changes, and now and then, but not when all are paused.
+    RaSetting::currentSettings().setDownLoadSong(DownloadMode::On);
+    EXPECT_TRUE(await([&] { return service.calls("/files/1002/").size() == calls + 4; }));
+    EXPECT_TRUE(awaitState(1002, OfflineState::Failed));
     service.setTrouble(Trouble::None, "/files/1002/");
     queue().pauseQueue(User);
     clock.advance(5min);
@@ -799,6 +802,21 @@ TEST_F(Downloads, WhoseAddressesNoLongerHoldGoOnAtOnce) {
         for (; first <= last; ++first) // the clock stands still
             expectStored(first, original(first));
     }
+}
+
+TEST_F(Downloads, WhoseFreshAddressComesOnAMeteredNetworkWaitForAnother) {
+    service.serve("/expired", {.status = 403});
+    service.setTrouble(Trouble::Slow, "/v2/");
+    const auto stale = task(1001);
+    stale->urlString = service.url("/expired");
+    queue().addRequest(stale, User);
+    queue().startQueue(User);
+    ASSERT_TRUE(await([&] { return !service.calls("/v2/").isEmpty(); }));
+    networkIs(ReachableViaWWAN);
+    service.setTrouble(Trouble::None, "/v2/");
+    ASSERT_TRUE(await([&] { return stale->state == PausedForNetwork; }));
+    networkIs(ReachableViaWiFi);
+    expectStored(1001, original(1001));
 }
 
 TEST_F(Downloads, ThatAreDeletedWhileTheirAddressIsAskedForStayDeleted) {
