@@ -17,8 +17,7 @@ SmsConn program = nullptr;         // that is served
 struct SessionManager::Calls {
     static SessionManager &of(SmPointer self) { return *static_cast<SessionManager *>(self); }
 
-    static int come(SmsConn client, SmPointer self, unsigned long *mask, SmsCallbacks *calls, char **) {
-        program = client;
+    static int come(SmsConn, SmPointer self, unsigned long *mask, SmsCallbacks *calls, char **) {
         *mask = (SmsGetPropertiesProcMask << 1) - 1;
         calls->register_client = {enrol, self};
         calls->interact_request = {[](SmsConn asks, SmPointer, int) { SmsInteract(asks); }, self};
@@ -40,6 +39,7 @@ struct SessionManager::Calls {
         char *const name = before != nullptr ? before : SmsGenerateClientID(client);
         SmsRegisterClientReply(client, name);
         free(name);
+        program = client;
         of(self).isAtRest_ = before != nullptr;
         if (before == nullptr)
             SmsSaveYourself(client, SmSaveLocal, 0, SmInteractStyleNone, 0);
@@ -73,7 +73,6 @@ struct SessionManager::Calls {
         IceConn connection = SmsGetIceConnection(client);
         SmsCleanUp(client);
         IceCloseConnection(connection);
-        program = nullptr;
     }
 };
 
@@ -119,7 +118,9 @@ void SessionManager::serve() {
         IceAcceptStatus status{};
         if (connection == nullptr)
             connection = IceAcceptConnection(listeners[listenerCount - 1], &status);
-        else if (IceProcessMessages(connection, nullptr, nullptr) != IceProcessMessagesSuccess)
-            connection = nullptr;
+        else if (IceProcessMessages(connection, nullptr, nullptr) != IceProcessMessagesSuccess) {
+            connection = nullptr; // most programs end without a word
+            program = nullptr;
+        }
     }
 }
