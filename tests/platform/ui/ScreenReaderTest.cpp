@@ -267,6 +267,24 @@ TEST_F(ScreenReaders, AreLedByPagesThroughAListThatIsSeenWhole) {
     EXPECT_EQ(press(Qt::Key_PageUp), "Song 0.");
 }
 
+TEST_F(ScreenReaders, AreLedByPagesThroughAMenuAtTheEdgeOfTheWindow) {
+    struct Ground : UIView {
+        AccessibleElement accessibleElement() override {
+            return {.role = QAccessible::Dialog, .marks = {{"Close", bounds()}}};
+        }
+    };
+    songs->count = 3;
+    addSongs();
+    const auto ground = window->add<Ground>(window->bounds());
+    const auto menu = ground->add<UITableView>({0, 10, 150, 3 * 44});
+    menu->setDelegate(songs);
+    hand.wait(200);
+    EXPECT_EQ(press(Qt::Key_PageDown), "Song 0.");
+    EXPECT_EQ(press(Qt::Key_PageDown), "Song 2.");
+    EXPECT_EQ(press(Qt::Key_PageDown), "Song 2.");
+    EXPECT_EQ(press(Qt::Key_PageUp), "Song 0.");
+}
+
 TEST_F(ScreenReaders, HearWhereAHeldKeyHasLedThem) {
     addSongs();
     hand.wait(200);

@@ -59,6 +59,15 @@ QRectF pageOf(const UIScrollView &view) { // what the bars leave of it
     return view.bounds() - view.contentInset();
 }
 
+// All that one can be led to: what there is in the window, or in a panel that lies over it.
+QRectF groundOf(const AccessibleTree &tree, const UIWindow &window) {
+    QRectF ground;
+    for (const auto &node : tree.nodes())
+        if (node.children.empty() && !node.isGround)
+            ground |= node.frame & window.bounds();
+    return ground;
+}
+
 // A list may be one though all of it is seen.
 UIScrollView *scrollAround(UIView *view, bool isShortListMeant) {
     for (; view; view = view->superview())
@@ -188,11 +197,12 @@ void ReaderKeys::goOnByPage(const Place &at, int way) {
     auto &window = heard_.window();
     const auto *node = touch_.bringIntoView(at);
     const auto view = node ? node->touched.lock() : nullptr;
+    const auto ground = groundOf(heard_.tree(), window);
     auto *around = scrollAround(view.get(), false);
-    auto *scroll = around ? around : scrollAround(window.hitTest(window.bounds().center()), true);
+    auto *scroll = around ? around : scrollAround(window.hitTest(ground.center()), true);
     const bool isThere = !scroll || (view && view->isDescendantOf(*scroll));
-    const auto seen = scroll ? scroll->convertRect(pageOf(*scroll), nullptr) : window.bounds();
-    const double height = node ? node->frame.center().y() : 0;
+    const auto seen = scroll ? scroll->convertRect(pageOf(*scroll), nullptr) : ground;
+    const double height = !node ? 0 : isThere ? node->frame.center().y() : node->frame.top();
     QPointF point(seen.center().x(), std::clamp(height, seen.top(), std::max(seen.top(), seen.bottom())));
     double rest = isThere ? seen.height() : 0;
     if (isThere && scroll) {
