@@ -4,6 +4,7 @@
 #include "foundation/settings/GuideFlags.h"
 #include "foundation/storage/SettingsDictionary.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/controls/UIPageControl.h"
 #include "platform/ui/views/UIImageView.h"
@@ -184,8 +185,11 @@ void PageGuideController::showPlace() {
 }
 
 void PageGuideController::didScroll(UIScrollView &view) {
+    const int former = pageControl_->currentPage();
     if (const double width = view.bounds().width(); width > 0)
         pageControl_->setCurrentPage(qRound(view.contentOffset().x() / width));
+    if (const int page = pageControl_->currentPage(); page != former)
+        ScreenReader::announce(pictureOf(pictures_[page]).text());
     showPlace();
     if (!view.isDragging()) // the wheel and the button, which tell of no end
         allowLeaving();

@@ -250,6 +250,11 @@ TEST(HotWords, ThePagesTurnWhileTheyAreSeenAndTheLastIsFilledUp) {
     on.hand.wait(10'000);
     const QString last = "16 17 18 19 12 13 14 15";
     EXPECT_EQ(page(), last);
+    {
+        const Reader reader(*on.window, on.hand); // who goes by ear presses what was read out
+        on.hand.wait(10'000);
+        EXPECT_EQ(page(), last);
+    }
 
     Notices::DidEnterBackground.post();
     on.hand.wait(10'000);

@@ -3,6 +3,7 @@
 #include "screen-framework/BasegridController.h"
 #include "screen-framework/PageGuideController.h"
 #include "screen-framework/RaCollectionViewController.h"
+#include "support/Reader.h"
 #include "support/Stage.h"
 #include "themes/ThemeManage.h"
 
@@ -88,6 +89,10 @@ TEST_F(ContentScreens, AGuideCanBeLeftOnlyPastItsLastPage) {
         ASSERT_EQ(stage.stack()->topViewController(), guide);
         EXPECT_EQ(hand.find<UIPageControl>()->currentPage(), page);
     }
+    const Reader reader(*stage.window, hand);
+    swipe(20, 300);
+    EXPECT_NE(reader.heard.join(' '), "") << "of the page that has come";
+    swipe(300, 20);
     swipe(300, 20);
     EXPECT_NE(stage.stack()->topViewController(), guide);
     EXPECT_EQ(ends, 1);

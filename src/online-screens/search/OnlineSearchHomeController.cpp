@@ -10,6 +10,7 @@
 #include "online/ServiceAddress.h"
 #include "platform/core/ApplicationNotices.h"
 #include "platform/core/Bundle.h"
+#include "platform/ui/accessibility/ScreenReader.h"
 #include "platform/ui/controls/UIButton.h"
 #include "platform/ui/drawing/Tint.h"
 #include "platform/ui/window/Application.h"
@@ -247,7 +248,11 @@ void OnlineSearchHomeController::didGetHotwords(const QList<OnlineHotwordsModel>
 void OnlineSearchHomeController::startHotwordsChange() {
     if (isShown_ && !hotwordsArray_.isEmpty())
         hotwordShowTimer_ = RunLoop::every(
-            std::chrono::seconds(10), [this] { showHotwordNextPage(); });
+            std::chrono::seconds(10),
+            [this] {
+                if (!ScreenReader::isOn()) // or a word would be another one before it is pressed
+                    showHotwordNextPage();
+            });
 }
 
 void OnlineSearchHomeController::showHotwordNextPage() {

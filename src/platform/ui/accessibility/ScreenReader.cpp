@@ -143,6 +143,10 @@ void ScreenReader::goOnIn(UIView &results) {
         }
 }
 
+bool ScreenReader::isOn() {
+    return std::ranges::any_of(readers, [](const ScreenReader *reader) { return reader->heard_.isRead(); });
+}
+
 bool ScreenReader::keyPressed(const QKeyEvent &press, const UIView &in) {
     return std::ranges::any_of(
         readers,

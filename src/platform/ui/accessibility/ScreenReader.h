@@ -17,6 +17,8 @@ public:
     // What somebody has looked for comes up in there. A reader goes on with the first of it.
     static void goOnIn(UIView &results);
 
+    // Whether somebody goes by ear, who would be lost where things change by themselves.
+    static bool isOn();
     // A key that no field has a use for may be meant for a reader. While none listens, none is.
     static bool keyPressed(const QKeyEvent &press, const UIView &in);
 
