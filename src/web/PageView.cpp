@@ -40,6 +40,7 @@ PageView::PageView(std::string number, const PageEngine &engine)
     : number_(std::move(number)), engine_(engine) {
     webkit_user_content_manager_register_script_message_handler_in_world(content_.get(), "player", PageWorld);
     addScript(PageScript, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES);
+    addScript(SilentPlayer, WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, nullptr);
     const Owned<WebKitSettings> settings(makeSettings());
     web_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", engine.context,
                                         "user-content-manager", content_.get(), "settings", settings.get(),
@@ -65,9 +66,10 @@ void PageView::setMayUseNetwork(bool may) {
         webkit_user_content_manager_add_filter(content_.get(), engine_.noNetwork);
 }
 
-void PageView::addScript(const char *text, WebKitUserContentInjectedFrames frames) {
-    auto *script = webkit_user_script_new_for_world(text, frames, WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START,
-                                                    PageWorld, nullptr, nullptr);
+void PageView::addScript(const char *text, WebKitUserContentInjectedFrames frames, const char *world) {
+    constexpr auto Start = WEBKIT_USER_SCRIPT_INJECT_AT_DOCUMENT_START;
+    auto *script = world ? webkit_user_script_new_for_world(text, frames, Start, world, nullptr, nullptr)
+                         : webkit_user_script_new(text, frames, Start, nullptr, nullptr);
     webkit_user_content_manager_add_script(content_.get(), script);
     webkit_user_script_unref(script);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "web/PageScript.h"
 #include "web/Words.h"
 
 #include <functional>
@@ -45,7 +46,8 @@ public:
 
     void say(const std::string &news, Words words = {}) const; // to the player
     void setMayUseNetwork(bool may);
-    void addScript(const char *text, WebKitUserContentInjectedFrames frames); // to each page
+    // To each page; without a world, among the page's own.
+    void addScript(const char *text, WebKitUserContentInjectedFrames frames, const char *world = PageWorld);
     // Waits for what it promises, too. The former page doesn't answer any more.
     void run(
         const std::string &script, std::function<void(const std::string &answer)> then = [](auto &) {});
