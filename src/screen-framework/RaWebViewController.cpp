@@ -63,15 +63,19 @@ struct PageDay : ListPickerViewDelegate {
     std::optional<QString> day;
 };
 
-// So nobody takes it for the player's own question.
-QString nameOf(const WebQuestion &question) {
+// Names a site so that it passes for no other.
+QString withSite(const char *text, QString site) {
     constexpr int LongestSite = 24; // letters. Whose it is stands at its end
-    auto site = question.site;
     if (site.size() > LongestSite)
         site = u'…' + site.right(LongestSite);
     // Its parts stay in their order, also where they are written from the right.
     static const QRegularExpression PartEnd(QStringLiteral("([^\\x00-\\x7f])\\."));
-    return stringWithFormat(Bundle::text("Page asks"), {site.replace(PartEnd, QStringLiteral("\\1.\u200E"))});
+    return stringWithFormat(Bundle::text(text), {site.replace(PartEnd, QStringLiteral("\\1.\u200E"))});
+}
+
+// So nobody takes it for the player's own question.
+QString nameOf(const WebQuestion &question) {
+    return withSite("Page asks", question.site);
 }
 
 } // namespace
@@ -97,12 +101,17 @@ void RaWebViewController::addAnnouceView() {
     banner_ = contentView()->add<UIView>({0, 0, width, BannerHeight});
     banner_->setBackground(BannerColor);
     QRectF line(BannerMargin, 0, width - 2 * BannerMargin, BannerHeight / 2);
-    for (const auto &text : {Bundle::text("third search annoucement"),
-                             stringWithFormat(Bundle::text("third search source"), {requestURLString})}) {
-        banner_->add<UILabel>(line, systemFont(13), Qt::white, Alignment::Left, text)
-            ->setAutoresizing(Flexible::Width);
+    for (const auto &text : {Bundle::text("third search annoucement"), QString()}) {
+        source_ = banner_->add<UILabel>(line, systemFont(13), Qt::white, Alignment::Left, text);
+        source_->setAutoresizing(Flexible::Width);
         line.translate(0, line.height());
     }
+    nameSource(QUrl(requestURLString).host());
+}
+
+void RaWebViewController::nameSource(const QString &site) {
+    if (source_)
+        source_->setText(withSite("third search source", site));
 }
 
 void RaWebViewController::setNeedSetContentInset() {
@@ -183,6 +192,10 @@ void RaWebViewController::didReachFile(WebView &, const QUrl &url, const QString
 
 void RaWebViewController::didStartLoad(WebView &) {
     indicatorView_->startAnimating();
+}
+
+void RaWebViewController::didArrive(WebView &) {
+    nameSource(webView_->site());
 }
 
 void RaWebViewController::didFinishLoad(WebView &) {

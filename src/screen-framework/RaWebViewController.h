@@ -5,6 +5,7 @@
 #include "ui-kit/scrolling/RaContentLoadView.h"
 
 class UIActivityIndicatorView;
+class UILabel;
 struct SongLink;
 
 // A web page inside the application, with a button that opens it in the desktop's browser. A link to a music
@@ -32,6 +33,7 @@ public:
 
     bool shouldLoad(WebView &, const QUrl &url, WebNavigation cause) override;
     void didStartLoad(WebView &) override;
+    void didArrive(WebView &) override;
     void didFinishLoad(WebView &) override;
     void didFailLoad(WebView &) override;
     void didReachFile(WebView &, const QUrl &url, const QString &name) override;
@@ -45,6 +47,7 @@ protected:
 
 private:
     void addAnnouceView();
+    void nameSource(const QString &site);
     void placeViews();
     void reload();
     void openInBrowser();
@@ -53,6 +56,7 @@ private:
     std::shared_ptr<WebView> webView_;
     std::shared_ptr<UIActivityIndicatorView> indicatorView_;
     ViewPtr banner_;
+    std::shared_ptr<UILabel> source_; // in it
     ViewPtr browserButton_;       // where no page can be shown
     std::shared_ptr<void> asked_; // by the page, until it is answered
     Observation network_;

@@ -72,7 +72,9 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     } else if (event == WEBKIT_LOAD_COMMITTED) {
         ways_.leave();
         windows_.clear();
-        view_.say("arrived", {textOf(webkit_web_view_get_uri(view_.web()))});
+        auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
+        const auto address = textOf(page ? webkit_web_resource_get_uri(page) : nullptr);
+        view_.say("arrived", {address, siteNameOf(address)});
     } else if (event == WEBKIT_LOAD_FINISHED) {
         view_.say("finished");
     }

@@ -32,9 +32,7 @@ void PageQuestions::askAs(const std::string &site, const std::string &question, 
         webkit_web_view_terminate_web_process(view_.web());
     if (dialogs_ > MostDialogs || !site.starts_with("http"))
         return;
-    char *shown = webkit_uri_for_display(site.c_str()); // a name that may pass for another stays in code
-    words.insert(words.begin(), textOf(shown));
-    g_free(shown);
+    words.insert(words.begin(), siteNameOf(site));
     ask(question, std::move(words), std::move(answer));
 }
 

@@ -1,7 +1,7 @@
 #include "web/Texts.h"
 
 #include <array>
-#include <glib.h>
+#include <webkit2/webkit2.h>
 
 std::string textOf(const char *text) {
     return text ? text : "";
@@ -29,4 +29,16 @@ std::vector<double> numbersOf(const std::string &text) {
 std::string wordOf(double number) {
     std::array<char, G_ASCII_DTOSTR_BUF_SIZE> text{};
     return g_ascii_dtostr(text.data(), text.size(), number);
+}
+
+std::string siteNameOf(const std::string &address) {
+    constexpr std::string_view Made = "blob:", Scheme = "http://"; // the first by a page of that site
+    auto *origin = webkit_security_origin_new_for_uri(
+        address.c_str() + (address.starts_with(Made) ? Made.size() : 0));
+    const auto host = textOf(webkit_security_origin_get_host(origin));
+    webkit_security_origin_unref(origin);
+    char *shown = webkit_uri_for_display((std::string(Scheme) + host).c_str());
+    const auto name = textOf(shown).substr(Scheme.size());
+    g_free(shown);
+    return name;
 }

@@ -185,7 +185,7 @@ void WebView::hear(const Words &words) {
         return lose(news == u"gone" ? WebFailure::Broken : WebFailure::NeedsBrowser);
     }
 
-    WebQuestion question{.site = words.value(2).section(u'/', 2)};
+    WebQuestion question{.site = words.value(2)};
     if (news == u"choose") {
         question.kind = WebQuestion::Choice;
         for (const auto &option : words.mid(3))
@@ -237,7 +237,9 @@ void WebView::arrived(const Words &words) {
     hasPage_ = isNew_ = true;
     pageOffset_ = {};
     asked_.clear();
+    site_ = words.value(1);
     useTap({});
+    tellDelegate(&WebViewDelegate::didArrive);
 }
 
 void WebView::finished(const Words &) {

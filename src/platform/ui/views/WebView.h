@@ -55,6 +55,7 @@ public:
     virtual ~WebViewDelegate() = default;
     virtual bool shouldLoad(WebView &, const QUrl &, WebNavigation) { return true; }
     virtual void didStartLoad(WebView &) {}
+    virtual void didArrive(WebView &) {}     // a page takes the place of the former one, and may never finish
     virtual void didFinishLoad(WebView &) {} // the text is there; pictures follow
     virtual void didFailLoad(WebView &) {}   // see failure; the former page stays if it can
     // In place of a page there is a file, which the server calls by that name. The user has asked for it.
@@ -77,6 +78,7 @@ public:
     void load(const QUrl &url);       // never from a cache
     void stop();                      // nobody is told
     QUrl url() const { return url_; } // of the page that is shown; before the first, of the one on its way
+    const QString &site() const { return site_; } // whose page is shown, as the user may read it
     bool hasPage() const { return hasPage_; }
     WebFailure failure() const { return failure_; } // the last one
     void setMayUseNetwork(bool may);                // else what the page asks for doesn't come
@@ -140,6 +142,7 @@ private:
     std::weak_ptr<WebViewDelegate> delegate_;
     std::unique_ptr<WebPage> page_;
     QUrl url_;
+    QString site_;
     std::optional<QUrl> wanted_; // until the view can be seen
     int lastLoad_ = 0;           // the number of the last order
     bool isLoading_ = false;
