@@ -87,6 +87,11 @@ void Page::connect() {
             return TRUE;
         });
     on(
+        web, "resource-load-started", this,
+        [](WebKitWebView *, WebKitWebResource *, WebKitURIRequest *request, Page *page) {
+            page->ways_.goes(textOf(webkit_uri_request_get_uri(request)));
+        });
+    on(
         web, "web-process-terminated", this,
         [](WebKitWebView *, WebKitWebProcessTerminationReason, Page *page) { page->ended(); });
     on(
@@ -182,5 +187,8 @@ void Page::look() {
     if (!reason_.empty())
         return webkit_web_view_terminate_web_process(view_.web());
     if (!std::exchange(isAsked_, true))
-        view_.whenTaken([this] { isAsked_ = false; });
+        view_.whenTaken([this] {
+            isAsked_ = false;
+            navigation_.lookForForgotten();
+        });
 }

@@ -61,7 +61,6 @@ void PageNavigation::load(Way way, const std::string &referrer) {
     if (auto *headers = webkit_uri_request_get_http_headers(request.get()); headers && !referrer.empty())
         soup_message_headers_replace(headers, "Referer", referrer.c_str());
     wanted_ = way.address = textOf(webkit_uri_request_get_uri(request.get())); // as the engine writes it
-    ways_.turn();
     ways_.begin(std::move(way));
     watch_.start([&] { webkit_web_view_load_request(view_.web(), request.get()); });
 }
@@ -70,6 +69,7 @@ void PageNavigation::loadChanged(WebKitLoadEvent event) {
     if (event == WEBKIT_LOAD_STARTED) {
         view_.say("started", {load_});
     } else if (event == WEBKIT_LOAD_COMMITTED) {
+        lookForForgotten(true);
         ways_.leave();
         windows_.clear();
         auto *page = webkit_web_view_get_main_resource(view_.web()); // the view may name the next one already
@@ -136,10 +136,7 @@ bool PageNavigation::decide(WebKitPolicyDecision *decision, WebKitPolicyDecision
     askWhetherItMay(address, way, [this, kept, way] {
         if (way)
             ways_.begin(*way);
-        if (way && ways_.isPassedBy(*way))
-            passedBy(way->address);
-        else
-            webkit_policy_decision_use(kept.get());
+        webkit_policy_decision_use(kept.get());
     });
     return true;
 }
@@ -224,6 +221,11 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
 void PageNavigation::passedBy(const std::string &address) {
     if (const auto way = ways_.end(address); way && way->canRepeat && !way->document.empty())
         lookBeside(address, way->document);
+}
+
+void PageNavigation::lookForForgotten(bool isLeaving) {
+    for (const auto &address : ways_.forgotten(isLeaving))
+        passedBy(address);
 }
 
 void PageNavigation::lookBeside(const std::string &address, const std::string &document) {

@@ -23,6 +23,7 @@ public:
     GtkWidget *create(WebKitNavigationAction *action); // a window
     void heardBy(const std::string &site);
     void passedBy(const std::string &address);
+    void lookForForgotten(bool isLeaving = false); // whenever the page has answered
     void downloadBegan(WebKitDownload *download);
     void downloadArrived(WebKitDownload *download, const char *name);
     void downloadFailed(WebKitDownload *download, const GError *error);

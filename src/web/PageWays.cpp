@@ -70,15 +70,12 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
         way.document = from->document;
     } else if (isLink) {
         hasHitLink_ = true;
-        passed_ = std::max(passed_, beforeTap_);
         way.document = lastDocument_;
     } else {
         const auto heard = heard_.find(way.document);
         if (!isTrusted || heard == heard_.end() ||
             (g_get_monotonic_time() - heard->second > LongestDelay && !loading_.contains(way.document)))
             return {};
-        if (loading_.contains(way.document)) // it may be a download that goes on
-            passed_ = way.number - 1;
     }
     return way;
 }
@@ -90,6 +87,20 @@ std::optional<PageWays::Way> PageWays::end(const std::string &address) {
     auto way = std::move(*found);
     ways_.erase(found);
     return way;
+}
+
+void PageWays::goes(const std::string &address) {
+    for (auto &way : ways_)
+        way.isUnderWay |= way.address == address;
+}
+
+std::vector<std::string> PageWays::forgotten(bool isLeaving) {
+    constexpr int MostLooks = 2;
+    std::vector<std::string> found;
+    for (auto &way : ways_)
+        if (!way.isUnderWay && !way.document.empty() && (isLeaving || ++way.looks > MostLooks))
+            found.push_back(way.address);
+    return found;
 }
 
 bool PageWays::goesOn(const std::string &document, WebKitURIRequest *request) const {

@@ -18,6 +18,8 @@ public:
         bool isForPage = false; // a file in a part of it wasn't asked for
         bool canRepeat = true;
         int number = 0; // in the order in which they were asked for
+        int looks = 0;  // since then the engine hasn't gone there
+        bool isUnderWay = false;
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
@@ -30,12 +32,13 @@ public:
     std::optional<Way> wayOf(WebKitNavigationAction *action);
     // The same tap has hit a link, too.
     [[nodiscard]] bool isBesideLink(const Way &way) const { return hasHitLink_ && way.number > beforeTap_; }
-    // The engine goes elsewhere, and gives up what isn't decided yet.
-    void turn() { passed_ = count_; }
-    [[nodiscard]] bool isPassedBy(const Way &way) const { return way.number <= passed_; }
 
     void begin(Way way) { ways_.push_back(std::move(way)); }
+    void goes(const std::string &address);              // the engine
     std::optional<Way> end(const std::string &address); // there is something
+    // The engine forgets where it may go when it has turned elsewhere before it heard so, and tells nobody. These
+    // are the addresses that it should have gone for by now, or that it has left behind.
+    std::vector<std::string> forgotten(bool isLeaving);
     void stop() { ways_.clear(); }
 
     // A download that its server sends elsewhere goes on as if the page went there: whether that will be
@@ -52,6 +55,6 @@ private:
     std::string lastDocument_;
     std::set<std::string> loading_, distrusted_;
     int pages_ = 0;
-    int count_ = 0, beforeTap_ = 0, passed_ = 0; // of ways
+    int count_ = 0, beforeTap_ = 0;              // of ways
     bool isTapped_ = false, hasHitLink_ = false; // by the last tap
 };

@@ -48,11 +48,7 @@ protected:
     }
     void tapLink() { stage.hand.tap(inWindow({20, 17})); }
     bool until(const std::function<bool()> &condition) {
-        return RunLoop::runUntil([&] {
-            stage.hand.wait(16);
-            stage.window->composer().makeFrame();
-            return condition();
-        });
+        return PageScreen::until(stage.hand, *stage.window, condition);
     }
     void waitForLoad() {
         EXPECT_TRUE(until([&] { return !stage.hand.find<UIActivityIndicatorView>(); }));
@@ -104,7 +100,7 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
     page->isThirdSearch = true;
     open("Singer-Song.mp3", "<meta http-equiv=refresh content='0;url=a.mp3'><iframe src=b.mp3></iframe>");
     stage.hand.save("web-screen");
-    EXPECT_TRUE(stage.hand.sees("来源：" + page->requestURLString));
+    EXPECT_TRUE(stage.hand.sees("来源：127.0.0.1"));
     EXPECT_EQ(inWindow({}).y(), 64 + 44);
     EXPECT_TRUE(downloads().isEmpty());
     tapLink();
@@ -114,6 +110,17 @@ TEST_F(WebPageScreen, OnlyATapOnAMusicLinkStartsADownloadAndThePageStays) {
     EXPECT_EQ(page->webView().url().path(), "/");
     EXPECT_TRUE(RunLoop::runUntil([&] { return server.requests().back().path == "/Singer-Song.mp3"; }));
     EXPECT_EQ(downloads().size(), 1);
+}
+
+// It may ask for a password.
+TEST_F(WebPageScreen, OverASearchedPageStandsWhoseItIsThoughItNeverFinishes) {
+    server.answer("/late", {.silent = true});
+    server.answer("/next",
+                  {.body = "next<script src=late></script>", .headers = {{"Content-Type", "text/html"}}});
+    page->isThirdSearch = true;
+    open("http://localhost:" + std::to_string(server.port()) + "/next");
+    tapLink();
+    EXPECT_TRUE(until([&] { return stage.hand.sees("来源：localhost"); }));
 }
 
 TEST_F(WebPageScreen, ALinkThatTheServerSendsOnToASongDownloadsItToo) {

@@ -76,13 +76,12 @@ protected:
     // As it is, in a frame of another site, and in one that the page writes. All show what it tells the top,
     // and first that it is there.
     std::vector<std::string> aloneAndInFrames(std::string html) {
-        html += "<script>top.postMessage('there', '*')</script>";
+        html += "<script>addEventListener('load', () => top.postMessage('there', '*'))</script>";
         const std::string shown = "<p id=p style='position:fixed;top:0;margin:0'>rests</p>"
                                   "<script>onmessage = event => p.textContent = event.data + '|'</script>";
         const auto inFrame = [&](const std::string &source) {
-            return "<!doctype html><body style='margin:0'><iframe id=f "
-                   "style='width:100%;height:400px;border:0' src='" +
-                   source + "'></iframe>" + shown;
+            return "<!doctype html><body style='margin:0'>" + shown +
+                   "<iframe id=f style='width:100%;height:400px;border:0' src='" + source + "'></iframe>";
         };
         page("/frame", html);
         return {html + shown, inFrame(elsewhere("frame")),
@@ -91,11 +90,7 @@ protected:
                     "f.contentDocument.write(t.value); f.contentDocument.close()</script>"};
     }
     bool until(const std::function<bool()> &condition) {
-        return RunLoop::runUntil([&] {
-            hand.wait(16);
-            window->composer().makeFrame();
-            return condition();
-        });
+        return PageScreen::until(hand, *window, condition);
     }
     bool comesToRead(const QString &text) {
         return until([&] { return web->readableText().contains(text); });
@@ -104,8 +99,25 @@ protected:
         return until([&] { return hand.picture().pixelColor(at.toPoint()) == color; });
     }
 
+    // Of the page, somewhere below one that this program has started; null while there is none.
+    static QString pageProcess(const QString &parent = "self") {
+        QDirIterator threads("/proc/" + parent + "/task", QDir::Dirs | QDir::NoDotAndDotDot);
+        while (threads.hasNext())
+            for (const auto &child : textOf(threads.next() + "/children").split(u' ', Qt::SkipEmptyParts))
+                if (const auto page = textOf("/proc/" + child + "/comm").startsWith(u"WebKitWebProc")
+                                          ? child
+                                          : pageProcess(child);
+                    !page.isNull())
+                    return page;
+        return {};
+    }
+    static QString textOf(const QString &path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+    }
+
     static constexpr QPointF FirstWord{20, 57};
-    const PageScreen screen;
+    PageScreen screen;
     const TemporaryHome home;
     LocalServer server;
     std::shared_ptr<Log> log = std::make_shared<Log>();
@@ -386,8 +398,8 @@ TEST_F(WebViews, APageMayAskItsServerFirstAndTakesOneFileForEachTap) {
     }
 }
 
-// The engine forgets what the player answers too late, when the user has already gone for something else.
-TEST_F(WebViews, TappedSongsArriveWhileThePlayerIsBusy) {
+// The engine forgets what the player answers when the user has already gone for something else.
+TEST_F(WebViews, SongsTappedOneAfterTheOtherArriveHoweverBusyThePlayerIs) {
     server.answer("/on", {.status = 302, .headers = {{"Location", elsewhere("song0")}}});
     for (const std::string number : {"0", "1", "2"})
         server.answer("/song" + number, song(number + ".mp3"));
@@ -395,14 +407,27 @@ TEST_F(WebViews, TappedSongsArriveWhileThePlayerIsBusy) {
          "<style>body { margin: 0 } a { display: block; height: 40px }</style><a download href=on>song</a>"
          "<a onclick=\"window.open('song1')\">song</a>"
          "<a href=song2 onclick=\"setTimeout(() => fetch('tapped'))\">song</a>");
+    for (const bool isBusy : {true, false}) {
+        load("/");
+        log->files.clear();
+        const auto asked = server.requests().size();
+        for (const double row : {60, 100, 140})
+            hand.tap({20, row});
+        if (isBusy) {
+            QCoreApplication::processEvents();              // now the page hears of them
+            ASSERT_TRUE(server.waitForRequests(asked + 1)); // and meanwhile it answers nothing
+        }
+        EXPECT_TRUE(until([&] { return log->files.size() == 3; }));
+        EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3")) << isBusy;
+    }
+}
+
+TEST_F(WebViews, AScriptThatSetsUpAPlayerGoesOnToItsSongs) {
+    page("/", "<audio id=a></audio><p id=p></p><script>a.pause(); a.load(); a.src = 'song' + "
+              "a.canPlayType('audio/mpeg'); a.play().catch(() => p.textContent += ' and no sound');"
+              "p.textContent = 'songs'</script>");
     load("/");
-    const auto asked = server.requests().size();
-    for (const double row : {60, 100, 140})
-        hand.tap({20, row});
-    QCoreApplication::processEvents();              // now the page hears of them
-    ASSERT_TRUE(server.waitForRequests(asked + 1)); // and meanwhile it answers nothing
-    EXPECT_TRUE(until([&] { return log->files.size() == 3; }));
-    EXPECT_THAT(log->files, testing::UnorderedElementsAre("0.mp3", "1.mp3", "2.mp3"));
+    EXPECT_TRUE(comesToRead("songs and no sound"));
 }
 
 // It has heard of the tap, or names the site's own page as where it comes from: one that a guest has brought
@@ -572,10 +597,11 @@ TEST_F(WebViews, AFingerAndTheWheelMoveWhateverScrollsThere) {
     page("/frame", tall + "<script>onscroll = () => parent.postMessage('', '*');"
                           "parent.postMessage('rests', '*')</script>");
     for (const auto &html : pages) {
-        page("/", "<!doctype html><p id=p></p>" + html +
-                      "<script>onmessage = event => p.textContent = event?.data || 'moves';"
-                      "addEventListener('scroll', () => onmessage(), true);"
-                      "if (!document.querySelector('iframe')) p.textContent = 'rests'</script>");
+        page("/", "<!doctype html><p id=p></p><script>"
+                  "onmessage = event => p.textContent = event?.data || 'moves';"
+                  "addEventListener('scroll', () => onmessage(), true)</script>" +
+                      html +
+                      "<script>if (!document.querySelector('iframe')) p.textContent = 'rests'</script>");
         for (const bool byWheel : {false, true}) {
             load("/");
             ASSERT_TRUE(comesToRead("rests"));
@@ -848,9 +874,10 @@ TEST_F(WebViews, AFrameThatMakesUpFingersStopsNoPage) {
     page("/frame", "<script>setInterval(() => document.dispatchEvent(new Event('touchstart')), 5);"
                    "parent.postMessage('', '*')</script>");
     page("/",
-         "<!doctype html><p id=p style='position:fixed;top:0'></p><iframe src='" + elsewhere("frame") +
+         "<!doctype html><p id=p style='position:fixed;top:0'></p>"
+         "<script>onmessage = () => p.textContent = 'rests'</script><iframe src='" +
+             elsewhere("frame") +
              "'></iframe><div style='height:99999px'></div><script>"
-             "onmessage = () => p.textContent = 'rests';"
              "ontouchmove = () => { for (const end = performance.now() + 30; performance.now() < end;); };"
              "onscroll = () => p.textContent = scrollY > 600 ? 'glides' : 'moves'</script>");
     load("/");
@@ -1001,6 +1028,17 @@ TEST_F(WebViews, WorkersRestWhileNobodySeesTheirPage) {
     EXPECT_TRUE(until([&] { return server.requests().size() > beats; }));
 }
 
+TEST_F(WebViews, ABusyPageThatRestsEndsWithItsScreen) {
+    page("/", "<script>const source = 'for (;;);';"
+              "for (let i = 0; i < 4; ++i) new Worker(URL.createObjectURL(new Blob([source])))</script>");
+    load("/");
+    const auto process = "/proc/" + pageProcess();
+    web->setHidden(true);
+    ASSERT_TRUE(until([&] { return textOf(process + "/stat").contains(") T "); }));
+    screen.vanish();
+    EXPECT_TRUE(until([&] { return !QFile::exists(process); }));
+}
+
 TEST_F(WebViews, AFormThatLacksSomethingSaysSo) {
     page("/", "<form action=sent><input name=q required style='width:200px;height:30px'></form>");
     page("/sent", "sent");
@@ -1038,8 +1076,8 @@ TEST_F(WebViews, OpenNoWindowsOfTheirOwn) {
 
 TEST_F(WebViews, AnInputMethodWritesBesideTheCursorAndNeverSeesAPassword) {
     const std::string field = "<input style='position:absolute;top:700px;left:20px;width:200px;height:30px'>";
-    page("/", "<!doctype html><iframe style='position:absolute;top:100px;left:0;height:300px;border:0' "
-              "src=frame></iframe><p id=p></p>"
+    page("/", "<!doctype html><p id=p></p>"
+              "<iframe style='position:absolute;top:100px;left:0;height:300px;border:0' src=frame></iframe>"
               "<input type=password style='position:absolute;top:0;left:0;width:200px;height:30px'>");
     page("/frame", "<!doctype html>" + field +
                        "<p style='height:2000px'><script>scrollTo(0, 600);"
