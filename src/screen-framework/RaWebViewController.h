@@ -57,7 +57,7 @@ private:
     std::shared_ptr<UIActivityIndicatorView> indicatorView_;
     ViewPtr banner_;
     std::shared_ptr<UILabel> source_; // in it
-    ViewPtr browserButton_;       // where no page can be shown
-    std::shared_ptr<void> asked_; // by the page, until it is answered
+    ViewPtr browserButton_;           // where no page can be shown
+    std::shared_ptr<void> asked_;     // by the page, until it is answered
     Observation network_;
 };

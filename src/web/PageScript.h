@@ -240,8 +240,8 @@ if (self == top && !opener)
 Object.assign(self, {tell, hear, placeOf}); // for the player
 })())js";
 
-// Runs in the world of the page itself. Here the engine plays nothing, and takes a page's player for an element
-// that it doesn't know: a script that sets it up before it lists its songs would end there.
+// Runs in the world of the page itself. Here the engine plays nothing, and takes a page's player for an
+// element that it doesn't know: a script that sets it up before it lists its songs would end there.
 inline constexpr char SilentPlayer[] = R"js(Object.assign(HTMLUnknownElement.prototype, {
     pause() {},
     load() {},

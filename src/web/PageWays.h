@@ -36,8 +36,8 @@ public:
     void begin(Way way) { ways_.push_back(std::move(way)); }
     void goes(const std::string &address);              // the engine
     std::optional<Way> end(const std::string &address); // there is something
-    // The engine forgets where it may go when it has turned elsewhere before it heard so, and tells nobody. These
-    // are the addresses that it should have gone for by now, or that it has left behind.
+    // The engine forgets where it may go when it has turned elsewhere before it heard so, and tells nobody.
+    // These are the addresses that it should have gone for by now, or that it has left behind.
     std::vector<std::string> forgotten(bool isLeaving);
     void stop() { ways_.clear(); }
 

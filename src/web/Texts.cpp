@@ -33,8 +33,8 @@ std::string wordOf(double number) {
 
 std::string siteNameOf(const std::string &address) {
     constexpr std::string_view Made = "blob:", Scheme = "http://"; // the first by a page of that site
-    auto *origin = webkit_security_origin_new_for_uri(
-        address.c_str() + (address.starts_with(Made) ? Made.size() : 0));
+    auto *origin =
+        webkit_security_origin_new_for_uri(address.c_str() + (address.starts_with(Made) ? Made.size() : 0));
     const auto host = textOf(webkit_security_origin_get_host(origin));
     webkit_security_origin_unref(origin);
     char *shown = webkit_uri_for_display((std::string(Scheme) + host).c_str());

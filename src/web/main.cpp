@@ -152,7 +152,8 @@ gboolean watchStorage(gpointer storage) {
 }
 
 // The input ends with the player too. Should this program hang just then, it still goes. However it ends, the
-// system wakes a page that rests, so that it goes too: it does so for a group that loses its last parent outside.
+// system wakes a page that rests, so that it goes too: it does so for a group that loses its last parent
+// outside.
 void endWithPlayer() {
     constexpr unsigned LongestEnd = 5; // seconds
     setpgid(0, 0);

@@ -89,9 +89,7 @@ protected:
                     "</textarea><script>"
                     "f.contentDocument.write(t.value); f.contentDocument.close()</script>"};
     }
-    bool until(const std::function<bool()> &condition) {
-        return PageScreen::until(hand, *window, condition);
-    }
+    bool until(const std::function<bool()> &condition) { return PageScreen::until(hand, *window, condition); }
     bool comesToRead(const QString &text) {
         return until([&] { return web->readableText().contains(text); });
     }
