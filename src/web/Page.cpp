@@ -74,9 +74,10 @@ void Page::connect() {
     });
     on(web, "load-failed", this,
        [](WebKitWebView *, WebKitLoadEvent, char *address, GError *error, Page *page) -> gboolean {
-           if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED))
+           if (g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
+               error->domain == WEBKIT_POLICY_ERROR) // so it calls what a next tap has interrupted, too
                page->navigation_.passedBy(address);
-           else if (error->domain != WEBKIT_POLICY_ERROR)
+           else
                page->view_.say("failed");
            return TRUE;
        });

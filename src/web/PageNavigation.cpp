@@ -219,7 +219,10 @@ bool PageNavigation::decideOnAnswer(WebKitResponsePolicyDecision *decision) {
 
 // The page goes elsewhere before there was an answer. It may be a song, which the user still wants.
 void PageNavigation::passedBy(const std::string &address) {
-    if (const auto way = ways_.end(address); way && way->canRepeat && !way->document.empty())
+    const auto way = ways_.end(address);
+    if (!way)
+        ways_.interrupt(address);
+    else if (way->canRepeat && !way->document.empty())
         lookBeside(address, way->document);
 }
 

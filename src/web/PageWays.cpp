@@ -60,7 +60,8 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
             .isLink = isLink,
             .isForPage = !isLink && !(isTrusted && isMeant),
             .canRepeat = textOf(webkit_uri_request_get_http_method(request)) == "GET",
-            .number = ++count_};
+            .number = ++count_,
+            .isUnderWay = isRedirect}; // it goes on with what it has begun
     if (isRedirect) {
         const auto from = std::ranges::find_if(ways_.rbegin(), ways_.rend(), [&](const Way &other) {
             return isLink ? other.isLink : site.empty() || other.document == way.document;
@@ -78,6 +79,11 @@ std::optional<PageWays::Way> PageWays::wayOf(WebKitNavigationAction *action) {
             return {};
     }
     return way;
+}
+
+void PageWays::begin(Way way) {
+    way.isUnderWay &= interrupted_.erase(way.address) == 0;
+    ways_.push_back(std::move(way));
 }
 
 std::optional<PageWays::Way> PageWays::end(const std::string &address) {
@@ -109,6 +115,7 @@ bool PageWays::goesOn(const std::string &document, WebKitURIRequest *request) co
 
 void PageWays::leave() {
     loading_.clear();
+    interrupted_.clear();
     ways_.clear();
     heard_.clear();
     distrusted_.clear();

@@ -18,8 +18,8 @@ public:
         bool isForPage = false; // a file in a part of it wasn't asked for
         bool canRepeat = true;
         int number = 0; // in the order in which they were asked for
-        int looks = 0;  // since then the engine hasn't gone there
-        bool isUnderWay = false;
+        bool isUnderWay = false; // the engine has gone there
+        int looks = 0;           // in vain, whether it has
     };
 
     // The user does what a document may answer with a file. It hears of that a moment later, and gets a name.
@@ -33,7 +33,8 @@ public:
     // The same tap has hit a link, too.
     [[nodiscard]] bool isBesideLink(const Way &way) const { return hasHitLink_ && way.number > beforeTap_; }
 
-    void begin(Way way) { ways_.push_back(std::move(way)); }
+    void begin(Way way);
+    void interrupt(const std::string &address) { interrupted_.insert(address); } // before it may go there
     void goes(const std::string &address);              // the engine
     std::optional<Way> end(const std::string &address); // there is something
     // The engine forgets where it may go when it has turned elsewhere before it heard so, and tells nobody.
@@ -53,7 +54,7 @@ private:
     std::vector<Way> ways_;
     std::map<std::string, gint64> heard_; // by which document, and when the last time
     std::string lastDocument_;
-    std::set<std::string> loading_, distrusted_;
+    std::set<std::string> loading_, distrusted_, interrupted_;
     int pages_ = 0;
     int count_ = 0, beforeTap_ = 0;              // of ways
     bool isTapped_ = false, hasHitLink_ = false; // by the last tap
