@@ -17,7 +17,7 @@ public:
         bool isLink = false;    // that the user has hit
         bool isForPage = false; // a file in a part of it wasn't asked for
         bool canRepeat = true;
-        int number = 0; // in the order in which they were asked for
+        int number = 0;          // in the order in which they were asked for
         bool isUnderWay = false; // the engine has gone there
         int looks = 0;           // in vain, whether it has
     };
@@ -35,8 +35,8 @@ public:
 
     void begin(Way way);
     void interrupt(const std::string &address) { interrupted_.insert(address); } // before it may go there
-    void goes(const std::string &address);              // the engine
-    std::optional<Way> end(const std::string &address); // there is something
+    void goes(const std::string &address);                                       // the engine
+    std::optional<Way> end(const std::string &address);                          // there is something
     // The engine forgets where it may go when it has turned elsewhere before it heard so, and tells nobody.
     // These are the addresses that it should have gone for by now, or that it has left behind.
     std::vector<std::string> forgotten(bool isLeaving);
