@@ -5,8 +5,6 @@
 #include "platform/ui/scrolling/UIScrollView.h"
 #include "platform/ui/window/UIWindow.h"
 
-#include <QPaintEngine>
-
 namespace {
 
 UIScrollView *scrollingToTop(const UIView &view) {
@@ -22,19 +20,6 @@ UIScrollView *scrollingToTop(const UIView &view) {
     return nullptr;
 }
 
-// How light the ground at both sides of a text is, which has been painted before it: 0 to 1.
-std::optional<float> lightnessBeside(const QRectF &text, const QPainter &painter) {
-    const auto *device = painter.paintEngine()->paintDevice();
-    if (!device || device->devType() != QInternal::Image)
-        return std::nullopt;
-    const auto &ground = static_cast<const QImage &>(*device);
-    const auto pixels = painter.deviceTransform().mapRect(text).toRect() & ground.rect();
-    if (pixels.isEmpty())
-        return std::nullopt;
-    const auto lightness = [&](int x) { return ground.pixelColor(x, pixels.center().y()).lightnessF(); };
-    return (lightness(pixels.left()) + lightness(pixels.right())) / 2;
-}
-
 } // namespace
 
 void StatusBar::init() {
@@ -44,31 +29,23 @@ void StatusBar::init() {
 
 void StatusBar::setLight(bool light) {
     light_ = light;
-    contentChanged();
+    setNeedsDisplay();
 }
 
 void StatusBar::waitForNextMinute() {
     constexpr int Minute = 60'000;
     const int gone = RunLoop::date().time().msecsSinceStartOfDay() % Minute;
     minute_ = RunLoop::after(Milliseconds(Minute - gone), [this] {
-        contentChanged();
+        setNeedsDisplay();
         waitForNextMinute();
     });
 }
 
-// A screen that slides by may have a ground on which the wanted colour would be lost.
-void StatusBar::paintContent(QPainter &painter) {
-    constexpr double ClockWidth = 40;
-    constexpr float Lost = 0.2f;
-    const QRectF clock(bounds().center().x() - ClockWidth / 2, 0, ClockWidth, bounds().height());
-    const float wanted = light_ ? 1 : 0;
-    const bool isLost = std::abs(lightnessBeside(clock, painter).value_or(1 - wanted) - wanted) < Lost;
-    const bool isWhite = light_ != isLost;
-    const bool isWhole = !painter.hasClipping() || painter.clipBoundingRect().contains(clock);
-    if (std::exchange(isWhite_, isWhite) != isWhite && !isWhole)
-        RunLoop::onMain({weak(this), [this] { contentChanged(); }});
-    drawText(painter, RunLoop::date().toString("H:mm"), clock, systemFont(12, true),
-             isWhite ? Qt::white : Qt::black, Alignment::Center);
+// The glow is only seen on a ground in which the text itself would be lost, as of a screen that slides by.
+void StatusBar::drawRect(QPainter &painter, const QRectF &) {
+    const QColor text = light_ ? Qt::white : Qt::black, glow = light_ ? Qt::black : Qt::white;
+    drawText(painter, RunLoop::date().toString("H:mm"), bounds(), systemFont(12, true), text,
+             Alignment::Center, LineBreak::Tail, glow);
 }
 
 void StatusBar::touchesEnded(const UITouch &) {

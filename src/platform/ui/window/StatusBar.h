@@ -10,15 +10,12 @@ public:
 
     void init() override;
     void setLight(bool light);
+    void drawRect(QPainter &painter, const QRectF &dirty) override;
     void touchesEnded(const UITouch &touch) override;
-
-protected:
-    void paintContent(QPainter &painter) override;
 
 private:
     void waitForNextMinute();
 
-    bool light_ = false; // as the screen wants it
-    bool isWhite_ = false;
+    bool light_ = false;
     Timer minute_;
 };
