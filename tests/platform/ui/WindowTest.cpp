@@ -10,11 +10,16 @@
 #include <QDialog>
 #include <QLineEdit>
 #include <QMouseEvent>
+#include <QWindow>
 #include <gmock/gmock.h>
 
 namespace {
 
+using testing::AllOf;
+using testing::Each;
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
 
 class Window : public testing::Test {
 protected:
@@ -121,6 +126,24 @@ TEST_F(Window, DrawsWhatIsCoveredOrMinimisedOnlyWhenItShowsAgain) {
     EXPECT_EQ(timesDrawn(), 0);
     window->surface().showNormal();
     EXPECT_EQ(timesDrawn(), 1);
+}
+
+TEST_F(Window, NeverShowsAnOlderLayoutInANewSize) {
+    struct Screen : UIView {
+        void layoutSubviews() override { laidOutFor = bounds().size(); }
+        void paintContent(QPainter &) override { paintings.push_back(laidOutFor == bounds().size()); }
+        QSizeF laidOutFor;
+        std::vector<bool> paintings;
+    };
+    const auto screen = window->add<Screen>(window->bounds());
+    screen->setAutoresizing(Flexible::Width | Flexible::Height);
+    hand.picture();
+    for (const QSize size : {QSize(1200, 800), QSize(900, 800)}) { // as the desktop does it
+        screen->paintings.clear();
+        window->surface().windowHandle()->resize(size);
+        QCoreApplication::processEvents();
+        EXPECT_THAT(screen->paintings, AllOf(Not(IsEmpty()), Each(true))) << size.width();
+    }
 }
 
 TEST_F(Window, TheClockCanBeReadOnEveryScreenThatPasses) {

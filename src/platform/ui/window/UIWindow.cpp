@@ -164,7 +164,11 @@ protected:
         return (press && window_.keyPressed(*press)) || QWidget::event(event);
     }
 
-    void resizeEvent(QResizeEvent *) override { fitWindow(); }
+    void resizeEvent(QResizeEvent *event) override {
+        fitWindow();
+        if (event->spontaneous()) // by the desktop: Qt paints it right after this
+            window_.composer().catchUp();
+    }
     void changeEvent(QEvent *event) override {
         if (event->type() == QEvent::WindowStateChange)
             followSight();
